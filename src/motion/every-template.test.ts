@@ -82,6 +82,16 @@ test('long names stay large enough to read', () => {
   expect(small).toEqual([]);
 });
 
+test('dates alone, and cards with some fields left empty, are drawn whole', () => {
+  const forms = [['2020', '2022', '2024'], ['', '둘째', '셋째 30'], ['첫째 20'], ['', '', '', '넷째']];
+  const broken = CASES.flatMap(({ name, layer }) =>
+    forms
+      .filter((lines) => /NaN|Infinity|undefined/.test(drawn({ ...layer, lines }).events.join()))
+      .map(() => name),
+  );
+  expect(broken).toEqual([]);
+});
+
 const piece = fc.constantFrom(
   ...['가', '똠 ', '서울 ', 'Ab', '😀', '👨‍👩‍👧', ' ', ',', ':', '%', '|', '/', '나: '],
   ...['{', '}', '\\', '\\N', '{\\fs999}', '\\p1'],

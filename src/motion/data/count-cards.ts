@@ -22,7 +22,7 @@ import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
-import { labelsOf, linesOr, textsOf } from './series.ts';
+import { labelsOf, linesOr, textsOf, topScore } from './series.ts';
 import { numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
@@ -154,7 +154,7 @@ function labelledPanel(k: MotionKit, below: number) {
 function shareOf(text: string): number {
   if (!text) return 0;
   const points = /^(\d+(?:\.\d+)?)\s*점?$/.exec(text)?.[1];
-  const [whole, part] = wholeAndPart(text) ?? [100, Number(points ?? 100)];
+  const [whole, part] = wholeAndPart(text) ?? (points ? [topScore(Number(points)), Number(points)] : [1, 1]);
   return clamp(part / whole, 0, 1);
 }
 
@@ -170,15 +170,13 @@ export function bigStat(k: MotionKit): void {
   dot(k, p, [p.x0 + Math.max(h, inner * share) - h / 2, y + h / 2], 1.5 * h, p.look.text, 1380);
 }
 
-const SCORE = /^\s*(-?\d[\d,]*(?:\.\d+)?)(?:\s*\/\s*(\d[\d,]*(?:\.\d+)?))?(.*)$/;
+const SCORE = /^(\D*?-?\d[\d,]*(?:\.\d+)?)(?:\s*\/\s*(\d[\d,]*(?:\.\d+)?))?(.*)$/;
 
 function scoreOf(line: string): { score: string; rest: string; lit: number } {
   const [, score, most, rest = ''] = SCORE.exec(line) ?? [];
   if (!score) return { score: line, rest, lit: 10 };
-  const [value, max] = [score, most ?? '100'].map((text) => Number(text.replaceAll(',', ''))) as [
-    number,
-    number,
-  ];
+  const value = splitNumber(score)?.value ?? 0;
+  const max = most ? Number(most.replaceAll(',', '')) : topScore(value);
   return {
     score,
     rest: most ? ` / ${most}` : rest,

@@ -200,9 +200,13 @@ export function venn(k: MotionKit): void {
   }
 }
 
+/** Matches a date or time of one or several words, such as 2020, 3월 2일 and 오전 9시, and the text after it. */
+const DATED =
+  /^((?:(?:오전|오후|새벽|아침|점심|저녁|밤) )?\S*\d\S*(?:(?<=[년월시.]) \d+[월일분.]*(?= |$))*)(?: (.+))?$/;
+
 /** A line without a date is used completely as label. */
 function datedRow(line: string): { year: string; label: string } {
-  const [, year = '', label = ''] = /^(\S*\d\S*)(?: (.+))?$/.exec(line) ?? ['', '', line];
+  const [, year = '', label = ''] = DATED.exec(line) ?? ['', '', line];
   return { year, label };
 }
 
@@ -214,14 +218,15 @@ export function timeline(k: MotionKit): void {
   const rows = linesOr(k, SAMPLES.timeline).slice(0, 5).map(datedRow);
   const size = panelWidth(k, false);
   const [rowH, last] = [118 * U, rows.length - 1];
+  const room = rows.some(({ label }) => label) ? 220 * U : size.inner - 80 * U;
   const yp = numberFit(
     k,
     rows.map(({ year }) => year),
     60,
-    220 * U,
+    room,
     yearWidth,
   );
-  const years = rows.map(({ year }) => cutToWidth(year, 220 * U, (part) => yearWidth(part, yp)));
+  const years = rows.map(({ year }) => cutToWidth(year, room, (part) => yearWidth(part, yp)));
   const yearW = widest(years, yp, yearWidth);
   const railAt = yearW > 0 ? yearW + 40 * U : 20 * U;
   const labels = fitLabels(k, labelsOf(rows), 48, size.inner - railAt - 44 * U, { tall: 0.9 * rowH });

@@ -39,7 +39,6 @@ import {
   seriesOf,
   splitTitle,
   sumOf,
-  valuesOf,
 } from './series.ts';
 import { fitAll, numberFit, widest } from './sizes.ts';
 
@@ -68,9 +67,9 @@ function drawLineChart(k: MotionKit, { centred, samples, area, mark }: LineChart
   plotGrid(k, p, p.x0, base - plotH, size.inner, plotH);
 
   // The axis starts near the smallest value, so that small changes are visible.
-  const values = valuesOf(items);
+  const values = items.map(({ level }) => level);
   const [low, high] = [Math.min(...values), Math.max(...values)];
-  const floor = Math.max(0, low - 0.25 * (high - low));
+  const floor = Math.max(Math.min(0, 1.25 * low), low - 0.25 * (high - low));
   const points = values.map(
     (value, i): Pair => [
       p.x0 + slot * (i + 0.5),

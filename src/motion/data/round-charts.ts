@@ -28,7 +28,16 @@ import { capAt, polar, ringPath, sweepArc } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, titledPanel } from './panel.ts';
 import { popIn, riseTo } from './pieces.ts';
-import { indexOfLargest, labelsOf, percentText, seriesOf, sumOf, tenth, valuesOf } from './series.ts';
+import {
+  indexOfLargest,
+  labelsOf,
+  percentText,
+  seriesOf,
+  sumOf,
+  tenth,
+  topScore,
+  valuesOf,
+} from './series.ts';
 import { numberFit, optionalFit, TRACKED, widest } from './sizes.ts';
 
 export function pie(k: MotionKit): void {
@@ -249,7 +258,8 @@ export function radar(k: MotionKit): void {
   put(k, p, 0, 0, spokes.join(' '), fading(k, grid, 'D0'));
 
   const largest = Math.max(...valuesOf(items));
-  const ratioOf = (axis: number) => clamp((items[axis]?.value ?? 0) / Math.max(100, largest), 0.06, 1);
+  const ratioOf = (axis: number) =>
+    clamp((items[axis]?.value ?? 0) / Math.max(1, topScore(largest)), 0.06, 1);
   const length = 640 / RADAR_FRAMES;
   for (let frame = 1; frame <= RADAR_FRAMES; frame += 1) {
     const [at, isLast] = [420 + length * (frame - 1), frame === RADAR_FRAMES];

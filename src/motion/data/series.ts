@@ -12,6 +12,8 @@ interface Item {
   label: string;
   /** Determines the size of a bar or an arc. Never negative. */
   value: number;
+  /** The same with its sign, for a line. */
+  level: number;
   /** The value as it is shown, with its sign and unit. */
   text: string;
 }
@@ -41,11 +43,11 @@ export function seriesOf(
   const { title, rows } = splitTitle(linesOr(k, samples));
   const read = rows.slice(0, limit).map((row) => ({ row, quantity: quantityAtEnd(row) }));
   const { unit = '' } = read.find(({ quantity }) => quantity)?.quantity ?? {};
-  const items = read.map(({ row, quantity }, index) => ({
-    label: k.labelOf(row) || String(index + 1),
-    value: clamp(quantity ? valueIn(quantity, unit) : 0, 0, MAX_VALUE),
-    text: trailingText(row) || '0',
-  }));
+  const items = read.map(({ row, quantity }, index) => {
+    const level = clamp(quantity ? valueIn(quantity, unit) : 0, -MAX_VALUE, MAX_VALUE);
+    const label = k.labelOf(row) || String(index + 1);
+    return { label, level, value: Math.max(0, level), text: trailingText(row) || '0' };
+  });
   return { title, items };
 }
 
@@ -112,5 +114,8 @@ export function plainNumber(value: number): string {
   const [size, unit] = LARGE_UNITS.find(([least]) => Math.abs(value) >= least) ?? [1, ''];
   return decimalText(Number(Number((value / size).toPrecision(15)).toFixed(unit ? 2 : 10))) + unit;
 }
+
+/** Returns the highest score of the scale on which this one was probably given: 5 stars, 10 or 100 points. */
+export const topScore = (score: number) => [5, 10, 100].find((top) => score <= top) ?? score;
 
 export const percentText = (value: number) => `${plainNumber(Math.round(value))}%`;

@@ -78,34 +78,40 @@ function flapTile(k: MotionKit, sign: string, index: number, cx: number, tw: num
   }
 }
 
+const FLAP_GAP = 0.08;
+/** A longer text is divided into rows, but a word or a number is never cut. */
+const ROW_TILES = 12;
+
+/** Returns the width of a row of tiles, measured in tiles. */
+const tilesOf = (row: string) =>
+  graphemesOf(row).reduce((sum, sign) => sum + (sign === ' ' ? 0.4 : 1) + FLAP_GAP, -FLAP_GAP);
+
 export function flap(k: MotionKit): void {
   const { W, H, U, X, Y } = k;
-  const signs = graphemesOf(k.line(0, '100만')).slice(0, 12);
-  const shareOf = (sign: string) => (sign === ' ' ? 0.4 : 1);
-  const tiles = Math.max(
-    1,
-    signs.reduce((sum, sign) => sum + shareOf(sign), 0),
-  );
+  const text = k.line(0, '100만');
+  const longest = Math.max(ROW_TILES * (1 + FLAP_GAP), ...text.split(' ').map(tilesOf));
+  const rows = k.wrapRows(text, longest, tilesOf);
   const avail = Math.min(W - X - 40 * U, 0.86 * W);
   const tw = Math.max(
     20 * U,
-    Math.min(190 * U, avail / (tiles + 0.08 * (signs.length - 1)), (H - Y - 140 * U) / 1.45),
+    Math.min(190 * U, avail / Math.max(1, ...rows.map(tilesOf)), (H - Y - 140 * U) / 1.45 / rows.length),
   );
-  let pen = X;
-  for (const [index, sign] of signs.entries()) {
-    if (sign !== ' ') flapTile(k, sign, index, pen + tw / 2, tw);
-    pen += (shareOf(sign) + 0.08) * tw;
+  let index = 0;
+  for (const [at, row] of rows.entries()) {
+    let pen = X;
+    for (const sign of graphemesOf(row)) {
+      if (sign !== ' ') flapTile({ ...k, Y: Y + 1.5 * at * tw }, sign, index, pen + tw / 2, tw);
+      pen += ((sign === ' ' ? 0.4 : 1) + FLAP_GAP) * tw;
+      index += 1;
+    }
   }
 
   const label = k.line(1);
   if (!label) return;
   const px = clamp(sizeFor(label, 0.9 * avail), 10 * U, 66 * U);
-  emit(k, X, Y + 1.4 * tw + 26 * U, label, px, {
+  emit(k, X, Y + (1.5 * rows.length - 0.1) * tw + 26 * U, label, px, {
     an: 7,
-    tags:
-      boldLetters(k, px, 0.08, 0.06) +
-      tracking(px) +
-      appear(k, 90 * signs.length + 200, 200, { shadow: '60' }),
+    tags: boldLetters(k, px, 0.08, 0.06) + tracking(px) + appear(k, 90 * index + 200, 200, { shadow: '60' }),
   });
 }
 
