@@ -35,6 +35,12 @@ export function wrapRows(text: string, maxWidth: number, widthOf: (text: string)
   return row ? [...rows, row] : rows;
 }
 
+/** Whether an amount is divided between two rows, so that it would read as two: 12만 / 4천 원. */
+export const tearsAmount = (rows: readonly string[]): boolean =>
+  rows
+    .slice(1)
+    .some((row, index) => /\d[천백십만억조]*,?$/.test(rows[index]!) && /^(?:[\d,.천백만억조%]|원)/.test(row));
+
 /** Returns the text unchanged if it fits, else the part that fits with "…" at its end. */
 export function cutToWidth(text: string, maxWidth: number, widthOf: (text: string) => number): string {
   if (widthOf(text) <= maxWidth) return text;

@@ -2,7 +2,7 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { cutToWidth, wrapRows } from '../kit/texts.ts';
+import { cutToWidth, tearsAmount, wrapRows } from '../kit/texts.ts';
 import { infoWidth } from './text.ts';
 
 /** Size in units below which a text can't be read on a phone. */
@@ -46,7 +46,8 @@ export function fitLabels(
   const fits = (px: number, most: number) =>
     texts.every((text, index) => {
       const breaksWord = text.split(' ').some((word) => widthAt(px)(word) > roomOf(index));
-      return !breaksWord && wrapRows(text, roomOf(index), widthAt(px)).length <= most;
+      const rows = wrapRows(text, roomOf(index), widthAt(px));
+      return !breaksWord && !tearsAmount(rows) && rows.length <= most;
     });
 
   let px = base * k.U;

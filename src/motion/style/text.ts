@@ -4,7 +4,7 @@ import { fixedText } from '#shared/numbers.ts';
 import { textWidth } from '../kit/font-widths.ts';
 import { type EventTimes, type MotionKit, placeTag } from '../kit/motion-kit.ts';
 import { whole } from '../kit/paths.ts';
-import { trackingWidth } from '../kit/texts.ts';
+import { tearsAmount, trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { INFO_FONTS, RATIO, WHITE } from './looks.ts';
 
@@ -108,7 +108,8 @@ export function infoWrap(
   for (let px = base * k.U; ; px *= 0.94) {
     const widthOf = (row: string) => infoWidth(row, px, track, font);
     const rows = k.wrapRows(text, maxW, widthOf);
-    const fits = rows.length <= maxRows && rows.every((row) => widthOf(row) <= maxW);
+    const isWhole = rows.every((row) => widthOf(row) <= maxW) && !tearsAmount(rows);
+    const fits = rows.length <= maxRows && isWhole;
     if (fits || !(px > SMALLEST * k.U)) return { px, rows };
   }
 }

@@ -3,7 +3,7 @@
  * belong to two things.
  */
 import { roundTo } from '../numbers.ts';
-import { type Amount, priceOf, pricesIn } from './prices.ts';
+import { type Amount, countBefore, priceOf, pricesIn } from './prices.ts';
 
 export interface PriceCut {
   old: Amount;
@@ -25,7 +25,8 @@ const TIED = new RegExp(`^(?:${TIE})[ ,]*${NOW}*$`);
 const TOLD_APART = new RegExp(
   `^(?:을 ${NOW}*|${any('이에요 예요 입니다 이고 였어요 이었어요 이')}?[ ,.!:/|·…]*${NOW}+)$`,
 );
-const OLD_MARK = /(?:정가|정상가|원가|원래|기존|평소|출시가|소비자가|할인 전)[^,.!?\d]*$/;
+const OLD_NAMES = '(?:정가|정상가|원가|원래|기존|평소|출시가|소비자가|할인 전)';
+const OLD_MARK = new RegExp(`${OLD_NAMES}[^,.!?\\d]*$`);
 
 const SOLD = any('만나 드려 드립 팔 판매 데려 가져 사 살 구매 주문 모셔 모십 준비 누려 나왔 내놓');
 /** Matches the words after a selling price. After a discount, a coupon or a fee other words follow, as in 5,000원 할인. */
@@ -54,6 +55,38 @@ export function priceCutIn(text: string): PriceCut | null {
   // The third price may be today's, as in 39,000원에서 29,000원, 오늘은 24,000원까지.
   const goesOn = sale && next && TOLD_APART.test(text.slice(sale.end, next.start));
   return at > 0 && !goesOn ? { old: old!, sale: sale! } : null;
+}
+
+/** Amounts with such words behind them come off a price or belong to another quantity: 5,000원 쿠폰, 1,300원/일. */
+const NO_PRICE =
+  /^ ?(?:할인(?!가|된|한|해)|쿠폰|적립|즉시|페이백|캐시백|환급|절약|이득|차이|포인트|off|dc|↓|씩|\/ ?\p{L}(?!\p{L}))/iu;
+const ARROW = /→|➔|➜|➡|⇒|▶|▷|►|->|=>|>/;
+const RANGE_ONLY = /^ ?[~∼〜–-] ?$/;
+const NOW_ONLY = new RegExp(`^ *(?:${NOW}|\\p{L}+가 )*$`, 'u');
+
+/** Whether two prices on a label are for one thing: an arrow, signs or words such as 오늘만 and 공구가 stand between them. */
+function isSameThing(label: string, old: Amount, sale: Amount): boolean {
+  const between = label.slice(old.end, sale.start);
+  const [one, other] = [countBefore(label.slice(0, old.start)), countBefore(between)];
+  if (RANGE_ONLY.test(between) || (other && one !== other)) return false;
+  return ARROW.test(between) || TIED.test(between) || NOW_ONLY.test(between.replace(/[^\p{L}\d%]+/gu, ' '));
+}
+
+/**
+ * Finds the price cut on a card's label. A label is no sentence: two prices without another name between them are the old
+ * and the new one, whatever follows: 39,000원 → 19,900원 (49%).
+ */
+export function labelCutIn(label: string): PriceCut | null {
+  const prices = pricesIn(label).filter(({ end }) => !NO_PRICE.test(label.slice(end)));
+  const cuts = prices.slice(1).flatMap((price, index): PriceCut[] => {
+    const before = prices[index]!;
+    if (before.value > price.value && price.value > 0 && isSameThing(label, before, price))
+      return [{ old: before, sale: price }];
+    const isTurned = before.value < price.value && OLD_MARK.test(label.slice(before.end, price.start));
+    return isTurned ? [{ old: price, sale: before }] : [];
+  });
+  // Of several steps down, the first price is the old one and the last one the new one.
+  return cuts[0] ? { old: cuts[0].old, sale: cuts.at(-1)!.sale } : null;
 }
 
 /**

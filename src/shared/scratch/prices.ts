@@ -16,10 +16,20 @@ const CURRENCY_MARKS = /[₩$]|(?<![a-z])(?:won|krw)(?![a-z])/gi;
 
 const ONE_LINE_LETTERS = 10;
 
+/** Won have no decimals, so 39.000원 is 39,000원. */
+const DOTTED = /^\d{1,3}(?:\.\d{3})+(?= ?원)/;
+
+function wholeAt(text: string, start: number) {
+  const dotted = DOTTED.exec(text.slice(start))?.[0];
+  return dotted
+    ? { value: Number(dotted.replaceAll('.', '')), start, end: start + dotted.length }
+    : amountAt(text, start);
+}
+
 /** All amounts in a text, each read as a whole: 1만 9,900원 is one amount. */
 const amountsIn = (text: string): Amount[] =>
   readEach(text, (_, start) => {
-    const amount = amountAt(text, start);
+    const amount = wholeAt(text, start);
     const won = WON.exec(text.slice(amount.end, amount.end + 2))?.[0] ?? '';
     return { ...amount, end: amount.end + won.length, won: won !== '' };
   });
@@ -33,6 +43,41 @@ export const saysPrice = (text: string): boolean => pricesIn(text).length > 0;
 export function priceOf(label: string): number | null {
   const amounts = amountsIn(label);
   return (amounts.find(({ won }) => won) ?? amounts[0])?.value ?? null;
+}
+
+const COUNTERS =
+  '개월|개|명|인분|인|분|잔|병|컵|캔|팩|통|봉지|봉|박스|상자|세트|장|권|켤레|벌|대|마리|송이|다발|판|조각|줄|접시|그릇|근|포기|달|주|해|시간|번|회';
+const NUMERALS = '(?:한|두|세|네|다섯|열)';
+/** 세 in 세트 is no numeral, so a word of its own or a known counter must follow it. */
+const COUNT = new RegExp(
+  `(?<![\\p{L}\\d+,.])((?:매?월간?|매달|매년|연간?|하루|일주일|\\d+ ?\\+ ?\\d+|\\d+ ?[가-힣a-z]{1,3}?|${NUMERALS}(?: [가-힣]{1,3}?|${COUNTERS}))당?)(?:에는?|은|는)? ?$`,
+  'iu',
+);
+
+/**
+ * Returns what a price pays for, such as 2개, 1+1 or 월, from the words before it. Without that, a card would promise the
+ * price for another quantity.
+ */
+export const countBefore = (words: string): string => COUNT.exec(words)?.[1] ?? '';
+
+const ARROW = '(?:→|➔|➜|➡|⇒|▶|▷|►|->|=>|>)';
+const BESIDE_ARROW = [new RegExp(`^ ?${ARROW}`, 'u'), new RegExp(`${ARROW}\ufe0f? ?$`, 'u')] as const;
+const PRICE_DIGITS = /,\d{3}|^\d{5}/;
+
+/**
+ * A price card's label with 원 behind every price: 39,000 → 19,900 and ₩9,900 name prices, too. A number with another unit
+ * is none.
+ */
+export function withWon(label: string): string {
+  const plain = label.replace(/₩ ?(?=\d)/g, '');
+  const saysWon = pricesIn(plain).length > 0;
+  return amountsIn(plain).reduceRight((text, { start, end, won }) => {
+    const [before, after] = [plain.slice(0, start), plain.slice(end)];
+    const isTied = BESIDE_ARROW[0].test(after) || BESIDE_ARROW[1].test(before);
+    const isPrice = isTied || (!saysWon && PRICE_DIGITS.test(plain.slice(start, end)));
+    const hasOther = won || /^[\p{L}%]/u.test(after) || /[$€¥£]$/.test(before);
+    return isPrice && !hasOther ? `${text.slice(0, end)}원${text.slice(end)}` : text;
+  }, plain);
 }
 
 /** A label's words, with its amounts and currency marks replaced by spaces. */

@@ -155,6 +155,22 @@ test('each place of a ranking and each step stands with its own line, under the 
   const silent = [countdown[0], ['작년 1위였어요', '밥솥'], ['마지막이에요', '커튼']] as const;
   expect(placesIn('rank', silent, 'top5')).toEqual(['0 3위 멀티탭', '4 2위 밥솥', '8 1위 커튼']);
   expect(placesIn('rank', [['하나', '하나']], 'top5')).toBeUndefined();
+  for (const labels of [
+    ['3등 멀티탭', '2등: 밥솥', '1등은 커튼'],
+    ['세 번째, 멀티탭', '두 번째, 밥솥', '첫 번째, 커튼'],
+    ['③ 멀티탭', '2위 - 밥솥', 'TOP 1 커튼'],
+  ])
+    expect(
+      placesIn(
+        'rank',
+        labels.map((label) => ['다음은요', label] as const),
+        'top5',
+      ),
+    ).toEqual(['0 3위 멀티탭', '4 2위 밥솥', '8 1위 커튼']);
+  const method = ['1단계: 씻기', 'STEP 2 2번 헹구기', '10분 말리기'].map(
+    (label) => ['이렇게요', label] as const,
+  );
+  expect(placesIn('step', method, 'cooking')).toEqual(['0 1. 씻기', '4 2. 2번 헹구기', '8 3. 10분 말리기']);
   const steps = [...'가나다라마바사'].map((name) => [name, name] as const);
   expect(placesIn('step', steps, 'cooking')).toEqual(
     steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),

@@ -2,18 +2,49 @@ import { expect, test } from 'vitest';
 import { planOf } from '../testing.ts';
 import { templateLayers } from './template-motion.ts';
 
+function layersFor(text: string, label: string) {
+  const scene = { start: 0, end: 6, voiceAt: 0.1, voiceSeconds: 5.8 };
+  return templateLayers(planOf([{ text, card: { kind: 'price', label } }], 'product'), [scene], 'm');
+}
+
+const nameOn = (label: string) =>
+  layersFor('지금 만나 보세요', label).flatMap((layer) => (layer.kind === 'text' ? layer.text : []))[0];
+
 /** Returns the texts that the film shows: the price, and after "<" the old price that is struck out. */
 function shown(text: string, label: string): string {
-  const scene = { start: 0, end: 6, voiceAt: 0.1, voiceSeconds: 5.8 };
-  const plan = planOf([{ text, card: { kind: 'price', label } }], 'product');
-  const prices = templateLayers(plan, [scene], 'm').flatMap((layer) =>
-    layer.kind === 'motion' ? [layer.lines] : [],
-  );
+  const prices = layersFor(text, label).flatMap((layer) => (layer.kind === 'motion' ? [layer.lines] : []));
   return prices.at(-1)!.join(' < ');
 }
 
 // Sentences from real shops. The first half announces price cuts. The second half is about coupons, fees, other
 // products or other quantities.
+const SALE = '19,900원 < 39,000원';
+
+test.each([
+  ['39,000원 → 19,900원 (49%)', SALE],
+  ['39,000원 → 19,900원 (오늘만)', SALE, '오늘만'],
+  ['진공 텀블러 39,000원 → 19,900원 무료배송', SALE, '진공 텀블러\n무료배송'],
+  ['39,000원 ▶ 19,900원', SALE],
+  ['39,000원 / 19,900원', SALE],
+  ['39,000 ➡️ 19,900', SALE],
+  ['39.000원 → 29.000원 → 19.900원', SALE],
+  ['3만 9천원에서 1만 9,900원으로', SALE],
+  ['19,900원 (정가 39,000원)', SALE],
+  ['월 39,000원 → 월 19,900원', SALE, '월'],
+  ['정상가 39,000 | 라방가 19,900', SALE, '라방가'],
+  ['S 39,000원 / M 29,000원', '39,000원', 'S'],
+  ['2인 50,000원 → 1인 20,000원', '50,000원', '2인'],
+  ['39,000원 / 5,000원 쿠폰', '39,000원'],
+  ['첫 달 0원, 이후 9,900원', '0원', '첫 달'],
+  ['1+1에 19,900원', '19,900원', '1+1'],
+  ['세트는 9,900원', '9,900원', '세트'],
+  ['떡볶이 5,000원', '5,000원', '떡볶이'],
+  ['후기 3만 개 29,900원', '29,900원', '후기 3만 개'],
+  ['$29.90', '$29.90'],
+])('the card %s shows %s and the name %s', (label, prices, name?: string) => {
+  expect([shown('지금 만나 보세요', label), nameOn(label)]).toEqual([prices, name]);
+});
+
 test.each([
   ['정가 3만 9,000원인데 오늘만 1만 9,900원', '39,000원', '19,900원 < 39,000원'],
   ['정가 39,000원, 할인가 29,900원이에요', '39,000원', '29,900원 < 39,000원'],

@@ -7,8 +7,8 @@ import { motionRow } from '#motion/rows.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
-import { priceOf, pricesIn, splitLabel, statedPriceOf, wonText } from '#shared/scratch/prices.ts';
+import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
+import { priceOf, pricesIn, splitLabel, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { titleCardOf } from './title-card.ts';
@@ -59,11 +59,6 @@ const PLACE_LOOK = {
   anim: 'slide-up',
 } as const;
 
-/** 39,000 → 19,900원 names two prices, so the first one gets its unit added. */
-const BEFORE_ARROW = /(\d[만천]?)(?= ?(?:→|➔|➜|⇒|->|=>|>))/g;
-
-const withWon = (label: string) => label.replace(/₩ ?(\d[\d,]*)/g, '$1원').replace(BEFORE_ARROW, '$1원');
-
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
 
@@ -76,7 +71,7 @@ const cutLines = (cut: NonNullable<ReturnType<typeof priceCutIn>>) =>
 
 /** When the script says "from" a price, the card says so too, even if the label leaves it out. */
 function priceLines(label: string, said: string): string[] {
-  const cut = priceCutIn(label);
+  const cut = labelCutIn(label);
   if (cut) return cutLines(cut);
   const price = statedPriceOf(label)?.text ?? label;
   const own = pricesIn(said).find(({ value }) => value === priceOf(label));
@@ -84,13 +79,23 @@ function priceLines(label: string, said: string): string[] {
   return [isLowest ? `${price}부터` : price];
 }
 
+/** Particles that tie a name to its price: 세트는 9,900원, 1+1에 19,900원. */
+const TO_PRICE = /(?<=[\p{L}\d])(?:에는?|은|는)$/u;
+/** Words for the prices themselves, and a discount that the card shows by its two prices. */
+const PRICE_WORDS = /(?<!\p{L})(?:정가|정상가|원가|원래|기존|할인가|지금)(?!\p{L})|\d+ ?%(?! ?\p{L})/gu;
+
 /** Returns what the price on the label is for. */
 function priceNameOf(label: string): string {
-  const cut = priceCutIn(label);
-  const words = cut
-    ? `${label.slice(0, cut.old.start)} ${label.slice(cut.sale.end)}`
+  // Letters behind 원 are particles: 39,000원에서 19,900원으로.
+  const words = labelCutIn(label)
+    ? pricesIn(label).reduceRight(
+        (text, { start, end }) => `${text.slice(0, start)} ${text.slice(end).replace(/^\p{L}+/u, '')}`,
+        label,
+      )
     : (statedPriceOf(label)?.name ?? '');
-  return oneLine(words.replace(/정가|할인가|[→>~]/g, ' '));
+  const plain = words.replace(PRICE_WORDS, ' ').replace(/[^\p{L}\p{N}%+&.,'’·-]+/gu, ' ');
+  const named = oneLine(plain.replace(/(?<= |^)[^\p{L}\p{N}]+(?= |$)/gu, ' ')).replace(TO_PRICE, '');
+  return [...new Set(named.split(' '))].join(' ');
 }
 
 /**

@@ -4,29 +4,46 @@ import { splitLabel } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 
 const ONE_LINE_LETTERS = 14;
-const NUMBERS = {
-  rank: {
-    said: /(\d+) ?위/,
-    own: /^(?:\d+ ?위|\d+[.)](?!\d)|#\d+)[은는:.,]?\s*/,
-    write: (place: number) => `${place}위`,
-  },
-  step: {
-    said: /(\d+) ?(?:단계|번째)/,
-    own: /^(?:\d+ ?단계|\d+[.)](?!\d)|#\d+)[은는:.,]?\s*/,
-    write: (place: number) => `${place}.`,
-  },
+const ORDINALS = ['첫', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열'];
+const NATIVE = `(?:${ORDINALS.join('|')}) ?번째|첫째|둘째|셋째|넷째|다섯째`;
+
+/** Numbers that name a place in any words: 3위, 3등, 세 번째, 셋째, TOP 3. In a method, 2번 may mean "twice". */
+const PLACES = {
+  rank: `\\d+ ?(?:위|등(?!급|분)|순위|번째)|(?:top|no\\.?|넘버) ?\\d+|${NATIVE}`,
+  step: `\\d+ ?(?:단계|번째)|step ?\\d+|${NATIVE}`,
 } as const;
+/** Marks of a list in front of a label: 1. and 1) and #1 and ① and 1️⃣. */
+const LIST_MARK = '\\d+[.)](?!\\d)|#\\d+|[①-⑩]|\\d\\ufe0f?\\u20e3';
+
+const NUMBERS = {
+  rank: { write: (place: number) => `${place}위` },
+  step: { write: (place: number) => `${place}.` },
+} as const;
+
+const said = (kind: keyof typeof PLACES, text: string) =>
+  new RegExp(`(?<![\\d\\p{L}])(?:${PLACES[kind]})`, 'iu').exec(text)?.[0];
+
+/** Returns 3 for 3위, 세 번째, 셋째 and ③. */
+function placeOf(words: string | undefined): number | undefined {
+  if (!words) return undefined;
+  const digits = /\d+/.exec(words)?.[0];
+  if (digits) return Number(digits);
+  const circled = '①②③④⑤⑥⑦⑧⑨⑩'.indexOf(words[0]!);
+  if (circled >= 0) return circled + 1;
+  const native = ['첫', '둘두', '셋세', '넷네'].findIndex((signs) => signs.includes(words[0]!));
+  return (native >= 0 ? native : ORDINALS.findIndex((word) => words.startsWith(word))) + 1;
+}
 
 /**
  * Uses the numbers that are said. When one is missing or said twice, the order of the scenes decides. A countdown ends
  * with the first place.
  */
-function placesOf(said: readonly (number | undefined)[]): readonly number[] {
-  const known = said.filter((place) => place !== undefined);
-  if (new Set(known).size === said.length) return known;
-  const up = said.map((_, index) => index + 1);
+function placesOf(told: readonly (number | undefined)[]): readonly number[] {
+  const known = told.filter((place) => place !== undefined);
+  if (new Set(known).size === told.length) return known;
+  const up = told.map((_, index) => index + 1);
   const [rising, falling] = [up, up.toReversed()].map(
-    (order) => said.filter((place, index) => place === order[index]).length,
+    (order) => told.filter((place, index) => place === order[index]).length,
   );
   return falling! > rising! ? up.toReversed() : up;
 }
@@ -36,16 +53,19 @@ export function toldPlaces(
   { scenes }: ScratchPlan,
   kind: keyof typeof NUMBERS,
 ): { at: number; text: string }[] {
-  const { said, own, write } = NUMBERS[kind];
+  const own = new RegExp(
+    `^(?:${PLACES[kind]}|${LIST_MARK})(?:[은는](?= |$))?[:.,)]*\\s*(?:[-–·:]\\s+)?`,
+    'iu',
+  );
   const told = scenes.flatMap(({ card, text }, at) => {
     const label = card?.kind === kind ? oneLine(card.label) : '';
-    const number = (said.exec(label) ?? said.exec(text))?.[1];
-    return label ? [{ at, label, number: number ? Number(number) : undefined }] : [];
+    const number = placeOf(own.exec(label)?.[0] ?? said(kind, label) ?? said(kind, text));
+    return label ? [{ at, label, number }] : [];
   });
   if (told.length < 2) return [];
   const places = placesOf(told.map(({ number }) => number));
   return told.map(({ at, label }, index) => {
-    const text = `${write(places[index]!)} ${label.replace(own, '')}`.trim();
+    const text = `${NUMBERS[kind].write(places[index]!)} ${label.replace(own, '')}`.trim();
     return { at, text: text.length > ONE_LINE_LETTERS ? splitLabel(text).join('\n') : text };
   });
 }

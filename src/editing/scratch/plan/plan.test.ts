@@ -57,10 +57,11 @@ test('a price card stands where its subject is named, unless its own line says t
 });
 
 test.each([
-  ['녹차라떼는 ', '녹차라떼 5,800원'],
+  ['녹차라떼는 ', ''],
+  ['녹차라떼는 5,800원', '녹차라떼 5,800원'],
   ['녹차라떼는 6,200원', '녹차라떼 6,200원'],
   ['녹차라떼는 6,200원, 배송비 3,000원', '녹차라떼 6,200원'],
-  ['1,000원 쿠폰을 드려요', '녹차라떼 5,800원'],
+  ['1,000원 쿠폰을 드려요', ''],
 ])('typed letter by letter, %s leaves the card %s', (line, label) => {
   const card = { kind: 'price', label: '녹차라떼 5,800원' };
   const planned = plannedOf(planOf([{ text: '녹차라떼는 5,800원', card }], 'store'));
@@ -69,6 +70,24 @@ test.each([
     setSceneLine(planned, 0, ''),
   );
   expect(typed.plan.scenes[0]!.card?.label).toBe(label);
+});
+
+test.each([
+  ['월 29,900원이에요', '월 29,900원', '연 299,000원이에요', '연 299,000원'],
+  ['월 29,900원이에요', '월 29,900원', '월 29,900원, 연 299,000원이에요', '월 29,900원'],
+  [
+    '정가 39,000원인데 오늘만 19,900원',
+    '39,000 → 19,900 (49%)',
+    '정가 39,000원인데 오늘만 17,900원',
+    '39,000원 → 17,900원',
+  ],
+  ['정가 39,000원인데 오늘만 19,900원', '39,000 → 19,900원', '오늘만 17,900원이에요', ''],
+  ['라떼 5,800원, 쿠키 2,000원', '라떼 5,800원', '쿠키 2,000원이에요', ''],
+  ['반값이에요', '39,000원 → 19,900원', '정말 반값이에요', '39,000원 → 19,900원'],
+  ['반값이에요', '39,000원 → 19,900원', '17,900원이에요', ''],
+])('after %s with the card %s, the line %s gives the card "%s"', (first, label, line, now) => {
+  const planned = plannedOf(planOf([{ text: first, card: { kind: 'price', label } }], 'product'));
+  expect(setSceneLine(planned, 0, line).plan.scenes[0]!.card?.label).toBe(now);
 });
 
 test.each([

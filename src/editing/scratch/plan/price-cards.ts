@@ -1,17 +1,20 @@
 // Finds the scene on which the price card should stand. A script names many amounts, and most of them aren't the
 // product's price.
-import { isAsked, priceCutIn } from '#shared/scratch/price-cut.ts';
-import { type Amount, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
+import { isAsked, labelCutIn, priceCutIn } from '#shared/scratch/price-cut.ts';
+import {
+  type Amount,
+  countBefore,
+  priceOf,
+  pricesIn,
+  withoutAmounts,
+  withWon,
+} from '#shared/scratch/prices.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from './planned.ts';
 
 /** Words before an amount that isn't the price itself: 배송비, 적립금, 커피값, 이벤트로. */
 const OTHER_COST = /(?:(?:비|(?<![지요])금|료|값|쿠폰|포인트)[은는이가만도]?|(?<!가)로) ?$/;
-/** What an amount pays for, such as 2개 or 한 달. Without it, the card would promise the price for another quantity. */
-const COUNT =
-  /(?<![\p{L}\d])(?:월|연|하루|(?:\d+|한|두|세|네|다섯|열) ?[가-힣a-z]{1,3}?)(?:당|에|은|는)? ?$/iu;
-
 /** Moves a price card to the scene that names the product, unless the card's own line says the price. */
 export function movePriceCard(scenes: ScratchScene[]): void {
   for (const scene of scenes) {
@@ -34,7 +37,7 @@ export function movePriceCard(scenes: ScratchScene[]): void {
 const amountText = (text: string, { start, end }: Amount) => text.slice(start, end).replaceAll(' ', '');
 
 const labelFor = (text: string, price: Amount) =>
-  (COUNT.exec(text.slice(0, price.start))?.[0] ?? '') + amountText(text, price);
+  `${countBefore(text.slice(0, price.start))} ${amountText(text, price)}`.trim();
 
 /** Returns the only price that a line asks for. With several, the text doesn't tell which one is meant. */
 function askedPrice(text: string): Amount | undefined {
@@ -72,9 +75,11 @@ export function addPriceCard(plan: PagePlan, product?: ProductFacts): PagePlan {
   };
 }
 
-/** Returns the price that replaced the original one after the user edited the line. */
-function correctedPrice(first: string, value: number | null, text: string): Amount | undefined {
+/** Returns the price in the edited line that stands where the first line said `value`. */
+function priceNow(first: string, value: number, text: string): Amount | undefined {
   const [old, now] = [pricesIn(first), pricesIn(text)];
+  const same = now.find((price) => price.value === value);
+  if (same) return same;
   const at = old.findIndex((price) => price.value === value);
   const [was, is] = [old[at], now[at]];
   const isSamePlace = was && is && old.length === now.length && (isAsked(text, is) || !isAsked(first, was));
@@ -82,18 +87,53 @@ function correctedPrice(first: string, value: number | null, text: string): Amou
 }
 
 /**
- * Replaces the line of a scene. The price card follows when the user corrects the price there. Lines change letter by
- * letter while typing, so the card is always made from the original line: 5,000원 may go on as 5,000원 쿠폰.
+ * Returns the label for an edited line, or an empty one when the line no longer says what the label says. A price that
+ * only stood on the label stays until the line names another one.
+ */
+function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, text: string): string {
+  const shown = pricesIn(label);
+  const wasSaid = ({ value }: Amount) => pricesIn(first).some((price) => price.value === value);
+  if (!shown.some(wasSaid) && !askedPrice(text)) return label;
+
+  const cut = labelCutIn(label);
+  const [asked, now] = [cut?.sale ?? shown[0]!, priceCutIn(text)];
+  const found = shown.map((price) => {
+    if (cut && now) return price === shown.find(({ start }) => start === asked.start) ? now.sale : now.old;
+    return priceNow(first, price.value, text);
+  });
+  if (found.includes(undefined) || new Set(found.map((price) => price!.value)).size < shown.length) return '';
+
+  if (shown.every(({ value }, index) => value === found[index]!.value)) return label;
+  const names =
+    withoutAmounts(label)
+      .match(/\p{L}{2,}/gu)
+      ?.filter((word) => first.includes(word)) ?? [];
+  // Another thing's price isn't a correction.
+  if (names.length > 0 && !names.some((word) => text.includes(word))) return '';
+
+  const relabelled = shown.reduceRight((words, { value, start, end }, index) => {
+    const price = found[index]!;
+    if (price.value === value) return words;
+    const before = words.slice(0, start);
+    const [was, is] = [countBefore(before), countBefore(text.slice(0, price.start))];
+    const named = was ? before.slice(0, before.lastIndexOf(was)) : before;
+    return `${named}${is && `${is} `}${amountText(text, price)}${words.slice(end)}`;
+  }, label);
+  // A discount in per cent was that of the old prices.
+  return relabelled.replace(/ *[([]?\d+ ?% ?(?:할인|↓|off)?[)\]]?/gi, '');
+}
+
+/**
+ * Replaces the line of a scene, and the prices on its card with those that the line says now. Lines change letter by letter
+ * while typing, so the card is always made from the original line: 5,000원 may go on as 5,000원 쿠폰.
  */
 export function withLine(scene: ScratchScene, text: string): ScratchScene {
-  const { card, first = { text: scene.text, label: card?.label ?? '' } } = scene;
-  const [shown, ...others] = pricesIn(first.label);
-  if (card?.kind !== 'price' || !shown || others.length > 0) return { ...scene, text };
-  const price = correctedPrice(first.text, shown.value, text);
-  const { start, end } = shown;
-  const label =
-    price && price.value !== shown.value
-      ? `${first.label.slice(0, start)}${amountText(text, price)}${first.label.slice(end)}`
-      : first.label;
-  return { ...scene, text, first, card: { ...card, label } };
+  const { card, first = { text: scene.text, label: withWon(card?.label ?? '') } } = scene;
+  if (card?.kind !== 'price' || pricesIn(first.label).length === 0) return { ...scene, text };
+  return {
+    ...scene,
+    text,
+    first,
+    card: { ...card, label: text === first.text ? first.label : labelNow(first, text) },
+  };
 }

@@ -19,7 +19,7 @@ function ownName(layer: Layer): string | undefined {
     case 'rank':
       return layer.items.map(({ label }) => label).join(' · ');
     case 'motion':
-      return layer.lines[isCommentCard(layer) ? 1 : 0];
+      return (isCommentCard(layer) && layer.lines[1]) || layer.lines.find(Boolean);
     default:
       return undefined;
   }

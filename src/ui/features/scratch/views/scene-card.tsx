@@ -127,7 +127,7 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
         <b className="figures">{index + 1}</b>
         {role && <span>{ROLE_NAMES[role]}</span>}
         <Chip>{PICK_NAMES[pick]}</Chip>
-        {card && PLAN.cards[card.kind] && (
+        {card?.label && PLAN.cards[card.kind] && (
           <Chip tone="accent">{`${PLAN.cards[card.kind]} · ${card.label}`}</Chip>
         )}
         <small>{materialNote(entry, pick, index)}</small>
