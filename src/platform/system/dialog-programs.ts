@@ -22,8 +22,17 @@ interface DialogProgram extends Program {
 /** A character that never occurs in a user's paths. */
 const SEPARATOR = '\u001f';
 
+/** Windows draws the windows of this program small and enlarges their picture, unless it says that it can scale. */
+const WINDOWS_SCALING = `
+try {
+  $screen = Add-Type -PassThru -Name Screen -Namespace Desktop -MemberDefinition '[DllImport("user32.dll")] public static extern bool SetProcessDPIAware();'
+  [void]$screen::SetProcessDPIAware()
+} catch {}
+`;
+
 const WINDOWS_SCRIPT = `
 $ErrorActionPreference = 'Stop'
+${WINDOWS_SCALING}
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
 Add-Type -AssemblyName System.Windows.Forms
 $o = $env:DESKTOP_DIALOG | ConvertFrom-Json
@@ -120,8 +129,7 @@ export function dialogPrograms(request: DialogRequest): DialogProgram[] {
   return inDesktopsOrder(zenity(request), kdialog(request));
 }
 
-const WINDOWS_MESSAGE = `
-Add-Type -AssemblyName System.Windows.Forms
+const WINDOWS_MESSAGE = `${WINDOWS_SCALING}Add-Type -AssemblyName System.Windows.Forms
 $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
 [void][System.Windows.Forms.MessageBox]::Show($owner, $env:DESKTOP_TEXT, $env:DESKTOP_TITLE, 'OK', 'Warning')`;
 

@@ -413,7 +413,8 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     cancelAnimationFrame(request);
     drawFrame();
   });
-  sizes.observe(canvas);
+  // Real pixels also change when the window moves to a display with another scale.
+  sizes.observe(canvas, { box: 'device-pixel-content-box' });
   canvas.addEventListener('contextrestored', invalidate);
 
   // The surfaces are reused and may lack fonts that were added since.
