@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { commandsThatFit } from './unchanged-since.ts';
+
+const clipId = 'clip';
+const [first, second] = sampleProject.clips[0]!.segments.flatMap(({ captions }) => captions);
+const translated = (captionId: string): EditCommand => ({
+  type: 'set-caption-translations',
+  clipId,
+  entries: [{ captionId, language: 'en', text: 'sea' }],
+});
+const volume: EditCommand = { type: 'set-design', clipId, design: { speed: 1.5 } };
+
+test('only what nobody has touched since is changed, however the rest was edited', () => {
+  const late = [translated(first!.captionId), translated(second!.captionId), volume];
+  const now = edited(
+    sampleProject,
+    { type: 'edit-caption-text', clipId, captionId: first!.captionId, text: '다른 말' },
+    { type: 'rename-clip', clipId, title: '바다' },
+  );
+  expect(commandsThatFit(late, sampleProject, now)).toEqual(late.slice(1));
+  expect(commandsThatFit(late, sampleProject, structuredClone(sampleProject))).toEqual(late);
+  const removed = edited(sampleProject, { type: 'remove-clip', clipId });
+  expect(commandsThatFit(late, sampleProject, removed)).toEqual([]);
+});
+
+test('a command that relies on a refused one is refused, too', () => {
+  const { id, sourceStart, sourceEnd } = sampleProject.clips[0]!.segments[0]!;
+  const middle = ((sourceStart + sourceEnd) / 2) as typeof sourceStart;
+  const late: EditCommand[] = [
+    { type: 'split-segment', clipId, segmentId: id, atSourceSeconds: middle, newSegmentId: 'late' },
+    { type: 'set-segment-speed', clipId, segmentId: 'late', speed: 2 },
+    volume,
+  ];
+  const now = edited(sampleProject, {
+    type: 'trim-segment',
+    clipId,
+    segmentId: id,
+    sourceStart,
+    sourceEnd: middle,
+  });
+  expect(commandsThatFit(late, sampleProject, now)).toEqual([volume]);
+});
