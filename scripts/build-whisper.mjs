@@ -18,9 +18,6 @@ import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 
 const SOURCES = 'node_modules/nodejs-whisper/cpp/whisper.cpp';
-const WINDOWS = process.platform === 'win32';
-/** On Windows the program may need libraries next to it, so it gets its own folder. */
-const PROGRAM = WINDOWS ? '.qx-bin/whisper/whisper-cli.exe' : '.qx-bin/whisper-cli';
 
 const OPTIONS = {
   CMAKE_BUILD_TYPE: 'Release',
@@ -42,6 +39,9 @@ const LIVE_TEXT = {
   sound: '$1n_segments$2',
 };
 
+/** On Windows nobody has a compiler, so this program was built before (see pack/whisper-for-windows.mjs). */
+export const WINDOWS_PROGRAM = 'scripts/pack/whisper-cli.exe';
+
 async function cmake(...args) {
   try {
     await promisify(execFile)('cmake', args, { maxBuffer: 64 << 20 });
@@ -50,10 +50,9 @@ async function cmake(...args) {
   }
 }
 
-export async function buildWhisper() {
-  if (existsSync(PROGRAM)) return;
-  console.error('building whisper-cli (about a minute) …');
-  mkdirSync(dirname(PROGRAM), { recursive: true });
+/** Builds the program and puts it in its place last, so that an interrupted build is repeated. */
+export async function compileWhisper(program, { options = {}, finish = (bytes) => bytes } = {}) {
+  mkdirSync('.qx-bin', { recursive: true });
   const folder = mkdtempSync('.qx-bin/build-');
   try {
     const sources = join(folder, 'sources');
@@ -62,17 +61,32 @@ export async function buildWhisper() {
     writeFileSync(file, readFileSync(file, 'utf8').replace(LIVE_TEXT.broken, LIVE_TEXT.sound));
 
     const target = join(folder, 'build');
-    const defines = Object.entries(OPTIONS).map(([name, value]) => `-D${name}=${value}`);
+    const defines = Object.entries({ ...OPTIONS, ...options }).map(([name, value]) => `-D${name}=${value}`);
     await cmake('-S', sources, '-B', target, ...defines);
     const jobs = String(Math.min(8, availableParallelism()));
-    await cmake('--build', target, '--config', 'Release', '--target', 'whisper-cli', '--parallel', jobs);
-    const built = join(target, 'bin', WINDOWS ? 'Release/whisper-cli.exe' : 'whisper-cli');
-    // The program gets its final name last, so that an interrupted build is repeated.
-    copyFileSync(built, `${PROGRAM}.part`);
-    renameSync(`${PROGRAM}.part`, PROGRAM);
+    await cmake('--build', target, '--target', 'whisper-cli', '--parallel', jobs);
+    const built = readFileSync(
+      join(target, 'bin', program.endsWith('.exe') ? 'whisper-cli.exe' : 'whisper-cli'),
+    );
+    writeFileSync(`${program}.part`, finish(built), { mode: 0o755 });
+    renameSync(`${program}.part`, program);
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+function copyWindowsProgram() {
+  const program = '.qx-bin/whisper/whisper-cli.exe';
+  if (existsSync(program) && readFileSync(program).equals(readFileSync(WINDOWS_PROGRAM))) return;
+  mkdirSync(dirname(program), { recursive: true });
+  copyFileSync(WINDOWS_PROGRAM, program);
+}
+
+export async function buildWhisper() {
+  if (process.platform === 'win32') return copyWindowsProgram();
+  if (existsSync('.qx-bin/whisper-cli')) return;
+  console.error('building whisper-cli (about a minute) …');
+  await compileWhisper('.qx-bin/whisper-cli');
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildWhisper();

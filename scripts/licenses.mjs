@@ -6,7 +6,7 @@ import { PICTURE_MODELS } from './picture-models.mjs';
 /** Licences whose terms were checked and are met. Any other licence fails the build. */
 const KNOWN =
   `0BSD Apache-2.0 BlueOak-1.0.0 BSD-2-Clause BSD-3-Clause BSL-1.0 CC-BY-3.0 CC-BY-4.0 CC0-1.0 FTL GPL-2.0-or-later ISC
-  LGPL-2.1-or-later LGPL-3.0-or-later MIT MIT-0 MIT-Modern-Variant MPL-2.0 NTP OFL-1.1 Unlicense Zlib`.split(
+  LGPL-2.1-or-later LGPL-3.0-or-later MIT MIT-0 MIT-Modern-Variant MPL-2.0 NTP OFL-1.1 Unlicense Zlib ZPL-2.1`.split(
     /\s+/,
   );
 /** Licences that require offering the component's source. */
@@ -17,6 +17,8 @@ const PROGRAMS = [
   { name: 'FFmpeg', license: 'GPL-2.0-or-later' },
   { name: 'whisper.cpp', license: 'MIT' },
   { name: 'yt-dlp', license: 'Unlicense' },
+  // Part of the whisper-cli for Windows.
+  { name: 'mingw-w64', license: 'ZPL-2.1 AND MIT' },
 ];
 
 /** The sources of the stickers and emoji; see assets/stickers/STICKERS-NOTICE.md. */

@@ -49,12 +49,15 @@ const onPath = (name) =>
 
 /** Runs an installer. Its long output is only shown if it fails. */
 async function run(command, args) {
-  const child = spawn(command, args, {
+  const options = {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { DEBIAN_FRONTEND: 'noninteractive', ...process.env },
-    // On Windows npm is a batch file, which only a shell can start.
-    shell: process.platform === 'win32',
-  });
+  };
+  // On Windows npm is a batch file, which only a shell can start.
+  const child =
+    process.platform === 'win32'
+      ? spawn([command, ...args].join(' '), { ...options, shell: true })
+      : spawn(command, args, options);
   let said = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.setEncoding('utf8').on('data', (text) => {
@@ -106,16 +109,19 @@ function checkNode() {
   throw new SetupError(`please install Node.js 20.19, 22.13 or newer: this is ${process.version}`);
 }
 
+/** Everything but speech recognition works without whisper-cli, so on a Mac without a compiler the application starts. */
+async function prepareWhisper() {
+  try {
+    await buildWhisper();
+  } catch (error) {
+    if (process.platform !== 'darwin') throw error;
+    const why = onPath('cmake') ? error.message : 'please install cmake (brew install cmake) and start again';
+    console.error(`going on without speech recognition: ${why}`);
+  }
+}
+
 export async function setUp({ tests = false } = {}) {
   checkNode();
-  if (process.platform !== 'linux' && !onPath(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg')) {
-    throw new SetupError(
-      process.platform === 'darwin'
-        ? 'please install ffmpeg and Google Chrome: brew install ffmpeg cmake && brew install --cask google-chrome\n' +
-            'Captions need libass. If "ffmpeg -buildconf" doesn\'t name it afterwards, install a build that has it, such as ffmpeg-full.'
-        : 'please install ffmpeg: winget install ffmpeg',
-    );
-  }
   const installed = await Promise.allSettled([
     installPackages(),
     process.platform === 'linux' && installPrograms(tests),
@@ -123,5 +129,5 @@ export async function setUp({ tests = false } = {}) {
   const failed = installed.find(({ status }) => status === 'rejected');
   if (failed) throw failed.reason;
   // Runs all at once, since a download only waits, and without a network takes some seconds to fail.
-  await Promise.all([buildWhisper(), fetchFaceModel(), fetchYtDlp({ again: tests })]);
+  await Promise.all([prepareWhisper(), fetchFaceModel(), fetchYtDlp({ again: tests })]);
 }

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { chmod, copyFile, cp, mkdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import * as plist from 'plist';
+import { WINDOWS_PROGRAM } from '../build-whisper.mjs';
 import { scratchPackage } from '../scratch-package.mjs';
 import { afterPack } from './after-pack.mjs';
 import { writeFirstPage } from './first-page.mjs';
@@ -32,13 +33,13 @@ async function addNode({ node }, { platform, name }) {
 /** Adds the programs that the core starts. Returns whether whisper-cli is among them. */
 async function addPrograms({ bin }, { platform, arch }, binDir) {
   await mkdir(bin);
-  const whisper = platform === 'win32' ? 'whisper' : 'whisper-cli';
-  const built = join('.qx-bin', whisper);
-  if (platform === process.platform && arch === process.arch) {
-    await cp(built, join(bin, whisper), { recursive: true, dereference: true });
-  }
+  const isWindows = platform === 'win32';
+  const whisper = join(bin, isWindows ? 'whisper/whisper-cli.exe' : 'whisper-cli');
+  const isOwnSystem = platform === process.platform && arch === process.arch;
+  const built = isWindows ? WINDOWS_PROGRAM : isOwnSystem && '.qx-bin/whisper-cli';
+  if (built && existsSync(built)) await cp(built, whisper, { dereference: true });
   if (binDir) await cp(binDir, bin, { recursive: true, dereference: true });
-  return existsSync(join(bin, whisper));
+  return existsSync(whisper);
 }
 
 async function describeBundle(

@@ -28,6 +28,8 @@ interface ShellServices {
   speed: Pick<SpeedLines, 'writeSpeed'>;
   openExternal: OpenExternal;
   resolveMediaBinary: ResolveMediaBinary;
+  /** The path of whisper-cli. */
+  speechProgram: string;
   /** Null in the church edition, which has no text sizes. */
   fontSteps: FontSteps | null;
   onboarding: OnboardingStore;
@@ -77,7 +79,7 @@ export function registerShellChannels(
     if (known && told) speed.writeSpeed(known, told);
   });
   handle('qx:shorts:get-runtime-info', () => services.runtimeInfo);
-  handle('qx:shorts:check-ffmpeg', () => checkFfmpeg(resolveMediaBinary));
+  handle('qx:shorts:check-ffmpeg', () => checkFfmpeg(resolveMediaBinary, services.speechProgram));
 
   handle('qx:shorts:jobs:get', () => jobBoard.publicJobRows());
   handle('qx:shorts:jobs:quit-losses', () =>

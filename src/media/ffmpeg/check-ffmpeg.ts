@@ -1,6 +1,8 @@
 /**
- * Checks this machine's ffmpeg at the start, so that missing features are reported before a film fails because of them.
+ * Checks this machine's programs at the start, so that missing features are reported before a film or a transcription
+ * fails because of them.
  */
+import { existsSync } from 'node:fs';
 import { type BinaryCheck, checkBinary } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 
@@ -13,7 +15,11 @@ const OLDEST = { major: 5, minor: 1 };
 const LIBRARIES = ['libass', 'libx264', 'libfreetype', 'libmp3lame', 'libopus', 'libvpx'];
 
 export type FfmpegNeed =
-  { kind: 'install' } | { kind: 'newer'; oldest: string } | { kind: 'libraries'; names: string[] };
+  | { kind: 'install' }
+  | { kind: 'newer'; oldest: string }
+  | { kind: 'libraries'; names: string[] }
+  /** whisper-cli is missing: a checkout on a Mac couldn't build it without cmake. */
+  | { kind: 'speech' };
 
 export interface FfmpegCheck {
   ffmpeg: BinaryCheck;
@@ -29,7 +35,11 @@ function isOld(version: string): boolean {
   return major < OLDEST.major || (major === OLDEST.major && minor < OLDEST.minor);
 }
 
-export async function checkFfmpeg(resolveMediaBinary: ResolveMediaBinary): Promise<FfmpegCheck> {
+/** `speechProgram` is the path of whisper-cli. Without it only ffmpeg is checked. */
+export async function checkFfmpeg(
+  resolveMediaBinary: ResolveMediaBinary,
+  speechProgram?: string,
+): Promise<FfmpegCheck> {
   let built = '';
   const [ffmpeg, ffprobe] = await Promise.all([
     checkBinary('ffmpeg', resolveMediaBinary('ffmpeg'), (text) => {
@@ -43,7 +53,8 @@ export async function checkFfmpeg(resolveMediaBinary: ResolveMediaBinary): Promi
     // When ffmpeg doesn't list its libraries, none is reported as missing.
     const isListed = built.includes('configuration:');
     const names = isListed ? LIBRARIES.filter((name) => !built.includes(`--enable-${name}`)) : [];
-    return names.length > 0 ? { kind: 'libraries', names } : null;
+    if (names.length > 0) return { kind: 'libraries', names };
+    return speechProgram && !existsSync(speechProgram) ? { kind: 'speech' } : null;
   };
   return { ffmpeg, ffprobe, need: needOf() };
 }

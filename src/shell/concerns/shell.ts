@@ -1,5 +1,6 @@
 import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { rendererVersion } from '#render/stills/renderer-version.ts';
+import { resolveWhisperBinary } from '#transcribe/whisper/whisper-runner.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { registerShellChannels } from '../shell-channels.ts';
@@ -29,7 +30,20 @@ export function buildShell(core: Core): Concern {
   };
   return {
     register(frame) {
-      registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held });
+      const speechProgram = resolveWhisperBinary({
+        platform: process.platform,
+        resourcesPath: shell.resourcesDir,
+        isPackaged: shell.isPackaged,
+        devBinDir: core.toolsDir,
+      });
+      registerShellChannels(frame, {
+        ...core,
+        appDir: shell.appDir,
+        speechProgram,
+        runtimeInfo,
+        onboarding,
+        held,
+      });
     },
     start() {
       // Leftover work folders are removed when the process exits. In a run without a window, the caller first moves the

@@ -31,15 +31,18 @@ export function dateText(time: string, now: Date): string {
 
 // ── The machine's FFmpeg ────────────────────────────────────────────────────────────────────────────────
 
-/** Says what is wrong with the installed FFmpeg and what to install. */
+/** Says what is wrong with the installed programs and what to install. */
 export function ffmpegLine(need: FfmpegNeed): { text: string; detail: string } {
+  const install = (what: string) => FFMPEG.install(what, globalThis.qxDesktop?.platform);
   switch (need.kind) {
     case 'install':
-      return { text: FFMPEG.none, detail: FFMPEG.install('FFmpeg를') };
+      return { text: FFMPEG.none, detail: install('FFmpeg를') };
     case 'newer':
-      return { text: FFMPEG.old, detail: FFMPEG.install(`FFmpeg ${need.oldest} 이상을`) };
+      return { text: FFMPEG.old, detail: install(`FFmpeg ${need.oldest} 이상을`) };
     case 'libraries':
-      return { text: FFMPEG.partial, detail: FFMPEG.install(`FFmpeg(${need.names.join(', ')} 포함)를 새로`) };
+      return { text: FFMPEG.partial, detail: install(`FFmpeg(${need.names.join(', ')} 포함)를 새로`) };
+    case 'speech':
+      return { text: FFMPEG.noSpeech, detail: FFMPEG.installSpeech };
   }
 }
 

@@ -55,11 +55,22 @@ export const SAMPLE = {
   later: '지금 하는 일이 끝나면 열 수 있어요',
 } as const;
 
+/** What to type in a terminal. It also helps where an FFmpeg is there but old or incomplete. */
+const FFMPEG_COMMANDS: Record<string, string> = {
+  darwin: 'brew install ffmpeg-full',
+  win32: 'winget install Gyan.FFmpeg',
+};
+
 export const FFMPEG = {
   none: '영상을 열고 만들려면 FFmpeg가 필요해요',
   old: '지금 FFmpeg는 너무 오래됐어요',
   partial: '지금 FFmpeg로는 못 만드는 영상이 있어요',
-  install: (what: string) => `${what} 설치한 뒤 앱을 다시 켜 주세요`,
+  noSpeech: '받아쓰기 프로그램이 아직 없어요',
+  installSpeech: '터미널에서 「brew install cmake」을 실행한 뒤 npm start로 다시 켜 주세요',
+  install(what: string, platform = '') {
+    const command = FFMPEG_COMMANDS[platform];
+    return `${command ? `터미널에서 「${command}」을 실행한` : `${what} 설치한`} 뒤 앱을 다시 켜 주세요`;
+  },
 } as const;
 
 export const UPDATE = {
