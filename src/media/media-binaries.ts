@@ -20,6 +20,8 @@ interface MediaBinaryPlaces {
   resourcesDir: string;
   /** Folder of programs that a source checkout built or downloaded. */
   toolsDir: string;
+  /** The folder of the machine's own ffmpeg and ffprobe, once it is known. */
+  ffmpegDir?(): string | null;
   /** The yt-dlp that the application downloaded, once it was verified in this run. */
   checkedYtDlp?(): string | null;
   env?: Variables;
@@ -38,6 +40,7 @@ export function createMediaBinaryResolver({
   isPackaged,
   resourcesDir,
   toolsDir,
+  ffmpegDir,
   checkedYtDlp,
   env = {},
   platform = process.platform,
@@ -50,13 +53,14 @@ export function createMediaBinaryResolver({
       const updated = checkedYtDlp?.();
       if (updated && existsSync(updated)) return updated;
     }
+    const isYtDlp = program === 'yt-dlp';
+    const ownBuilds = isYtDlp ? '' : env.QX_BIN_DIR?.trim();
+    const places = [
+      ...(isPackaged ? [join(resourcesDir, 'bin')] : [ownBuilds, toolsDir]),
+      isYtDlp ? null : ffmpegDir?.(),
+    ];
     const file = binaryNameOf(program, platform);
-    if (isPackaged) {
-      const shipped = join(resourcesDir, 'bin', file);
-      return existsSync(shipped) ? shipped : program;
-    }
-    const ownBuilds = program === 'yt-dlp' ? '' : env.QX_BIN_DIR?.trim();
-    const places = [...(ownBuilds ? [ownBuilds] : []), toolsDir];
-    return places.map((place) => join(place, file)).find(existsSync) ?? program;
+    const paths = places.flatMap((place) => (place ? [join(place, file)] : []));
+    return paths.find(existsSync) ?? program;
   };
 }

@@ -9,6 +9,7 @@ import type { EventName, EventProps } from '#diagnostics/telemetry/event-table.t
 import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { createManifestResolver } from '#kit/models/dev-models.ts';
 import { createBuiltInPathMender } from '#media/built-in-paths.ts';
+import { findFfmpeg } from '#media/ffmpeg/find-ffmpeg.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLibraryPaths } from '#media/library-paths.ts';
 import { createLibraryWrites } from '#media/library-writes.ts';
@@ -68,10 +69,12 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   const devServer = env.QX_UI_DEV_SERVER_URL ?? '';
   const devUiUrl = URL.canParse(devServer) ? new URL(devServer).href : '';
 
+  let ffmpegDir: string | null = null;
   const resolveMediaBinary = createMediaBinaryResolver({
     isPackaged: shell.isPackaged,
     resourcesDir: shell.resourcesDir,
     toolsDir,
+    ffmpegDir: () => ffmpegDir,
     checkedYtDlp: () => slots.downloads.checkedYtDlp(),
     env,
   });
@@ -185,6 +188,10 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** Folder of the programs that a source checkout has built. */
     toolsDir,
     resolveMediaBinary,
+    /** Must have ended before a concern asks for a program. */
+    async findPrograms() {
+      ffmpegDir = await findFfmpeg();
+    },
     /** Every model's manifest must pass through this function, because development runs may use replacement models. */
     resolveManifest: createManifestResolver(env.QX_DEV_MODELS),
     /** Reads facts about a video once for all callers. */

@@ -93,6 +93,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
         isChurch()
           ? import('../concerns/church.ts').then(({ CHURCH_CONCERNS }) => CHURCH_CONCERNS)
           : undefined,
+        core.findPrograms(),
       ]);
       const begin = openApplication(core, desktop.serveMedia, winSwitches, ofEdition);
       if (refusal) throw refusal;
