@@ -17,6 +17,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createRevisionSender } from '#shared/changes.ts';
+import { posixTest } from '../../test/posix.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import { createProjectStore, type ProjectStore } from './project-store.ts';
 
@@ -212,14 +213,14 @@ test('what an interrupted write left is cleared only beside a whole document', a
     'project.json.tmp': '',
     'project.json.12.0af3.tmp': '',
     'project.json.bak': '',
-    'project.json.12.0AF3.tmp': '',
+    'project.json.13.0AF3.tmp': '',
   };
   await lay('whole', { 'project.json': '{}', ...leftovers });
   await lay('damaged', { 'project.json': '[]', ...leftovers });
   await lay('lost', leftovers);
   await store.list();
   await store.idle();
-  const kept = ['project.json', 'project.json.12.0AF3.tmp', 'project.json.bak'];
+  const kept = ['project.json', 'project.json.13.0AF3.tmp', 'project.json.bak'];
   expect((await readdir(dirOf('whole'))).sort()).toEqual(kept);
   expect(await readdir(dirOf('damaged'))).toHaveLength(5);
   expect(await readdir(dirOf('lost'))).toHaveLength(4);
@@ -276,7 +277,7 @@ test('a project gets the shown size of its source when it is opened, and keeps i
   expect(stored).toMatchObject({ name: 'b', source: { width: 1080, height: 1920 } });
 });
 
-test('a copy takes its thumbnails along, and no name or link leads out of the two folders', async () => {
+posixTest('a copy takes its thumbnails along, and no name or link leads out of the two folders', async () => {
   await lay('from', { 'timeline/sub/': '', 'timeline/a.jpg': 'a', 'timeline/sub/b.jpg': 'b', secret: 's' });
   await lay('to', { 'project.json': '{}' });
   const copy = (files: unknown, to = 'to') => store.copyFiles({ from: 'from', to, files });
@@ -304,7 +305,7 @@ test('a copy takes its thumbnails along, and no name or link leads out of the tw
   expect(await readFile(join(dirOf('to'), 'timeline', 'sub', 'b.jpg'), 'utf8')).toBe('b');
 });
 
-test('only folders that hold nothing but a timeline are dropped', async () => {
+posixTest('only folders that hold nothing but a timeline are dropped', async () => {
   await lay('gone', { 'timeline/': '', 'timeline/a.jpg': 'a' });
   await lay('bare', {});
   await lay('project', { 'project.json': '{}', 'timeline/': '' });

@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { posixTest as test } from '../../test/posix.ts';
 import { shouldYieldForAhead } from './controller/retime-ahead.ts';
 import { createHearingRig, guessed, spoken, writeClockSound } from './testing/hearing-rig.ts';
 

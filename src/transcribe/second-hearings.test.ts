@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { posixTest as test } from '../../test/posix.ts';
 import type { DictPassRequest } from './dictionary/dict-passes.ts';
 import { createHearingRig, spoken, writeClockSound } from './testing/hearing-rig.ts';
 import type { TranscribeResult } from './types.ts';

@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { posixTest as test } from '../../test/posix.ts';
 import { createHearingRig } from './testing/hearing-rig.ts';
 import type { ServerRequest, ServerTranscriber } from './types.ts';
 

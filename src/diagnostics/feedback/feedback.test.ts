@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createOwnServer } from '#server/own-server.ts';
 import { DEV_TOKEN } from '../../../test/fixtures/stand-in/accounts.ts';
 import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
+import { isPosix } from '../../../test/posix.ts';
 import { writeCrashMarker } from '../crash-marker.ts';
 import { registerDiagnosticChannels } from '../diagnostic-channels.ts';
 import { createDiagLog } from '../diagnostic-log.ts';
@@ -110,7 +111,7 @@ test('a guest finds their inquiries by a key that only the first message makes',
   expect([existsSync(keyFile), standIn.requests('GET /api/feedback')]).toEqual([false, []]);
 
   await ask('feedback:send', MESSAGE);
-  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+  if (isPosix) expect(statSync(keyFile).mode & 0o777).toBe(0o600);
   const inquiry = standIn.feedback.inquiries[0]!;
   inquiry.status = 'closed';
   expect(await ask('feedback:reply', { id: inquiry.id, text: '네' })).toEqual({ ok: true, reopened: true });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { fillTo } from '#geometry/aspects.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
+import { isPosix } from '../../../test/posix.ts';
 import { EMPTY_SEED, makeCapcutProject } from '../testing/capcut-project.ts';
 import { channelRig } from '../testing/channel-rig.ts';
 import { type CapcutServices, registerCapcutChannels } from './capcut-channels.ts';
@@ -266,12 +267,13 @@ const linkInPlace = (path: string) => {
   symlinkSync(`${path}.real`, path);
 };
 
-test.each<[string, string, (paths: string[]) => void, string?]>([
+const SPOILERS: [string, string, (paths: string[]) => void, string?][] = [
   ['content in its copy', 'no-empty', (paths) => writeFileSync(paths[1]!, WITH_CONTENT)],
   ['a packed body', 'encrypted', (paths) => writeFileSync(paths[0]!, 'QUJD'), 'encrypted'],
   ["another editor's body", 'not-capcut', (paths) => writeFileSync(paths[0]!, '\ufeff {}'), 'not-capcut'],
-  ['a linked body', 'no-empty', (paths) => linkInPlace(paths[0]!)],
-])('a project with %s is neither listed nor written', async (_, reason, spoil, hint) => {
+];
+if (isPosix) SPOILERS.push(['a linked body', 'no-empty', (paths) => linkInPlace(paths[0]!)]);
+test.each(SPOILERS)('a project with %s is neither listed nor written', async (_, reason, spoil, hint) => {
   const { root, ask, fill } = capcutRig();
   spoil(makeCapcutProject(root, 'p', { timelines: true }));
   expect(await fill()).toEqual({ ok: false, way: 'draft', reason });
@@ -279,7 +281,8 @@ test.each<[string, string, (paths: string[]) => void, string?]>([
   expect(namesIn(root)).not.toContain('.bak');
 });
 
-test.each(['running', 'no-empty', 'linked', 'write', 'source-moved'] as const)(
+const CHANGES = ['running', 'no-empty', 'linked', 'write', 'source-moved'] as const;
+test.each(CHANGES.filter((change) => isPosix || change !== 'linked'))(
   'what changes while the draft is built keeps it from being written: %s',
   async (reason) => {
     let isRunning = false;

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
+import { posixTest } from '../../../test/posix.ts';
 import { createExportLibraryStore, LIBRARY_MAX } from './export-library-store.ts';
 import { fileStateOf, scanFolder } from './files.ts';
 import { cleanMeta, libraryView } from './rows.ts';
@@ -99,7 +100,7 @@ test('a list that merely can’t be read is never replaced', async () => {
   expect(readdirSync(root)).toEqual(['list.json', 'work']);
 });
 
-test('work folders stay out also through a link, and a scan finds only plain films', async () => {
+posixTest('work folders stay out also through a link, and a scan finds only plain films', async () => {
   symlinkSync(at('work'), at('link'));
   for (const name of ['나.mp4', '가.MP4', '.a.mp4', 'a.mov', 'work/a.mp4']) writeFileSync(at(name), 'film');
   writeFileSync(at('empty.mp4'), '');

@@ -53,7 +53,8 @@ test('a killed worker tells its signal, a missing one its end, and neither harms
   const end = endOf(worker);
   worker.kill('SIGKILL');
   worker.kill();
-  expect(await end).toEqual([null, 'SIGKILL']);
+  // Windows, which has no signals, names the last one.
+  expect(await end).toEqual([null, process.platform === 'win32' ? 'SIGTERM' : 'SIGKILL']);
   expect(worker.exitCode).toBeNull();
   expect(await endOf(forkNode(join(dir, 'missing.mjs')))).toEqual([1, null]);
 });

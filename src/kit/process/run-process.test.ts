@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process';
+import type { Writable } from 'node:stream';
 import { expect, test } from 'vitest';
 import { nodeProgram } from '../../../test/node-program.ts';
+import { posixTest } from '../../../test/posix.ts';
 import { stopChildren } from './children.ts';
 import {
   captureProcessOutput,
@@ -18,8 +20,17 @@ const stubborn = (...signals: string[]) =>
   script(`${signals.map((name) => `process.on('${name}', () => console.log('${name}'));`).join('')}
     setInterval(() => {}, 1000); console.log(process.pid)`);
 
+const isWindows = process.platform === 'win32';
+
 /** A process that has ended can remain listed as "Z" for a while when its parent has ended, too. */
 function isRunning(pid: number): boolean {
+  if (isWindows) {
+    try {
+      return process.kill(pid, 0);
+    } catch {
+      return false;
+    }
+  }
   const { stdout } = spawnSync('ps', ['-o', 'stat=', '-p', String(pid)], { encoding: 'utf8' });
   return /^[^Z]/.test(stdout.trim());
 }
@@ -50,18 +61,22 @@ test('Korean output that arrives in torn bytes stays whole', async () => {
   // The program writes half of the second syllable, and waits until the first has arrived on both outputs.
   const torn = script(`const bytes = Buffer.from('${text}');
     const write = (part) => [process.stdout, process.stderr].forEach((out) => out.write(part));
-    const alive = setInterval(() => {}, 1000);
-    process.on('SIGUSR2', () => { write(bytes.subarray(4)); clearInterval(alive); });
-    process.stdout.write(process.pid + ' ');
+    process.stdin.on('data', () => {}).on('end', () => write(bytes.subarray(4)));
     write(bytes.subarray(0, 4));`);
   const heard = { stdout: '', stderr: '' };
+  let input: Writable | undefined;
   const hear = (output: keyof typeof heard) => (piece: string) => {
     heard[output] += piece;
-    if (heard.stdout.endsWith('안') && heard.stderr === '안')
-      process.kill(parseInt(heard.stdout, 10), 'SIGUSR2');
+    if (heard.stdout === '안' && heard.stderr === '안') input!.end();
   };
-  const result = await runProcess(node, torn, { onStdout: hear('stdout'), onStderr: hear('stderr') });
-  expect(result).toEqual({ stdout: `${parseInt(heard.stdout, 10)} ${text}`, stderr: text });
+  const result = await runProcess(node, torn, {
+    feed: (stream) => {
+      input = stream;
+    },
+    onStdout: hear('stdout'),
+    onStderr: hear('stderr'),
+  });
+  expect(result).toEqual({ stdout: text, stderr: text });
   expect(heard).toEqual(result);
 });
 
@@ -86,15 +101,18 @@ test('a failed program tells what it wrote and how it was called', async () => {
   });
 });
 
-test('a stop without a signal of its own fails at once, and the program is gone soon after', async () => {
-  const { failure, pid } = await abortWhenUp(stubborn('SIGTERM'), { killGraceMs: 1000 });
-  expect(failure.message).toBe(`${node} cancelled`);
-  expect(failure.stdout).toBe(`${pid}\n`);
-  expect(isRunning(pid)).toBe(true);
-  await expect.poll(() => isRunning(pid)).toBe(false);
-});
+posixTest(
+  'a stop without a signal of its own fails at once, and the program is gone soon after',
+  async () => {
+    const { failure, pid } = await abortWhenUp(stubborn('SIGTERM'), { killGraceMs: 1000 });
+    expect(failure.message).toBe(`${node} cancelled`);
+    expect(failure.stdout).toBe(`${pid}\n`);
+    expect(isRunning(pid)).toBe(true);
+    await expect.poll(() => isRunning(pid)).toBe(false);
+  },
+);
 
-test.each([
+posixTest.each([
   { name: 'closes at once', ignored: [], graceMs: 60_000, graces: 0 },
   { name: 'needs SIGTERM', ignored: ['SIGINT'], graceMs: 200, graces: 1 },
   { name: 'ignores both', ignored: ['SIGINT', 'SIGTERM'], graceMs: 200, graces: 2 },
@@ -123,7 +141,9 @@ test('captured data ends at its cap, its limit and its signal', async () => {
   await expect(captureProcessOutput(node, bytes(100_000), { maxBytes: 100_000 })).resolves.toHaveLength(
     100_000,
   );
-  await expect(captureProcessOutput(node, bytes(100_001), { maxBytes: 100_000 })).rejects.toThrow(/^node /);
+  await expect(captureProcessOutput(node, bytes(100_001), { maxBytes: 100_000 })).rejects.toThrow(
+    /^node(\.exe)? /,
+  );
   await expect(captureProcessOutput(node, stubborn(), { timeoutMs: 100 })).rejects.toMatchObject({
     message: 'timeout',
     code: 'timeout',
@@ -139,7 +159,7 @@ test('captured data ends at its cap, its limit and its signal', async () => {
     stderr: '설명',
   });
   const failing = script(`process.stderr.write('가'.repeat(3000) + '끝 '); process.exitCode = 2`);
-  await expect(captureProcessOutput(node, failing)).rejects.toThrow(/^node 2: 가{298}끝$/);
+  await expect(captureProcessOutput(node, failing)).rejects.toThrow(/^node(\.exe)? 2: 가{298}끝$/);
 });
 
 test('ending this process ends its programs, on every road', async () => {

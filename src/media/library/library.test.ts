@@ -8,6 +8,7 @@ import type { Answer } from '#bridge/contract.ts';
 import { createOtherProjectsScan } from '#projects/other-projects.ts';
 import { projectFile } from '#projects/project-id.ts';
 import { eachUsageFile } from '#projects/usage-scan.ts';
+import { isPosix, posixTest } from '../../../test/posix.ts';
 import { createMediaProbe } from '../ffmpeg/media-probe.ts';
 import { createLibraryWrites } from '../library-writes.ts';
 import { prepareImageFile, runToClose } from '../pictures/image-convert.ts';
@@ -153,22 +154,25 @@ describe('adding', () => {
     expect(fs.existsSync(path)).toBe(false);
   });
 
-  test("another file under a video's name is set aside, and a link is never written through", async () => {
-    const { add, library } = openLibrary();
-    const long = put(
-      join(root, 'long.mp4'),
-      Buffer.concat([fs.readFileSync(video), Buffer.alloc(9_500_000, 'abcde')]),
-    );
-    const { path } = await add(long);
-    fs.appendFileSync(path, '!');
-    await add(long);
-    expect(fs.readFileSync(path).equals(fs.readFileSync(long))).toBe(true);
-    expect(fs.readdirSync(dirname(path)).filter((name) => name.startsWith('.stale-'))).toHaveLength(1);
-    fs.rmSync(path);
-    fs.symlinkSync(picture, path);
-    expect(await library.addVideoAsset(long)).toEqual({ ok: false, reason: 'unwritable' });
-    expect(fs.readdirSync(dirname(path)).filter((name) => name.startsWith('.incoming-'))).toEqual([]);
-  });
+  posixTest(
+    "another file under a video's name is set aside, and a link is never written through",
+    async () => {
+      const { add, library } = openLibrary();
+      const long = put(
+        join(root, 'long.mp4'),
+        Buffer.concat([fs.readFileSync(video), Buffer.alloc(9_500_000, 'abcde')]),
+      );
+      const { path } = await add(long);
+      fs.appendFileSync(path, '!');
+      await add(long);
+      expect(fs.readFileSync(path).equals(fs.readFileSync(long))).toBe(true);
+      expect(fs.readdirSync(dirname(path)).filter((name) => name.startsWith('.stale-'))).toHaveLength(1);
+      fs.rmSync(path);
+      fs.symlinkSync(picture, path);
+      expect(await library.addVideoAsset(long)).toEqual({ ok: false, reason: 'unwritable' });
+      expect(fs.readdirSync(dirname(path)).filter((name) => name.startsWith('.incoming-'))).toEqual([]);
+    },
+  );
 
   test("the sweep of broken-off imports spares another process's young ones", () => {
     const { assets } = openLibrary();
@@ -232,21 +236,24 @@ describe('what may be in use is never deleted', () => {
     ],
   ];
 
-  test.each(uses)('%s hides the file, and the sweep leaves it', async (_, usage, use) => {
-    const rig = openLibrary();
-    const { file, path } = await rig.add(picture);
-    use(rig, file);
-    expect(await rig.ask('qx:shorts:assets:remove', { kind: 'layers', file })).toEqual({
-      ok: true,
-      hidden: true,
-      usedBy: 1,
-      usedIn: [usage],
-    });
-    await rig.assets.sweepHidden(rig.writes.watchActivity());
-    expect(await rig.assets.list('layers')).toMatchObject([{ path, hidden: true }]);
-    await rig.add(picture);
-    expect((await rig.assets.list('layers'))[0]).not.toHaveProperty('hidden');
-  });
+  test.each(uses.filter(([what]) => isPosix || !what.includes('link')))(
+    '%s hides the file, and the sweep leaves it',
+    async (_, usage, use) => {
+      const rig = openLibrary();
+      const { file, path } = await rig.add(picture);
+      use(rig, file);
+      expect(await rig.ask('qx:shorts:assets:remove', { kind: 'layers', file })).toEqual({
+        ok: true,
+        hidden: true,
+        usedBy: 1,
+        usedIn: [usage],
+      });
+      await rig.assets.sweepHidden(rig.writes.watchActivity());
+      expect(await rig.assets.list('layers')).toMatchObject([{ path, hidden: true }]);
+      await rig.add(picture);
+      expect((await rig.assets.list('layers'))[0]).not.toHaveProperty('hidden');
+    },
+  );
 
   test('what nothing names is deleted, at once or by the next sweep', async () => {
     const { add, ask, assets, saveProject, hooks, writes } = openLibrary();

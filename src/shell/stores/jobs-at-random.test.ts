@@ -2,14 +2,15 @@ import { spawnSync } from 'node:child_process';
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { type ProcessFailure, runProcess } from '#kit/process/run-process.ts';
 import { createSegmentQueue } from '#kit/segment-queue.ts';
+import { posixTest } from '../../../test/posix.ts';
 import { createJobBoard, type JobRow } from './job-board.ts';
 import { createKeepAwake } from './keep-awake.ts';
 import { createTempFolders } from './temp-folders.ts';
 
-test('twenty jobs that are stopped at any moment leave nothing behind', async () => {
+posixTest('twenty jobs that are stopped at any moment leave nothing behind', async () => {
   const root = await mkdtemp(join(tmpdir(), 'jobs-'));
   const folders = createTempFolders(() => root);
   let pushed: JobRow[] = [];

@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, rm, symlink, utimes, writeFile } from 'node:fs
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { posixTest } from '../../../test/posix.ts';
 import { createTempFolders, type TempFolders } from './temp-folders.ts';
 
 const HOUR_MS = 3_600_000;
@@ -16,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(root, { recursive: true, force: true }));
 
-test('the sweep takes only old work folders and old stills', async () => {
+posixTest('the sweep takes only old work folders and old stills', async () => {
   const age = async (path: string, hours: number) => {
     const time = (Date.now() - hours * HOUR_MS) / 1000;
     await utimes(join(root, path), time, time);

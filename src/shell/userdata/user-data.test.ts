@@ -13,6 +13,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { posixTest } from '../../../test/posix.ts';
 import { createFsProbe, dirHasData, type Fs } from './folder-probe.ts';
 import {
   markSignedIn,
@@ -90,7 +91,7 @@ describe('what counts as data', () => {
   });
 });
 
-test('a folder is in use when its process lives or somebody answers at its socket', async () => {
+posixTest('a folder is in use when its process lives or somebody answers at its socket', async () => {
   mkdirSync(old);
   const alive = (options: object) =>
     createFsProbe({ host: 'here', platform: 'linux', ...options }).lockAlive(old);
@@ -114,7 +115,7 @@ test('a folder is in use when its process lives or somebody answers at its socke
 describe('the plan', () => {
   const running = (folder: string) => symlinkSync(`here-${process.pid}`, join(folder, 'SingletonLock'));
 
-  test('moves data into an empty place, and never under a running application', () => {
+  posixTest('moves data into an empty place, and never under a running application', () => {
     expect(plan()).toEqual({ action: 'none' });
     write(old, { 'projects/a': '1' });
     expect(plan()).toEqual({ action: 'move', from: old });

@@ -4,11 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { writeToyModel } from '../../../test/fixtures/toy-whisper-model.mjs';
+import { posixTest } from '../../../test/posix.ts';
 import {
   appendPreview,
   buildWhisperArgs,
   extractWav,
   parseWhisperSegmentLine,
+  resolveWhisperBinary,
   runProcess,
   runWhisper,
   stopAllChildren,
@@ -26,8 +28,10 @@ beforeAll(async () => {
   execFileSync('ffmpeg', ['-v', 'error', ...tone, wavPath]);
   const modelPath = join(dir, 'ggml-large-v3-turbo.bin');
   writeToyModel(modelPath, ['안녕하세요.', '오늘은 자막을 시험합니다.']);
+  const places = { resourcesPath: '', isPackaged: false, devBinDir: '.qx-bin' };
+  const binPath = resolveWhisperBinary({ ...places, platform: process.platform });
   // More threads would only slow down such a small model.
-  run = { binPath: '.qx-bin/whisper-cli', modelPath, wavPath, outBase: join(dir, 'heard'), threads: 2 };
+  run = { binPath, modelPath, wavPath, outBase: join(dir, 'heard'), threads: 2 };
 });
 afterAll(() => rm(dir, { recursive: true }));
 
@@ -87,7 +91,7 @@ test('success without a new transcript is a failure', async () => {
   expect(noSound).toMatchObject({ ok: false, reason: 'failed' });
 });
 
-test('only a run that may have failed for the alignment is tried again', async () => {
+posixTest('only a run that may have failed for the alignment is tried again', async () => {
   const counting = (failure: string) =>
     standIn(`require('fs').appendFileSync(${JSON.stringify(join(dir, 'calls'))}, args.includes('-dtw') ? 'D' : 'P');
       ${failure}`);
@@ -107,32 +111,35 @@ test('only a run that may have failed for the alignment is tried again', async (
   );
 });
 
-test('a stop is answered at once, or when the program is gone, even if it has to be killed', async () => {
-  const binPath = await standIn(`process.on('SIGTERM', () => {}); process.stderr.write('progress = 5%\\n');
+posixTest(
+  'a stop is answered at once, or when the program is gone, even if it has to be killed',
+  async () => {
+    const binPath = await standIn(`process.on('SIGTERM', () => {}); process.stderr.write('progress = 5%\\n');
     setInterval(() => {}, 1000);`);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const stopped = async (waitExit: boolean) => {
-    const hand = new AbortController();
-    const answer = vi.fn();
-    await new Promise<void>((begun) => {
-      const signal = hand.signal;
-      void runWhisper({ ...run, binPath, waitExit, signal, onProgress: () => begun() }).then(answer);
-    });
-    hand.abort();
-    await new Promise((later) => setImmediate(later));
-    return answer;
-  };
-  const cancelled = [{ ok: false, reason: 'cancelled', stderrTail: expect.any(String) }];
-  expect((await stopped(false)).mock.lastCall).toEqual(cancelled);
-  const atTheEnd = await stopped(true);
-  vi.advanceTimersByTime(2999);
-  expect(stopAllChildren()).toBe(2);
-  expect(atTheEnd).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1);
-  vi.useRealTimers();
-  await vi.waitFor(() => expect(atTheEnd.mock.lastCall).toEqual(cancelled), 5000);
-  await vi.waitFor(() => expect(stopAllChildren()).toBe(0), 5000);
-});
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const stopped = async (waitExit: boolean) => {
+      const hand = new AbortController();
+      const answer = vi.fn();
+      await new Promise<void>((begun) => {
+        const signal = hand.signal;
+        void runWhisper({ ...run, binPath, waitExit, signal, onProgress: () => begun() }).then(answer);
+      });
+      hand.abort();
+      await new Promise((later) => setImmediate(later));
+      return answer;
+    };
+    const cancelled = [{ ok: false, reason: 'cancelled', stderrTail: expect.any(String) }];
+    expect((await stopped(false)).mock.lastCall).toEqual(cancelled);
+    const atTheEnd = await stopped(true);
+    vi.advanceTimersByTime(2999);
+    expect(stopAllChildren()).toBe(2);
+    expect(atTheEnd).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(1);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(atTheEnd.mock.lastCall).toEqual(cancelled), 5000);
+    await vi.waitFor(() => expect(stopAllChildren()).toBe(0), 5000);
+  },
+);
 
 test("a video's first sound is heard, in its place also when it begins after the picture", async () => {
   const late = join(dir, 'late.mp4');
@@ -145,7 +152,7 @@ test("a video's first sound is heard, in its place also when it begins after the
   expect(wav.length / 32_000).toBeCloseTo(3.5, 1);
 });
 
-test('a failed program tells its name, its code and what it said', async () => {
+posixTest('a failed program tells its name, its code and what it said', async () => {
   const path = await standIn(`process.stderr.write('No space left on device'); process.exitCode = 1;`);
   await expect(runProcess(path, [])).rejects.toThrow('stand-in 가 1 로 끝났다: No space left on device');
   await expect(runProcess(join(dir, 'missing'), [])).rejects.toThrow('ENOENT');

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { afterAll, expect, test } from 'vitest';
 import { nodeProgram } from '../../../../test/node-program.ts';
+import { posixTest } from '../../../../test/posix.ts';
 import { fontTable } from '../../font-file.ts';
 import { decodeWoff2, MAX_OUTPUT } from './decode.ts';
 import { decodeWoff2Off } from './decode-off.ts';
@@ -21,26 +22,29 @@ function tableOf(font: Uint8Array, tag: string): Buffer {
   return Buffer.from(buffer, byteOffset, byteLength);
 }
 
-test('the sanitiser of browsers accepts a decoded font, and the reference decoder finds the same glyphs', () => {
-  const { sfnt, ext } = decodeWoff2(WEB_FONT)!;
-  const run = (program: string, file: string) =>
-    execFileSync(program, [file], { cwd: folder, stdio: 'pipe' });
-  writeFileSync(join(folder, `ours${ext}`), sfnt);
-  writeFileSync(join(folder, 'theirs.woff2'), WEB_FONT);
-  run('ots-sanitize', 'ours.ttf');
-  // The reference tool writes the same points with other flags, so our output is also passed through it before
-  // comparing.
-  run('woff2_compress', 'ours.ttf');
-  const [ours, theirs] = ['ours', 'theirs'].map((name) => {
-    run('woff2_decompress', `${name}.woff2`);
-    return readFileSync(join(folder, `${name}.ttf`));
-  });
-  for (const tag of ['glyf', 'hmtx', 'cmap'])
-    expect(tableOf(ours!, tag).equals(tableOf(theirs!, tag)), tag).toBe(true);
+posixTest(
+  'the sanitiser of browsers accepts a decoded font, and the reference decoder finds the same glyphs',
+  () => {
+    const { sfnt, ext } = decodeWoff2(WEB_FONT)!;
+    const run = (program: string, file: string) =>
+      execFileSync(program, [file], { cwd: folder, stdio: 'pipe' });
+    writeFileSync(join(folder, `ours${ext}`), sfnt);
+    writeFileSync(join(folder, 'theirs.woff2'), WEB_FONT);
+    run('ots-sanitize', 'ours.ttf');
+    // The reference tool writes the same points with other flags, so our output is also passed through it before
+    // comparing.
+    run('woff2_compress', 'ours.ttf');
+    const [ours, theirs] = ['ours', 'theirs'].map((name) => {
+      run('woff2_decompress', `${name}.woff2`);
+      return readFileSync(join(folder, `${name}.ttf`));
+    });
+    for (const tag of ['glyf', 'hmtx', 'cmap'])
+      expect(tableOf(ours!, tag).equals(tableOf(theirs!, tag)), tag).toBe(true);
 
-  const words = new Uint32Array(Uint8Array.from(Buffer.from(sfnt).swap32()).buffer);
-  expect(words.reduce((sum, word) => (sum + word) >>> 0)).toBe(0xb1b0afba);
-});
+    const words = new Uint32Array(Uint8Array.from(Buffer.from(sfnt).swap32()).buffer);
+    expect(words.reduce((sum, word) => (sum + word) >>> 0)).toBe(0xb1b0afba);
+  },
+);
 
 /** `stated` is the length written in the directory when it differs from the data's real length. */
 type Table = { tag: string; data: Buffer; version?: number; stated?: number; origLength?: number };

@@ -14,6 +14,7 @@ import { basename, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import { createMediaBinaryResolver } from '#media/media-binaries.ts';
+import { posixTest } from '../../../../test/posix.ts';
 import { createYtDlp, type YtDlp } from '../yt-dlp.ts';
 import { downloadVerified, parseSha256Sums } from './release.ts';
 import { createSelfUpdate } from './self-update.ts';
@@ -89,24 +90,27 @@ function setUp() {
   return { folder, targetPath, program, ship, start, hasRun, kept: () => readdirSync(dirname(targetPath)) };
 }
 
-test('a newer release takes over, in later runs only after its check, and gives way to a newer shipped one', async () => {
-  const { folder, ship, start, kept } = setUp();
-  ship('2023.03.04');
-  // No usable version is installed, so the first request waits for the update.
-  const options = `--ignore-config --no-plugin-dirs --js-runtimes node:${process.execPath}`;
-  expect(await start('2025.12.01').ask()).toBe(`2025.12.01 ${options} link`);
+posixTest(
+  'a newer release takes over, in later runs only after its check, and gives way to a newer shipped one',
+  async () => {
+    const { folder, ship, start, kept } = setUp();
+    ship('2023.03.04');
+    // No usable version is installed, so the first request waits for the update.
+    const options = `--ignore-config --no-plugin-dirs --js-runtimes node:${process.execPath}`;
+    expect(await start('2025.12.01').ask()).toBe(`2025.12.01 ${options} link`);
 
-  const second = start('2025.06.01');
-  expect(second.before).toBe(join(folder, 'yt-dlp'));
-  expect(await second.askLater()).toMatch(/^2025.12.01/);
-  expect(second.fetchImpl).toHaveBeenCalledOnce();
+    const second = start('2025.06.01');
+    expect(second.before).toBe(join(folder, 'yt-dlp'));
+    expect(await second.askLater()).toMatch(/^2025.12.01/);
+    expect(second.fetchImpl).toHaveBeenCalledOnce();
 
-  ship('2026.01.01');
-  expect(await start(null).askLater()).toMatch(/^2026.01.01/);
-  expect(kept()).toEqual([]);
-});
+    ship('2026.01.01');
+    expect(await start(null).askLater()).toMatch(/^2026.01.01/);
+    expect(kept()).toEqual([]);
+  },
+);
 
-test('bytes that nobody vouches for are never run, and a failed install changes nothing', async () => {
+posixTest('bytes that nobody vouches for are never run, and a failed install changes nothing', async () => {
   const { folder, targetPath, program, ship, start, hasRun, kept } = setUp();
   ship('2025.04.30');
   await start('2025.06.01').askLater();
