@@ -38,7 +38,7 @@ function changedParts(before: Clip, after: Clip): string[] {
 
 /**
  * Returns the commands that change only what is still as it was in `base`. They must be given in the order in which they
- * were built, since each may rely on the ones before it.
+ * were built. A command that relies on a refused one is refused, too.
  */
 export function commandsThatFit(
   commands: readonly EditCommand[],
@@ -46,41 +46,24 @@ export function commandsThatFit(
   now: Project,
 ): EditCommand[] {
   if (base === now) return [...commands];
-  /** Parts that the user has changed since, and those that a refused command would have changed. */
-  const taken = new Map<string, Set<string>>();
-  const takenIn = (id: string) => {
-    const clip = base.clips.find((each) => each.id === id);
-    const latest = now.clips.find((each) => each.id === id);
-    const known = taken.get(id) ?? new Set(clip && latest ? changedParts(clip, latest) : []);
-    taken.set(id, known);
-    return known;
-  };
-  const fitting: EditCommand[] = [];
-  /** Cuts, captions and elements that don't exist without a refused command. */
-  const missing = new Set<string>();
-  const ownerOf = (part: string) => part.replace(/\/.*/, '');
+  /** What the user has changed since, by clip. Undefined for a clip that he has removed. */
+  const byUser = new Map(
+    base.clips.map((clip) => {
+      const latest = now.clips.find(({ id }) => id === clip.id);
+      return [clip.id, latest && new Set(changedParts(clip, latest))];
+    }),
+  );
   let built = base;
-  for (const command of commands) {
+  return commands.filter((command) => {
     const next = applyCommand(built, command);
-    const changed = next.clips.flatMap((clip) => {
+    const fits = next.clips.every((clip) => {
       const before = built.clips.find(({ id }) => id === clip.id);
-      return before && before !== clip
-        ? changedParts(before, clip).map((part) => ({ id: clip.id, part }))
-        : [];
+      if (!before || before === clip || !byUser.has(clip.id)) return true;
+      const taken = byUser.get(clip.id);
+      return taken !== undefined && !changedParts(before, clip).some((part) => taken.has(part));
     });
-    const isTaken = changed.some(
-      ({ id, part }) =>
-        !now.clips.some((clip) => clip.id === id) || takenIn(id).has(part) || missing.has(ownerOf(part)),
-    );
-    if (isTaken) {
-      for (const { id, part } of changed) {
-        takenIn(id).add(part);
-        const clip = built.clips.find((each) => each.id === id)!;
-        if (![...partsOfClip(clip).keys()].some((name) => ownerOf(name) === ownerOf(part)))
-          missing.add(ownerOf(part));
-      }
-    } else fitting.push(command);
+    if (!fits || next === built) return false;
     built = next;
-  }
-  return fitting;
+    return true;
+  });
 }
