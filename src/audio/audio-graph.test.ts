@@ -1,5 +1,5 @@
-import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
+import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { buildAudioFadeFilter, buildAudioFilterChain, buildSourceVolumeFilter } from './audio-graph.ts';
 
@@ -12,7 +12,7 @@ test('a feature that is off adds nothing, and enhancement is on unless it is swi
   // Music that was selected but has no file counts as no music.
   expect(buildAudioFilterChain(12, music, null, null, 1, plain)).toBe(bare);
   expect(buildAudioFilterChain(12, null, null, null, 1, {})).toBe(
-    '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0[a]',
+    '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95:level=0:latency=1[a]',
   );
 });
 
@@ -26,7 +26,7 @@ test('music keeps its speed, ends with the body as played and gives way to the v
     '[a0duckraw]apad=pad_dur=5[a0duck]',
     '[bgmraw]apad=pad_dur=5[bgmpad]',
     '[bgmpad][a0duck]sidechaincompress=threshold=0.025:ratio=1.4:attack=35:release=450[bgm]',
-    '[a0mix][bgm]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0,afade=t=out:st=23.30:d=0.70[a]',
+    '[a0mix][bgm]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0:latency=1,afade=t=out:st=23.30:d=0.70[a]',
   ]);
 });
 
@@ -44,11 +44,11 @@ test('narration is mixed over everything, fades and music included, and lowers t
     '[0:a]asetpts=PTS-STARTPTS,volume=1,apad=pad_dur=5[aown]',
     '[aown][narrkey]sidechaincompress=threshold=0.025:ratio=4:attack=35:release=1000[a0]',
     '[a0]apad=pad_dur=5[a0pad]',
-    '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[amain]',
+    '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0:latency=1[amain]',
     `[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,${IN_STEREO},volume=0.800,adelay=2345|2345,apad=whole_dur=30.00,asplit=2[narr][narrkeyraw]`,
     '[narrkeyraw]apad=pad_dur=5[narrkey]',
     '[amain]apad=pad_dur=5[amainpad]',
-    '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0[a]',
+    '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0:latency=1[a]',
   ]);
 });
 
@@ -74,11 +74,21 @@ test.each([
 ])('%s with one channel is as loud as its file', (_, bgm, narration) => {
   const graph = buildAudioFilterChain(2, bgm, bgm, narration, 1, plain);
   const inputs = ['anullsrc=r=48000:cl=stereo:d=2', "aevalsrc='0.5*sin(3000*t)':s=48000:d=2"];
-  const sound = execFileSync('ffmpeg', [
-    ...['-v', 'error', ...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input])],
+  const sound = ffmpeg(
+    ...inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]),
     ...['-filter_complex', graph, '-map', '[a]', '-t', '1', '-f', 'f32le', '-'],
-  ]);
+  );
   const samples = new Float32Array(new Uint8Array(sound).buffer);
   expect(Math.max(...samples.filter((_sample, at) => at % 2 === 0))).toBeCloseTo(0.5, 2);
   expect(Math.max(...samples.filter((_sample, at) => at % 2 === 1))).toBeCloseTo(0.5, 2);
+});
+
+test('the voice is heard at its time, however much is mixed with it', () => {
+  const click = "aevalsrc='0.5*between(n,24000,24010)':s=48000:d=1";
+  const silence = 'anullsrc=r=48000:cl=mono:d=1';
+  const graph = buildAudioFilterChain(1, music, 'song', { from: 0, volume: 1 }, 2, plain);
+  const inputs = [click, silence, silence].flatMap((sound) => ['-f', 'lavfi', '-i', sound]);
+  const bytes = ffmpeg(...inputs, '-filter_complex', graph, '-map', '[a]', '-ac', '1', '-f', 's16le', '-');
+  const samples = new Int16Array(new Uint8Array(bytes).buffer);
+  expect(samples.findIndex((level) => Math.abs(level) > 3000)).toBe(24_000);
 });

@@ -18,15 +18,15 @@ import { getSpedUpDuration, getSpeedAudioFilter } from '#timing/playback-speed.t
 export const MIX_TAIL_PAD_SECONDS = 5;
 const PAD = `apad=pad_dur=${MIX_TAIL_PAD_SECONDS}`;
 
+/** Limits peaks without changing the volume. Without `latency`, the sound would be 5 ms late after each limiter. */
+export const LIMIT = 'alimiter=limit=0.95:level=0:latency=1';
 /** Adds the sounds without reducing their levels. Otherwise the voice would get quieter as soon as there is music. */
-export const MIX =
-  'amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95:level=0';
+export const MIX = `amix=inputs=2:duration=first:dropout_transition=0:normalize=0,${LIMIT}`;
 
 type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
 
 const COMPRESS = 'acompressor=threshold=-20dB:ratio=2.2:attack=8:release=140';
 const CLEAR_LOUDNESS = 'loudnorm=I=-15:TP=-1.3:LRA=9';
-const LIMIT = 'alimiter=limit=0.95:level=0';
 /** The noise filter delays the sound by 25 ms. They are cut off, so that the voice matches the lips. */
 const DENOISE = 'afftdn=nr=12:nf=-30:tn=1,atrim=start=0.025,asetpts=PTS-STARTPTS,apad=pad_dur=0.025';
 /**

@@ -16,6 +16,7 @@ import { layersAtMoment } from '../model/layers-at-moment.ts';
 import { blendAssFiles } from './blend-files.ts';
 import { buildLayerEvents } from './layer-events.ts';
 import { buildLayerFilters } from './layer-filters.ts';
+import { layersOfStretch } from './stretch.ts';
 
 const SIDE = 160;
 const RATE = 30;
@@ -159,6 +160,11 @@ test('a sticker and a video show the frames that a player shows, until the file 
   });
   expect((await draw(looping, 0.6)).slice(3, 15).map(counted)).toEqual([-1, 0, 1, 2, 3, 3, 4, 5, 6, 0, 1, 1]);
   expect(counted(await stillAt(looping, 0.48))).toBe(2);
+
+  // A part of the film goes on with the same frames, without decoding all earlier rounds.
+  const [part] = layersOfStretch(looping, 1.5, 0.4);
+  expect(part!.from).toBeGreaterThan(-7 / 25);
+  expect(await draw([part!], 0.4)).toEqual((await draw(looping, 1.9)).slice(1.5 * RATE));
 
   const playing = layersOf({ kind: 'video', path: video, w: 0.5, start: 0.77, from: 0.11 });
   const shown = (await draw(playing, 0.5)).map(counted);

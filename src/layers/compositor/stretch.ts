@@ -1,5 +1,8 @@
 /** Draws a part of the clip whose pictures have times from 0, although it comes later in the exported video. */
 import type { JoinedSeconds } from '#shared/clocks.ts';
+import type { AnimatedMeta } from '#shared/project/layers/animated-picture.ts';
+import type { ImageLayer } from '#shared/project/project-types.ts';
+import { MOTION } from '../model/image-motion.ts';
 import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 
 /**
@@ -29,6 +32,18 @@ export const burnAtTime = (at: number, burn: string) => atTime(at + 0.0005, burn
 const EDGE_SECONDS = 0.001;
 
 /**
+ * Skips the rounds that a moving sticker has already played, because each would be decoded again. Only whole rounds are
+ * skipped, so that its frames keep their times.
+ */
+function withoutPastRounds(sticker: ImageLayer, { frames, fps }: AnimatedMeta): LayerAtMoment {
+  const round = frames / fps;
+  const skipped = Math.floor(-sticker.from / round) * round;
+  // A sticker with an `animatedSince` has finished popping up.
+  if (skipped < MOTION.pop.settle) return sticker;
+  return { ...sticker, from: sticker.from + skipped, animatedSince: skipped };
+}
+
+/**
  * Returns the layers of this part with their times relative to its start. Layers that began earlier have a negative
  * start.
  */
@@ -41,9 +56,9 @@ export function layersOfStretch(
     .filter(({ from, to }) => from <= at + seconds && to >= at)
     .map((layer) => {
       const moved = { ...layer, from: layer.from - at - EDGE_SECONDS, to: layer.to - at + EDGE_SECONDS };
+      if (moved.from >= 0) return moved;
       // The already shown part of a video is skipped.
-      return moved.kind === 'video' && moved.from < 0
-        ? { ...moved, from: 0, start: (moved.start ?? 0) - moved.from }
-        : moved;
+      if (moved.kind === 'video') return { ...moved, from: 0, start: (moved.start ?? 0) - moved.from };
+      return moved.kind === 'image' && moved.animated ? withoutPastRounds(moved, moved.animated) : moved;
     });
 }

@@ -9,7 +9,10 @@ import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 
-/** In a still, an animated picture needs to know for how many seconds it has been visible. */
+/**
+ * In a still or a part of a film, an animated picture needs to know for how many seconds it has been visible before
+ * `from`.
+ */
 export type LayerAtMoment = Layer & { animatedSince?: number };
 
 /** Includes both ends, as in the export. */

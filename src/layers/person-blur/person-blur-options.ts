@@ -16,6 +16,7 @@ export interface PersonBlurServices {
   fingerprintFile(path: string): Promise<string>;
   probeSource(path: string): Promise<DecodedPicture | null>;
   readMasks(projectId: string): Promise<StoredMask[]>;
+  maskFrameStarts(path: string): Promise<number[]>;
   log(kind: string, message: string): void;
 }
 
@@ -57,12 +58,19 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
     if (!hasFrameTimes(mask) && !source.uniform) return missing('no-times-vfr');
     const startFrame = startFrameFor(mask, at);
     const { path, fps, width, height } = mask;
+    if (!cache.has(path))
+      cache.set(
+        path,
+        services.maskFrameStarts(path).catch(() => []),
+      );
+    const startByte = ((await cache.get(path)) as number[])[startFrame];
+    if (startByte === undefined) return missing('damaged');
     return {
       personBlur: {
         look,
         mask: {
           path,
-          startFrame,
+          startByte,
           fps,
           width,
           height,

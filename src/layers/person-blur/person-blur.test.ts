@@ -9,7 +9,7 @@ import type { PersonBlur } from '#shared/project/project-types.ts';
 import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment } from '#shared/render/render-types.ts';
-import { readPersonMaskMetas } from '#vision/masks/mask-files.ts';
+import { maskFrameStarts, readPersonMaskMetas } from '#vision/masks/mask-files.ts';
 import { MASK_VERSION, type StoredMask } from '#vision/masks/person-mask.ts';
 import { writeDiscMask } from '#vision/testing/disc-mask.ts';
 import { createPersonBlurOptions, type PersonBlurServices } from './person-blur-options.ts';
@@ -65,6 +65,7 @@ test.each([
       fingerprintFile: async () => 'f',
       probeSource: createMediaProbe(String).decodedPicture,
       readMasks: () => readPersonMaskMetas(root),
+      maskFrameStarts,
       log() {},
     });
 
@@ -101,6 +102,7 @@ test('without a usable mask a cut is drawn plain, with a warning and its reason 
     [{ fingerprintFile: async () => 'another' }, 'no-cover'],
     [{ readMasks: async () => [{ ...mask, end: 1.999 } as StoredMask] }, 'no-cover'],
     [{ probeSource: async () => ({ ...SIZE, colours, uniform: false }) }, 'no-times-vfr'],
+    [{ maskFrameStarts: async () => [0, 99] }, 'damaged'],
   ];
   for (const [change, reason] of table) {
     const [log, warn] = [vi.fn(), vi.fn()];
@@ -108,6 +110,7 @@ test('without a usable mask a cut is drawn plain, with a warning and its reason 
       fingerprintFile: async () => 'f',
       probeSource: async () => ({ ...SIZE, colours, uniform: true }),
       readMasks: async () => [mask as StoredMask],
+      maskFrameStarts: async () => Array.from({ length: 270 }, (_, frame) => 100 * frame),
       log,
       ...change,
     });

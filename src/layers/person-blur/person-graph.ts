@@ -46,13 +46,15 @@ export function ticksExpression(ticks: readonly number[]): string {
   return stepSum('N', terms);
 }
 
-function maskSource({ path, startFrame, fps, tb, ticks }: PersonMask, escapePath: EscapePath): string {
+function maskSource({ path, startByte, fps, tb, ticks }: PersonMask, escapePath: EscapePath): string {
   // Frames after the listed times would get the time 0, so the mask ends there.
   const clock =
     tb && ticks
-      ? `:end_frame=${startFrame + ticks.length},settb=${tb},setpts='${ticksExpression(ticks)}'`
-      : `,settb=AVTB,setpts=N/(${decimalText(fps)}*TB)`;
-  return `movie='${escapePath(path)}':f=png_pipe,trim=start_frame=${startFrame}${clock},format=gray`;
+      ? `trim=end_frame=${ticks.length},settb=${tb},setpts='${ticksExpression(ticks)}'`
+      : `settb=AVTB,setpts=N/(${decimalText(fps)}*TB)`;
+  // Earlier frames aren't read, because a long mask would be decoded from its start for every cut.
+  const rest = escapePath(`subfile,,start,${startByte},end,0,,:${path}`);
+  return `movie='${rest}':f=png_pipe,${clock},format=gray`;
 }
 
 /** Converts `[pbb]` to the background `[pbl]` and the mask `[pbm0]`. */

@@ -239,7 +239,8 @@ export interface RenderPlan {
 /** The mask of the persons in one cut, as the filter graph needs it. */
 export interface PersonMask {
   path: string;
-  startFrame: number;
+  /** Where the first needed frame begins in the file. */
+  startByte: number;
   fps: number;
   width: number;
   height: number;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fingerprintFile } from '#projects/fingerprint.ts';
 import { projectDir, projectFile } from '#projects/project-id.ts';
 import { registerMaskChannels, type WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
-import { readPersonMaskMetas } from '#vision/masks/mask-files.ts';
+import { maskFrameStarts, readPersonMaskMetas } from '#vision/masks/mask-files.ts';
 import { startMaskRefiner } from '#vision/masks/mask-refiner.ts';
 import { MASK_DIR } from '#vision/masks/person-mask.ts';
 import { stopAllSync } from '#vision/masks/write-mask.ts';
@@ -18,6 +18,7 @@ export function maskStoreOf({ folders }: Core) {
     fingerprintFile,
     maskDirOf,
     readMasks: (projectId: string) => readPersonMaskMetas(maskDirOf(projectId)),
+    maskFrameStarts,
   };
 }
 

@@ -2,10 +2,10 @@
  * Manages the masks in a project's folder. A mask exists only once its description file does, which is written last.
  */
 
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { open, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { rm } from '#kit/patient-files.ts';
-import { MASK_VERSION, type StoredMask } from './person-mask.ts';
+import { MASK_VERSION, type StoredMask, wholePngs } from './person-mask.ts';
 
 async function readMask(dir: string, stem: string): Promise<StoredMask | null> {
   const path = join(dir, `${stem}.pngs`);
@@ -26,6 +26,28 @@ export async function readPersonMaskMetas(dir: string): Promise<StoredMask[]> {
   const stems = names.filter((name) => name.endsWith('.json')).map((name) => name.slice(0, -'.json'.length));
   const masks = await Promise.all(stems.map((stem) => readMask(dir, stem).catch(() => null)));
   return masks.filter((mask) => mask !== null);
+}
+
+/** Far more than one frame needs. */
+const WINDOW_BYTES = 2 ** 22;
+
+/** Returns where each frame begins in a mask's file, which may be too long to be read as a whole. */
+export async function maskFrameStarts(path: string): Promise<number[]> {
+  const file = await open(path);
+  try {
+    const starts: number[] = [];
+    const window = Buffer.alloc(WINDOW_BYTES);
+    for (let at = 0; ; ) {
+      const { bytesRead } = await file.read(window, 0, WINDOW_BYTES, at);
+      const frames = wholePngs(window.subarray(0, bytesRead));
+      const last = frames.at(-1);
+      if (!last) return starts;
+      for (const [offset] of frames) starts.push(at + offset);
+      at += last[0] + last[1];
+    }
+  } finally {
+    await file.close();
+  }
 }
 
 const removeAll = (dir: string, names: string[]) =>

@@ -118,20 +118,29 @@ const IEND = 0x49454e44;
 /** Size of a chunk's length, type and checksum. */
 const CHUNK_BYTES = 12;
 
-/** Returns the position of each PNG in a series, or null when the data is damaged. */
-export function pngFrameOffsets(bytes: Uint8Array): [offset: number, length: number][] | null {
+type PngPlace = [offset: number, length: number];
+
+/** Returns the positions of the PNGs in a series, up to the first that is cut off or damaged. */
+export function wholePngs(bytes: Uint8Array): PngPlace[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const frames: [number, number][] = [];
+  const frames: PngPlace[] = [];
   for (let at = 0; at < bytes.length; ) {
     const start = at;
-    if (PNG_SIGNATURE.some((byte, index) => bytes[start + index] !== byte)) return null;
+    if (PNG_SIGNATURE.some((byte, index) => bytes[start + index] !== byte)) return frames;
     at += PNG_SIGNATURE.length;
     for (let type = 0; type !== IEND; at += CHUNK_BYTES + view.getUint32(at)) {
-      if (at + CHUNK_BYTES > bytes.length) return null;
+      if (at + CHUNK_BYTES > bytes.length) return frames;
       type = view.getUint32(at + 4);
     }
-    if (at > bytes.length) return null;
+    if (at > bytes.length) return frames;
     frames.push([start, at - start]);
   }
-  return frames.length > 0 ? frames : null;
+  return frames;
+}
+
+/** Returns the position of each PNG in a series, or null when the data is damaged. */
+export function pngFrameOffsets(bytes: Uint8Array): PngPlace[] | null {
+  const frames = wholePngs(bytes);
+  const [offset, length] = frames.at(-1) ?? [0, 0];
+  return length > 0 && offset + length === bytes.length ? frames : null;
 }

@@ -1,6 +1,6 @@
 /** Adds the clips' sound and the music to a baked film. The picture is copied without encoding. */
 import { basename } from 'node:path';
-import { getBgmFadeSeconds, MIX_TAIL_PAD_SECONDS } from '#audio/audio-graph.ts';
+import { getBgmFadeSeconds, LIMIT, MIX_TAIL_PAD_SECONDS } from '#audio/audio-graph.ts';
 import { mixAll } from '#audio/mix-all.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
@@ -16,8 +16,6 @@ const MUSIC_BED_VOLUME = 0.35;
 /** Sound that begins later than the picture stays in sync. */
 const IN_ITS_PLACE = 'aresample=48000:async=1:first_pts=0';
 const SOUND_FORMAT = `aformat=sample_fmts=fltp:sample_rates=48000,${IN_STEREO}`;
-/** Limits peaks without changing the volume or delaying the sound. */
-const LIMIT = 'alimiter=limit=0.95:level=0:latency=1';
 const DUCK = 'sidechaincompress=threshold=0.03:ratio=6:attack=20:release=400';
 
 export interface MixInput {
