@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatAssTime } from '#ass/ass-text.ts';
 import { CENTERED_TEMPLATES, MOTION_TEMPLATES, normalizeMotionLines, parseSetTemplate } from './catalogue.ts';
+import { usualSeconds } from './entrance.ts';
 import { readEvent } from './kit/read-events.ts';
 import { motionBoxOf } from './motion-box.ts';
 import { motionEvents } from './motion-graphics.ts';
@@ -128,8 +129,9 @@ test.each<[object, string[]]>([
 test('a news band stands still when its text fits, and else runs until its last words stand in it', () => {
   const runOf = (text: string, to = 60) => {
     const { events } = drawn({ ...layer, template: 'news-ticker', lines: ['속보', text], to });
-    const [, from, end, until] = /\\move\((\d+),\d+,(-?\d+),\d+,300,(\d+)\)/.exec(events.at(-1)!) ?? [];
-    return from ? [Number(from) - Number(end), Number(until) - 300] : null;
+    const [, from, end, starts, until] =
+      /\\move\((\d+),\d+,(-?\d+),\d+,(\d+),(\d+)\)/.exec(events.at(-1)!) ?? [];
+    return from ? [Number(from) - Number(end), Number(until) - Number(starts)] : null;
   };
   expect(runOf('오늘만 텀블러 2만 4,900원')).toBeNull();
   const long = Array(7).fill('텀블러를').join(' ');
@@ -137,5 +139,7 @@ test('a news band stands still when its text fits, and else runs until its last 
   const [way, ms] = runOf(long)!;
   expect(way! / 160).toBeCloseTo(3, 1);
   expect(way! / ms!).toBeCloseTo(0.15, 2);
-  expect(runOf(long, 4)).toEqual([255, 1700]);
+  // With too little time, it runs a little faster and doesn't come to the end.
+  expect(runOf(long, 4)).toEqual([330, 1760]);
+  expect(usualSeconds({ template: 'news-ticker', lines: ['속보', long] })).toBeGreaterThan(way! / 150);
 });

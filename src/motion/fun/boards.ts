@@ -256,7 +256,9 @@ export function newsTicker(k: MotionKit): void {
   const rests = words.map((_, first) => words.slice(first).join(' '));
   const rest = rests.find((text) => infoEm(text) * size <= room + 1) ?? rests.at(-1)!;
   const hidden = (infoEm(body) - infoEm(rest)) * size;
-  const runMs = Math.min(Math.max(0, k.ms - 300), (1000 * hidden) / (150 * U));
+  const wholeRun = (1000 * hidden) / (150 * U);
+  const runMs = Math.min(Math.max(0, k.ms - 300), wholeRun);
+  if (hidden > 0) k.entered(Math.min(k.ms, 300 + wholeRun));
   const end = start - (150 * U * runMs) / 1000;
   const runs = hidden > 0 ? moveTag([start, y, end, y, 300, 300 + Math.round(runMs)]) : '';
   emit(k, start, y, body, size, {
