@@ -50,7 +50,7 @@ const COUNTERS =
 const NUMERALS = '(?:한|두|세|네|다섯|열)';
 /** 세 in 세트 is no numeral, so a word of its own or a known counter must follow it. */
 const COUNT = new RegExp(
-  `(?<![\\p{L}\\d+,.])((?:매?월간?|매달|매년|연간?|하루|일주일|\\d+ ?\\+ ?\\d+|\\d+ ?[가-힣a-z]{1,3}?|${NUMERALS}(?: [가-힣]{1,3}?|${COUNTERS}))당?)(?:에는?|은|는)? ?$`,
+  `(?<![\\p{L}\\d+,.])((?:첫 ?[가-힣]{1,2}?|매?월간?|매달|매년|연간?|하루|일주일|\\d+ ?\\+ ?\\d+|\\d+ ?[가-힣a-z]{1,3}?|${NUMERALS}(?: [가-힣]{1,3}?|${COUNTERS}))당?)(?:에는?|은|는|가|(?<=[잔병장통팩캔판번명권벌근분개])이)? ?$`,
   'iu',
 );
 
