@@ -1,19 +1,15 @@
 import iconv from 'iconv-lite';
+import { decodeText } from '#shared/read-text.ts';
 
 /** Reads Korean Windows text (code page 949). Node's own "euc-kr" silently damages syllables such as 똠 and 뷁. */
 export const decodeKorean = (bytes: Buffer): string => iconv.decode(bytes, 'cp949');
 
 /**
- * Reads a text file as UTF-16 if it has a byte order mark, as UTF-8 if that is valid, and otherwise as Korean Windows
- * text.
+ * Reads a text file as UTF-16 or UTF-8 if it is one of them, and otherwise as Korean Windows text. A damaged UTF-8 file
+ * may begin with a byte order mark.
  */
-export function decodeTextFile(bytes: Buffer): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return iconv.decode(bytes, 'utf-16le');
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return iconv.decode(bytes, 'utf-16be');
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
+export const decodeTextFile = (bytes: Buffer): string =>
+  decodeText(bytes, () => {
     const hasUtf8Mark = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf;
     return decodeKorean(bytes.subarray(hasUtf8Mark ? 3 : 0));
-  }
-}
+  });

@@ -1,6 +1,7 @@
 // Reads a subtitle file that the user provides instead of having the speech transcribed.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
+import { plainSubtitle } from '#shared/subtitle-text.ts';
 
 export interface SubtitleCue {
   start: SourceSeconds;
@@ -8,32 +9,21 @@ export interface SubtitleCue {
   text: string;
 }
 
-const CLOCK = String.raw`(?:(\d+):)?(\d{1,2}):(\d{2})[,.](\d{1,3})`;
+const CLOCK = String.raw`(?:(\d+):)?(\d{1,2}):(\d{2})(?:[,.](\d{1,3}))?`;
 const TIMING = new RegExp(String.raw`^\s*${CLOCK}\s*-->\s*${CLOCK}`);
-/** Matches the first line of a cue with its number. Some programs leave no empty line before it. */
-const CUE_HEAD = new RegExp(String.raw`\n(?=(?:\d+[^\S\n]*\n)?[^\S\n]*${CLOCK}\s*-->)`, 'g');
-const MARKUP = /<[^>]*>|\{\\[^}]*\}/g;
-const ENTITIES: Record<string, string> = {
-  '&lt;': '<',
-  '&gt;': '>',
-  '&quot;': '"',
-  '&nbsp;': ' ',
-  '&lrm;': '',
-  '&rlm;': '',
-  '&amp;': '&',
-};
 
 function secondsOf([hours = '0', minutes = '0', seconds = '0', fraction = '0']: string[]): SourceSeconds {
   return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) + Number(`0.${fraction}`);
 }
 
+/**
+ * Returns what is said in the lines between two timings. Text after an empty line still belongs to the cue, but notes,
+ * style sheets and numbered blocks without a time don't.
+ */
 function textOf(lines: readonly string[]): string {
-  return lines
-    .join(' ')
-    .replace(MARKUP, '')
-    .replace(/&[a-z]+;/g, (entity) => ENTITIES[entity] ?? entity)
-    .replace(/\s+/g, ' ')
-    .trim();
+  const blocks = `\n${lines.join('\n')}`.split(/\n(?:[^\S\n]*\n)+/);
+  const said = blocks.filter((block, at) => at === 0 || !/^(?:NOTE|STYLE|REGION)\b|^\d+\s*\n/.test(block));
+  return plainSubtitle(said.join('\n'));
 }
 
 /**
@@ -41,15 +31,20 @@ function textOf(lines: readonly string[]): string {
  * use as shadows, are dropped.
  */
 function inOrder(cues: readonly SubtitleCue[]): SubtitleCue[] {
-  const byStart = new Map<SourceSeconds, SubtitleCue>();
+  const byStart = new Map<SourceSeconds, { end: SourceSeconds; texts: Set<string> }>();
   for (const { start, end, text } of cues) {
-    const other = byStart.get(start) ?? { end, text };
-    const texts = new Set([other.text, text]);
-    byStart.set(start, { start, end: Math.max(end, other.end), text: [...texts].join(' ') });
+    const together = byStart.get(start) ?? { end, texts: new Set() };
+    together.end = Math.max(end, together.end);
+    together.texts.add(text);
+    byStart.set(start, together);
   }
-  const sorted = [...byStart.values()].toSorted((one, other) => one.start - other.start);
+  const sorted = [...byStart].toSorted(([one], [other]) => one - other);
   return sorted
-    .map((cue, place) => ({ ...cue, end: Math.min(cue.end, sorted[place + 1]?.start ?? cue.end) }))
+    .map(([start, { end, texts }], place) => ({
+      start,
+      end: Math.min(end, sorted[place + 1]?.[0] ?? end),
+      text: [...texts].join(' '),
+    }))
     .filter((cue) => cue.end > cue.start);
 }
 
@@ -57,23 +52,25 @@ function inOrder(cues: readonly SubtitleCue[]): SubtitleCue[] {
  * YouTube's automatic captions roll upwards: the upper line of each cue repeats the lower line of the cue before it, or
  * is blank.
  */
-function withoutRolledLines(text: string): string {
-  return /<[\d:.]+><c>/.test(text) ? text.replace(/(-->.*\n).*\n(?=.)/g, '$1') : text;
-}
+const ROLLING = /<[\d:.]+><c>/;
+const withoutRolledLine = (lines: readonly string[]) => (lines[1] ? lines.slice(1) : lines);
 
 /** Reads SRT and WebVTT. Blocks without a time or a text are skipped. */
 export function parseSubtitleFile(file: string | null | undefined): {
   cues: SubtitleCue[];
   format: 'srt' | 'vtt';
 } {
-  const text = withoutRolledLines((file ?? '').replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'));
-  const blocks = text.replace(CUE_HEAD, '\n\n').split(/\n[^\S\n]*\n\s*/);
-  const cues = blocks.flatMap((block) => {
-    const lines = block.split('\n').filter((line) => line.trim());
-    const at = lines.findIndex((line) => TIMING.test(line));
-    const [, ...clock] = TIMING.exec(lines[at] ?? '') ?? [];
-    const said = textOf(lines.slice(at + 1));
-    if (clock.length === 0 || !said) return [];
+  const text = (file ?? '').replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
+  const isRolling = ROLLING.test(text);
+  const lines = text.split('\n');
+  const timings = lines.flatMap((line, at) => {
+    const clock = TIMING.exec(line)?.slice(1);
+    return clock ? { clock, at, head: headOf(lines, at) } : [];
+  });
+  const cues = timings.flatMap(({ clock, at }, place) => {
+    const shown = lines.slice(at + 1, timings[place + 1]?.head);
+    const said = textOf(isRolling ? withoutRolledLine(shown) : shown);
+    if (!said) return [];
     return [
       {
         start: roundSeconds(secondsOf(clock.slice(0, 4))),
@@ -83,4 +80,13 @@ export function parseSubtitleFile(file: string | null | undefined): {
     ];
   });
   return { cues: inOrder(cues), format: /^\s*WEBVTT/.test(text) ? 'vtt' : 'srt' };
+}
+
+/**
+ * Returns the first line of a cue: the one before its times if that has the cue's number or, after an empty line, its
+ * name. Some programs leave no empty line before the number.
+ */
+function headOf(lines: readonly string[], timing: number): number {
+  const [before = '', above = ''] = [lines[timing - 1], lines[timing - 2]];
+  return /^\d+\s*$/.test(before) || (before.trim() && !above.trim()) ? timing - 1 : timing;
 }

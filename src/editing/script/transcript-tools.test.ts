@@ -26,6 +26,26 @@ test('subtitle files of both kinds become the same lines', () => {
   expect(parseSubtitleFile(dense).cues.map(({ text }) => text)).toEqual(['하나', '3', '둘']);
 });
 
+test.each([
+  ['<서울에서> 만나요', '<서울에서> 만나요'],
+  ['3 < 5 그리고 7 > 2', '3 < 5 그리고 7 > 2'],
+  ['<font color="#fff">카페</font>&#39;s caf&eacute;<br>끝', "카페's café 끝"],
+  ['- 하나\n\n- 둘', '- 하나 - 둘'],
+  ['하나\n\nNOTE 메모\n둘째 줄', '하나'],
+])('the subtitle %j is read as %j', (written, text) => {
+  const { cues } = parseSubtitleFile(`1\n00:00:01 --> 00:00:03\n${written}\n\n2\n0:05 --> 0:06\n끝`);
+  expect(cues).toEqual([
+    { start: 1, end: 3, text },
+    { start: 5, end: 6, text: '끝' },
+  ]);
+});
+
+test('a subtitle file of a megabyte of stray marks is read in a moment', () => {
+  // An expression that searched on from each mark would take hours.
+  const stray = '<{\\ -->&'.repeat(120_000);
+  expect(parseSubtitleFile(`1\n00:01 --> 00:02\n${stray}`).cues[0]!.text.length).toBeGreaterThan(500_000);
+});
+
 test('captions that roll as on YouTube say each line once', () => {
   const { cues } = parseSubtitleFile(`WEBVTT
 Kind: captions

@@ -61,6 +61,7 @@ test.each([
   ['utf-8', '안녕'],
   ['cp949', '안녕 똠'],
   ['utf-16le', '안녕'],
+  ['utf-16be', '안녕 하세요'],
 ])('the text of a file in %s is read', async (encoding, text) => {
   const { dir, ask } = captionRig('old.srt');
   writeFileSync(join(dir, 'old.srt'), iconv.encode(text, encoding, { addBOM: encoding === 'utf-16le' }));

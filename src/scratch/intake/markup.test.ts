@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { attrOf, decodeEntities, scanTags, tidyLines } from './markup.ts';
+import { attrOf, finishText, scanTags, tidyLines } from './markup.ts';
 
 /** Returns the page with each reported tag as [name]. */
 function scanned(page: string): string {
@@ -30,15 +30,15 @@ it('gets through megabytes of stray marks', () => {
   expect(scanned(`${stray}b>`)).toHaveLength(stray.length + 2);
 });
 
-it('decodes references once, and drops those that name nothing', () => {
-  expect(decodeEntities('&AMP;lt; &#xAC00;&#45208; a&nbsp;b &amp c')).toBe('&lt; 가나 a b &amp c');
-  expect(decodeEntities('50&times;30cm, &minus;18&deg;C &plusmn;2, &euro;5')).toBe('50×30cm, −18°C ±2, €5');
-  expect(decodeEntities('&#0;&#xD800;&#x110000;&eacute;&valueOf;')).toBe('');
+it('reads references once, and leaves no blank lines', () => {
+  expect(finishText(['&amp;lt; &#xAC00;&#45208; a&nbsp;b', ' caf&eacute; &valueOf;'])).toBe(
+    '&lt; 가나 a b café &valueOf;',
+  );
   expect(tidyLines(' 가\u200b \t나\r\n\n\u00a0\n다 ')).toBe('가 나\n다');
 });
 
 it('reads an attribute by its whole name, however it is quoted', () => {
   const tag = `img data-src='a.jpg?x=1&amp;y=2' SRC = "b&nbsp;.jpg" width=120`;
   const values = ['src', 'data-src', 'width', 'alt'].map((name) => attrOf(tag, name));
-  expect(values).toEqual(['b.jpg', 'a.jpg?x=1&y=2', '120', '']);
+  expect(values).toEqual(['b\u00a0.jpg', 'a.jpg?x=1&y=2', '120', '']);
 });

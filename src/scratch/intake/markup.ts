@@ -3,59 +3,14 @@
  * so the time grows only with the length of the input.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises';
-
-export const XML_NAMED: ReadonlyMap<string, string> = new Map(
-  Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }),
-);
-
-const NAMED: ReadonlyMap<string, string> = new Map([
-  ...XML_NAMED,
-  ...Object.entries({
-    nbsp: ' ',
-    middot: '·',
-    hellip: '…',
-    ndash: '–',
-    mdash: '—',
-    lsquo: '‘',
-    rsquo: '’',
-    ldquo: '“',
-    rdquo: '”',
-    copy: '©',
-    reg: '®',
-    trade: '™',
-    // Without these entities, sizes, temperatures and prices would be misread.
-    times: '×',
-    deg: '°',
-    minus: '−',
-    plusmn: '±',
-    le: '≤',
-    ge: '≥',
-    euro: '€',
-    pound: '£',
-    yen: '¥',
-    bull: '•',
-    rarr: '→',
-  }),
-]);
+import { decodeHTMLStrict } from 'entities/decode';
 
 /** When the closing ">" is farther away than this, the "<" is plain text. */
 const TAG_MAX = 4096;
 /** This many characters take a few milliseconds. */
 const STRETCH = 2 ** 17;
 
-const REFERENCE = /&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|([a-z]{2,8}));/gi;
 const TAG_NAME = /^(\/?)([a-z][\w:.-]*)/i;
-
-const isCharacter = (code: number) => code > 0 && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff);
-
-/** Replaces entities by characters. Unknown entities are removed. */
-export function decodeEntities(text: string, table = NAMED): string {
-  return text.replace(REFERENCE, (_whole, hex?: string, decimal?: string, name?: string) => {
-    if (name) return table.get(name.toLowerCase()) ?? '';
-    const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
-    return isCharacter(code) ? String.fromCodePoint(code) : '';
-  });
-}
 
 /** Reduces white space to single spaces, and removes empty lines. */
 export function tidyLines(text: string): string {
@@ -66,7 +21,7 @@ export function tidyLines(text: string): string {
     .join('\n');
 }
 
-export const finishText = (pieces: readonly string[]) => tidyLines(decodeEntities(pieces.join('')));
+export const finishText = (pieces: readonly string[]) => tidyLines(decodeHTMLStrict(pieces.join('')));
 
 /** `tag` is the text between "<" and ">". `name` is in lower case. */
 export type OnTag = (tag: string, name: string, isEnd: boolean, isSelfClosing: boolean) => void;
@@ -132,7 +87,7 @@ export function attrOf(tag: string, name: string): string {
     new RegExp(`(?:^|\\s)${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, 'i');
   attributePatterns.set(name, pattern);
   const found = pattern.exec(tag);
-  return found ? decodeEntities(found[1] ?? found[2] ?? found[3]!, XML_NAMED) : '';
+  return found ? decodeHTMLStrict(found[1] ?? found[2] ?? found[3]!) : '';
 }
 
 export function classWords(tag: string): string[] {

@@ -1,8 +1,9 @@
 /** Extracts the text of subtitle files and of the XML that word processors write. */
-import { decodeEntities, scanTags, tidyLines, XML_NAMED } from '../markup.ts';
+import { decodeXML } from 'entities/decode';
+import { plainSubtitle } from '#shared/subtitle-text.ts';
+import { scanTags, tidyLines } from '../markup.ts';
 
 const NOT_SPOKEN = /^\d+$|-->|^(WEBVTT|NOTE|STYLE|REGION)\b/;
-const CAPTION_MARKS = /<[^<>]*>|\{\\[^{}]*\}/g;
 
 /** Returns the spoken lines of an SRT or VTT file. Lines that rolling captions repeat are kept once. */
 export function captionText(text: string): string {
@@ -10,7 +11,7 @@ export function captionText(text: string): string {
     .split('\n')
     .map((line) => line.trim())
     .filter((line) => !NOT_SPOKEN.test(line))
-    .map((line) => decodeEntities(line.replace(CAPTION_MARKS, '')).trim())
+    .map(plainSubtitle)
     .filter(Boolean)
     .filter((line, index, lines) => line !== lines[index - 1])
     .join('\n');
@@ -37,7 +38,7 @@ export function xmlRunsText(xml: string, prefix: string): string {
       else if (!isEnd && marks.has(name)) pieces.push(marks.get(name)!);
     },
     (text) => {
-      if (isInRun && !isSecond) pieces.push(decodeEntities(text, XML_NAMED));
+      if (isInRun && !isSecond) pieces.push(decodeXML(text));
     },
   );
   return tidyLines(pieces.join(''));

@@ -128,7 +128,7 @@ describe('word processors', () => {
       content: `<!DOCTYPE x [<!ENTITY own SYSTEM "file:///etc/passwd">]><hp:p><hp:t>${text}</hp:t>밖</hp:p>`,
     });
     const hwpx = zipOf([section(10, '열&own;'), section(0, '영<hp:lineBreak/>&#x3042;'), section(2, '둘')]);
-    expect(await read('a.hwpx', hwpx)).toMatchObject({ text: '영\nあ\n둘\n열' });
+    expect(await read('a.hwpx', hwpx)).toMatchObject({ text: '영\nあ\n둘\n열&own;' });
   });
 });
 

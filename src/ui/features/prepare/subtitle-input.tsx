@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { writtenTranscript } from '#editing/script/transcript-tools.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
+import { decodeText } from '#shared/read-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FileField } from '#ui/kit/controls/file-field.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
@@ -13,17 +14,8 @@ const SURE_PERCENT = 70;
 const MOST_BYTES = 20 * 1024 * 1024;
 
 /** Reads a subtitle file. Older Korean files often don't use Unicode. */
-async function textOf(file: File): Promise<string> {
-  const bytes = await file.arrayBuffer();
-  const [first, second] = new Uint8Array(bytes);
-  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('euc-kr').decode(bytes);
-  }
-}
+const textOf = async (file: File) =>
+  decodeText(new Uint8Array(await file.arrayBuffer()), (bytes) => new TextDecoder('euc-kr').decode(bytes));
 
 interface SubtitleInputProps {
   ref: Ref<{ open: () => void }>;
