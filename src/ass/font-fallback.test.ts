@@ -37,7 +37,6 @@ test.each([
     String.raw`30이에요 10일, {\fs40}5{\b1}에\N{\rSpaced}5이{\rPlain}5이`,
     String.raw`3{\fsp6}0{\fsp0}이에요 10일, {\fs40}{\fsp4}5{\fsp0}{\b1}에\N{\rSpaced}{\fsp4.5}5{\fsp-1.5}이{\rPlain}5이`,
   ],
-  ['a backslash before the tag', '\\\\🔥', '\\\\\u2060{\\fnNoto Emoji}🔥{\\fnJua}'],
 ])('%s', (_, text, expected) => {
   expect(written(text)).toEqual({ text: expected ?? text, missing: [] });
 });

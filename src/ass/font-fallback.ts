@@ -16,12 +16,6 @@ const JOINED = /[\u200d\u20e3\u{1f1e6}-\u{1f1ff}\u{1f3fb}-\u{1f3ff}]/u;
 /** An invisible letter. Without any letter in an event, libass doesn't join most emoji. */
 const LETTER = '\u180e';
 const FONT_TAGS = /\\(fn|fsp|fs(?=\d)|r|p(?=\d))([^\\}]*)/g;
-/** An invisible character that keeps a typed backslash from escaping the brace after it. */
-const WORD_JOINER = '\u2060';
-
-/** Prepares a text so that a block of tags can follow it. */
-export const beforeTags = (text: string) => (text.endsWith('\\') ? text + WORD_JOINER : text);
-
 /** Returns the character that is drawn behind a part of an event, or nothing at the end of a line. */
 function letterAfter(parts: readonly string[], index: number): string {
   const next = parts.findIndex((part, at) => at > index && part !== '' && !part.startsWith('{'));
@@ -36,11 +30,11 @@ interface TextLook {
 
 /** Spaces a figure wider where a gap must follow it. `next` is the character behind the text. */
 const withFigureGaps = (text: string, next: string, { font, size, spacing }: TextLook) =>
-  text.replace(/\\?\d/g, (figure, at: number) => {
-    const gap = figureGapsIn(figure.slice(-1) + (text.charAt(at + figure.length) || next), font);
+  text.replace(/\d/g, (figure, at: number) => {
+    const gap = figureGapsIn(figure + (text.charAt(at + 1) || next), font);
     if (gap === 0) return figure;
     const wide = roundTo(Number(spacing) + gap * Number(size), 1);
-    return `${beforeTags(figure.slice(0, -1))}{\\fsp${wide}}${figure.slice(-1)}{\\fsp${spacing}}`;
+    return `{\\fsp${wide}}${figure}{\\fsp${spacing}}`;
   });
 
 export function withFallbackFonts(
@@ -90,7 +84,7 @@ export function withFallbackFonts(
         // libass doesn't join characters when letter spacing is set, so it is switched off for emoji.
         const [close, spaced] = isJoined && Number(spacing) ? ['\\fsp0', `\\fsp${spacing}`] : ['', ''];
         const drawn = isJoined ? LETTER + run : run;
-        written = `${beforeTags(written)}{\\fn${fallback.family}${close}}${beforeTags(drawn)}{\\fn${font}${spaced}}`;
+        written += `{\\fn${fallback.family}${close}}${drawn}{\\fn${font}${spaced}}`;
       }
     }
     return written;

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { escapeAssText } from '#ass/ass-text.ts';
 import { lineAnchors, positionTag, splitAssLines, splitCaptionIntoLines } from './caption-line-split.ts';
 
 test('lines part at real breaks only, and the first word keeps its colour to itself', () => {
   expect(splitAssLines('첫 줄\\N둘째 줄\\N')).toEqual(['첫 줄', '둘째 줄', '']);
-  expect(splitAssLines('C:\\\\New\\\\\\N끝')).toEqual(['C:\\\\New\\\\', '끝']);
+  expect(splitAssLines(escapeAssText('C:\\New\\\n끝'))).toEqual(['C:\\\u2060New\\\u2060', '끝']);
   expect(splitCaptionIntoLines('{\\fad(18,28)}{\\c&H00F5FF&}강조\\N다음')).toEqual({
     prefix: '{\\fad(18,28)}',
     lines: ['{\\c&H00F5FF&}강조', '다음'],

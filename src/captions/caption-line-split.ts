@@ -16,15 +16,8 @@ export function formatPos(value: number): string {
   return String(roundTo(value, 2));
 }
 
-/** Splits ASS text at its line breaks. A `\N` that the user typed is stored as `\\N` and isn't a line break. */
-export function splitAssLines(text: string): string[] {
-  const lines = [''];
-  for (const part of text.split(/(\\\\|\\N)/)) {
-    if (part === '\\N') lines.push('');
-    else lines[lines.length - 1] += part;
-  }
-  return lines;
-}
+/** Splits ASS text at its line breaks. */
+export const splitAssLines = (text: string): string[] => text.split('\\N');
 
 /**
  * Splits a caption into lines. The first group of tags belongs to the whole caption and goes into every line. The group

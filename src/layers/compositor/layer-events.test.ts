@@ -36,7 +36,7 @@ test.each<[object, string]>([
     { anim: 'typing', text: '\n가 나' },
     String.raw`\fad(0,200)}{\alpha&HFF&\t(0,1,\1a&H00&\3a&HAA&\4a&H00&)}가{\alpha&HFF&\t(55,56,\1a&H00&\3a&HAA&\4a&H00&)} {`,
   ],
-  [{ anim: 'typing', text: '\\가' }, '\\\\\u2060{\\alpha'],
+  [{ anim: 'typing', text: '\\가' }, '\\\u2060{\\alpha'],
   [
     { anim: 'typing', text: '👍🏽가'.normalize('NFD') },
     '}👍🏽{\\alpha&HFF&\\t(55,56,\\1a&H00&\\3a&HAA&\\4a&H00&)}가',

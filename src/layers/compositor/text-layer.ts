@@ -3,7 +3,6 @@
 import { alphaText, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
-import { beforeTags } from '#ass/font-fallback.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -67,7 +66,7 @@ function placeTag({ x, y, anim }: TextLayer, playRes: PlayRes): string {
 function typedLetter(letter: string): string {
   if (letter.endsWith('\n')) return '\\N';
   if (/\s/.test(letter)) return ' ';
-  return beforeTags(escapeAssText(letter));
+  return escapeAssText(letter);
 }
 
 /** The text is trimmed like all others, so that it ends at the same place. */

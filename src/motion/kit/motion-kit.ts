@@ -150,11 +150,7 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions, pace 
     entryEnd = Math.max(entryEnd, Math.round(end) || 0);
   }
 
-  /**
-   * libass can't escape a backslash. A double one is shown twice, and still turns a following N into a line break or a
-   * following block into text. So a word joiner is added after a single backslash.
-   */
-  const esc = (text = '') => escapeAssText(text).replaceAll('\\\\', '\\\u2060');
+  const esc = (text = '') => escapeAssText(text);
 
   const paced = (seconds: number) => (pace === 1 ? seconds : from + (seconds - from) / pace);
   const pacedTags = (text: string) =>

@@ -51,7 +51,7 @@ export function dialogueText(ass: string, styleName: string): string {
   return (text ?? '')
     .replace(/\{[^}]*\}/g, '')
     .replaceAll('\\N', ' ')
-    .replaceAll('\\\\', '\\')
+    .replaceAll('\u2060', '')
     .trim();
 }
 
