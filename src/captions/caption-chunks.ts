@@ -215,13 +215,39 @@ export function rebalanceCaptionRenderChunks(
 
 const flatten = (text: string) => collapse(normalizeCaptionText(text));
 
+/**
+ * Lays a text out with the usual number of characters per line. While a line is wider than the frame, because of large
+ * letters, their spacing or many capitals, it is laid out again with fewer.
+ */
+export function layOutInFrame<Laid extends readonly string[] | null>(
+  layout: string | undefined,
+  options: CaptionTextOptions,
+  layOut: (budget: number) => Laid,
+): Laid {
+  const { widthShare = () => 0 } = options;
+  let budget = getCaptionRenderMaxLineChars(layout, options);
+  for (;;) {
+    const laid = layOut(budget);
+    const tooWide = (laid ?? []).flatMap((text) => text.split('\n')).filter((line) => widthShare(line) > 1);
+    if (tooWide.length === 0 || budget === 1) return laid;
+    const fitting = tooWide.map((line) => Math.floor(getCaptionLineMeasure(line) / widthShare(line)));
+    budget = Math.max(1, Math.min(budget - 1, ...fitting));
+  }
+}
+
 /** Divides a caption into cue texts with their line breaks. Every word appears in exactly one cue. */
-export function splitCaptionTextIntoRenderChunks(
+export const splitCaptionTextIntoRenderChunks = (
   text: string,
   layout: string | undefined,
   options: CaptionTextOptions = {},
+): string[] => layOutInFrame(layout, options, (budget) => splitIntoChunks(text, budget, layout, options));
+
+function splitIntoChunks(
+  text: string,
+  budget: number,
+  layout: string | undefined,
+  options: CaptionTextOptions,
 ): string[] {
-  const budget = getCaptionRenderMaxLineChars(layout, options);
   const maxLines = shouldPreferSingleLineCaption(layout, options) ? 1 : 2;
   const fits = (piece: string) => splitPhraseIntoLines(piece, budget, maxLines) !== null;
 
@@ -241,7 +267,7 @@ export function splitCaptionTextIntoRenderChunks(
 
   const merged = mergeShortCaptionRenderChunks(chunks, budget, maxLines);
   return rebalanceCaptionRenderChunks(merged, budget, maxLines, Math.ceil(merged.length / 3))
-    .map((chunk) => wrapEditedCaptionTextForRender(chunk, layout, options))
+    .map((chunk) => wrapChunk(chunk, budget, layout, options))
     .filter(Boolean);
 }
 
@@ -249,13 +275,19 @@ export function splitCaptionTextIntoRenderChunks(
  * The text as one cue of at most two lines. When the text doesn't fit, only its first chunk is returned, so callers
  * must compare the visible lengths.
  */
-export function wrapEditedCaptionTextForRender(
+export const wrapEditedCaptionTextForRender = (
   text: string,
   layout: string | undefined,
   options: CaptionTextOptions = {},
+): string => layOutInFrame(layout, options, (budget) => [wrapChunk(text, budget, layout, options)])[0]!;
+
+function wrapChunk(
+  text: string,
+  budget: number,
+  layout: string | undefined,
+  options: CaptionTextOptions,
 ): string {
   const flat = flatten(text);
-  const budget = getCaptionRenderMaxLineChars(layout, options);
   if (shouldPreferSingleLineCaption(layout, options) && getVisibleCaptionLength(flat) <= budget) return flat;
   const lines =
     layoutPhraseLines(flat, budget, 2, shouldBalanceCaptionLines(text, options)) ??

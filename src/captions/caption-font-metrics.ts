@@ -110,6 +110,16 @@ function unitPx({ emPx, upem }: FontMetrics): number {
   return emPx / (scaleX / 100) / upem / fontSize;
 }
 
+/** Measures a text in any installed font, as a share of the font size. Null for a font that can't be read. */
+export function emsMeasurer(fonts: MeasuredFonts, family: string): ((text: string) => number) | null {
+  const metrics = fonts.metricsOf(family);
+  const measure = metrics && fonts.advancesOf(family);
+  const line = measure ? { ...metrics, measure } : fonts.ownWidthsOf?.(family);
+  if (!line) return null;
+  const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
+  return (text) => ((line.measure(text) / line.upem) * line.emPx) / fontSize / (scaleX / 100);
+}
+
 export function textWidthMeasurer(fontsDir: string | null, family: string): TextWidth | null {
   const measure = loadFontAdvances(fontsDir, family);
   if (!measure) return null;

@@ -8,7 +8,7 @@ import { getCaptionFontMetrics } from './caption-font-table.ts';
 
 export interface CaptionFontOverride {
   /** Options that replace the payload's caption options. */
-  extra: Pick<CaptionRenderOptions, 'captionFontFamily' | 'captionAnimation'>;
+  extra: Pick<CaptionRenderOptions, 'captionFontFamily' | 'captionAnimation' | 'captionEms'>;
   warnings: ('box-unavailable' | 'invalid-font-family' | 'font-unavailable')[];
 }
 

@@ -3,6 +3,7 @@
  * the pixels per em differ between fonts and had to be measured: with 가 at font size 100, at the captions' scale of 103
  * %, on a grid of 1080×1920.
  */
+import { estimateCharEm } from '#shared/char-width.ts';
 import type { FontMetrics } from '#shared/render/caption-types.ts';
 
 export const CAPTION_FONT_METRICS_BASIS = {
@@ -44,6 +45,16 @@ export const CAPTION_FONT_METRICS: ReadonlyMap<string, FontMetrics> = new Map([
   ['Gowun Batang', row('GowunBatang-Regular.ttf', 1000, 71.099, 22, 83, 63.3)],
   ['Nanum Pen', row('NanumPenScript-Regular.ttf', 1000, 101.654, 17, 69, 60)],
 ]);
+
+/**
+ * Estimates a text's width as a share of the font size, for code without the font files. Only the width of Korean
+ * letters is exact.
+ */
+export function usualCaptionEms(family: string): (text: string) => number {
+  const usual = CAPTION_FONT_METRICS.get('Pretendard')!.letter;
+  const factor = (CAPTION_FONT_METRICS.get(family)?.letter ?? usual) / usual;
+  return (text) => Array.from(text).reduce((sum, letter) => sum + estimateCharEm(letter) * factor, 0);
+}
 
 /** Null for fonts without measures, such as the user's own. */
 export function getCaptionFontMetrics(family: string): FontMetrics | null {

@@ -116,10 +116,9 @@ export function buildFinalCaptionExtras(
  * The options as they apply in a layout. Captions at the place `bottom-info` have no box and no style of their own, but
  * can be switched off.
  */
-export function captionOptionsIn(
-  layout: string | undefined,
-  options: CaptionRenderOptions,
-): CaptionRenderOptions {
+export function captionOptionsIn<
+  Options extends Pick<CaptionRenderOptions, 'captionStyle' | 'captionBackground' | 'textPositionPreset'>,
+>(layout: string | undefined, options: Options): Options {
   if (!isBottomInfo(layout, options)) return options;
   const captionStyle = options.captionStyle === 'none' ? 'none' : 'outline';
   return { ...options, captionStyle, captionBackground: 'none' };

@@ -26,6 +26,7 @@ import {
 } from './word-texts.ts';
 
 const BASE = scaleTags(BASE_SCALE);
+const peakOf = (animation: CaptionAnimation) => scaleTags(traitsOf(animation).peakScale ?? BASE_SCALE);
 
 type WordsWriter = (
   cueText: string,
@@ -62,12 +63,12 @@ const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
   'slide-up': STILL,
   'slide-up-group': STILL,
   'fade-in-group': STILL,
-  'pop-group': { cue: () => transform(0, 120, scaleTags(112)) + transform(120, 220, BASE) },
+  'pop-group': { cue: () => transform(0, 120, peakOf('pop-group')) + transform(120, 220, BASE) },
   'stretch-group': { cue: () => `\\fscx0${transform(0, 220, `\\fscx${BASE_SCALE}`)}` },
   'bounce-group': {
     cue: () =>
       scaleTags(0) +
-      transform(0, 140, scaleTags(118)) +
+      transform(0, 140, peakOf('bounce-group')) +
       transform(140, 230, scaleTags(96)) +
       transform(230, 300, BASE),
   },

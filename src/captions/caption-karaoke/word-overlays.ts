@@ -45,20 +45,21 @@ export function overlayScaleX(width: number, gaps: readonly number[]): number {
 }
 
 /** The white space between a word and its neighbour, or the free space at the end of the line. */
-function gapTo(tokens: PlacedToken[], at: number, step: -1 | 1, edgeSpace: number | undefined) {
+function gapTo(tokens: PlacedToken[], at: number, step: -1 | 1, edgeSpace: number) {
   const hasNeighbour = tokens[at + 2 * step]?.word;
   return hasNeighbour ? tokens[at + step]!.width : edgeSpace;
 }
 
 /**
  * Null when the places of the words can't be computed. Without `edgeSpace`, words at the ends of a line may grow
- * freely.
+ * into half of the space that is left to the frame's edge.
  */
 export function planWordOverlays(
   cueText: string,
   wordTimings: readonly WordTiming[],
   { eventStart, eventEnd, edgeSpace, ...geometry }: WordGeometry & EventWindow & { edgeSpace?: number },
 ): WordOverlayPlan | null {
+  const { playResX = 1080 } = geometry;
   // Characters that are missing in the font are drawn in another font with unknown widths.
   if (!geometry.measureAdvance?.covers(cueText)) return null;
   const layout = layoutCueWords(cueText, geometry);
@@ -77,7 +78,10 @@ export function planWordOverlays(
         plan.push(null);
         continue;
       }
-      const gaps = [gapTo(tokens, at, -1, edgeSpace), gapTo(tokens, at, 1, edgeSpace)];
+      const gaps = [
+        gapTo(tokens, at, -1, edgeSpace ?? 2 * x),
+        gapTo(tokens, at, 1, edgeSpace ?? 2 * (playResX - x - width)),
+      ];
       // A word whose highlight ends during the caption's fade-out keeps its copy to the end, and both fade together.
       const fadeOut = lit.offCs > lastCs - CUE_FADE_OUT_MS / 10;
       const offCs = fadeOut ? lastCs : lit.offCs;
@@ -88,10 +92,7 @@ export function planWordOverlays(
         cx: x + width / 2,
         // The middle of the line's height, not of the visible letters, because `\an5` centres lines.
         cy: top + layout.lineHeight / 2,
-        scaleX: overlayScaleX(
-          width,
-          gaps.filter((gap) => gap !== undefined),
-        ),
+        scaleX: overlayScaleX(width, gaps),
         startCs: eventStartCs + lit.onCs,
         endCs: eventStartCs + offCs,
         onMs: lit.onCs * 10,

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { PlayRes } from '#shared/render/caption-types.ts';
 import { copyFonts } from '../../../scripts/fonts.mjs';
 
 const WIDTH = 1080;
@@ -16,7 +17,7 @@ export interface Ink {
 }
 
 /** `fontsDir` contains the built-in fonts. `inkAt` returns the bounds of all bright pixels at each moment. */
-export async function createTextDrawing() {
+export async function createTextDrawing(frame: PlayRes = { x: WIDTH, y: HEIGHT }) {
   const folder = mkdtempSync(join(tmpdir(), 'drawn-text-'));
   const fontsDir = join(folder, 'fonts');
   await copyFonts(fontsDir);
@@ -26,7 +27,7 @@ export async function createTextDrawing() {
       writeFileSync(join(folder, 'text.ass'), document);
       const times = seconds.reduceRight((rest, time, at) => `if(eq(N,${at}),${time},${rest})`, '0');
       const filter = `settb=1/1000,setpts='(${times})/TB',ass=text.ass:fontsdir=fonts,format=gray`;
-      const source = `color=black:s=${WIDTH}x${HEIGHT}:r=1:d=${seconds.length},format=gbrp`;
+      const source = `color=black:s=${frame.x}x${frame.y}:r=1:d=${seconds.length},format=gbrp`;
       const { stdout, stderr } = spawnSync(
         'ffmpeg',
         [
@@ -46,20 +47,20 @@ export async function createTextDrawing() {
         ],
         { cwd: folder, maxBuffer: 2 ** 30 },
       );
-      const size = WIDTH * HEIGHT;
+      const size = frame.x * frame.y;
       if (stdout.length !== size * seconds.length) throw new Error(`frames are missing: ${stderr}`);
-      return seconds.map((_, at) => inkOf(stdout.subarray(at * size, (at + 1) * size)));
+      return seconds.map((_, at) => inkOf(stdout.subarray(at * size, (at + 1) * size), frame));
     },
     close: () => rmSync(folder, { recursive: true }),
   };
 }
 
-function inkOf(frame: Uint8Array): Ink {
-  const ink = { x0: WIDTH, y0: HEIGHT, x1: 0, y1: 0 };
+function inkOf(frame: Uint8Array, { x: width, y: height }: PlayRes): Ink {
+  const ink = { x0: width, y0: height, x1: 0, y1: 0 };
   for (let at = frame.findIndex(isBright); at < frame.length; at += 1) {
     if (!isBright(frame[at]!)) continue;
-    const x = at % WIDTH;
-    const y = Math.floor(at / WIDTH);
+    const x = at % width;
+    const y = Math.floor(at / width);
     ink.x0 = Math.min(ink.x0, x);
     ink.x1 = Math.max(ink.x1, x + 1);
     ink.y0 = Math.min(ink.y0, y);

@@ -254,6 +254,8 @@ export interface CaptionTextOptions
   > {
   /** The document's grid. When absent, the rules for a 9:16 frame apply. */
   playRes?: PlayRes;
+  /** Returns the share of the frame's free width that a line takes. Lines with more than 1 are broken earlier. */
+  widthShare?: (line: string) => number;
 }
 
 /** The render options that decide which captions appear when. */
@@ -313,6 +315,9 @@ export interface CaptionRenderOptions
     > {
   sourceAspectRatio?: number | null;
   emphasisKeywords?: readonly EmphasisKeyword[];
+
+  /** Measures a text in the captions' font, as a share of the font size. Estimated when absent. */
+  captionEms?: (text: string) => number;
 
   // This field and the next ones are added from the render plan.
   onCaptionWarning?: (code: string) => void;

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
+import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { registerAudioChannels } from '#audio/audio-channels.ts';
-import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
+import { emsMeasurer, measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { type CaptionFontOverride, resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
 import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';
@@ -49,8 +50,12 @@ function createRenderer(core: Core): Renderer {
     tempRoot: folders.shortsTempRoot,
   });
 
-  const fontOverride = (payload: RenderPayload) =>
-    resolveCaptionFontOverride(payload, getRenderFontFamilies());
+  const fontOverride = (payload: RenderPayload) => {
+    const override = resolveCaptionFontOverride(payload, getRenderFontFamilies());
+    const { family } = resolveCaptionFontConfig({ ...payload, ...override.extra });
+    const captionEms = emsMeasurer(measuredFontsIn(getRenderFontsDir()), family);
+    return captionEms ? { ...override, extra: { ...override.extra, captionEms } } : override;
+  };
   const brandMark = createBrandDrawing(getRenderFontsDir);
   const { isLibraryFile, isAllowedBackgroundPath, isAllowedLayerPath, isBrandMarkPathAllowed } =
     core.libraryPaths;

@@ -11,6 +11,7 @@ import type {
   EmphasisKeyword,
   RenderCandidate,
 } from '#shared/render/caption-types.ts';
+import { captionWidthShare } from '../style/caption-width.ts';
 import { buildCaptionEvents } from './build-caption-events.ts';
 
 export function buildCaptionEventsForCandidate({
@@ -35,6 +36,7 @@ export function buildCaptionEventsForCandidate({
     captions: candidate?.captions ?? [],
     options: {
       ...captionOptionsIn(clip.layout, options),
+      widthShare: captionWidthShare(clip.layout, options),
       speechGaps: candidate?.speechGaps ?? [],
       emphasisTags: captionEmphasisTags(options),
       onCut,

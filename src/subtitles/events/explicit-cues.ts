@@ -1,8 +1,8 @@
 /** Reads the cues that the user fixed in caption editing, as they are stored with a caption line. */
 import {
   getCaptionLineMeasure,
-  getCaptionRenderMaxLineChars,
   getVisibleCaptionLength,
+  layOutInFrame,
   layoutPhraseLines,
   normalizeCaptionText,
   shouldBalanceCaptionLines,
@@ -46,11 +46,13 @@ function timeOf(record: Record<string, unknown> | null): CueTime {
 }
 
 function linesOfCue(text: string, layout: string | undefined, options: CaptionTextOptions): string[] | null {
-  const budget = getCaptionRenderMaxLineChars(layout, options);
-  // Line breaks that the user typed stay as long as the lines fit.
   const typed = text.split('\n');
-  if (typed.length === 2 && typed.every((line) => getCaptionLineMeasure(line) <= budget)) return typed;
-  return layoutPhraseLines(typed.join(' '), budget, 2, shouldBalanceCaptionLines(text, options));
+  return layOutInFrame(layout, options, (budget) =>
+    // Line breaks that the user typed stay as long as the lines fit.
+    typed.length === 2 && typed.every((line) => getCaptionLineMeasure(line) <= budget)
+      ? typed
+      : layoutPhraseLines(typed.join(' '), budget, 2, shouldBalanceCaptionLines(text, options)),
+  );
 }
 
 function shareTime(texts: string[], { fromSeconds, toSeconds }: CueTime): CaptionCue[] {

@@ -13,6 +13,8 @@ interface AnimationTraits {
    * position tag per event, so such a caption has a move tag and no plain position.
    */
   rise?: { px: number; ms: number };
+  /** The whole caption grows to this scale for a moment, in percent. Captions rest at 103 %. */
+  peakScale?: number;
   /**
    * Set for animations after whose first moments the words rest in their places, so that highlighter boxes can lie
    * behind them. The boxes fade in within this many milliseconds.
@@ -39,7 +41,7 @@ const TRAITS = {
   neon: { fadeInMs: 0, litColor: 'always' },
   'slide-up': { fadeInMs: SOFT_MS, rise: { px: 30, ms: 150 } },
   'fade-in-group': { fadeInMs: 150, highlighterFadeInMs: 150 },
-  'pop-group': { fadeInMs: SOFT_MS, highlighterFadeInMs: 220 },
+  'pop-group': { fadeInMs: SOFT_MS, highlighterFadeInMs: 220, peakScale: 112 },
   'slide-up-group': { fadeInMs: SOFT_MS, rise: { px: 30, ms: 150 } },
   'stretch-group': { fadeInMs: SOFT_MS, highlighterFadeInMs: 220 },
   typing: { fadeInMs: 0 },
@@ -47,7 +49,7 @@ const TRAITS = {
   elevate: { fadeInMs: 0 },
   'highlight-stream': { fadeInMs: 0, hasBoxes: true, litColor: 'always' },
   'box-line': { fadeInMs: SOFT_MS, hasBoxes: true, litColor: 'always' },
-  'bounce-group': { fadeInMs: SOFT_MS },
+  'bounce-group': { fadeInMs: SOFT_MS, peakScale: 118 },
   'elevate-group': { fadeInMs: 150, rise: { px: 60, ms: 260 } },
 } as const satisfies Record<string, AnimationTraits>;
 

@@ -1,10 +1,10 @@
-import { getCaptionRenderMaxLineChars } from '#captions/caption-line-budget.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import {
   MAX_CAPTION_LINE_CHARS,
   MAX_CAPTION_OUTLINE,
   MIN_CAPTION_LINE_CHARS,
 } from '#shared/project/editor-limits.ts';
+import { captionLineChars } from '#subtitles/style/caption-width.ts';
 import { isBoxedCaption } from '#subtitles/style/text-style.ts';
 import { EdgeFields } from '#ui/features/looks/edge-fields.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
@@ -67,14 +67,15 @@ export function CaptionEdges() {
 export function LineLength() {
   const design = useDesign();
   const { layout, aspect, maxLineChars } = design;
-  const chars = getCaptionRenderMaxLineChars(layout, { ...design, playRes: geometryFor(aspect).playRes });
+  const look = { ...design, playRes: geometryFor(aspect).playRes };
+  const chars = captionLineChars(layout, look);
   return (
     <>
       <LookSlider
         label={CAPTION_LOOK_TEXTS.lineLength}
         value={chars}
         min={MIN_CAPTION_LINE_CHARS}
-        max={MAX_CAPTION_LINE_CHARS}
+        max={captionLineChars(layout, { ...look, maxLineChars: MAX_CAPTION_LINE_CHARS })}
         name="caption-line-length"
         commandFor={(length) => designCommand({ maxLineChars: length })}
       >

@@ -16,8 +16,11 @@ import { TitlePanel } from '#ui/features/title/title-panel.tsx';
 
 const clipId = 'clip';
 /** Two sentences with a pause between them. */
-const talk = transcriptOf('오늘은 아침부터 친구들하고 동쪽에 있는 작은 바다에 왔어요', '정말 좋네요');
-for (const part of [...talk.words.slice(8), talk.sentences[1]!]) {
+const talk = transcriptOf(
+  '우리는 이른 아침에 친구들하고 동쪽 바다에 와서 밥을 먹고 모래밭을 오래 걸었어요',
+  '정말 좋네요',
+);
+for (const part of [...talk.words.slice(12), talk.sentences[1]!]) {
   part.start += 4;
   part.end += 4;
 }

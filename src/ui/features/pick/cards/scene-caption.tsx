@@ -5,6 +5,7 @@ import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import type { TranscriptSentence } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { getCaptionStyleOptions } from '#subtitles/style/caption-style.ts';
+import { captionWidthShare } from '#subtitles/style/caption-width.ts';
 import styles from '../pick.module.css';
 
 /** The distance between two lines, relative to the font size. */
@@ -13,7 +14,8 @@ const LINE_HEIGHT = 1.1;
 /** Returns the part of a sentence that the film shows at a moment, with its line breaks. */
 function pieceAt(sentence: TranscriptSentence, at: SourceSeconds, film: RenderPayload): string {
   const { text, start, end } = sentence;
-  const pieces = splitCaptionTextIntoRenderChunks(text, film.layout, film);
+  const widthShare = captionWidthShare(film.layout, film);
+  const pieces = splitCaptionTextIntoRenderChunks(text, film.layout, { ...film, widthShare });
   let unsaid = (getVisibleCaptionLength(text) * (at - start)) / (end - start);
   for (const piece of pieces) {
     unsaid -= getVisibleCaptionLength(piece);

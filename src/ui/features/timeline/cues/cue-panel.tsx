@@ -1,8 +1,8 @@
 import { Fragment, useEffect, useRef, useState } from 'react';
-import { getCaptionRenderMaxLineChars } from '#captions/caption-line-budget.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Clip, Cue } from '#shared/project/project-types.ts';
+import { captionLineChars } from '#subtitles/style/caption-width.ts';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { type CaptionFrameSet, captionFramesOf, markFrameJoins } from '#ui/features/looks/caption-frames.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -33,7 +33,7 @@ async function askFrames(clip: Clip, captionId: string): Promise<CaptionFrameSet
   const set = captionFramesOf(line.caption, line.cut, project.transcript?.words ?? [], rows);
   const { playRes } = geometryFor(payload.aspect);
   return markFrameJoins(set, {
-    lineChars: LINES_OF_CUE * getCaptionRenderMaxLineChars(payload.layout, { ...payload, playRes }),
+    lineChars: LINES_OF_CUE * captionLineChars(payload.layout, { ...payload, playRes }),
   });
 }
 
