@@ -9,7 +9,8 @@ import { replaceTempPath } from './replace-export.ts';
 const freePathBeside = (path: string) =>
   chooseExportPath({
     dir: dirname(path),
-    fileName: basename(path),
+    // The held file may have a number already.
+    fileName: basename(path).replace(/ \(\d+\)(?=\.\w+$)/, ''),
     exists: fileExists,
     ownerOf: async () => null,
   });

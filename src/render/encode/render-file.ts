@@ -236,6 +236,7 @@ export function createFileRender(services: FileRenderServices) {
     }
     if (!(await mp4BoxesCompleteOf(film))) throw new Error(CUT_OFF_TEXT);
     const savedPath = await saveFinishedFile(film, outputPath);
+    if (savedPath !== outputPath) warnings.add('film-held');
     progress.finish();
 
     const counts = segmentCounts(plan);

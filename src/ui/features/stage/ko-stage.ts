@@ -28,7 +28,7 @@ export const STAGE_TEXTS = {
   gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
 } as const;
 
-/** Messages on what the export will lack, by the render's warning code. */
+/** Messages on what the film lacks or how it differs, by the render's warning code. */
 export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
   'layer-unavailable': '파일을 읽을 수 없는 이미지나 영상 요소는 빠져요.',
@@ -46,6 +46,7 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'outro-video-unavailable': '뒤 영상을 읽을 수 없어서 빠졌어요.',
   'thumbnail-unavailable': '썸네일 이미지를 읽을 수 없어서 빠졌어요.',
   'brand-mark-unavailable': '로고를 읽을 수 없어서 빠졌어요.',
+  'film-held': '앞서 만든 파일이 다른 프로그램에서 열려 있어서 새 이름으로 저장했어요.',
 };
 
 /** Returns an empty text when nothing is missing. */
