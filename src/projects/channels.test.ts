@@ -69,6 +69,8 @@ beforeEach(() => {
     probe: {
       probeMediaPath: async () => ({ durationSeconds: 1, width: 1, height: 1, codec: '', hasAudio: false }),
       decodesPicture: async () => true,
+      decodesSound: async () => true,
+      isDamagedInside: async () => false,
     },
     os: {
       openDialog,

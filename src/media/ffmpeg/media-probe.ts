@@ -50,6 +50,10 @@ interface SourceFacts {
 const FORMATS_WITH_ALPHA = /^(yuva|gbrap|rgba|bgra|argb|abgr)/;
 /** Frames may be stored up to this many places away from their playing order. */
 const MAX_REORDERED = 16;
+/** The share of a video after which a picture is tried, to find out whether it is whole. */
+const NEAR_END = 0.95;
+/** A recording that a crash has cut short is whole up to its end. */
+const CUT_SHORT = /ended prematurely/;
 
 export type MediaProbe = ReturnType<typeof createMediaProbe>;
 
@@ -94,6 +98,19 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     return facts;
   }
 
+  /** Decodes the first picture or piece of sound from this second on. Rejects when ffmpeg doesn't start. */
+  async function decodeOne(path: string, kind: 'v' | 'a', second: SourceSeconds, options?: RunOptions) {
+    const first = ['-map', `0:${kind}:0`, `-frames:${kind}`, '1', '-f', 'framecrc', '-'];
+    const args = ['-v', 'error', '-threads', '1', '-ss', decimalText(second), '-i', path, ...first];
+    return runProcess(resolveMediaBinary('ffmpeg'), args, options).then(
+      ({ stdout, stderr }) => ({ isFound: /^0,/m.test(stdout), hasFailed: false, complaints: stderr }),
+      (error) => {
+        if (!(error instanceof ProcessFailure) || typeof error.code !== 'number') throw error;
+        return { isFound: false, hasFailed: true, complaints: error.message };
+      },
+    );
+  }
+
   const factsOrNull = async (path: unknown) =>
     typeof path === 'string' && path ? await factsOf(path).catch(() => null) : null;
 
@@ -109,16 +126,21 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
      * Whether ffmpeg can decode the picture, since some builds lack a codec's decoder. Rejects when ffmpeg doesn't
      * start.
      */
-    async decodesPicture(path: string, options?: RunOptions): Promise<boolean> {
-      const firstPicture = ['-map', '0:v:0', '-frames:v', '1', '-f', 'framecrc', '-'];
-      const args = ['-v', 'error', '-threads', '1', '-i', path, ...firstPicture];
-      return runProcess(resolveMediaBinary('ffmpeg'), args, options).then(
-        ({ stdout }) => /^0,/m.test(stdout),
-        (error) => {
-          if (error instanceof ProcessFailure && typeof error.code === 'number') return false;
-          throw error;
-        },
-      );
+    decodesPicture: async (path: string, options?: RunOptions): Promise<boolean> =>
+      (await decodeOne(path, 'v', 0, options)).isFound,
+
+    /** The same for the sound. A track without any sound passes. */
+    decodesSound: async (path: string, options?: RunOptions): Promise<boolean> =>
+      !(await decodeOne(path, 'a', 0, options)).hasFailed,
+
+    /** Whether the pictures break off before the end, as after a bad copy. Rejects when a program doesn't start. */
+    async isDamagedInside(path: string, options?: RunOptions): Promise<boolean> {
+      const { pictureEnd, info, frameSeconds } = await factsOf(path);
+      const end = pictureEnd ?? info.durationSeconds ?? 0;
+      const second = Math.max(0, NEAR_END * end - 2 * (frameSeconds ?? 0));
+      const { isFound, complaints } = await decodeOne(path, 'v', second, options);
+      // In a screen recording, the last picture may begin much earlier. Nothing is wrong then.
+      return !isFound && complaints !== '' && !CUT_SHORT.test(complaints);
     },
 
     /**

@@ -95,7 +95,12 @@ function setUp(acts: Partial<Record<Step, Act>> = {}, info: VideoInfo = { title:
     runFfmpeg: (args, options) => run('ffmpeg', args, options),
     speed: { writeSpeed() {}, notePeek() {}, waitSincePeek: () => undefined },
     beginDownloadStop: () => ({ signal: stop.signal, end() {} }),
-    probe: { probeMediaPath: async () => picture, decodesPicture: async () => true },
+    probe: {
+      probeMediaPath: async () => picture,
+      decodesPicture: async () => true,
+      decodesSound: async () => true,
+      isDamagedInside: async () => false,
+    },
     fetchImpl: fetch,
     hearSound: hearEarly(early),
     allows1080p: false,

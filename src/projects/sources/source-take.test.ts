@@ -192,7 +192,11 @@ test('a file that can not become a source is refused in one sentence, before it 
   ffmpeg(...sound, onlySound);
   const recording = given('recording.mkv');
   ffmpeg('-i', phone, '-c', 'copy', recording);
+  const damaged = given('damaged.avi');
+  ffmpeg('-i', phone, '-c:v', 'mpeg4', '-c:a', 'mp3', damaged);
+  const halfEmpty = part(damaged).fill(0, 6000, statSync(damaged).size / 2);
   const contents: Record<string, Buffer> = {
+    'damaged.avi': halfEmpty,
     'crashed.mkv': part(recording, 0.9),
     'cut off.mov': part(phone, 0.5),
     'cut off.mp4': part(whole, 0.5),
@@ -200,6 +204,12 @@ test('a file that can not become a source is refused in one sentence, before it 
     'sound.mp4': part(onlySound),
     // A codec that no version of ffmpeg knows.
     'new codec.mp4': Buffer.from(part(whole).toString('latin1').replace('avc1\0', 'new1\0'), 'latin1'),
+    'new sound.mp4': Buffer.from(
+      part(whole)
+        .toString('latin1')
+        .replace(/mp4a(.*?)esds/s, 'new1$1free'),
+      'latin1',
+    ),
     'text.mkv': Buffer.from('no video'.repeat(1000)),
     'empty.mp4': Buffer.alloc(0),
     'notes.txt': Buffer.from('notes'),
@@ -225,6 +235,8 @@ test('a file that can not become a source is refused in one sentence, before it 
     'crashed.mkv': 320,
     'sound.mp4': VIDEO_FAULTS.noPicture,
     'new codec.mp4': VIDEO_FAULTS.undecoded,
+    'new sound.mp4': VIDEO_FAULTS.undecodedSound,
+    'damaged.avi': VIDEO_FAULTS.damagedInside,
     'text.mkv': VIDEO_FAULTS.damaged,
     'empty.mp4': VIDEO_FAULTS.cutOff,
     'notes.txt': VIDEO_FAULTS.unsupported,

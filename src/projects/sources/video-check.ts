@@ -17,6 +17,9 @@ export const VIDEO_FAULTS = {
   noPicture: '화면 없이 소리만 있는 파일이라 쇼츠를 만들 수 없어요.',
   noLength: '길이를 알 수 없는 영상이라 쇼츠를 만들 수 없어요.',
   undecoded: '이 컴퓨터의 FFmpeg가 풀 수 없는 방식으로 만든 영상이에요. MP4(H.264)로 바꿔서 넣어 주세요.',
+  undecodedSound:
+    '이 컴퓨터의 FFmpeg가 풀 수 없는 방식으로 소리를 담은 영상이에요. 소리를 AAC로 바꿔서 넣어 주세요.',
+  damagedInside: '중간부터 손상된 영상이라 끝까지 읽을 수 없어요. 원본을 다시 복사해서 넣어 주세요.',
   unreachable: '파일이 있는 드라이브를 읽지 못했어요. 연결을 확인한 뒤 다시 넣어 주세요.',
   tooShort: '너무 짧은 영상이라 쇼츠를 만들 수 없어요.',
   noSpace: '저장 공간이 모자라서 영상을 가져오지 못했어요.',
@@ -40,7 +43,10 @@ const SYSTEM_FAULTS: Readonly<Record<string, string>> = {
   EDQUOT: VIDEO_FAULTS.noSpace,
 };
 
-export type VideoProbe = Pick<MediaProbe, 'probeMediaPath' | 'decodesPicture'>;
+export type VideoProbe = Pick<
+  MediaProbe,
+  'probeMediaPath' | 'decodesPicture' | 'decodesSound' | 'isDamagedInside'
+>;
 
 /**
  * The share of a video that may be missing. Some recorders always leave out less than this, and their videos play to
@@ -84,7 +90,14 @@ export async function checkVideo(path: string, probe: VideoProbe): Promise<Media
   if ((await mp4MissingShareOf(path)) > MISSING_SHARE) throw cutOff();
   if (info.durationSeconds === null) throw new Error(VIDEO_FAULTS.noLength);
   if (info.durationSeconds < MIN_SEGMENT_SECONDS) throw new Error(VIDEO_FAULTS.tooShort);
-  const isDecoded = await probe.decodesPicture(path, { timeoutMs: PROBE_TIMEOUT_MS }).catch(() => true);
-  if (!isDecoded) throw new Error(VIDEO_FAULTS.undecoded);
+  const limit = { timeoutMs: PROBE_TIMEOUT_MS };
+  const [hasPicture, hasSound, isDamaged] = await Promise.all([
+    probe.decodesPicture(path, limit).catch(() => true),
+    !info.hasAudio || probe.decodesSound(path, limit).catch(() => true),
+    probe.isDamagedInside(path, limit).catch(() => false),
+  ]);
+  if (!hasPicture) throw new Error(VIDEO_FAULTS.undecoded);
+  if (!hasSound) throw new Error(VIDEO_FAULTS.undecodedSound);
+  if (isDamaged) throw new Error(VIDEO_FAULTS.damagedInside);
   return info;
 }
