@@ -117,11 +117,11 @@ export function buildAudioWaveTail(layout: string | undefined, options: VideoFil
 
 export function applyBrandMarkToFilter(
   filter: string,
-  layout: string | undefined,
   options: VideoFilterOptions,
   { brandMark, readImageOrientation }: FilterServices,
 ): string {
-  const { brandOverlay, squareRoom, renderSize = FINAL_RENDER_SIZE, brandCaptionFamily } = options;
+  // Logo and name are placed by the clip's layout, since they must not jump at a cut that has its own.
+  const { layout, brandOverlay, squareRoom, renderSize = FINAL_RENDER_SIZE, brandCaptionFamily } = options;
   const markPath = brandOverlay?.markPath;
   if (!markPath) return filter;
   const playRes = options.playRes ?? { x: DEFAULT_PLAY_RES.width, y: DEFAULT_PLAY_RES.height };

@@ -95,7 +95,7 @@ export function createVideoFilters(services: FilterServices) {
       const base = buildVideoFilterBase(layout, assPath, options);
       const blurred = applyPersonBlurToFilter(base, options.personBlur, escapeFilterPath);
       // The logo has its own file and must not be blurred with the source, so it is added afterwards.
-      return applyBrandMarkToFilter(blurred, layout, options, services);
+      return applyBrandMarkToFilter(blurred, options, services);
     },
 
     /**
@@ -135,7 +135,7 @@ export function createVideoFilters(services: FilterServices) {
         fades && `,${atTime(playedAt, fades)}`,
         '[v]',
       ].join('');
-      return applyBrandMarkToFilter(drawn, options.layout, options, services);
+      return applyBrandMarkToFilter(drawn, options, services);
     },
   };
 }

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { Layout } from '#shared/project/project-types.ts';
 import type { RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
 import { createTempFolders } from '#shell/stores/temp-folders.ts';
 import { createAssBuilder, createAssWriter } from '#subtitles/document/write-ass.ts';
@@ -123,6 +124,22 @@ test('texts stand on the still as they do in the film, late captions too', async
   expect(await ink({ withoutText: true })).toBe(0);
   expect(await ink({ atSourceSecond: 1.7, frameCaption: true })).toBe(0);
   expect(await ink({ atSourceSecond: 1.9, frameCaption: true })).toBeGreaterThan(20);
+});
+
+test('a logo stays beside its name in a cut with a layout of its own', async () => {
+  const markPath = at('logo.png');
+  ffmpeg('-f', 'lavfi', '-i', 'color=magenta:s=40x40', '-frames:v', '1', markPath);
+  /** The first pixel of the logo, since nothing else is red. */
+  const placeIn = async (layout?: Layout) => {
+    const segments = [{ sourceStartSeconds: 1, sourceEndSeconds: 4.5, layout }];
+    const payload = { layout: 'original-fit', candidate: { segments }, brandOverlay: { markPath } } as const;
+    const { framePath } = await still(payloadOf('even.mp4', payload), { withoutText: true });
+    const pixels = ffmpeg('-i', framePath, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-');
+    return pixels.findIndex((value, index) => index % 3 === 0 && value > pixels[index + 1]! + 90) / 3;
+  };
+  const place = await placeIn();
+  expect(place).toBeGreaterThan(0);
+  expect(await placeIn('top-gradient')).toBe(place);
 });
 
 test('people are hidden as in the film where a second camera has no picture', async () => {

@@ -259,6 +259,7 @@ export function createFrameRenderer(services: FrameServices) {
       ...(await cutPictureOptions(sourceOptions, payload, plan, segment, recording, framing)),
       sourceColours: await toDrawingColours(probe.sourceColours(path), join(tempDir, 'source.cube')),
       durationSeconds: FRAME_SECONDS,
+      layout: payload.layout,
       brandOverlay: plan.brandOverlay,
       brandCaptionFamily: plan.brandCaptionFamily,
       layers,

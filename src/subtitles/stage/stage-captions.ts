@@ -36,7 +36,7 @@ export interface StageBlendTrack {
 
 export interface StageBrandMark {
   url: string;
-  /** Position and size by layout, in pixels of the document's grid. Cuts may have different layouts. */
+  /** Position and size by the clip's layout, in pixels of the document's grid. */
   places: Partial<Record<Layout, Point & { size: number }>>;
 }
 

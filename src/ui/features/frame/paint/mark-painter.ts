@@ -9,17 +9,14 @@ export function createMarkPainter({ invalidate }: StageHost): Painter {
   let shownUrl = '';
 
   return {
-    paintOnTop(getTarget, { payload, captions, map, scene }) {
+    paintOnTop(getTarget, { payload, captions }) {
       if (!captions?.brandMark) return;
       const { url, places } = captions.brandMark;
       if (url !== shownUrl) {
         shownUrl = url;
         picture.src = mediaSrc(url);
       }
-      // An export that is joined from several pieces gets its mark once, based on the clip's layout.
-      const isOnePiece = map.spans.length === 1 && map.spans[0]!.rate === undefined;
-      const layout = (isOnePiece && scene.cut.layout) || payload.layout;
-      const place = places[layout ?? 'blur-background'];
+      const place = places[payload.layout ?? 'blur-background'];
       const { naturalWidth: width, naturalHeight: height } = picture;
       if (!place || !picture.complete || width === 0) return;
 
