@@ -5,10 +5,10 @@ import { commandsThatFit } from './unchanged-since.ts';
 
 const clipId = 'clip';
 const [first, second] = sampleProject.clips[0]!.segments.flatMap(({ captions }) => captions);
-const translated = (captionId: string): EditCommand => ({
+const translated = (...captionIds: string[]): EditCommand => ({
   type: 'set-caption-translations',
   clipId,
-  entries: [{ captionId, language: 'en', text: 'sea' }],
+  entries: captionIds.map((captionId) => ({ captionId, language: 'en', text: 'sea' })),
 });
 const volume: EditCommand = { type: 'set-design', clipId, design: { speed: 1.5 } };
 
@@ -20,6 +20,8 @@ test('only what nobody has touched since is changed, however the rest was edited
     { type: 'rename-clip', clipId, title: '바다' },
   );
   expect(commandsThatFit(late, sampleProject, now)).toEqual(late.slice(1));
+  const both = translated(first!.captionId, second!.captionId);
+  expect(commandsThatFit([both], sampleProject, now)).toEqual([late[1]]);
   expect(commandsThatFit(late, sampleProject, structuredClone(sampleProject))).toEqual(late);
   const removed = edited(sampleProject, { type: 'remove-clip', clipId });
   expect(commandsThatFit(late, sampleProject, removed)).toEqual([]);

@@ -36,6 +36,12 @@ function changedParts(before: Clip, after: Clip): string[] {
   return [...new Set([...old.keys(), ...next.keys()])].filter((name) => !same(old.get(name), next.get(name)));
 }
 
+/** A caption that was changed meanwhile mustn't cost the others their translations. */
+const oneByOne = (command: EditCommand): EditCommand[] =>
+  command.type === 'set-caption-translations'
+    ? command.entries.map((entry) => ({ ...command, entries: [entry] }))
+    : [command];
+
 /**
  * Returns the commands that change only what is still as it was in `base`. They must be given in the order in which they
  * were built. A command that relies on a refused one is refused, too.
@@ -54,7 +60,7 @@ export function commandsThatFit(
     }),
   );
   let built = base;
-  return commands.filter((command) => {
+  return commands.flatMap(oneByOne).filter((command) => {
     const next = applyCommand(built, command);
     const fits = next.clips.every((clip) => {
       const before = built.clips.find(({ id }) => id === clip.id);

@@ -2,10 +2,12 @@
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
+import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { marksOf, OWN_MUSIC } from '#shared/ai-label.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { clipDigest } from '#shared/project/clip-digest.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import type { BatchWishes } from '#ui/places/steps.ts';
 import { MAKE_TEXTS } from '../controls/ko-editor.ts';
@@ -27,7 +29,6 @@ export interface BakeBridge {
 
 export function createBake(editor: Editor, bridge: () => BakeBridge | undefined, now: () => number) {
   const isOpen = (projectId: string) => editor.get().project.id === projectId;
-  const latestOf = (project: Project) => (isOpen(project.id) ? editor.get().project : project);
   const changeProject = createProjectChanges(editor, () => bridge()!.project);
 
   /** Returns the project from the editor or else from the disk; null when it no longer exists. */
@@ -37,14 +38,12 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
     return answer.ok ? normalizeProject(answer.project) : null;
   };
 
-  /**
-   * Cuts the pauses that the clips' rules find, once for each rule. The open project gets the cuts, too, so that the
-   * next export contains them.
-   */
-  const applyPauseAutoBeforeBake = async (project: Project, clipIds: readonly string[]): Promise<Project> => {
+  /** Returns the commands that cut the pauses which the clips' rules find, once for each rule. */
+  const pauseCuts = async (project: Project, clipIds: readonly string[]) => {
+    const none = { commands: [], count: 0 };
     const isDue = ({ id, design }: Clip) => clipIds.includes(id) && design.pauseAuto && !design.pauseAuto.ran;
     const isLocked = isOpen(project.id) && editor.get().cutsLocked;
-    if (isLocked || !project.source || !project.clips.some(isDue)) return project;
+    if (isLocked || !project.source || !project.clips.some(isDue)) return none;
     const { path, durationSeconds } = project.source;
     const limit = LEVELS_MS.least + LEVELS_MS.perSourceSecond * durationSeconds;
     const answer = await Promise.race([
@@ -53,37 +52,53 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
         .catch(() => null),
       new Promise<null>((done) => setTimeout(done, limit, null)),
     ]);
-    const latest = latestOf(project);
-    if (!answer?.levels.length) {
-      if (isOpen(project.id)) editor.say(MAKE_TEXTS.unmeasured);
-      return latest;
-    }
-    const { commands, count } = applyPauseRules(latest, latest.clips.filter(isDue), answer.levels, newId);
-    if (!isOpen(project.id)) return applyEdits(latest, commands);
-    editor.dispatchAll(commands, `pause-batch:${clipIds.join()}:${now()}`);
-    if (count > 0) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });
-    return editor.get().project;
+    if (answer?.levels.length)
+      return applyPauseRules(project, project.clips.filter(isDue), answer.levels, newId);
+    if (isOpen(project.id)) editor.say(MAKE_TEXTS.unmeasured);
+    return none;
   };
 
-  /** Applies the results of the steps to the open project as well. */
-  const take = (projectId: string, steps: Pick<ReadyClips, 'measured' | 'commands'>) => {
-    if (!isOpen(projectId)) return;
-    for (const command of steps.measured) editor.amend(command);
-    editor.dispatchAll(steps.commands);
+  /**
+   * Lays what was prepared for a film into its project, so that the next film needn't prepare it again. What the user
+   * has changed meanwhile stays as it is. `base` is the project for which the commands were made.
+   */
+  const takeOver = async (base: Project, commands: readonly EditCommand[], kind?: 'measurement') => {
+    if (commands.length > 0)
+      await changeProject(base.id, (project) => commandsThatFit(commands, base, project), kind);
+  };
+  const takeSteps = async (base: Project, { measured, commands }: ReadyClips) => {
+    await takeOver(base, measured, 'measurement');
+    await takeOver(await applyEdits(base, measured), commands);
   };
 
   return {
     projectOf,
 
+    /**
+     * Returns the project with these clips as the user saw them when he asked for the film, and with everything that was
+     * measured since. Clips that were deleted meanwhile are missing. Null when the project no longer exists.
+     */
+    async projectAsSeen(projectId: string, seen: ReadonlyMap<string, Project>): Promise<Project | null> {
+      const project = await projectOf(projectId);
+      const clipAsSeen = (clip: Clip) => {
+        const state = seen.get(clip.id);
+        return (state && editor.measured(state).clips.find(({ id }) => id === clip.id)) ?? clip;
+      };
+      return project && { ...project, clips: project.clips.map(clipAsSeen) };
+    },
+
     /** Returns the project to export. `held` maps clips that can't be exported to the reason. */
     async prepareClipsForBake(project: Project, clipIds: readonly string[], wishes?: BatchWishes) {
-      const { project: stepped, held, ...steps } = await runRenderSteps(project, clipIds, wishes);
-      take(project.id, steps);
-      const ready = clipIds.filter((id) => !(id in held));
-      const cut = await applyPauseAutoBeforeBake(latestOf(stepped), ready);
+      const first = await runRenderSteps(project, clipIds, wishes);
+      await takeSteps(project, first);
+      const ready = clipIds.filter((id) => !(id in first.held));
+      const { commands, count } = await pauseCuts(first.project, ready);
+      await takeOver(first.project, commands);
+      if (count > 0 && isOpen(project.id)) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });
+      const cut = await applyEdits(first.project, commands);
       const last = await runRenderSteps(cut, ready, wishes, 'after pauses');
-      take(project.id, last);
-      return { project: last.project, held: { ...held, ...last.held } };
+      await takeSteps(cut, last);
+      return { project: last.project, held: { ...first.held, ...last.held } };
     },
 
     /** Notes in the project that the clip was exported in the state that the record describes. Never throws. */

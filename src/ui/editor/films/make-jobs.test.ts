@@ -198,3 +198,23 @@ test('a clip that is wanted in another form says that it waits for its word time
   timing.release();
   expect(await wanted).toMatchObject({ candidate: { id: 'clip' } });
 });
+
+test('a film shows what was seen at the press, and its preparation leaves later edits alone', async () => {
+  const { editor, jobs, timing, shorts, renders } = open();
+  const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
+  editor.dispatch({ type: 'set-design', clipId: 'clip', design: { pauseAuto } });
+  timing.hold();
+  await jobs.exportOneClip();
+  const { captionId } = editor.get().clip!.segments[0]!.captions[0]!;
+  editor.dispatch({ type: 'set-design', clipId: 'clip', design: { aspect: '16:9' } });
+  editor.dispatch({ type: 'edit-caption-text', clipId: 'clip', captionId, text: '고친 말' });
+  const edited = editor.get().clip!;
+  timing.release();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  const [payload] = shorts.renderShort.mock.calls[0] as [{ aspect?: string; candidate: object }];
+  expect(payload.aspect).not.toBe('16:9');
+  expect(JSON.stringify(payload.candidate)).not.toContain('고친 말');
+  const now = editor.get().clip!;
+  expect(now.design.aspect).toBe('16:9');
+  expect(now.segments[0]!.captions[0]).toBe(edited.segments[0]!.captions[0]);
+});

@@ -32,6 +32,8 @@ interface RunningMake extends OfClip {
 }
 
 interface ExportRequest extends OfClip {
+  /** The project when the button was pressed. The film shows the clip as it was then. */
+  seen: Project;
   /** The time of the request, which also identifies it. */
   key: number;
   /** Without a ticket, the core asks for the place when the export starts. */
@@ -185,18 +187,18 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
   };
 
   /** Returns the project with the clip prepared for export; null when it was deleted. */
-  const readyProject = async ({ projectId, clipId }: OfClip) => {
-    const latest = await bake.projectOf(projectId);
-    if (!latest) return null;
-    const { project, held } = await bake.prepareClipsForBake(latest, [clipId]);
+  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project) => {
+    const asSeen = await bake.projectAsSeen(projectId, new Map([[clipId, seen]]));
+    if (!asSeen?.clips.some(({ id }) => id === clipId)) return null;
+    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId]);
     if (clipId in held) throw new Error(held[clipId]);
     return project;
   };
 
-  const run = async ({ ticket, folder, projectId, clipId, title }: ExportRequest) => {
+  const run = async ({ ticket, folder, projectId, clipId, title, seen }: ExportRequest) => {
     const of = { projectId, clipId, title };
     const made = await render('one', of, async (shorts) => {
-      const project = await readyProject(of);
+      const project = await readyProject(of, seen);
       const payload = project && buildPayload(project, clipId);
       if (!payload) return null;
       const library = libraryRecord(project, clipId);
@@ -276,12 +278,13 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
 
     async exportOneClip(options = {}) {
       const of = openClip();
+      const { project: seen } = editor.get();
       const shorts = bridge()?.shorts;
       if (!of || !shorts || isAsking || store.get().running) return;
       isAsking = true;
       try {
         const place = await placeFor(shorts, of, options);
-        if (place) void ask({ ...of, key: now(), ...place });
+        if (place) void ask({ ...of, seen, key: now(), ...place });
       } catch (error) {
         reportRenderFailure('one', error, of);
       } finally {
@@ -309,11 +312,12 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
 
     async renderFullPreview() {
       const of = openClip();
+      const { project: seen } = editor.get();
       if (!of || !bridge() || store.get().running) return;
       const isDeclined = timing.pendingFor(of.projectId, of.clipId) && !(await timing.confirm());
       if (isDeclined || store.get().running) return;
       const answer = await render('preview', of, async (shorts) => {
-        const project = await readyProject(of);
+        const project = await readyProject(of, seen);
         const payload = project && buildPayload(project, of.clipId);
         return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
       });
@@ -323,11 +327,12 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     readyPayload(signal) {
       const prepare = async () => {
         const of = openClip();
+        const { project: seen } = editor.get();
         if (!of) return null;
         // Waiting can take minutes, so the user gets a message.
         if (timing.pendingFor(of.projectId, of.clipId)) editor.say(MAKE_TEXTS.waiting);
         await timing.settled(of.projectId, [of.clipId], signal);
-        const project = signal?.aborted ? null : await readyProject(of);
+        const project = signal?.aborted ? null : await readyProject(of, seen);
         return project && buildPayload(project, of.clipId);
       };
       const givenUp = new Promise<null>((resolve) => signal?.addEventListener('abort', () => resolve(null)));

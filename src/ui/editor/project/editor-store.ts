@@ -78,6 +78,8 @@ export interface Editor extends Readable<EditorState> {
    * shown.
    */
   amend(command: EditCommand): void;
+  /** Returns an earlier state of the project with the measurements that have arrived since. */
+  measured(project: Project): Project;
   /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
   follow(rule: EditRule): () => void;
   undo(): void;
@@ -132,6 +134,8 @@ export function createEditor(now: () => number = Date.now): Editor {
   const rules = new Set<EditRule>();
   /** Measurements that a state of the history hasn't received yet. Updating all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly EditCommand[]>();
+  /** The state that replaced another one when a measurement or a fact arrived. */
+  const replacedBy = new WeakMap<Project, Project>();
 
   /** Shows a history. The open clip stays open if the project contains it; otherwise the clip at its position opens. */
   const show = (history: HistoryState, clipId: string | null | undefined, change?: Partial<EditorState>) => {
@@ -221,6 +225,7 @@ export function createEditor(now: () => number = Date.now): Editor {
         future: future.map(noted),
       };
       carryHistoryMeta(steps, before, history);
+      if (history.present !== present) replacedBy.set(present, history.present);
       showInPlace(history);
     },
     amend(command) {
@@ -230,9 +235,15 @@ export function createEditor(now: () => number = Date.now): Editor {
       }
       const history = amended(before, [command]);
       if (history.present === before.present) return;
+      replacedBy.set(before.present, history.present);
       showInPlace(history);
       const told = editNoticeFor(before.present, history.present);
       if (told) store.set({ notice: { text: told.text } });
+    },
+    measured(project) {
+      let state = project;
+      for (let next = replacedBy.get(state); next; next = replacedBy.get(state)) state = next;
+      return (owed.get(state) ?? []).reduce(applyCommand, state);
     },
     follow(rule) {
       rules.add(rule);

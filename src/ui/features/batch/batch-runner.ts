@@ -66,6 +66,8 @@ export function createBatchRunner({
   const bake = createBake(editor, bridge, now);
   let lastKey = 0;
   let timingWait: AbortController | undefined;
+  /** The project when each clip was asked for. The film shows the clip as it was then. */
+  const seen = new Map<string, Project>();
   const newKey = () => {
     lastKey = Math.max(lastKey + 1, now());
     return lastKey;
@@ -139,7 +141,8 @@ export function createBatchRunner({
       store.set({ note: null });
       if (timingWait.signal.aborted) return { done: [], failed: asked.map(stoppedClip) };
     }
-    const opened = await bake.projectOf(projectId);
+    const opened = await bake.projectAsSeen(projectId, seen);
+    for (const clipId of asked) seen.delete(clipId);
     if (!opened) throw new Error(reasonText('not-found'));
     const cutIdsOf = (project: Project) =>
       cardsOf(project).flatMap(({ clipId }) => (asked.includes(clipId) ? clipId : []));
@@ -194,6 +197,8 @@ export function createBatchRunner({
   };
 
   const start = (projectId: string, clipIds: readonly string[], language?: string | null) => {
+    const { project } = editor.get();
+    if (project.id === projectId) for (const clipId of clipIds) seen.set(clipId, project);
     store.set({
       batch: askBatch(store.get().batch, projectId, clipIds, newKey(), language),
       note: null,

@@ -38,8 +38,10 @@ test('new clips are translated in the background, and a film waits for that with
   editor.open(edited(project, ...(await translateNewClips.commands!({ project, clipIds }, flow))));
   const work = { project: editor.get().project, clipIds };
   translateNewClips.start!(work, flow);
-  expect(await fillTranslationsBeforeBake(work)).toEqual({ commands: [], held: {} });
-  expect(languagesOf(editor.get().project)).toEqual(Array(2).fill(['below', 'en']));
+  // The film was asked for before they arrived, so it gets them, too.
+  const { commands = [], held } = await fillTranslationsBeforeBake(work);
+  expect(languagesOf(commands.reduce(applyCommand, work.project))).toEqual(Array(2).fill(['below', 'en']));
+  expect([held, languagesOf(editor.get().project)]).toEqual([{}, Array(2).fill(['below', 'en'])]);
   expect(translate).toHaveBeenCalledTimes(2);
 });
 

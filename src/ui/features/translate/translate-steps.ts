@@ -1,5 +1,6 @@
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
+  captionsOf,
   fillClipTranslations,
   lackingTranslation,
   showTranslationCommand,
@@ -7,7 +8,7 @@ import {
 } from '#editing/translation/translate-captions.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import type { Clip } from '#shared/project/project-types.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
@@ -48,6 +49,24 @@ export const translateNewClips: NewClipStep = {
 const shownLanguageOf = (clip: Clip) =>
   clip.design.captionBilingual && clip.design.captionStyle !== 'none' ? translationLanguageOf(clip) : null;
 
+/** Translations that the open project has received since the film was asked for, of lines that still read the same. */
+function arrivedMeanwhile({ id, clips }: Project, clipIds: readonly string[]): EditCommand[] {
+  const { project: open } = editor.get();
+  if (open.id !== id) return [];
+  return clips.flatMap((clip) => {
+    const now = open.clips.find((each) => clipIds.includes(clip.id) && each.id === clip.id);
+    if (!now || now === clip) return [];
+    const lines = captionsOf(clip);
+    const entries = captionsOf(now).flatMap(({ captionId, text, translation }) => {
+      const seen = lines.find((line) => line.captionId === captionId);
+      const isNews =
+        translation && seen?.text === text && seen.translation?.language !== translation.language;
+      return isNews ? { captionId, ...translation } : [];
+    });
+    return entries.length > 0 ? { type: 'set-caption-translations', clipId: clip.id, entries } : [];
+  });
+}
+
 export const fillTranslationsBeforeBake: RenderStep = async ({
   project,
   clipIds,
@@ -55,13 +74,9 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   onTranslating,
 }) => {
   await newClipRuns;
-  const commands: EditCommand[] = [];
+  const commands = arrivedMeanwhile(project, clipIds);
   const held: Record<string, string> = {};
-  /** The user may go on editing meanwhile. */
-  const latest = () => {
-    const { project: open } = editor.get();
-    return commands.reduce(applyCommand, open.id === project.id ? open : project);
-  };
+  const latest = () => commands.reduce(applyCommand, project);
   const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
   for (const clip of wanted()) {
     const language = translateTo[clip.id];
