@@ -3,6 +3,7 @@
  * subtitle formats, and scaling lengths from the 1080×1920 grid to the frame.
  */
 
+import { presentFamily } from '#media/font-coverage.ts';
 import {
   boldTagValue,
   type FontPresetConfig,
@@ -147,7 +148,7 @@ type CaptionFontChoice = Pick<CaptionRenderOptions, 'captionFontPreset' | 'fontP
 
 export function resolveCaptionFontConfig(options: CaptionFontChoice): FontPresetConfig {
   const config = getShortsFontConfig(options.captionFontPreset ?? options.fontPreset);
-  const { captionFontFamily: family } = options;
+  const family = presentFamily(options.captionFontFamily);
   // A font that the user installed has a single weight, so libass must not make it bold.
   return family ? { ...config, family, captionBold: 0 } : config;
 }

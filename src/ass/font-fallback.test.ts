@@ -59,6 +59,6 @@ test('a fetched font draws the letters of its script', () => {
     expect(written('我们')).toEqual({ text: String.raw`{\fnNoto Sans SC}我们{\fnJua}`, missing: [] });
     expect(written('我')).toEqual({ text: String.raw`{\fnNoto Sans KR}我{\fnJua}`, missing: [] });
   } finally {
-    setOwnFontCoverage(new Map());
+    setOwnFontCoverage(null);
   }
 });

@@ -16,6 +16,17 @@ export interface MeasuredFonts {
 
 type WordMeasure = (text: string) => number;
 
+/** The pixels per em are those at font size 100 and a scale of 103 %. */
+const MEASURED_SIZE = 103;
+
+/** Measures texts in any installed font, as a share of the font size. Null for a font that can't be read. */
+export function emsMeasurer(fonts: MeasuredFonts, family: string): WordMeasure | null {
+  const metrics = fonts.metricsOf(family);
+  const measure = metrics && fonts.advancesOf(family);
+  const line = measure ? { ...metrics, measure } : fonts.ownWidthsOf?.(family);
+  return line ? (text) => ((line.measure(text) / line.upem) * line.emPx) / MEASURED_SIZE : null;
+}
+
 function advanceInUnitsOf(fonts: MeasuredFonts, baseFamily: string, family: string): WordMeasure | null {
   const base = fonts.metricsOf(baseFamily);
   const metrics = fonts.metricsOf(family);

@@ -6,12 +6,7 @@ import { heavierAdvanceFor } from '#ass/word-advance.ts';
 import { fontCovers } from '#media/font-coverage.ts';
 import { fontTable, glyphOf, parseFontFamily } from '#media/font-file.ts';
 import { copyFonts } from '../../scripts/fonts.mjs';
-import {
-  brandTextMeasurer,
-  loadFontAdvances,
-  measuredFontsIn,
-  textWidthMeasurer,
-} from './caption-font-metrics.ts';
+import { loadFontAdvances, measuredFontsIn, textWidthMeasurer } from './caption-font-metrics.ts';
 import { CAPTION_FONT_METRICS } from './caption-font-table.ts';
 
 let fonts: string;
@@ -31,8 +26,6 @@ test('every built-in font tells its widths and what it lacks', () => {
   // Another font reader also gives 838 units of 1000 for this letter.
   expect(loadFontAdvances(fonts, 'Jua')!('안')).toBe(838);
   expect(textWidthMeasurer(fonts, 'Jua')!('안', 60)).toBeCloseTo((838 * 0.9253 * 60) / 1030);
-  const name = brandTextMeasurer(fonts, 'Jua')!;
-  expect(name('안😀', 100) - name('안', 100)).toBeCloseTo(55);
   const heavier = heavierAdvanceFor(measuredFontsIn(fonts), 'Gothic A1')!;
   expect(heavier('가') / loadFontAdvances(fonts, 'Gothic A1')!('가')).toBeCloseTo(1.014, 3);
 });

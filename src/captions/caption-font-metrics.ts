@@ -1,14 +1,13 @@
 /** Measures the width of text in the built-in fonts, from the advance widths in the font files. Kerning is ignored. */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { MeasuredFonts } from '#ass/word-advance.ts';
+import { emsMeasurer, type MeasuredFonts } from '#ass/word-advance.ts';
 import { figureGapsIn } from '#media/figure-gaps.ts';
 import { type FontRun, fontRuns } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
 import { listUserFonts } from '#media/user-fonts.ts';
-import { estimateCharEm } from '#shared/char-width.ts';
 import { graphemesOf } from '#shared/letters.ts';
-import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
+import type { AdvanceMeasure } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, getCaptionFontMetrics } from './caption-font-table.ts';
 
 /** The width in pixels of the document's grid, at a horizontal scale of 100 %. */
@@ -104,37 +103,8 @@ export function measuredFontsIn(fontsDir: string | null): MeasuredFonts {
   };
 }
 
-/** Pixels per font unit at a font size of 1. */
-function unitPx({ emPx, upem }: FontMetrics): number {
-  const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
-  return emPx / (scaleX / 100) / upem / fontSize;
-}
-
-/** Measures a text in any installed font, as a share of the font size. Null for a font that can't be read. */
-export function emsMeasurer(fonts: MeasuredFonts, family: string): ((text: string) => number) | null {
-  const metrics = fonts.metricsOf(family);
-  const measure = metrics && fonts.advancesOf(family);
-  const line = measure ? { ...metrics, measure } : fonts.ownWidthsOf?.(family);
-  if (!line) return null;
-  const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
-  return (text) => ((line.measure(text) / line.upem) * line.emPx) / fontSize / (scaleX / 100);
-}
-
+/** Measures as the film draws, with the fallback fonts of missing letters. */
 export function textWidthMeasurer(fontsDir: string | null, family: string): TextWidth | null {
-  const measure = loadFontAdvances(fontsDir, family);
-  if (!measure) return null;
-  const unit = unitPx(getCaptionFontMetrics(family)!);
-  return (text, fontSize) => measure(text) * unit * fontSize;
-}
-
-/**
- * Measures the brand's name. Characters that are missing in the font are estimated, since a fallback font draws them.
- */
-export function brandTextMeasurer(fontsDir: string | null, family: string): TextWidth | null {
-  const measure = loadFontAdvances(fontsDir, family);
-  if (!measure) return null;
-  const unit = unitPx(getCaptionFontMetrics(family)!);
-  const em = (character: string) =>
-    measure.covers(character) ? measure(character) * unit : estimateCharEm(character);
-  return (text, fontSize) => Array.from(text).reduce((sum, character) => sum + em(character), 0) * fontSize;
+  const emsOf = emsMeasurer(measuredFontsIn(fontsDir), family);
+  return emsOf && ((text, fontSize) => emsOf(text) * fontSize);
 }

@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { setOwnFontCoverage } from '#media/font-coverage.ts';
 import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
 import { resolveCaptionFontOverride } from './caption-font-override.ts';
+
+beforeAll(() => setOwnFontCoverage(new Map([['My Font', { file: 'my.ttf', has: () => true }]])));
+afterAll(() => setOwnFontCoverage(null));
 
 test('a font of the user’s takes the place of the preset’s, without boxes that it can’t carry', () => {
   const pick = (captionFontFamily: string, captionAnimation?: CaptionAnimation) =>

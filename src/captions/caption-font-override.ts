@@ -1,4 +1,5 @@
 /** Applies the font that the user chose for a clip's captions instead of the preset's font. */
+import { presentFamily } from '#media/font-coverage.ts';
 import { onlyTranslationFamilyFor } from '#media/shorts-font-presets.ts';
 import { sanitizeFontFamily } from '#shared/font-family.ts';
 import { BOX_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
@@ -18,24 +19,20 @@ type ChosenFonts = Pick<
 >;
 
 /** Whether a text should have a font that was deleted since, or that only another computer has. */
-function lacksChosenFont(
-  { captionStyle, captionFontFamily, title, brandOverlay, layers = [] }: ChosenFonts,
-  installed: readonly string[],
-): boolean {
+function lacksChosenFont({
+  captionStyle,
+  captionFontFamily,
+  title,
+  brandOverlay,
+  layers = [],
+}: ChosenFonts): boolean {
   const chosen = [
     captionStyle !== 'none' && captionFontFamily,
     title?.fontFamily,
     brandOverlay?.brandName && brandOverlay.nameFont,
     ...layers.map((layer) => layer.kind === 'text' && layer.fontFamily),
   ];
-  return chosen.map(sanitizeFontFamily).some(
-    (family) =>
-      family !== null &&
-      !getCaptionFontMetrics(family) &&
-      !installed.includes(family) &&
-      // The system has the fonts of some translations.
-      onlyTranslationFamilyFor(family) === family,
-  );
+  return chosen.map(sanitizeFontFamily).some((family) => family !== null && !presentFamily(family));
 }
 
 /** `installed` lists the font families that the renderer has. */
@@ -46,7 +43,7 @@ export function resolveCaptionFontOverride(
   const { extra, warnings } = captionFontOf(payload, installed);
   return {
     extra,
-    warnings: lacksChosenFont(payload, installed) ? [...warnings, 'font-unavailable'] : warnings,
+    warnings: lacksChosenFont(payload) ? [...warnings, 'font-unavailable'] : warnings,
   };
 }
 
@@ -57,7 +54,8 @@ function captionFontOf(
   if (!captionFontFamily?.trim()) return { extra: {}, warnings: [] };
   const chosen = sanitizeFontFamily(captionFontFamily);
   if (!chosen) return { extra: {}, warnings: ['invalid-font-family'] };
-  const family = onlyTranslationFamilyFor(chosen, installed);
+  const family = presentFamily(onlyTranslationFamilyFor(chosen, installed));
+  if (!family) return { extra: {}, warnings: [] };
   // Boxes are placed by the widths of words, which are known only for the built-in fonts.
   if (getCaptionFontMetrics(family) || !BOX_ANIMATIONS.has(captionAnimation)) {
     return { extra: { captionFontFamily: family }, warnings: [] };

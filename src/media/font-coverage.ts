@@ -6,6 +6,7 @@ import { graphemesOf, hasEmoji } from '#shared/letters.ts';
 import { TRANSLATION_FAMILIES } from '#shared/translation.ts';
 import { EMOJI_FONT, FALLBACK_FONTS, type FallbackFont } from './fallback-fonts.ts';
 import table from './font-coverage-table.json' with { type: 'json' };
+import { isTranslationFamily } from './shorts-font-presets.ts';
 
 export interface FontRun {
   text: string;
@@ -56,11 +57,23 @@ export interface OwnFont {
   has: HasLetter;
 }
 
-let ownFonts: ReadonlyMap<string | null, OwnFont> = new Map();
+/** Null until the core has read them. The page never does. */
+let ownFonts: ReadonlyMap<string | null, OwnFont> | null = null;
 
 /** The core calls this whenever the user's fonts change. `fonts` tells by family which characters each font has. */
 export function setOwnFontCoverage(fonts: typeof ownFonts): void {
   ownFonts = fonts;
+}
+
+/**
+ * Returns a font that the user chose for a text, unless it was deleted since or is only on another computer. The text
+ * then keeps its usual font. libass would take any other, whose letters nobody has measured.
+ */
+export function presentFamily(family: string | null | undefined): string | undefined {
+  if (!family) return undefined;
+  const isPresent =
+    !ownFonts || ownFonts.has(family) || coverageOf(family) !== null || isTranslationFamily(family);
+  return isPresent ? family : undefined;
 }
 
 /**
@@ -70,7 +83,7 @@ export function setOwnFontCoverage(fonts: typeof ownFonts): void {
 export function fontCovers(family: string, text: string): boolean {
   const edges = coverageOf(family);
   if (!edges && hasEmoji(text)) return false;
-  const has = edges ? (codePoint: number) => holds(edges, codePoint) : ownFonts.get(family)?.has;
+  const has = edges ? (codePoint: number) => holds(edges, codePoint) : ownFonts?.get(family)?.has;
   if (!has) return true;
   for (const character of text) {
     if (!has(character.codePointAt(0)!) && !NEEDS_NO_GLYPH.test(character)) return false;
@@ -84,7 +97,7 @@ export function fontCovers(family: string, text: string): boolean {
  */
 function fetchedFontsFor(letters: readonly string[]): FallbackFont[] {
   const fetched = TRANSLATION_FAMILIES.flatMap((family) => {
-    const file = ownFonts.get(family)?.file;
+    const file = ownFonts?.get(family)?.file;
     return file ? { family, file } : [];
   });
   if (fetched.length === 0) return [];

@@ -218,6 +218,11 @@ export function getTranslationFontFamily(
   return usable.find((family) => presentFamilies.includes(family)) ?? usable[0] ?? DEFAULT_FAMILY;
 }
 
+/** Whether a font for translations has this name. The system may have it. */
+export const isTranslationFamily = (family: string): boolean =>
+  [...TRANSLATION_FONT_FALLBACKS.values()].some((families) => families.includes(family)) ||
+  [...LEGACY_ONLY_TRANSLATION_FAMILIES.values()].includes(family);
+
 /** Returns the caption font for clips that show only the translation. */
 export function onlyTranslationFamilyFor(family: string, installed: readonly string[] = []): string {
   return installed.includes(family) ? family : (LEGACY_ONLY_TRANSLATION_FAMILIES.get(family) ?? family);

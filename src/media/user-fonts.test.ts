@@ -12,6 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { setOwnFontCoverage } from './font-coverage.ts';
 import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
 import { createFontFolders } from './font-folders.ts';
 import {
@@ -34,7 +35,10 @@ beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'user-fonts-'));
   dir = join(root, 'fonts');
 });
-afterEach(() => rmSync(root, { recursive: true }));
+afterEach(() => {
+  rmSync(root, { recursive: true });
+  setOwnFontCoverage(null);
+});
 
 /** Makes a font file with only the given tables. */
 function font(tables: Record<string, Buffer>): Buffer {

@@ -1,6 +1,7 @@
 /** Layers drawn by the subtitle document: texts, animations and rankings on top, effects below the captions. */
 
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
+import { presentFamily } from '#media/font-coverage.ts';
 import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
 import { isAssLayer, type KindsDrawnBy } from '#shared/project/layers/layer-kinds.ts';
 import type { Layer, LayerKind } from '#shared/project/project-types.ts';
@@ -38,7 +39,12 @@ type Drawing<Kind extends LayerKind> = (
 
 const DRAWINGS: { [Kind in KindsDrawnBy<'subtitles'>]: Drawing<Kind> } = {
   text: (layer, { playRes, resolveFontFamily }, textStyles) =>
-    textLayerEvents(layer, playRes, layer.fontFamily ?? resolveFontFamily(layer.fontPreset), textStyles),
+    textLayerEvents(
+      layer,
+      playRes,
+      presentFamily(layer.fontFamily) ?? resolveFontFamily(layer.fontPreset),
+      textStyles,
+    ),
   rank(layer, { playRes, resolveFontFamily, measureText }) {
     const family = resolveFontFamily();
     return rankBoardEvents(layer, playRes, family, measureText?.(family) ?? undefined);

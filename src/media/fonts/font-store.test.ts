@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { withFallbackFonts } from '#ass/font-fallback.ts';
 import { createFetchAsset } from '../fetch-asset.ts';
+import { setOwnFontCoverage } from '../font-coverage.ts';
 import { createFontFolders } from '../font-folders.ts';
 import { getTranslationFontFamily } from '../shorts-font-presets.ts';
 import { addUserFont } from '../user-fonts.ts';
@@ -24,7 +25,10 @@ beforeEach(() => {
   const fetchAsset = createFetchAsset({ fetchImpl });
   ({ install } = createFontStore({ dir, fetchAsset, decodeWoff2: async (bytes) => decodeWoff2(bytes) }));
 });
-afterEach(() => rmSync(root, { recursive: true }));
+afterEach(() => {
+  rmSync(root, { recursive: true });
+  setOwnFontCoverage(null);
+});
 
 const notFound = async () => new Response('', { status: 404 });
 const foldersOfRender = () =>

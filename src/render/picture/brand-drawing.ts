@@ -1,7 +1,7 @@
 /** Draws the brand row: the name in the subtitle document, and the round logo above everything else. */
 
 import { colorChannels } from '#ass/ass-colour.ts';
-import { brandTextMeasurer } from '#captions/caption-font-metrics.ts';
+import { textWidthMeasurer } from '#captions/caption-font-metrics.ts';
 import { exifTurnSuffix, pictureSource } from '#geometry/picture-source.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -80,7 +80,7 @@ const applyBrandOverlayToFilter: BrandMarkDrawing['applyBrandOverlayToFilter'] =
 export function createBrandDrawing(getFontsDir: () => string | null): BrandRow & BrandMarkDrawing {
   const brandNameMeasurer: BrandRow['brandNameMeasurer'] = (overlay, captionFamily) =>
     overlay?.brandName
-      ? brandTextMeasurer(getFontsDir(), brandNameFontArgs(overlay, captionFamily).fontFamily)
+      ? textWidthMeasurer(getFontsDir(), brandNameFontArgs(overlay, captionFamily).fontFamily)
       : null;
   return {
     ...brandRowPlaces,

@@ -1,7 +1,8 @@
 import { dirname } from 'node:path';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
+import { emsMeasurer } from '#ass/word-advance.ts';
 import { registerAudioChannels } from '#audio/audio-channels.ts';
-import { emsMeasurer, measuredFontsIn } from '#captions/caption-font-metrics.ts';
+import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { type CaptionFontOverride, resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
 import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { setOwnFontCoverage } from '#media/font-coverage.ts';
+import type { Layer } from '#shared/project/project-types.ts';
 import type {
   CaptionEvent,
   CaptionRenderOptions,
@@ -45,6 +47,22 @@ Style: WordBox,Arial,1,&H2600F5FF,&H000000FF,&H2600F5FF,&H2600F5FF,0,0,0,0,100,1
 Format: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text
 Dialogue: 2,0:00:01.00,0:00:03.40,Default,,0,0,240,,${HEAD}안녕 하늘
 `);
+});
+
+test('texts whose chosen font is gone are drawn and measured as without it', () => {
+  const text = { id: 't', kind: 'text', text: '말', from: 0, to: 2, x: 0.5, y: 0.5, color: 'white' } as Layer;
+  const drawn = (family?: string) =>
+    build({
+      ...fixed({ line1: '아주 긴 제목이라서 두 줄이 되어야 하는 제목입니다', fontFamily: family }),
+      captionFontFamily: family,
+      captionBilingual: 'below',
+      translationFontFamily: family,
+      translationsById: { a: { language: 'en', text: 'Hello' } },
+      layers: [{ ...text, fontFamily: family } as Layer],
+    }).text;
+  setOwnFontCoverage(new Map());
+  onTestFinished(() => setOwnFontCoverage(null));
+  expect(drawn('Gone')).toBe(drawn());
 });
 
 test('hidden captions stay away, and only a clip that never had any shows its hook', () => {

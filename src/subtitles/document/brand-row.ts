@@ -3,6 +3,7 @@
 import { getAssColor } from '#ass/ass-colour.ts';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
+import { presentFamily } from '#media/font-coverage.ts';
 import { type AssBold, FONT_PRESET_ORDER, getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRow, BrandRowLayout, DocumentContext, TextWidth } from './context.ts';
@@ -54,9 +55,10 @@ interface BrandNameFont {
 
 /** The font and colour of the brand's name. The place of the logo is measured with the same font. */
 export function brandNameFontArgs(
-  { nameFont, nameColor }: Pick<BrandOverlay, 'nameFont' | 'nameColor'>,
+  { nameFont: chosen, nameColor }: Pick<BrandOverlay, 'nameFont' | 'nameColor'>,
   captionFamily: string,
 ): BrandNameFont {
+  const nameFont = presentFamily(chosen);
   const builtIn = FONT_PRESET_ORDER.map(getShortsFontConfig).find(({ family }) => family === nameFont);
   return {
     fontFamily: nameFont ?? captionFamily,

@@ -4,7 +4,9 @@ import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell } from '#ass/caption-decoration.ts';
 import { assEncodingFor, isRtlLanguage } from '#ass/rtl-text.ts';
+import { emsMeasurer } from '#ass/word-advance.ts';
 import { positionTag } from '#captions/caption-line-split.ts';
+import { presentFamily } from '#media/font-coverage.ts';
 import { getTranslationFontFamily } from '#media/shorts-font-presets.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
@@ -35,7 +37,11 @@ function translationStyle(
   { options, services }: DocumentContext,
 ) {
   const language = events.find((event) => event.translationLanguage)?.translationLanguage ?? 'en';
-  const family = getTranslationFontFamily(language, options.translationFontFamily, services.fontFamilies());
+  const family = getTranslationFontFamily(
+    language,
+    presentFamily(options.translationFontFamily),
+    services.fontFamilies(),
+  );
   const fontSize = Math.max(12, Math.round(caption.fontSize * 0.78));
   const marginV =
     side === 'above'
@@ -142,13 +148,14 @@ function foldTranslation(
   family: string,
   { playRes, services: { fonts } }: DocumentContext,
 ): { rows: string[]; size: number } {
-  const metrics = fonts.metricsOf(family);
-  const advances = metrics && fonts.advancesOf(family);
   const estimate = (part: string) =>
     Array.from(part).reduce((sum, letter) => sum + estimateCharEm(letter), 0);
-  const measured: TitleLineMeasure = advances
-    ? { ...metrics, text, measure: advances }
-    : { text, measure: estimate, upem: 1, emPx: 103 };
+  const measured: TitleLineMeasure = {
+    text,
+    measure: emsMeasurer(fonts, family) ?? estimate,
+    upem: 1,
+    emPx: 103,
+  };
   const available = playRes.x - marginL - marginR;
   const rows = text.includes('\\N') ? text.split('\\N') : wrapTitleRows(measured, fontSize, available, 0, 2);
   const sizes = rows.map((row) => {

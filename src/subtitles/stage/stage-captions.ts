@@ -9,6 +9,7 @@ import { squareRoomTextColumn } from '#geometry/render-geometry.ts';
 import { blendAssOrder, blendModeOfAss } from '#layers/compositor/blend-files.ts';
 import { drawnMotion } from '#layers/compositor/motion-layer.ts';
 import { type TextLayerRect, textLayerRect } from '#layers/compositor/text-layer.ts';
+import { presentFamily } from '#media/font-coverage.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import type { FileRenderServices } from '#render/encode/render-file.ts';
 import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
@@ -119,7 +120,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
         rects[layer.id] = { offsetX: x - layer.x, offsetY: y - layer.y, w, h };
       }
       if (layer.kind !== 'text') continue;
-      const family = layer.fontFamily ?? resolveFontFamily(layer.fontPreset);
+      const family = presentFamily(layer.fontFamily) ?? resolveFontFamily(layer.fontPreset);
       rects[layer.id] = textLayerRect(layer, {
         playRes,
         widthOf: (text, size) => widthOf(family, text, size),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
-import { emsMeasurer, measuredFontsIn } from '#captions/caption-font-metrics.ts';
+import { emsMeasurer } from '#ass/word-advance.ts';
+import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { createTextDrawing } from '#captions/testing/drawn-text.ts';
 import { geometryFor } from '#geometry/aspects.ts';
 import { MAX_CAPTION_LINE_CHARS } from '#shared/project/editor-limits.ts';

@@ -1,4 +1,5 @@
 /** The font of each title line. Cards with their own titles follow the same rules. */
+import { presentFamily } from '#media/font-coverage.ts';
 import { type AssBold, getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import type { TitleLine } from '#shared/project/project-types.ts';
 import type { TitlePayload } from '#shared/render/caption-types.ts';
@@ -21,7 +22,8 @@ export function titleFontConfigFor<Font extends TitleFont>(
   base: Font,
   { fontFamily, bold }: Pick<TitleFontChoices, 'fontFamily' | 'bold'>,
 ): Font {
-  const font = fontFamily ? { ...base, titleFamily: fontFamily, titleBold: 0 as const } : base;
+  const family = presentFamily(fontFamily);
+  const font = family ? { ...base, titleFamily: family, titleBold: 0 as const } : base;
   if (!bold) return font;
   return { ...font, titleFamily: TITLE_BOLDER_FAMILY[font.titleFamily] ?? font.titleFamily, titleBold: -1 };
 }
