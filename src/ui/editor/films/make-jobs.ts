@@ -9,7 +9,7 @@ import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { createStore, type Readable } from '#ui/kit/state/store.ts';
-import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from '../controls/ko-editor.ts';
 import type { Editor } from '../project/editor-store.ts';
 import type { FilmTiming } from '../timing/timing.ts';
@@ -149,12 +149,11 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
   };
 
   const reportRenderFailure = (kind: RenderKind, error: unknown, { projectId, clipId, title }: OfClip) => {
-    const told = failureDetail(error) || MAKE_TEXTS.unknownFailure;
-    const detail = errorText(error) ?? told;
+    const detail = rejectionText(error, MAKE_TEXTS.unknownFailure);
     store.set({ running: null, failure: { projectId, clipId, title, kind, detail } });
     const stack = error instanceof Error ? error.stack : undefined;
     bridge()
-      ?.shorts.diag.report({ message: `render ${kind}: ${told}`, stack })
+      ?.shorts.diag.report({ message: `render ${kind}: ${failureDetail(error)}`, stack })
       .catch(() => {});
   };
 

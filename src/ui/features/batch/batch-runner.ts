@@ -2,7 +2,6 @@
 // on editing.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { BatchFailure } from '#exports/batch/requests.ts';
-import { failureDetail } from '#shared/failure-detail.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -13,7 +12,7 @@ import type { FilmTiming } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import type { Store } from '#ui/kit/state/store.ts';
-import { errorText, reasonText } from '#ui/kit/words/ko-reasons.ts';
+import { reasonText, rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import {
   askBatch,
@@ -48,8 +47,7 @@ export interface BatchRunnerOptions {
 
 const BUSY = { text: BATCH.busy, failed: true };
 
-const sentenceOf = (error: unknown) =>
-  errorText(error) ?? (failureDetail(error) || MAKE_TEXTS.unknownFailure);
+const sentenceOf = (error: unknown) => rejectionText(error, MAKE_TEXTS.unknownFailure);
 
 const failedClipOf = ({ candidateId = '', reason, detail }: Omit<BatchFailure, 'index'>): FailedClip =>
   reason === 'stopped' ? stoppedClip(candidateId) : { clipId: candidateId, detail: sentenceOf(detail) };

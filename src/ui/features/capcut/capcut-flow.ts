@@ -12,7 +12,7 @@ import type {
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
-import { reasonText } from '#ui/kit/words/ko-reasons.ts';
+import { reasonText, rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { CAPCUT_REASONS, CAPCUT_TEXTS, type CapcutStep } from './ko-capcut.ts';
 
 export type CapcutState =
@@ -94,7 +94,7 @@ export function createCapcutFlow({ shorts, payload, isScratchAi, sourceName }: C
           .catch(() => null));
       isAtWork = false;
     } catch (error) {
-      return { ...failed, line: (error as Error).message };
+      return { ...failed, line: rejectionText(error) };
     }
     if (!answer) return failed;
     if (answer.ok) {

@@ -17,6 +17,7 @@ import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
+import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import styles from './carousel.module.css';
 import { carouselResultLine, carouselSceneSeconds } from './carousel-scenes.ts';
 import { CAROUSEL_TEXTS as TEXTS } from './ko-carousel.ts';
@@ -83,7 +84,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
         .catch(() => ({ ok: false, reason: 'failed', count: 0 }) as const);
       setOutcome(carouselResultLine(answer, total));
     } catch (error) {
-      setOutcome({ text: (error as Error).message, failed: true });
+      setOutcome({ text: rejectionText(error), failed: true });
     } finally {
       unsubscribe();
       setSaving(null);

@@ -3,7 +3,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { errorText, rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { SAVE_FILE_TEXTS as TEXTS } from './ko-edit-export.ts';
 
 const sayFailed = (text: string) => editor.say(text, { tone: 'fail' });
@@ -16,7 +16,7 @@ export async function saveOpenClip(save: (payload: RenderPayload) => Promise<voi
   if (isSaving) return;
   isSaving = true;
   try {
-    const payload = await makeJobs.readyPayload().catch((error: Error) => sayFailed(error.message));
+    const payload = await makeJobs.readyPayload().catch((error: Error) => sayFailed(rejectionText(error)));
     if (payload) await save(payload);
   } catch (error) {
     sayFailed(errorText(error) ?? TEXTS.failed);

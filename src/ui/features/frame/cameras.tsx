@@ -9,7 +9,7 @@ import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { FieldRow, NumberInput } from '#ui/kit/controls/fields.tsx';
 import { Chip, PanelSection } from '#ui/kit/controls/panel.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
-import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { actions } from './faces/open-actions.ts';
 import styles from './frame.module.css';
 import { ANGLE_FAILURES, ANGLE_TEXTS as TEXTS } from './ko-frame.ts';
@@ -33,7 +33,7 @@ async function addCamera(): Promise<void> {
       return fail(null);
     editor.say(answer.synced ? TEXTS.added : answer.unsure ? TEXTS.unsure : TEXTS.notSynced);
   } catch (error) {
-    fail(errorText(error));
+    fail(rejectionText(error, TEXTS.failed));
   } finally {
     adding.set({ isBusy: false });
   }

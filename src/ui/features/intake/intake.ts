@@ -18,7 +18,7 @@ import type { TranscribeSection } from '#transcribe/types.ts';
 import { capture } from '#ui/kit/state/capture.ts';
 import { createPace } from '#ui/kit/state/pace.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { errorText } from '#ui/kit/words/ko-reasons.ts';
+import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { CONVERSION, LINK_HINTS } from './ko-intake.ts';
 import { isOtherSource, type OtherSource } from './other-source.ts';
 import { isPageLink, type LinkFrom, wholeLink } from './source-links.ts';
@@ -97,12 +97,10 @@ const AT_REST = {
 
 const withoutStop = (sentence: string) => sentence.replace(/\.$/, '');
 
-/** Matches error messages that the core wrote for the user. Its other texts are technical. */
-const SENTENCE = /^[가-힣].*요[.?]?$/;
 function sentenceOf(error: unknown): string {
   const text = error instanceof Error ? error.message : '';
   if (text === 'intake-busy') return CONVERSION.busy;
-  return SENTENCE.test(text) ? withoutStop(text) : (errorText(error) ?? LINK_HINTS['file-open']);
+  return withoutStop(rejectionText(error, LINK_HINTS['file-open']));
 }
 
 const needsConversion = (name: string) => ['audio', 'broadcast'].includes(intakeKind(name));

@@ -3,6 +3,7 @@ import { sourceMeasures } from '#editing/proposals/new-project.ts';
 import { SOURCE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 
 /** Another copy of the same video may differ in length by this many seconds. */
 const SAME_LENGTH_SECONDS = 1;
@@ -37,7 +38,7 @@ export function MissingSource() {
   const [busy, setBusy] = useState(false);
   const find = async () => {
     setBusy(true);
-    const wrong = await findSource().catch((error) => (error as Error).message);
+    const wrong = await findSource().catch((error) => rejectionText(error));
     setBusy(false);
     if (wrong) editor.say(wrong, { tone: 'fail' });
   };

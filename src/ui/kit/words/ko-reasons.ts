@@ -67,3 +67,15 @@ export function errorText(error: unknown): string | null {
   const code = errorFailCode(error);
   return code === 'failed' ? null : FAILURES[code];
 }
+
+/** Matches texts that the core wrote for the user. Those of ffmpeg and other programs end differently. */
+const WRITTEN = /[가-힣][.?]?$/;
+/** Matches what ffmpeg says about files that it can't decode. */
+const UNREADABLE = /Invalid data found|Decoder .*not found|codec parameters|matches no streams/;
+
+/** The sentence for a rejected call: for its known cause, its own, or `otherwise`. */
+export function rejectionText(error: unknown, otherwise = FAILURES.failed): string {
+  const text = (error instanceof Error ? error.message : String(error ?? '')).trim();
+  const known = errorText(error) ?? (WRITTEN.test(text) ? text : null);
+  return known ?? (UNREADABLE.test(text) ? FAILURES.file : otherwise);
+}
