@@ -100,6 +100,8 @@ export async function lookVideo(file: string, number: string, setting: LookSetti
     const probe = await probeClip(file, tools, signal);
     const clip = { ...probe, file, seen: Math.min(probe.duration, VIDEO_MAX_SECONDS) };
     const motion = await measureMotion(clip, setting);
+    // Some recorders store a length of weeks when they don't know it.
+    clip.seen = Math.min(clip.seen, (motion.length + 1) / MOTION_FPS);
     await withPictureFilters({ colours: clip.colours, scale: 'null', dir: workDir }, async (colours) => {
       await tools.ffmpeg(stillArgs(clip, colours, poster, stills), { signal, timeoutMs: timeoutFor(0) });
       await tools.ffmpeg(proxyArgs(clip, colours, proxy), { signal, timeoutMs: timeoutFor(clip.seen) });

@@ -97,10 +97,13 @@ export async function readOwnVideo(
   const facts = stats && (await probeVideo(filePath, run, signal));
   if (!stats || !facts) return { ok: false, reason: 'unreadable' };
 
-  const seconds = roundTo(Math.min(facts.duration, SCRATCH_VIDEO_SECONDS_MAX), 2);
-  const raw = await run('ffmpeg', frameArgs(filePath, seconds), { signal }).catch(() => NO_BYTES);
+  const claimed = Math.min(facts.duration, SCRATCH_VIDEO_SECONDS_MAX);
+  const raw = await run('ffmpeg', frameArgs(filePath, claimed), { signal }).catch(() => NO_BYTES);
   const measures = analyzeFrames(raw);
-  if (measures.diffs.length === 0) return { ok: false, reason: 'unreadable' };
+  const frames = measures.diffs.length;
+  if (frames === 0) return { ok: false, reason: 'unreadable' };
+  // Some recorders store a length of weeks when they don't know it.
+  const seconds = roundTo(Math.min(claimed, (frames + 1) / FPS), 2);
   const spans = clipsFrom(cutsFrom(measures.diffs), seconds);
 
   const thumbs = await thumbsOf(filePath, facts, spans, services);

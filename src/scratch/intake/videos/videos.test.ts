@@ -113,12 +113,19 @@ describe('reading', () => {
     expect(await Promise.all(shown)).toEqual([false, true, false].map((isWhite) => new Set([isWhite])));
   });
 
-  test('ends after a minute, and goes on without thumbnails', async () => {
+  test('ends after a minute or with the pictures, and goes on without thumbnails', async () => {
     const long = made('long.mkv', '-f lavfi -i color=red:32x32:r=2:d=90');
     const withoutThumbs: RunMedia = (program, args, options) =>
       args.includes('mjpeg') ? Promise.reject(new Error('no')) : run(program, args, options);
     const read = await readOwnVideo(long, { run: withoutThumbs, outDir: newDir() });
     expect(read).toMatchObject({ video: { seconds: 60, audio: false, clips: { length: 10 } } });
+
+    const unknownLength = readFileSync(phone);
+    unknownLength.writeUInt32BE(0xffffffff, unknownLength.indexOf('mvhd') + 20);
+    const weeks = join(root, 'weeks.mp4');
+    writeFileSync(weeks, unknownLength);
+    const short = await readOwnVideo(weeks, { run: withoutThumbs, outDir: newDir() });
+    expect(short).toMatchObject({ video: { seconds: 4.25 } });
   });
 
   test('refuses a huge file and a list before any program runs', async () => {
