@@ -5,6 +5,7 @@ import type { PersonBlurOptions } from '#render/encode/draw-cut.ts';
 import { isValidId } from '#shared/ids.ts';
 import {
   coverFor,
+  frameSecondsOf,
   hasFrameTimes,
   maskTicksFor,
   type StoredMask,
@@ -71,6 +72,7 @@ export function createPersonBlurOptions(services: PersonBlurServices): PersonBlu
         mask: {
           path,
           startByte,
+          delay: Math.max(0, (frameSecondsOf(mask, startFrame) ?? at) - at),
           fps,
           width,
           height,

@@ -90,6 +90,26 @@ test.each([
     expect(blurred!(20)).toEqual(near(plain));
     expect(dimmed!(100)[0]).toBeLessThan(plain[0]! / 2);
     expect(grey!(44)).toEqual(near([plain[0]!, 128, 128]));
+
+    // An input that begins between two pictures keeps their times.
+    const between = { angle: null, at: 0.15, coverStart: 0.15, coverEnd: 1.2, cache: new Map() };
+    const { personBlur } = await personBlurOptions(payloadOf(videoPath), CUT, between);
+    const graph = `${applyPersonBlurToFilter('[0:v]settb=1/1000', personBlur, escapeFilterPath)}[v]`;
+    const asRead = [
+      '-fps_mode',
+      'passthrough',
+      '-enc_time_base',
+      '1/1000',
+      '-map',
+      '[v]',
+      '-f',
+      'framecrc',
+      '-',
+    ];
+    const frames = ffmpeg('-ss', '0.15', '-i', videoPath, '-filter_complex', graph, ...asRead).toString();
+    expect([...frames.matchAll(/^0, +(\d+)/gm)].map(([, time]) => Number(time))).toEqual([
+      50, 650, 750, 850, 950,
+    ]);
   },
 );
 

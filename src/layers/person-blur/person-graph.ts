@@ -88,12 +88,15 @@ function personBlurHead(look: PersonBlur, mask: PersonMask, escapePath: EscapePa
   const named = `scale=in_color_matrix=${mask.sourceMatrix}:out_color_matrix=${mask.sourceMatrix}:out_range=tv`;
   // The rest of the graph expects the source's original brightness range.
   const range = mask.sourceFullRange ? ',scale=out_range=pc,format=yuvj420p' : '';
+  // Source and mask begin together at 0. Afterwards the source gets its times back, or else it would be up to one picture
+  // early, and the parts of a cut wouldn't fit together.
+  const back = mask.delay > 0 ? `,setpts=PTS+${decimalText(mask.delay)}/TB` : '';
   return [
     `[0:v]setpts=PTS-STARTPTS,split=2[pbp0][pbb];[pbp0]${named}[pbf]`,
     ...lookBranch(look, mask, escapePath),
     `[pbm0]scale=${mask.sourceWidth}:${mask.sourceHeight}:flags=bicubic,negate[pbm]`,
     '[pbl][pbm]alphamerge[pba]',
-    `[pbf][pba]overlay=format=auto${range}${count > 1 ? `,split=${count}` : ''}${outputs}`,
+    `[pbf][pba]overlay=format=auto${range}${back}${count > 1 ? `,split=${count}` : ''}${outputs}`,
   ].join(';');
 }
 

@@ -241,6 +241,8 @@ export interface PersonMask {
   path: string;
   /** Where the first needed frame begins in the file. */
   startByte: number;
+  /** Seconds between the input's start and its first picture. */
+  delay: number;
   fps: number;
   width: number;
   height: number;

@@ -102,6 +102,11 @@ export function personMaskFrameAt(meta: PersonMaskMeta, seconds: SourceSeconds):
   );
 }
 
+/** Returns when a frame is in the source, or null for a mask without frame times. */
+export function frameSecondsOf(meta: PersonMaskMeta, frame: number): SourceSeconds | null {
+  return hasFrameTimes(meta) ? meta.t0 + meta.ticks[frame]! * tickSeconds(meta.tb)! : null;
+}
+
 /** Returns the times from a frame to one after the given moment, relative to that frame. */
 export function maskTicksFor(
   meta: PersonMaskMeta,
