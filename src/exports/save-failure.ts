@@ -1,6 +1,7 @@
 /** Errors with the place of a file, in words that help the user. */
 import { access, constants, stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
+import { tryWritingInto } from '#kit/file-facts.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { FOLDER_GONE_TEXT, type SaveCause } from '#shared/save-cause.ts';
 
@@ -15,7 +16,10 @@ export async function isUsableFolder(path: unknown): Promise<boolean> {
 }
 
 export async function requireFolder(folder: string): Promise<void> {
-  if (!(await isUsableFolder(folder))) throw new Error(FOLDER_GONE_TEXT);
+  await tryWritingInto(folder).catch((error: unknown) => {
+    // A full disk has its own explanation.
+    throw errorFailCode(error) === 'space' ? error : new Error(FOLDER_GONE_TEXT);
+  });
 }
 
 /**

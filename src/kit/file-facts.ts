@@ -1,4 +1,6 @@
-import { stat, statfs } from 'node:fs/promises';
+import { mkdtemp, stat, statfs } from 'node:fs/promises';
+import { join } from 'node:path';
+import { rmdir } from './patient-files.ts';
 
 /** Whether a file or folder exists at the path. One that can't be accessed counts as missing. */
 export const fileExists = (path: string): Promise<boolean> =>
@@ -13,6 +15,14 @@ export const fileSize = (path: string): Promise<number> =>
     (info) => (info.isFile() ? info.size : 0),
     () => 0,
   );
+
+/**
+ * Rejects when nothing can be created in the folder. Windows and macOS can protect a folder from an application although
+ * its rights allow writing, so only a trial tells.
+ */
+export async function tryWritingInto(dir: string): Promise<void> {
+  await rmdir(await mkdtemp(join(dir, '.qx-try-')));
+}
 
 /**
  * The free space on the disk, or infinity when the file system doesn't report it. A full disk then only shows in a

@@ -3,7 +3,7 @@
  * appears at its path only when it is complete.
  */
 
-import { access, constants, copyFile, link, writeFile } from 'node:fs/promises';
+import { copyFile, link, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
@@ -13,6 +13,7 @@ import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
 import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
+import { tryWritingInto } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { drawnCard } from '#layers/card/video-card.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -145,7 +146,7 @@ export function createFileRender(services: FileRenderServices) {
     options: FileRenderOptions,
   ): Promise<RenderResult> {
     // Checked first, so that a write error doesn't appear only after minutes of work.
-    await access(dirname(outputPath), constants.W_OK);
+    await tryWritingInto(dirname(outputPath));
     const plan = await services.createShortsRenderPlan(payload, options);
     const { segments, titlePayload, renderSize, videoPath } = plan;
     const progress = createRenderProgress(options.onProgress);
