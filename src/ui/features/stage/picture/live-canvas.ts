@@ -26,6 +26,7 @@ import type { AssSurface } from '../texts/ass-surface.ts';
 import { createBlendSurfaces } from '../texts/blend-surfaces.ts';
 import { followFonts } from '../texts/follow-fonts.ts';
 import { renewStageFonts, stageTexts } from '../texts/text-surface.ts';
+import { createBlackCheck } from './black-copies.ts';
 import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
 import { createHeldPicture } from './held-picture.ts';
@@ -124,6 +125,8 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   /** The source, or the copy that is played instead of it. */
   let playedFile = '';
   let playsOnceOpen = false;
+  /** The video's pictures can't be drawn, although the page plays it. */
+  let isBlack = false;
   let isEnded = false;
   let request = 0;
   /** Something other than the video has changed. */
@@ -159,13 +162,12 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
       // The canvas still contains the ending cut, but with layers painted over it, so the cut is drawn again.
       fitSurface(old, canvas.width, canvas.height);
-      const picture =
-        guests.hasPainters && (others.syncAngleVideos(playerMoment()) ?? player.picture() ?? still);
+      const picture = guests.hasPainters && (others.syncAngleVideos(playerMoment()) ?? pictureNow() ?? still);
       if (!picture || !drawCut(old, picture, player.spanIndex(), player.time())) old.drawImage(canvas, 0, 0);
       oldSpan = next - 1;
     },
     onOpen(hasPicture) {
-      view.set({ picture: hasPicture ? 'live' : 'still' });
+      view.set({ picture: hasPicture && !isBlack ? 'live' : 'still' });
       // Playback must start only after the player has moved to its position.
       if (playsOnceOpen) queueMicrotask(head.play);
       playsOnceOpen = false;
@@ -173,6 +175,16 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       invalidate();
     },
   });
+
+  const pictureNow = () => (isBlack ? null : player.picture());
+  const blackCheck =
+    globalThis.qxDesktop?.platform === 'win32'
+      ? createBlackCheck(() => {
+          isBlack = true;
+          view.set({ picture: 'still' });
+          invalidate();
+        })
+      : null;
 
   /** Applies the clip's changes. */
   function settle(): void {
@@ -201,6 +213,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const url = project.source?.playbackUrl ?? '';
     if (url !== openFile) {
       openFile = url;
+      isBlack = false;
       still = null;
       view.set({ picture: 'opening', scene: null });
     }
@@ -365,11 +378,12 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     player.advance();
     if (!head.get().playing || isBlank) held.reset();
     if (held.isBehind()) return;
-    const video = player.picture();
+    const video = pictureNow();
     const [index, time] = [player.spanIndex(), player.time()];
     const hasNew = player.takeNew();
     if (video) {
       if (hasNew || isStale) drawPicture(held.surface(), video, index);
+      blackCheck?.look(video, openFile, time);
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
       // The video is still loading. Keep the last picture.
       return;
@@ -464,6 +478,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       blends.end();
       lengthPlan.set({ plan: null, fileSeconds: null });
       stills.stop();
+      blackCheck?.end();
       documents.end();
       player.end();
       texts?.show(null);

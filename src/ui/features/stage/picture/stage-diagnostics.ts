@@ -20,7 +20,7 @@ interface StageDiagnostics {
 }
 
 /** Average brightness of a picture, from 0 to 255. */
-function meanLuma(
+export function meanLuma(
   image: CanvasImageSource,
   probe: CanvasRenderingContext2D | null,
 ): number | 'none' | 'tainted' {
@@ -37,7 +37,7 @@ function meanLuma(
   }
 }
 
-function createProbe(): CanvasRenderingContext2D | null {
+export function createProbe(): CanvasRenderingContext2D | null {
   const canvas = document.createElement('canvas');
   canvas.width = PROBE_SIZE;
   canvas.height = PROBE_SIZE;
