@@ -39,6 +39,8 @@ export type ServerAnswer = (
 ) & {
   /** The id under which the ledger has sent an order. */
   requestId?: string;
+  /** When the order was first sent, in milliseconds. */
+  orderedAt?: number;
 };
 
 /** How old a status report, or a failure to get one, may be. With 0 for both the server is always asked. */

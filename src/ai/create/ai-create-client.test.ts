@@ -1,8 +1,11 @@
 import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createObjectStore } from '#server/object-store.ts';
-import { clientAgainstStandIn, inStore } from '../../../test/fixtures/ai-client.ts';
+import { KEPT_MS } from '#server/orders/order-store.ts';
+import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
+import { createSentFiles } from './sent-files.ts';
 
 const SOUND = { kind: 'sfx', option: '5s', prompt: '종' } as const;
 const PNG = Buffer.from('\x89PNG\r\n\x1a\n and so on', 'latin1');
@@ -96,8 +99,25 @@ test('an upload goes to the store under its permit, and nowhere else', async () 
   expect(standIn.aiCreate.files.get(new URL(url).pathname)).toEqual(PNG);
   expect(await client.upload({ ...picture, mime: 'image/gif' })).toEqual({ ok: false, reason: 'invalid' });
   standIn.fail('/api/ai-create', { json: { token: 't', pathname: 'ai-in/../x' } }, 1);
-  expect(await client.upload(picture)).toEqual({ ok: false, reason: 'upstream' });
+  const other = { ...picture, bytes: PNG.subarray(1) };
+  expect(await client.upload(other)).toEqual({ ok: false, reason: 'upstream' });
   expect(standIn.requests('PUT /*')).toHaveLength(1);
+});
+
+test('a file keeps its address in the next run, until the server no longer has it', async () => {
+  const clock = { ms: 1_000_000 };
+  const sentFiles = createSentFiles(
+    join(testFolder(), 'sent.json'),
+    () => 'minsu',
+    () => clock.ms,
+  );
+  const { standIn, client, restart } = await clientAgainstStandIn({ sentFiles });
+  const picture = { kind: 'image', mime: 'image/png', bytes: PNG } as const;
+  const first = await client.upload(picture);
+  expect(await restart().client.upload(picture)).toEqual(first);
+  clock.ms += KEPT_MS;
+  expect(await client.upload(picture)).not.toEqual(first);
+  expect(standIn.requests('PUT /*')).toHaveLength(2);
 });
 
 test('a stream is uploaded with its progress and access, and can be stopped', async () => {

@@ -15,6 +15,7 @@ import { isJobId, isWithin } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
 import { type AiComment, type DoneJob, type OpenJob, pickComments, pickJob, reasonOf } from './pick-job.ts';
 import { createResultFiles, MAX_ANSWER_BYTES, type Medium, type ResultFilesOptions } from './result-files.ts';
+import type { SentFiles } from './sent-files.ts';
 
 const CREATE_PATH = '/api/ai-create';
 /**
@@ -50,12 +51,18 @@ type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
 
 type Given = { requestId?: string; signal?: AbortSignal };
 /** The server's answer. `status` is 0 when there was none. */
-type Reply = { status: number; body: Record<string, unknown> | null; requestId?: string };
+interface Reply {
+  status: number;
+  body: Record<string, unknown> | null;
+  requestId?: string;
+  orderedAt?: number;
+}
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
   server: AiServer;
   /** Null when there is no store for results. */
   putImpl: PutImpl | null;
+  sentFiles: Pick<SentFiles, 'urlOf' | 'add'>;
   pollMs?: number;
 }
 
@@ -67,7 +74,7 @@ function refusalOf({ status, body }: Reply) {
 }
 
 export function createAiCreateClient(options: AiCreateClientOptions) {
-  const { server, putImpl, isResultUrl, pollMs = POLL_MS } = options;
+  const { server, putImpl, sentFiles, isResultUrl, pollMs = POLL_MS } = options;
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
   const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
   const joinPoll = createJoinedWork<Done<DoneJob>>();
@@ -83,8 +90,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       maxBytes: MAX_ANSWER_BYTES,
       ...call,
     });
-    const { requestId } = answer;
-    if ('status' in answer) return { status: answer.status, body: asRecord(answer.body), requestId };
+    const { requestId, orderedAt } = answer;
+    if ('status' in answer)
+      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt };
     if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
     return { status: answer.kind === 'malformed' || answer.kind === 'too-big' ? 200 : 0, body: null };
@@ -204,6 +212,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       return isWithin(status, 200, 299);
     },
 
+    /** A file that the server still has isn't sent again. */
     async upload(input: {
       kind: keyof typeof UPLOADS;
       mime: string;
@@ -213,22 +222,32 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       const { mimes, maxBytes } = UPLOADS[kind];
       if (!mimes.includes(mime) || !isWithin(bytes.length, 1, maxBytes)) return failed('invalid');
       if (!putImpl) return failed('off');
+      const known = await sentFiles.urlOf(bytes);
+      if (known) return { ok: true, url: known };
       const permit = await send(CREATE_PATH, { json: { upload: { kind, mime, bytes: bytes.length } } });
       if (permit.status !== 200) return refusalOf(permit);
       const { token, pathname } = permit.body ?? {};
       if (typeof token !== 'string' || typeof pathname !== 'string' || !UPLOAD_PATH.test(pathname))
         return failed('upstream');
-      return withTimeLimit(TIMEOUT_MS.upload, new AbortController().signal, (abortSignal) =>
-        putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal }),
-      ).then(
-        ({ url }) => (isResultUrl(url) ? { ok: true, url } : failed('upstream')),
-        (error) => failed(error instanceof TimeLimitError ? 'unavailable' : 'upstream'),
-      );
+      try {
+        const { url } = await withTimeLimit(TIMEOUT_MS.upload, new AbortController().signal, (abortSignal) =>
+          putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal }),
+        );
+        if (!isResultUrl(url)) return failed('upstream');
+        await sentFiles.add(bytes, url).catch(() => {});
+        return { ok: true, url };
+      } catch (error) {
+        return failed(error instanceof TimeLimitError ? 'unavailable' : 'upstream');
+      }
     },
 
-    async voice(json: Record<string, unknown>): Promise<Done<{ body: Record<string, unknown> }>> {
+    /** `orderedAt` tells when a voice was first ordered, in milliseconds. */
+    async voice(
+      json: Record<string, unknown>,
+    ): Promise<Done<{ body: Record<string, unknown>; orderedAt?: number }>> {
       const reply = await send('/api/ai-voice', { json });
-      if (reply.status === 200 && reply.body) return { ok: true, body: reply.body };
+      if (reply.status === 200 && reply.body)
+        return { ok: true, body: reply.body, orderedAt: reply.orderedAt };
       const refusal = refusalOf(reply);
       return reply.status === 409 && refusal.reason === 'invalid' ? failed('full') : refusal;
     },

@@ -2,7 +2,6 @@
  * Requests for voices: cloning the user's voice, speaking text, replacing the voice in the source, and dubbing. The
  * resulting sounds are saved as narrations.
  */
-import { createHash, randomUUID } from 'node:crypto';
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
@@ -28,11 +27,11 @@ const SAMPLE_INPUT_MAX_BYTES = 40 * 1024 * 1024;
 const SAMPLE_SECONDS = { min: 30, max: 120 };
 const SAMPLE_MIME = /^(audio|video)\/[a-z0-9.+-]{1,30}$/;
 const MAX_TICKET_LENGTH = 2000;
-/** If a voice is younger than this, it is assumed to come from the request whose answer was lost. */
-const JUST_MADE_MS = 10 * 60_000;
-/** Reasons after which the server may have made the voice all the same. */
-const OPEN_REASONS = ['unavailable', 'upstream'];
+/** How far the clocks of this computer and the server may differ. */
+const CLOCK_MS = 10 * 60_000;
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
+
+type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 
 interface VoiceServices {
   client: AiCreateClient;
@@ -91,13 +90,6 @@ function joinFilter(spans: readonly Span[]): string {
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   const { client, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
-  /** The request ids by consent ticket, while it is unknown whether the voice was made. */
-  const requestIds = new Map<string, string>();
-  /**
-   * The addresses of uploaded speech. They are used again for the same request, because the server would make a new
-   * result for another address.
-   */
-  const sentSpeech = new Map<string, string>();
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -158,7 +150,13 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     return keepNarration(retimed, kind, job);
   }
 
-  async function askServer(body: Body): Promise<Exclude<AiVoiceAnswer, { path: string }>> {
+  /** Orders a sound and waits until it is made. */
+  async function soundOf(asked: { kind: SoundKind; [field: string]: unknown }): Promise<JobAnswer> {
+    const job = await client.create(asked);
+    return job.ok && job.status !== 'done' ? client.poll(job.jobId) : job;
+  }
+
+  async function askServer(body: Body): Promise<AiVoiceAnswer> {
     const told = await client.voice(body);
     return told.ok ? { ok: true, answer: told.body } : told;
   }
@@ -172,26 +170,14 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       .sort((a, b) => madeAt(b) - madeAt(a))[0];
   }
 
-  async function makeVoice(consentTicket: string, sample: string, seconds: number): Promise<AiVoiceAnswer> {
-    async function ask(requestId: string) {
-      requestIds.set(consentTicket, requestId);
-      const told = await askServer({
-        step: 'create',
-        requestId,
-        consentTicket,
-        sample,
-        mime: 'audio/mpeg',
-        seconds,
-      });
-      if (told.ok || told.reason !== 'unavailable') requestIds.delete(consentTicket);
-      return told;
-    }
-    const sentAt = Date.now();
-    const first = await ask(requestIds.get(consentTicket) ?? randomUUID());
-    if (!first.ok || first.answer.voice) return first;
-    // The server already knows this request id, so the voice may already exist.
-    const voice = await newestVoiceSince(sentAt - JUST_MADE_MS);
-    return voice ? { ok: true, answer: { ...first.answer, voice, step: 'create' } } : ask(randomUUID());
+  async function makeVoice(asked: Body): Promise<AiVoiceAnswer> {
+    const told = await client.voice(asked);
+    if (!told.ok) return told;
+    const { body, orderedAt = Date.now() } = told;
+    if (body.voice) return { ok: true, answer: body };
+    // The server has received this order before, and then answers without the voice.
+    const voice = await newestVoiceSince(orderedAt - CLOCK_MS);
+    return voice ? { ok: true, answer: { ...body, voice, step: 'create' } } : failed('retry');
   }
 
   const steps: Record<string, Step> = {
@@ -204,7 +190,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
         ? askServer({ step, consentId, audio, mime })
         : failed('invalid'),
 
-    async create({ consentTicket, seconds, mime, sampleBase64 }, files) {
+    async create({ step, consentTicket, seconds, mime, sampleBase64 }, files) {
       if (!consentTicket || !isTicket(consentTicket)) return failed('consent');
       const isSample =
         typeof mime === 'string' && SAMPLE_MIME.test(mime) && isBase64(sampleBase64, SAMPLE_INPUT_MAX_BYTES);
@@ -213,11 +199,12 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       await writeFile(recording, sampleBase64, 'base64');
       const speech = await speechOf(['-i', recording, '-vn'], SAMPLE_SECONDS.max, files);
       const sample = speech ? await upload(speech) : failed('failed');
-      return sample.ok ? makeVoice(consentTicket, sample.url, seconds) : sample;
+      if (!sample.ok) return sample;
+      return makeVoice({ step, consentTicket, sample: sample.url, mime: 'audio/mpeg', seconds });
     },
 
     async speak({ text, voiceId }, files) {
-      const job = await client.create({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId });
+      const job = await soundOf({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId });
       return narrationOf(job, 'voice-tts', 1, files);
     },
 
@@ -228,29 +215,19 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const cutting = ['-i', source, '-filter_complex', joinFilter(taken.spans), '-map', '[out]'];
       const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
       if (!speech) return failed('failed');
-      const key = createHash('sha256').update(`${voiceId} `).update(speech).digest('hex');
-      const sent = sentSpeech.get(key);
-      const uploaded = sent ? { ok: true as const, url: sent } : await upload(speech);
+      const uploaded = await upload(speech);
       if (!uploaded.ok) return uploaded;
       const { seconds, cut } = taken;
-      const job = await client.create({
-        kind: 'voice-change',
-        option: 'sts',
-        voiceId,
-        audio: uploaded.url,
-        seconds,
-      });
+      const audio = uploaded.url;
+      const job = await soundOf({ kind: 'voice-change', option: 'sts', voiceId, audio, seconds });
       const narration = await narrationOf(job, 'voice-change', isWithin(speed, 0.1, 10) ? speed : 1, files);
-      const mayWait = !narration.ok && (job.ok || OPEN_REASONS.includes(job.reason));
-      if (mayWait) sentSpeech.set(key, uploaded.url);
-      else sentSpeech.delete(key);
       return 'path' in narration ? { ...narration, cut } : narration;
     },
 
     async dub({ clipSeconds, voiceId, lang, lines, ...asked }, files) {
       if (!isWithin(clipSeconds, 0.1, MAX_DUB_SECONDS)) return failed('invalid');
       const option = isOneOf(DUB_OPTIONS, asked.option) ? asked.option : 'basic';
-      const job = await client.create({ kind: 'dub', option, voiceId, dub: { lang, lines } });
+      const job = await soundOf({ kind: 'dub', option, voiceId, dub: { lang, lines } });
       if (!job.ok) return job;
       if (job.status !== 'done') return failed('retry');
       // For a request id that it already knows, the server returns the address of the stored list instead of the lines.

@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
+import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
 import { createAiMadeStore } from '../made/made-store.ts';
 import { planDubTrack } from './dub-track.ts';
 import { createVoiceHandler } from './voice-handler.ts';
@@ -17,19 +18,30 @@ const secondsOf = (path: string) =>
 async function setUp() {
   const against = await clientAgainstStandIn();
   const dir = testFolder();
-  const source = join(dir, 'source.wav');
+  const [source, ttsDir] = [join(dir, 'source.wav'), join(dir, 'tts')];
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=80:r=8000', source]);
   const made = createAiMadeStore(join(dir, 'made.json'));
-  const voice = createVoiceHandler({
-    client: against.client,
-    made,
-    ffmpeg: (args) => runProcess('ffmpeg', args),
-    ttsDir: join(dir, 'tts'),
-    tmpDir: () => against.temp,
-    projectSource: async (id) => (id === 'project' ? source : null),
-  });
+  const start = (client: typeof against.client) =>
+    createVoiceHandler({
+      client,
+      made,
+      ffmpeg: (args) => runProcess('ffmpeg', args),
+      ttsDir,
+      tmpDir: () => against.temp,
+      projectSource: async (id) => (id === 'project' ? source : null),
+    });
+  const voice = start(against.client);
   const sound = async (body: Record<string, unknown>) => (await voice(body)) as { path: string };
-  return { ...against, voice, sound, made, source };
+  return {
+    ...against,
+    voice,
+    sound,
+    made,
+    source,
+    ttsDir,
+    /** The handler of the application's next run. */
+    restart: () => start(against.restart().client),
+  };
 }
 
 test('a line is hurried a little, then cut, and the last one plays whole', () => {
@@ -44,8 +56,45 @@ test('a line is hurried a little, then cut, and the last one plays whole', () =>
   });
 });
 
-test('a voice whose answer was lost is made once, and then speaks', async () => {
-  const { voice, sound, standIn, source, made, leftInTemp } = await setUp();
+const LINES = [0, 0.5, 4].map((start) => ({ start, end: start + 0.5, text: 'hi' }));
+/** After a lost answer, no refusal says anything about the result. */
+const REFUSALS: [Reply, string][] = [
+  ['drop', 'unavailable'],
+  [401, 'auth'],
+  [{ status: 503, json: { error: 'off' } }, 'off'],
+  [404, 'notfound'],
+];
+const SOUNDS: Record<string, unknown>[] = [
+  { step: 'speak', text: '안녕', voiceId: OWN },
+  { step: 'change', voiceId: 'e1', spans: [{ start: 0, end: 3 }], projectId: 'project' },
+  { step: 'dub', clipSeconds: 4.5, voiceId: 'v-0123456789', lang: 'en', lines: LINES },
+];
+
+test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', async (asked) => {
+  const { voice, restart, standIn, made, ttsDir, leftInTemp } = await setUp();
+  // The download fails as long as it is tried, then the answer is lost, and then the server refuses.
+  standIn.fail('GET /results/*', 500, 4);
+  expect(await voice(asked)).toEqual({ ok: false, reason: 'retry' });
+  for (const [reply, reason] of REFUSALS) {
+    standIn.fail('POST /api/ai-create', reply, 1);
+    expect(await voice(asked)).toMatchObject({ ok: false, reason });
+  }
+  // A file where the folder should be fails like a full disk.
+  const later = restart();
+  writeFileSync(ttsDir, '');
+  expect(await later(asked)).toEqual({ ok: false, reason: 'add-failed' });
+  expect(standIn.aiCreate.acked).toEqual([]);
+  rmSync(ttsDir);
+  const { path } = (await later(asked)) as { path: string };
+
+  expect(Object.keys(await made.read())).toEqual([path]);
+  const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
+  expect([new Set(ids).size, standIn.aiCreate.acked]).toEqual([1, [ids[0]]]);
+  expect(leftInTemp()).toEqual([]);
+});
+
+test('a consent gives one voice, also after a lost answer, a restart and another recording', async () => {
+  const { voice, restart, standIn, source, leftInTemp } = await setUp();
   const sampleBase64 = readFileSync(source, 'base64');
   const create = { step: 'create', consentTicket: 'ticket', seconds: 80, mime: 'audio/wav', sampleBase64 };
   for (const [change, reason] of [
@@ -58,36 +107,34 @@ test('a voice whose answer was lost is made once, and then speaks', async () => 
     expect(await voice({ ...create, ...change })).toEqual({ ok: false, reason });
   expect(standIn.requests()).toEqual([]);
 
-  standIn.fail('/api/ai-voice', 'drop', 1);
-  expect(await voice(create)).toEqual({ ok: false, reason: 'unavailable' });
+  for (const [reply, reason] of REFUSALS) {
+    standIn.fail('/api/ai-voice', reply, 1);
+    expect(await voice(create)).toMatchObject({ ok: false, reason });
+  }
   const own = { id: OWN, createdAt: new Date().toISOString() };
   standIn.aiCreate.voices.push({ id: 'older', createdAt: '2020-01-01' }, own);
+  // To an id that it knows, the server answers without the voice.
   standIn.fail('/api/ai-voice', 200, 1);
-  expect(await voice(create)).toEqual({ ok: true, answer: { step: 'create', voice: own } });
-  const [first, second, ...rest] = standIn.requests('/api/ai-voice').map(({ json }) => json);
-  expect([second!.requestId, rest]).toEqual([first!.requestId, [{ step: 'list' }]]);
-
-  const { path } = await sound({ step: 'speak', text: '안녕', voiceId: OWN });
-  expect(await made.read()).toMatchObject({ [path]: { kind: 'voice-tts' } });
-  expect([standIn.aiCreate.acked.length, leftInTemp()]).toEqual([1, []]);
+  const other = readFileSync(source).subarray(0, -16_000).toString('base64');
+  expect(await restart()({ ...create, sampleBase64: other })).toEqual({
+    ok: true,
+    answer: { step: 'create', voice: own },
+  });
+  const asked = standIn.requests('/api/ai-voice').map(({ json }) => json);
+  expect(new Set(asked.flatMap(({ requestId }) => requestId ?? [])).size).toBe(1);
+  expect(asked.at(-1)).toEqual({ step: 'list' });
+  expect(leftInTemp()).toEqual([]);
 });
 
 test('a change takes the first minute and follows the speed of the clip', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
-  // The download fails as long as it is tried. The finished result must then be requested again, not made again.
-  standIn.fail('GET /results/*', 500, 4);
   const spans = [
     { start: 0, end: 40 },
     { start: 45, end: 75 },
   ];
   const change = { step: 'change', voiceId: 'e1', spans, projectId: 'project', speed: 3 };
   expect(await voice({ ...change, projectId: 'gone' })).toEqual({ ok: false, reason: 'invalid' });
-  expect(await voice(change)).toEqual({ ok: false, reason: 'retry' });
   const changed = await sound(change);
-  expect(standIn.aiCreate.acked).toHaveLength(1);
-  expect(
-    new Set(standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? [])).size,
-  ).toBe(1);
   expect(changed).toMatchObject({ cut: true });
   expect(secondsOf(changed.path)).toBeCloseTo(20, 0);
   // The uploaded sound has 128 kbit per second, which is 16,000 bytes.
@@ -97,8 +144,7 @@ test('a change takes the first minute and follows the speed of the clip', async 
 
 test('a dub is one track with each line in its place, also when the server only names their list', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
-  const lines = [0, 0.5, 4].map((start) => ({ start, end: start + 0.5, text: 'hi' }));
-  const dub = { step: 'dub', clipSeconds: 4.5, voiceId: 'v-0123456789', lang: 'en', lines };
+  const dub = SOUNDS[2]!;
   const dubbed = await sound(dub);
   expect(dubbed).toMatchObject({ trimmed: 1 });
   expect(secondsOf(dubbed.path)).toBeCloseTo(5, 0);

@@ -118,7 +118,7 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     const { requestId: given, ...json } = asked.json as Record<string, unknown>;
     const isById = cost.survives === 'by id';
     const user = account() ?? '';
-    const text = JSON.stringify([user, asked.path, json]);
+    const text = JSON.stringify([user, asked.path, cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
     const answer = await joined(wish, async () => {
       const known = (await mine()).find((open) => open.wish === wish);
@@ -132,7 +132,8 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
         ...(isById && { json }),
       };
       const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
-      return { ...(await carryOut(placed, !known, cost, () => send(call))), requestId: id };
+      const told = await carryOut(placed, !known, cost, () => send(call));
+      return { ...told, requestId: id, orderedAt: placed.at };
     });
     // The request that this one had joined was stopped by somebody else.
     return answer.kind === 'stopped' && !asked.signal?.aborted ? order(asked, cost, send) : answer;

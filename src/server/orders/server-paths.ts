@@ -21,6 +21,8 @@ export interface Cost {
   loss: QuitLoss | null;
   /** Whether a successful answer is the whole result. Others name a job, or files that must still be downloaded. */
   isWhole(answer: Fields): boolean;
+  /** What tells one wish from another. Without it, that is the whole request. */
+  wishOf?(request: Fields): unknown;
 }
 
 /** Returns null for a request that only asks, uploads or confirms something. */
@@ -43,7 +45,8 @@ const JOB = byId(
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
 const COMMENTS = byId(({ comments }) => Array.isArray(comments));
-const VOICE = byId(always);
+/** One consent gives one voice, even if the speech for it was recorded again. */
+const VOICE: Cost = { ...byId(always), wishOf: ({ consentTicket }) => consentTicket };
 
 export const SERVER_PATHS = {
   '/api/account': FREE,

@@ -1,6 +1,7 @@
 import { createAiCreateClient } from '#ai/create/ai-create-client.ts';
 import { createAiFaces } from '#ai/create/ai-faces.ts';
 import { registerAiChannels } from '#ai/create/create-channels.ts';
+import { createSentFiles } from '#ai/create/sent-files.ts';
 import { createLabelAiExport, sweepLabelTmp } from '#ai/made/label-export.ts';
 import { createAiMadeStore } from '#ai/made/made-store.ts';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
@@ -38,8 +39,10 @@ export function buildAiCreate(core: Core): Concern {
   });
 
   const pending = createAiPendingStore(inUserData('ai-jobs.json'), core.account.sessionUserId);
+  const sentFiles = createSentFiles(inUserData('ai-uploads.json'), core.account.sessionUserId);
   const client = createAiCreateClient({
     server,
+    sentFiles,
     isResultUrl: objectStore.isResultUrl,
     downloadFetch: devStockFetch(core, objectStore.storeFetch),
     putImpl: devBlobPut(core),
@@ -84,6 +87,6 @@ export function buildAiCreate(core: Core): Concern {
       void sweepLabelTmp(aiLabelTmpDir());
     },
     stop: client.close,
-    idle: () => Promise.all([made.idle(), pending.idle()]),
+    idle: () => Promise.all([made.idle(), pending.idle(), sentFiles.idle()]),
   };
 }
