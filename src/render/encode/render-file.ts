@@ -23,6 +23,7 @@ import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
 import { saveFinishedFile } from '#media/place-file.ts';
 import { requireSourceFile } from '#media/source-path.ts';
 import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
+import { lostFileWarnings } from '#shared/render/lost-files.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan, RenderResult } from '#shared/render/render-types.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
@@ -171,11 +172,9 @@ export function createFileRender(services: FileRenderServices) {
     const warnings = new Set(
       [
         fontOverride.warnings,
-        plan.backgroundWarning ?? [],
-        plan.angleWarning ?? [],
+        lostFileWarnings(plan),
         plan.musicRemovalWarning ?? [],
         plan.segmentLayoutWarnings,
-        plan.layerWarnings,
       ].flat(),
     );
     const captions = buildFinalCaptionExtras(payload, plan, {

@@ -22,6 +22,7 @@ import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { CaptionEvent, CaptionRenderOptions } from '#shared/render/caption-types.ts';
+import { lostFileWarnings } from '#shared/render/lost-files.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FrameScene, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { sourceDurationOf } from '#timing/segment-speed.ts';
@@ -127,7 +128,7 @@ export function createFrameRenderer(services: FrameServices) {
     const source = await requireSourceFile(plan.videoPath);
 
     const kind = frameKindOf(plan, options);
-    const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
+    const warnings = new Set([...override.warnings, ...lostFileWarnings(plan)]);
     const { segment } = scene;
     const cache = new Map<string, unknown>();
     const { startSeconds } = segment;

@@ -20,6 +20,7 @@ import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import type { BlendMode } from '#shared/project/layers/blend-modes.ts';
 import { LAYOUTS, type Layer, type Layout } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
+import { lostFileWarnings } from '#shared/render/lost-files.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { requestedOf } from '#timing/plan-length.ts';
@@ -132,9 +133,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
   return async function computeStageCaptions(payload) {
     const plan = await services.createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE });
     const override = await services.resolveCaptionFontOverride(payload);
-    const warnings = new Set(
-      [override.warnings, plan.layerWarnings, plan.backgroundWarning ?? [], plan.angleWarning ?? []].flat(),
-    );
+    const warnings = new Set([...override.warnings, ...lostFileWarnings(plan)]);
     const { segments, playbackSpeed, durationSeconds, playRes } = plan;
     const missing = new Set<string>();
     const options: CaptionRenderOptions = {
