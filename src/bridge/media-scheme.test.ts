@@ -5,6 +5,7 @@ import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { MediaAnswer } from '#platform/types.ts';
+import { isPosix } from '../../test/posix.ts';
 import { createMediaProtocolHandler } from './media-scheme.ts';
 import { createMediaProtocolUrl } from './media-url.ts';
 
@@ -76,6 +77,8 @@ test('the page reads media of the allowed folders and of this run, and nothing e
     ['root', 403],
   ];
   for (const [path, status] of cases) {
+    const isLink = /leads|hides/.test(path);
+    if (isLink && !isPosix) continue;
     const answer = await askFile(`${dir}/${path}`);
     const body = await bytesOf(answer);
     expect(answer.status, path).toBe(status);

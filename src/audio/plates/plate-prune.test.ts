@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { projectsForPrune } from '#projects/projects-for-prune.ts';
+import { posixTest } from '../../../test/posix.ts';
 import { createPlateFolder } from './plate-folder.ts';
 import { voiceOnlyKey } from './plate-names.ts';
 import { createPlatePrune } from './plate-prune.ts';
@@ -68,7 +69,7 @@ test('emptying keeps whatever may be in use, and counts only the space that is f
   expect(left()).toEqual(kept.sort());
 });
 
-test('doubt removes nothing: a project that is unreadable, a folder behind a link', async () => {
+posixTest('doubt removes nothing: a project that is unreadable, a folder behind a link', async () => {
   const { root, plate, prune, left, folder } = start();
   const all = [plate('1')];
   fs.mkdirSync(join(root, 'projects/odd.tessaline/project.json'), { recursive: true });

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
+import { posixTest } from '../../../test/posix.ts';
 import { IntakeFailure } from '../sermon/intake/intake-kinds.ts';
 import { openWorshipFiles, type WorshipFileServices } from './worship-files.ts';
 
@@ -65,7 +66,7 @@ test('the longest video with sound leads, and a camera in doubt stays unsynced',
   expect(pcm.mock.calls.filter(([path]) => path === '/store/a-60.mp4')).toHaveLength(1);
 });
 
-test('a link is followed only when it was picked, and the same content counts once', async () => {
+posixTest('a link is followed only when it was picked, and the same content counts once', async () => {
   symlinkSync(join(dir, 'a-60.mp4'), join(dir, 'link.mp4'));
   expect((await open(['link.mp4', 'b-50.mp4'])).answer).toMatchObject({ angles: [], skipped: ['link.mp4'] });
   const { answer } = await open(['link.mp4', 'a-60.mp4', 'copy-60.mp4'], { dropped: false });
