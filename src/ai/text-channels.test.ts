@@ -53,8 +53,8 @@ function setUp(reply?: () => Response, { health = {} } = {}) {
 
 const line = (id: string, text = '바다') => ({ id, text });
 
-test('a translation keeps the lines that were sent and is counted; a bad request or answer counts for nothing', async () => {
-  let lines = [line('b', 'sea'), line('foreign'), line('a', 'a')];
+test('a translation keeps the good lines that were sent and is counted; a bad request or answer counts for nothing', async () => {
+  let lines = [line('b', 'x'.repeat(301)), line('foreign'), line('a', 'a'), line('a', ''), null];
   const { ask, sent, noted } = setUp(() => json({ lines }));
   const bad = [
     [],
@@ -74,7 +74,7 @@ test('a translation keeps the lines that were sent and is counted; a bad request
     lines: [lines[0], lines[2]],
   });
   expect(sent).toEqual([request]);
-  lines = [line('a'), line('b', 'x'.repeat(301))];
+  lines = [line('a', '')];
   expect(await ask('translate', request)).toEqual({ ok: false });
   expect(noted).toEqual([['translate', 5, 'chars'], 'translate']);
 });

@@ -70,15 +70,9 @@ function isLine(value: unknown): value is TranslateLine {
   return isFilled(id, MAX_ID_CHARS) && isFilled(text, MAX_TRANSLATE_LINE_CHARS);
 }
 
-export function isTranslateResponse(value: unknown): value is { lines: TranslateLine[] } {
-  const lines = asRecord(value)?.lines;
-  return Array.isArray(lines) && lines.every(isLine);
-}
-
 export function isTranslateRequest(value: unknown): value is TranslateRequest {
-  if (!isTranslationLanguage(asRecord(value)?.language) || !isTranslateResponse(value)) return false;
-  const { length } = value.lines;
-  return (
-    length > 0 && length <= MAX_TRANSLATE_LINES && new Set(value.lines.map(({ id }) => id)).size === length
-  );
+  const { language, lines } = asRecord(value) ?? {};
+  if (!isTranslationLanguage(language) || !Array.isArray(lines) || !lines.every(isLine)) return false;
+  const ids = new Set(lines.map(({ id }) => id));
+  return lines.length > 0 && lines.length <= MAX_TRANSLATE_LINES && ids.size === lines.length;
 }

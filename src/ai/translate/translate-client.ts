@@ -1,6 +1,6 @@
+import { asRecord } from '#shared/record.ts';
 import {
   isTranslateRequest,
-  isTranslateResponse,
   TRANSLATION_LANGUAGES,
   type TranslateLine,
   type TranslationLanguage,
@@ -17,11 +17,21 @@ const knownOf = (told: unknown, known: readonly TranslationLanguage[]) =>
 
 const bare = ({ id, text }: TranslateLine) => ({ id, text });
 
+/** Returns the usable lines of an answer. A translation may be longer than what can be sent. */
+function answeredLines(body: unknown, sent: readonly TranslateLine[]): TranslateLine[] {
+  const lines = asRecord(body)?.lines;
+  const ids = new Set<unknown>(sent.map(({ id }) => id));
+  return (Array.isArray(lines) ? lines : []).flatMap((line) => {
+    const { id, text } = asRecord(line) ?? {};
+    return typeof id === 'string' && ids.has(id) && typeof text === 'string' && text ? { id, text } : [];
+  });
+}
+
 export type TranslateClient = ReturnType<typeof createTranslateClient>;
 
 export function createTranslateClient(server: AiServer) {
   return {
-    /** Translates lines. One invalid line in the answer makes all of it invalid. */
+    /** Translates lines. The answer may lack some of them. */
     async translate(request: unknown): Promise<TranslateAnswer> {
       if (!isTranslateRequest(request)) return { ok: false };
       const { language, lines } = request;
@@ -31,9 +41,8 @@ export function createTranslateClient(server: AiServer) {
         bearer: 'required',
         timeoutMs: TIMEOUT_MS,
       });
-      if (answer.kind !== 'ok' || !isTranslateResponse(answer.body)) return { ok: false };
-      const sent = new Set(lines.map(({ id }) => id));
-      return { ok: true, lines: answer.body.lines.filter(({ id }) => sent.has(id)).map(bare) };
+      const answered = answer.kind === 'ok' ? answeredLines(answer.body, lines) : [];
+      return answered.length > 0 ? { ok: true, lines: answered } : { ok: false };
     },
 
     async languages(): Promise<OfferedLanguages> {

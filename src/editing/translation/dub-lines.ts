@@ -1,10 +1,9 @@
 // Turns the translated captions of a clip into lines to be spoken.
+import { DUB_LIMITS } from '#shared/ai-kinds.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
 import { timelineAxis } from '../cuts/clip-clocks.ts';
-
-const MAX_DUB_LINES = 80;
-const MAX_DUB_CHARS = 200;
+import { splitLongLine } from './translate-lines.ts';
 
 interface DubLine {
   start: PlayedSeconds;
@@ -20,8 +19,15 @@ function allDubLines(clip: Clip, language: string): DubLine[] {
     const played = (seconds: number) => roundSeconds(Math.min(axisStart + seconds / rate, axisEnd));
     return captions.flatMap(({ excluded, translation, fromSeconds, toSeconds }) => {
       if (excluded || translation?.language !== language) return [];
-      const text = translation.text.replace(/\s+/g, ' ').trim().slice(0, MAX_DUB_CHARS);
-      return { start: played(fromSeconds), end: played(toSeconds), text };
+      const text = translation.text.replace(/\s+/g, ' ').trim();
+      const seconds = (toSeconds - fromSeconds) / text.length;
+      let at = 0;
+      // Each piece of a long line gets the time that its length takes up in the whole.
+      return splitLongLine(text, DUB_LIMITS.characters).map((piece) => {
+        const start = played(fromSeconds + at * seconds);
+        at += piece.length;
+        return { start, end: played(fromSeconds + at * seconds), text: piece.trim() };
+      });
     });
   });
   return lines
@@ -29,8 +35,9 @@ function allDubLines(clip: Clip, language: string): DubLine[] {
     .sort((one, other) => one.start - other.start);
 }
 
-export const dubLines = (clip: Clip, language: string) => allDubLines(clip, language).slice(0, MAX_DUB_LINES);
+export const dubLines = (clip: Clip, language: string) =>
+  allDubLines(clip, language).slice(0, DUB_LIMITS.lines);
 
 /** Counts the lines at the clip's end that the dubbing leaves out, so that the user can be told. */
 export const dubLinesLeftOut = (clip: Clip, language: string) =>
-  Math.max(0, allDubLines(clip, language).length - MAX_DUB_LINES);
+  Math.max(0, allDubLines(clip, language).length - DUB_LIMITS.lines);

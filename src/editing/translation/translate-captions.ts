@@ -2,7 +2,13 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine } from '#shared/translation.ts';
-import { answerReader, askTranslation, requestLinesOf, type Translate } from './translate-lines.ts';
+import {
+  answerReader,
+  askTranslation,
+  requestLinesOf,
+  splitLongLine,
+  type Translate,
+} from './translate-lines.ts';
 
 const SCRIPT_CHARS = 500;
 
@@ -195,7 +201,7 @@ export function translatedScript(clip: Clip, language: string): string {
     const text = !excluded && translation?.language === language && translation.text.trim();
     if (!text) continue;
     const longer = script ? `${script} ${text}` : text;
-    if (longer.length > SCRIPT_CHARS) return script || text.slice(0, SCRIPT_CHARS);
+    if (longer.length > SCRIPT_CHARS) return script || splitLongLine(text, SCRIPT_CHARS)[0]!.trim();
     script = longer;
   }
   return script;

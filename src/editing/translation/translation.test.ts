@@ -155,6 +155,15 @@ test('a stretch that plays twice is dubbed at both of its places, and what is to
   ]);
   expect(dubLines(clip, 'ja')).toEqual([]);
 
+  // A line is spoken in pieces of up to 200 letters, which share its time and cut no word.
+  const wordy = clipOf('a', [caption('a', 'x', english('long '.repeat(60)))]);
+  expect(dubLines(wordy, 'en')).toEqual([
+    { start: 1, end: expect.closeTo(1.67, 2), text: 'long '.repeat(40).trim() },
+    { start: expect.closeTo(1.67, 2), end: 2, text: 'long '.repeat(20).trim() },
+  ]);
+  const endless = clipOf('a', [caption('a', 'x', english('longer '.repeat(80)))]);
+  expect(translatedScript(endless, 'en')).toMatch(/ longer$/);
+
   const long = clipOf(
     'a',
     ...Array.from({ length: 83 }, (_, at) => [caption(`${at}`, 'x', english('nine char'))]),
