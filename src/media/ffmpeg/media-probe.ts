@@ -34,6 +34,7 @@ interface SeeThrough {
 }
 
 interface SourceFacts {
+  isAvi: boolean;
   decoded: DecodedPicture | null;
   info: MediaInfo;
   shownAspect: number | null;
@@ -50,10 +51,8 @@ interface SourceFacts {
 const FORMATS_WITH_ALPHA = /^(yuva|gbrap|rgba|bgra|argb|abgr)/;
 /** Frames may be stored up to this many places away from their playing order. */
 const MAX_REORDERED = 16;
-/** The share of a video after which a picture is tried, to find out whether it is whole. */
+/** The share of an AVI after which a picture is tried, to find out whether it is whole. */
 const NEAR_END = 0.95;
-/** A recording that a crash has cut short is whole up to its end. */
-const CUT_SHORT = /ended prematurely/;
 
 export type MediaProbe = ReturnType<typeof createMediaProbe>;
 
@@ -133,14 +132,17 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     decodesSound: async (path: string, options?: RunOptions): Promise<boolean> =>
       !(await decodeOne(path, 'a', 0, options)).hasFailed,
 
-    /** Whether the pictures break off before the end, as after a bad copy. Rejects when a program doesn't start. */
+    /**
+     * Whether an AVI's pictures break off before its end, as after a bad copy. In other files, the last picture may begin
+     * much earlier, or a crash may have ended the recording. Rejects when a program doesn't start.
+     */
     async isDamagedInside(path: string, options?: RunOptions): Promise<boolean> {
-      const { pictureEnd, info, frameSeconds } = await factsOf(path);
+      const { isAvi, pictureEnd, info, frameSeconds } = await factsOf(path);
+      if (!isAvi) return false;
       const end = pictureEnd ?? info.durationSeconds ?? 0;
       const second = Math.max(0, NEAR_END * end - 2 * (frameSeconds ?? 0));
       const { isFound, complaints } = await decodeOne(path, 'v', second, options);
-      // In a screen recording, the last picture may begin much earlier. Nothing is wrong then.
-      return !isFound && complaints !== '' && !CUT_SHORT.test(complaints);
+      return !isFound && complaints !== '';
     },
 
     /**
@@ -226,6 +228,7 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
   const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;
   const size = shownSize(video);
   return {
+    isAvi: asRecord(format)?.format_name === 'avi',
     info: {
       durationSeconds: credibleLength(asRecord(format) ?? {}, list, bytes),
       width: size?.width ?? null,
