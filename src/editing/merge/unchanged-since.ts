@@ -37,7 +37,7 @@ function changedParts(before: Clip, after: Clip): string[] {
 }
 
 /** A caption that was changed meanwhile mustn't cost the others their translations. */
-const oneByOne = (command: EditCommand): EditCommand[] =>
+const oneByOne = <Command extends EditCommand>(command: Command): Command[] =>
   command.type === 'set-caption-translations'
     ? command.entries.map((entry) => ({ ...command, entries: [entry] }))
     : [command];
@@ -46,11 +46,11 @@ const oneByOne = (command: EditCommand): EditCommand[] =>
  * Returns the commands that change only what is still as it was in `base`. They must be given in the order in which they
  * were built. A command that relies on a refused one is refused, too.
  */
-export function commandsThatFit(
-  commands: readonly EditCommand[],
+export function commandsThatFit<Command extends EditCommand>(
+  commands: readonly Command[],
   base: Project,
   now: Project,
-): EditCommand[] {
+): Command[] {
   if (base === now) return [...commands];
   /** What the user has changed since, by clip. Undefined for a clip that he has removed. */
   const byUser = new Map(

@@ -140,6 +140,8 @@ interface Commands {
   'set-emphasis': OfClip & { keywordId: string } & Patch<Omit<EmphasisKeyword, 'id' | 'text'>>;
   'add-layer': OfClip & { layer: Layer };
   'update-layer': OfClip & { layerId: string; patch: Patch<Layer> };
+  /** Moves a new element to a better place. Ignored once its place or size differs from what was inserted. */
+  'settle-layer': OfClip & { layerId: string; inserted: Layer; patch: { x: number; y: number; w?: number } };
   'move-layer': OfClip & { layerId: string; toIndex: number };
   'remove-layer': OfClip & { layerId: string };
 
@@ -201,3 +203,17 @@ interface Commands {
 export type CommandType = keyof Commands;
 export type CommandOf<Type extends CommandType> = { type: Type } & Commands[Type];
 export type EditCommand = { [Type in CommandType]: CommandOf<Type> }[CommandType];
+
+/**
+ * What the application may do to a project by itself, while the user works or after he has left. Each of these fills in
+ * only what he hasn't set: its reducer asks the project's record for that. None is a step of undo.
+ */
+export const AUTOMATIC_STEPS = [
+  'precision-transcript',
+  'retime-transcript',
+  'set-auto-title',
+  'set-segment-auto-frames',
+  'settle-layer',
+] as const satisfies readonly CommandType[];
+type AutomaticType = (typeof AUTOMATIC_STEPS)[number];
+export type AutomaticCommand = { [Type in AutomaticType]: CommandOf<Type> }[AutomaticType];

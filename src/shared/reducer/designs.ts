@@ -29,6 +29,7 @@ type DesignCommand =
   | 'set-design'
   | 'set-title'
   | 'set-auto-title'
+  | 'settle-layer'
   | 'set-brand'
   | 'set-background'
   | 'set-thumbnail'
@@ -71,6 +72,12 @@ function withKeyword(keywords: EmphasisKeyword[], keyword: unknown): EmphasisKey
 const wordsOf = (title: TitleBlock) => TITLE_LINES.flatMap((line) => title[line]?.trim() || []).join(' ');
 
 const sameText = (text: unknown) => (keyword: EmphasisKeyword) => keyword.text === String(text).trim();
+
+/** Where an element stands and how large it is. Its text or colour may be changed before it has its final place. */
+function placeOf(layer: Layer): unknown[] {
+  const { w, h, size } = { w: 0, h: 0, size: 0, ...layer };
+  return [layer.x, layer.y, w, h, size];
+}
 
 export const designReducers: Reducers<DesignCommand> = {
   'set-design': (project, { clipId, design }) =>
@@ -165,6 +172,16 @@ export const designReducers: Reducers<DesignCommand> = {
       const fits = clean && layers.length < MAX_LAYERS && layers.every((other) => other.id !== clean.id);
       return fits ? [...layers, clean] : null;
     }),
+  'settle-layer': (project, { clipId, layerId, inserted, patch }) => {
+    const layer = project.clips
+      .find(({ id }) => id === clipId)
+      ?.design.layers?.find(({ id }) => id === layerId);
+    const isUntouched = layer && same(placeOf(inserted), placeOf(layer));
+    return isUntouched
+      ? designReducers['update-layer'](project, { type: 'update-layer', clipId, layerId, patch })
+      : project;
+  },
+
   'update-layer': (project, { clipId, layerId, patch }) =>
     changeLayers(project, clipId, (layers) => {
       const place = layers.findIndex((layer) => layer.id === layerId);

@@ -197,6 +197,12 @@ const fields: Fields = {
   'color-title-text': record({ clipId, keywordId: id, text, color }),
   'set-emphasis': record({ clipId, keywordId: id, color, scale: option(numbers(1, 2)) }),
   'add-layer': record({ clipId, layer }),
+  'settle-layer': record({
+    clipId,
+    layerId: id,
+    inserted: layer,
+    patch: record({ x: share, y: share }),
+  }),
   'update-layer': record({
     clipId,
     layerId: id,

@@ -1,5 +1,5 @@
 // Work that features add to typed requests, exports and new clips.
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { SayIntent, SayStep } from '#shared/say-types.ts';
 
@@ -54,7 +54,7 @@ export interface BatchWishes {
  */
 export type RenderStep = (work: ClipsAtWork & BatchWishes) => Soon<{
   commands?: readonly EditCommand[];
-  measured?: readonly EditCommand[];
+  measured?: readonly AutomaticCommand[];
   held?: Readonly<Record<string, string>>;
 }>;
 

@@ -3,6 +3,7 @@
 import type { SourceSeconds } from '../../clocks.ts';
 import { clamp } from '../../numbers.ts';
 import { firstIndex } from '../../sorted.ts';
+import { same } from '../checks/fields.ts';
 import {
   type Caption,
   type Cue,
@@ -12,7 +13,7 @@ import {
   type TranscriptWord,
   type WordRange,
 } from '../project-types.ts';
-import { type CutRange, handCaptionsIn } from './hand-captions.ts';
+import { besideHand, type CutRange, handCaptionsIn } from './hand-captions.ts';
 
 /** Some words come without a length, so a caption line lasts at least this long. */
 const SHORTEST_LINE_SECONDS = 0.1;
@@ -69,6 +70,8 @@ export function captionsUpToEnd(
 export interface LineOptions {
   /** The cut is one part of a split cut, and the other part has the remaining words. */
   isPart?: boolean;
+  /** The words have only got other times, which is no reason to lose anything that the user has written or hidden. */
+  isRetimed?: boolean;
 }
 
 /** Builds the lines of a cut from the transcript, keeping what the user changed in the earlier lines. */
@@ -76,35 +79,48 @@ export function buildCaptions(
   transcript: Transcript | undefined,
   cut: CaptionedCut,
   earlier: readonly Caption[] = [],
-  { isPart = false }: LineOptions = {},
+  { isPart = false, isRetimed = false }: LineOptions = {},
   firstWord = 0,
 ): Caption[] {
   const heard = transcript && wordsBetween(transcript.words, cut.sourceStart, cut.sourceEnd);
   const range = { from: Math.max(heard?.from ?? 0, firstWord), to: heard?.to ?? -1 };
-  const placedByHand = earlier.filter((caption) => caption.hand);
-  let spoken = spokenLines(earlier, range, isPart);
+  const placedByHand = earlier.flatMap((caption) => {
+    if (caption.hand) return caption;
+    const isLeft = isRetimed && caption.editedByUser && hasWords(caption) && !hasWordsIn(caption, range);
+    return isLeft ? heldInPlace(caption, cut) : [];
+  });
+  let spoken = spokenLines(earlier, range, isPart, isRetimed);
   const linesBeside = (byHand: readonly Caption[]) =>
     transcript && range.from <= range.to ? wordLines(transcript, cut, range, spoken, byHand) : [];
   let lines = linesBeside(placedByHand);
   let byHand = handCaptionsIn(placedByHand, cut, lines);
-  // A hand-timed line replaces the automatic line of its words. If it has no room in the cut, it becomes automatic
+  // A hand-timed line replaces the automatic line of its words. If it lies outside of the cut, it becomes automatic
   // again.
   for (let kept = placedByHand.length; byHand.length < kept; ) {
     kept = byHand.length;
-    spoken = spokenLines(withoutHand(earlier, byHand), range, isPart);
+    spoken = spokenLines(withoutHand(earlier, byHand), range, isPart, isRetimed);
     lines = linesBeside(byHand);
     byHand = handCaptionsIn(byHand, cut, lines);
   }
   const captions =
     byHand.length === 0
       ? lines
-      : [...lines, ...byHand].sort((one, other) => one.fromSeconds - other.fromSeconds);
+      : [...lines.map((line) => beside(line, byHand, earlier)), ...byHand].sort(
+          (one, other) => one.fromSeconds - other.fromSeconds,
+        );
   const unchanged =
     captions.length === earlier.length && captions.every((caption, place) => caption === earlier[place]);
   return unchanged ? (earlier as Caption[]) : captions;
 }
 
-/** Removes the hand-set times of lines that have no room at those times. */
+/** Returns the earlier record when the line is the same as before. */
+function beside(line: Caption, byHand: readonly Caption[], earlier: readonly Caption[]): Caption {
+  const shown = besideHand(line, byHand, SHORTEST_LINE_SECONDS);
+  const before = shown === line ? undefined : earlier.find(({ captionId }) => captionId === line.captionId);
+  return same(before, shown) ? before! : shown;
+}
+
+/** Removes the hand-set times of lines that lie outside of the cut. */
 function withoutHand(captions: readonly Caption[], placed: readonly Caption[]): Caption[] {
   const ids = new Set(placed.map((caption) => caption.captionId));
   return captions.map((caption) => {
@@ -121,19 +137,38 @@ interface SpokenLines {
   excluded: WordCaption[];
   /** Lines whose text the user edited. Each part of a split cut gets its share of that text. */
   divided: WordCaption[];
+  /** Lines that go on with whatever is left of their words. */
+  retimed: WordCaption[];
+}
+
+const hasWordsIn = ({ wordStart, wordEnd }: WordCaption, { from, to }: WordRange) =>
+  wordEnd >= from && wordStart <= to;
+
+/** A line whose words have left the cut. The user's text stays where it was, as a line with times of its own. */
+function heldInPlace({ cues, ...caption }: WordCaption, { sourceStart }: CutRange): Caption {
+  const hand = {
+    from: roundSeconds(sourceStart + caption.fromSeconds),
+    to: roundSeconds(sourceStart + caption.toSeconds),
+  };
+  return { ...caption, hand, wordStart: null, wordEnd: null };
 }
 
 /** Collects the earlier lines that have words in the range. */
-function spokenLines(captions: readonly Caption[], { from, to }: WordRange, isPart: boolean): SpokenLines {
+function spokenLines(
+  captions: readonly Caption[],
+  range: WordRange,
+  isPart: boolean,
+  isRetimed: boolean,
+): SpokenLines {
   const lines = captions.filter(
-    (caption): caption is WordCaption =>
-      hasWords(caption) && !caption.hand && caption.wordEnd >= from && caption.wordStart <= to,
+    (caption): caption is WordCaption => hasWords(caption) && !caption.hand && hasWordsIn(caption, range),
   );
   return {
     byFirstWord: new Map(lines.map((line) => [line.wordStart, line])),
     hidden: lines.filter((line) => line.hidden),
     excluded: lines.filter((line) => line.excluded),
     divided: isPart ? lines.filter((line) => line.editedByUser) : [],
+    retimed: isRetimed ? lines : [],
   };
 }
 
@@ -205,6 +240,8 @@ function wordLine(
   };
   const before = earlier.byFirstWord.get(range.from);
   if (before?.wordEnd === range.to) return carried(line, before);
+  const same = earlier.retimed.find((other) => hasWordsIn(other, range));
+  if (same) return carried(line, { ...same, wordStart: range.from, wordEnd: range.to });
   // The line has other words than before. It stays hidden or cut out only when all of its words were.
   if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
   if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;

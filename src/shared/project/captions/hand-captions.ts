@@ -3,13 +3,7 @@
 import type { SourceSeconds } from '../../clocks.ts';
 import { clamp } from '../../numbers.ts';
 import { MAX_HAND_CAPTIONS, MIN_CAPTION_ROOM_SECONDS, MIN_CAPTION_SECONDS } from '../editor-limits.ts';
-import {
-  type Caption,
-  type Clip,
-  roundSeconds,
-  type Segment,
-  type TranscriptWord,
-} from '../project-types.ts';
+import { type Caption, type Clip, roundSeconds, type Segment } from '../project-types.ts';
 
 const SLACK = 1e-9;
 /** A comfortable reading speed for Korean subtitles. */
@@ -40,7 +34,19 @@ export function handSpan(hand: HandTimes, cut: CutRange, captions: readonly Capt
   return to - from >= MIN_CAPTION_SECONDS - SLACK ? { fromSeconds: from, toSeconds: to } : null;
 }
 
-/** The hand-timed lines that have room in a cut, moved to their places there. */
+/** The full place of a hand-timed line in a cut, whatever is spoken there. */
+function ownSpan(hand: HandTimes, { sourceStart, sourceEnd }: CutRange): Span | null {
+  const length = roundSeconds(sourceEnd - sourceStart);
+  const from = roundSeconds(hand.from - sourceStart);
+  if (from < 0 || from >= length) return null;
+  const to = Math.min(length, Math.max(roundSeconds(hand.to - sourceStart), from + MIN_CAPTION_SECONDS));
+  return { fromSeconds: Math.max(0, Math.min(from, roundSeconds(to - MIN_CAPTION_SECONDS))), toSeconds: to };
+}
+
+/**
+ * The hand-timed lines that lie in a cut, moved to their places there. They are shortened for spoken lines beside them.
+ * A line that would have no room left keeps its times, and the spoken lines must make room for it.
+ */
 export function handCaptionsIn(
   captions: readonly Caption[],
   cut: CutRange,
@@ -49,10 +55,24 @@ export function handCaptionsIn(
   const placed = new Map<string, Caption>();
   for (const caption of captions) {
     if (!caption.hand || placed.has(caption.captionId)) continue;
-    const span = handSpan(caption.hand, cut, others);
+    const span = handSpan(caption.hand, cut, others) ?? ownSpan(caption.hand, cut);
     if (span) placed.set(caption.captionId, movedTo(span, caption));
   }
   return [...placed.values()].sort(byStart);
+}
+
+/** The spoken line without the time that hand-timed lines need. */
+export function besideHand(line: Caption, byHand: readonly Caption[], shortest: number): Caption {
+  let { fromSeconds, toSeconds } = line;
+  for (const own of byHand) {
+    if (own.toSeconds <= fromSeconds || own.fromSeconds >= toSeconds) continue;
+    if (own.fromSeconds >= fromSeconds + shortest) toSeconds = own.fromSeconds;
+    else
+      [fromSeconds, toSeconds] = [own.toSeconds, Math.max(toSeconds, roundSeconds(own.toSeconds + shortest))];
+  }
+  return fromSeconds === line.fromSeconds && toSeconds === line.toSeconds
+    ? line
+    : { ...line, fromSeconds, toSeconds };
 }
 
 /** The pieces were timed for the old place, so they are dropped. */
@@ -62,23 +82,18 @@ function movedTo(span: Span, caption: Caption): Caption {
   return { ...rest, ...span };
 }
 
-/** Widens a range of a cut so that it covers its hand-timed lines, but not the words before and after `wordPair`. */
+/** Widens a range within a cut so that it covers the cut's hand-timed lines. */
 export function coverHandCaptions(
-  segment: Segment,
-  range: [SourceSeconds, SourceSeconds],
-  words: readonly TranscriptWord[],
-  wordPair?: [first: number, last: number],
+  { sourceStart, sourceEnd, captions }: Segment,
+  [start, end]: [SourceSeconds, SourceSeconds],
 ): [SourceSeconds, SourceSeconds] {
-  const hands = segment.captions
-    .map((caption) => caption.hand)
-    .filter((hand) => hand !== undefined)
-    .filter((hand) => hand.from >= segment.sourceStart && hand.from < segment.sourceEnd);
-  if (hands.length === 0) return range;
-  const least = Math.max(segment.sourceStart, (wordPair && words[wordPair[0] - 1]?.end) ?? 0);
-  const most = Math.min(segment.sourceEnd, (wordPair && words[wordPair[1] + 1]?.start) ?? Infinity);
-  const start = Math.max(least, Math.min(...hands.map((hand) => hand.from)));
-  const end = Math.min(most, Math.max(...hands.map((hand) => hand.to)));
-  return [Math.min(range[0], start), Math.max(range[1], end)];
+  const hands = captions.flatMap(({ hand }) =>
+    hand && hand.from >= sourceStart && hand.from < sourceEnd ? hand : [],
+  );
+  return [
+    Math.min(start, ...hands.map(({ from }) => from)),
+    Math.max(end, ...hands.map(({ to }) => Math.min(to, sourceEnd))),
+  ];
 }
 
 /**

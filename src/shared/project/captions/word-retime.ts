@@ -383,7 +383,7 @@ function applyWordChanges(
       return [sourceStart, sourceEnd];
     }
     const around = cutBoundsAround(after.words, spoken, sourceLength);
-    const wanted = coverHandCaptions(cut, around, after.words, [spoken.from, spoken.to]);
+    const wanted = coverHandCaptions(cut, around);
     return cutKept(...wanted) ? wanted : own;
   };
   const follow = (clip: Clip, cut: Segment): Segment => {
@@ -392,7 +392,9 @@ function applyWordChanges(
     if (!isTouched(spoken) && !isTouched(now)) return cut;
     const [sourceStart, sourceEnd] = rangeOf(clip, cut, spoken);
     const { id, boundaryEditedByUser } = cut;
-    return buildSegment(transcript, { id, boundaryEditedByUser, sourceStart, sourceEnd }, cut);
+    return buildSegment(transcript, { id, boundaryEditedByUser, sourceStart, sourceEnd }, cut, {
+      isRetimed: true,
+    });
   };
   const clips = project.clips.map((clip): Clip => {
     const segments = clip.segments.map((cut) => follow(clip, cut));

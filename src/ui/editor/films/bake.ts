@@ -29,7 +29,7 @@ export interface BakeBridge {
 
 export function createBake(editor: Editor, bridge: () => BakeBridge | undefined, now: () => number) {
   const isOpen = (projectId: string) => editor.get().project.id === projectId;
-  const changeProject = createProjectChanges(editor, () => bridge()!.project);
+  const { changeProject, amendProject } = createProjectChanges(editor, () => bridge()!.project);
 
   /** Returns the project from the editor or else from the disk; null when it no longer exists. */
   const projectOf = async (id: string): Promise<Project | null> => {
@@ -62,12 +62,13 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
    * Lays what was prepared for a film into its project, so that the next film needn't prepare it again. What the user
    * has changed meanwhile stays as it is. `base` is the project for which the commands were made.
    */
-  const takeOver = async (base: Project, commands: readonly EditCommand[], kind?: 'measurement') => {
+  const takeOver = async (base: Project, commands: readonly EditCommand[]) => {
     if (commands.length > 0)
-      await changeProject(base.id, (project) => commandsThatFit(commands, base, project), kind);
+      await changeProject(base.id, (project) => commandsThatFit(commands, base, project));
   };
   const takeSteps = async (base: Project, { measured, commands }: ReadyClips) => {
-    await takeOver(base, measured, 'measurement');
+    if (measured.length > 0)
+      await amendProject(base.id, (project) => commandsThatFit(measured, base, project));
     await takeOver(await applyEdits(base, measured), commands);
   };
 

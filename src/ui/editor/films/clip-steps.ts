@@ -1,5 +1,5 @@
 // Runs the steps that features have registered for new clips and for clips about to be exported.
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { capture } from '#ui/kit/state/capture.ts';
 import { registered } from '#ui/places/register.ts';
@@ -11,7 +11,7 @@ export interface ReadyClips {
   project: Project;
   commands: EditCommand[];
   /** Measured values, which are no edits and can't be undone. */
-  measured: EditCommand[];
+  measured: AutomaticCommand[];
   /** Clips that can't be exported, by id, with the reason. Later steps don't receive them. */
   held: Record<string, string>;
 }

@@ -23,7 +23,7 @@ function setUp() {
     }),
   };
   const editor = createEditor();
-  const change = createProjectChanges(editor, () => files as never);
+  const { changeProject: change } = createProjectChanges(editor, () => files as never);
   return { editor, change, files, read: () => stored!, remove: () => (stored = null) };
 }
 

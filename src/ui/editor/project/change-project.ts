@@ -6,7 +6,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { applyEdits } from './edit-rules.ts';
@@ -17,13 +17,14 @@ import { keepStep } from './kept-histories.ts';
  * Returns the commands for the project as it is now, or null when what the result was made for no longer exists. It is
  * called while nobody else can change the project, so it mustn't wait for anything.
  */
-type Plan = (project: Project) => readonly EditCommand[] | null;
+type Plan<Command> = (project: Project) => readonly Command[] | null;
 
 /**
- * What the change is for the user's undo: an edit that was asked for is a step. A noted fact and an automatic
- * measurement are none.
+ * What the change is for the user's undo: an edit that he asked for is a step. A noted fact and an automatic step of the
+ * application are none.
  */
-type Kind = 'edit' | 'fact' | 'measurement';
+type Change =
+  { kind: 'edit' | 'fact'; plan: Plan<EditCommand> } | { kind: 'automatic'; plan: Plan<AutomaticCommand> };
 
 /** "gone": the project was deleted or can't be read. "unfit": the result has lost its place. */
 export type Placed = 'placed' | 'unfit' | 'gone' | 'not-saved';
@@ -33,27 +34,33 @@ type ProjectFiles = Pick<QxDesktop['project'], 'load' | 'save'>;
 /** Opening, closing and changing the file of a project happen one after another, so that none misses the other's. */
 export const projectTurn = createSerialQueue();
 
-function changeOpen(open: Editor, plan: Plan, kind: Kind): Placed {
-  const commands = plan(open.get().project);
-  if (!commands) return 'unfit';
-  if (kind === 'edit') open.dispatchAll(commands);
-  else for (const command of commands) open[kind === 'fact' ? 'note' : 'amend'](command);
-  return 'placed';
+function changeOpen(open: Editor, { kind, plan }: Change): Placed {
+  const { project } = open.get();
+  if (kind === 'automatic') {
+    const steps = plan(project);
+    steps?.forEach(open.amend);
+    return steps ? 'placed' : 'unfit';
+  }
+  const commands = plan(project);
+  if (kind === 'edit' && commands) open.dispatchAll(commands);
+  else commands?.forEach(open.note);
+  return commands ? 'placed' : 'unfit';
 }
 
 export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
   const isOpen = (id: string) => open.get().project.id === id;
 
-  async function changeClosed(id: string, plan: Plan, kind: Kind): Promise<Placed> {
+  async function changeClosed(id: string, change: Change): Promise<Placed> {
     // The project may have been opened while this change waited for its turn.
-    if (isOpen(id)) return changeOpen(open, plan, kind);
+    if (isOpen(id)) return changeOpen(open, change);
     const answer = await files().load({ id });
     const before = answer.ok && normalizeProject(answer.project);
     if (!before) return 'gone';
+    const { kind, plan } = change;
     const commands = plan(before);
     if (!commands) return 'unfit';
     const project =
-      kind === 'edit' ? await applyEdits(before, commands) : commands.reduce(applyCommand, before);
+      kind === 'fact' ? commands.reduce(applyCommand, before) : await applyEdits(before, commands);
     if (project === before) return 'placed';
     const { ok } = await files().save({ id, project });
     if (ok && kind === 'edit') keepStep(project);
@@ -61,10 +68,17 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
   }
 
   /** Never rejects. */
-  return async function changeProject(id: string, plan: Plan, kind: Kind = 'edit'): Promise<Placed> {
-    if (isOpen(id)) return changeOpen(open, plan, kind);
-    return projectTurn(() => changeClosed(id, plan, kind)).catch(() => 'not-saved');
+  async function change(id: string, wanted: Change): Promise<Placed> {
+    if (isOpen(id)) return changeOpen(open, wanted);
+    return projectTurn(() => changeClosed(id, wanted)).catch(() => 'not-saved');
+  }
+  return {
+    /** Applies what the user has asked for, as one step of undo, or notes a fact that no undo takes back. */
+    changeProject: (id: string, plan: Plan<EditCommand>, kind: 'edit' | 'fact' = 'edit') =>
+      change(id, { kind, plan }),
+    /** Applies automatic steps. They fill in what the user hasn't set, and are no step of undo. */
+    amendProject: (id: string, plan: Plan<AutomaticCommand>) => change(id, { kind: 'automatic', plan }),
   };
 }
 
-export const changeProject = createProjectChanges(editor, () => qxDesktop!.project);
+export const { changeProject, amendProject } = createProjectChanges(editor, () => qxDesktop!.project);

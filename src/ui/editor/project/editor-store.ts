@@ -2,7 +2,7 @@
 // `useClip`; event handlers call it directly.
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
 import { createStore, type Readable, useStore } from '#ui/kit/state/store.ts';
@@ -74,10 +74,9 @@ export interface Editor extends Readable<EditorState> {
   /** Applies a fact that undo doesn't change, such as that a clip was exported. */
   note(command: EditCommand): void;
   /**
-   * Applies an automatic measurement, which is no undo step. Other states of the history receive it when they are
-   * shown.
+   * Applies an automatic step, which is no undo step. Other states of the history receive it when they are shown.
    */
-  amend(command: EditCommand): void;
+  amend(command: AutomaticCommand): void;
   /** Returns an earlier state of the project with the measurements that have arrived since. */
   measured(project: Project): Project;
   /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
@@ -133,7 +132,7 @@ export function createEditor(now: () => number = Date.now): Editor {
   const steps: HistoryMeta = new WeakMap();
   const rules = new Set<EditRule>();
   /** Measurements that a state of the history hasn't received yet. Updating all states at once would take seconds. */
-  const owed = new WeakMap<Project, readonly EditCommand[]>();
+  const owed = new WeakMap<Project, readonly AutomaticCommand[]>();
   /** The state that replaced another one when a measurement or a fact arrived. */
   const replacedBy = new WeakMap<Project, Project>();
 
@@ -173,9 +172,16 @@ export function createEditor(now: () => number = Date.now): Editor {
     }
     return true;
   };
-  /** Returns the history with these commands applied to its current state. */
-  const amended = (before: HistoryState, commands: readonly EditCommand[]) => {
-    const history = { ...before, present: commands.reduce(applyCommand, before.present) };
+  /** Applies an automatic step and what must follow it, so that elements stay on their scenes when cuts move. */
+  const afterStep = (project: Project, command: AutomaticCommand) => {
+    const next = applyCommand(project, command);
+    return next === project
+      ? project
+      : [...rules].reduce((state, rule) => rule(project, state).reduce(applyCommand, state), next);
+  };
+  /** Returns the history with these steps applied to its current state. */
+  const amended = (before: HistoryState, commands: readonly AutomaticCommand[]) => {
+    const history = { ...before, present: commands.reduce(afterStep, before.present) };
     carryHistoryMeta(steps, before, history);
     return history;
   };
@@ -243,7 +249,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     measured(project) {
       let state = project;
       for (let next = replacedBy.get(state); next; next = replacedBy.get(state)) state = next;
-      return (owed.get(state) ?? []).reduce(applyCommand, state);
+      return (owed.get(state) ?? []).reduce(afterStep, state);
     },
     follow(rule) {
       rules.add(rule);

@@ -1,5 +1,5 @@
 import type { QxDesktop } from '#bridge/contract.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 
@@ -12,7 +12,7 @@ export interface TimingBridge {
 
 export interface PassServices {
   bridge: TimingBridge;
-  land(command: EditCommand): void;
+  land(command: AutomaticCommand): void;
   /** `isFinal`: the transcript records the attempt, so that it isn't repeated. */
   fail(reason: string, isFinal: boolean): void;
   /** Called when a pass has started, progressed or ended. */

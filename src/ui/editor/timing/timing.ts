@@ -1,5 +1,5 @@
 // Makes the word times of the open project exact in the background, and lets exports wait for those of their clips.
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { createStore, type Readable } from '#ui/kit/state/store.ts';
 import { type Editor, editor } from '../project/editor-store.ts';
@@ -55,7 +55,7 @@ export function createTiming(editor: Editor, bridge: () => TimingBridge): Timing
 
   function beginSession(project: Project) {
     /** Results that arrived while the project was closed. */
-    const held: EditCommand[] = [];
+    const held: AutomaticCommand[] = [];
     const services: PassServices = {
       bridge: bridge(),
       land: (command) => (session?.place === 'open' ? editor.amend(command) : held.push(command)),

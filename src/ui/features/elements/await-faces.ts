@@ -10,17 +10,18 @@ const TITLE_FIRST_MS = 1500;
  * Moves a new element away from faces once they are known, unless the user has moved it. `place` returns the element at
  * its new position in the clip, which may have more elements by then.
  */
-export function awaitFaces({ id, x, y }: Layer, clip: Clip, place: (clip: Clip) => Layer): void {
+export function awaitFaces(inserted: Layer, clip: Clip, place: (clip: Clip) => Layer): void {
   if (areFacesKnown(editor.get().project, clip)) return;
   const leave = faceLooks.subscribe(() => {
     leave();
     setTimeout(() => {
       const { clip: open, history } = editor.get();
-      const layer = open?.id === clip.id && layersOf(open).find((each) => each.id === id);
-      if (!layer || layer.x !== x || layer.y !== y || history.future.length > 0) return;
+      const { id: layerId } = inserted;
+      const isThere = open?.id === clip.id && layersOf(open).some(({ id }) => id === layerId);
+      if (!isThere || history.future.length > 0) return;
       const free = place(open);
       const patch = { x: free.x, y: free.y, ...('w' in free && { w: free.w }) };
-      editor.amend({ type: 'update-layer', clipId: clip.id, layerId: id, patch });
+      editor.amend({ type: 'settle-layer', clipId: clip.id, layerId, inserted, patch });
     }, TITLE_FIRST_MS);
   });
 }

@@ -2,7 +2,7 @@
 import { framesForPeople } from '#editing/place/people-frames.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import {
   areFacesKnown,
@@ -15,7 +15,7 @@ import type { RenderStep } from '#ui/places/steps.ts';
 
 const isFramedHere = ({ autoFrame, design }: Clip) => autoFrame && !isFramedByHand(design);
 
-function frameCommands(project: Project, clip: Clip): EditCommand[] {
+function frameCommands(project: Project, clip: Clip): AutomaticCommand[] {
   if (!isFramedHere(clip)) return [];
   // Known faces are lost when the application ends, but the framing that they led to is stored.
   const isKept = clip.segments.some(({ autoFrame }) => autoFrame) && !areFacesKnown(project, clip);
@@ -29,7 +29,7 @@ function frameCommands(project: Project, clip: Clip): EditCommand[] {
 }
 
 export const framePeople: RenderStep = async ({ project, clipIds }) => {
-  const measured: EditCommand[] = [];
+  const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
     if (!clipIds.includes(clip.id) || !isFramedHere(clip)) continue;
     await lookForFaces(project, clip, FILM_WAIT_MS);

@@ -1,6 +1,6 @@
 // Keeps automatically placed titles off faces, in the open clip and in every clip before its export.
 import { same } from '#shared/project/checks/fields.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { FILM_WAIT_MS, firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
@@ -12,7 +12,7 @@ export const textRectsOf = async (payload: RenderPayload) =>
   (await qxDesktop!.shorts.stage.captions(payload)).textRects;
 
 /** Returns no commands when the title is in the right place, or when the user has placed it. */
-async function placeCommands(project: Project, clip: Clip): Promise<EditCommand[]> {
+async function placeCommands(project: Project, clip: Clip): Promise<AutomaticCommand[]> {
   if (!clip.autoTitle) return [];
   const faces = knownHeads(project, clip, firstCuts(clip));
   const spot = await freeTitleSpot(project, clip, faces, textRectsOf).catch(() => null);
@@ -20,7 +20,7 @@ async function placeCommands(project: Project, clip: Clip): Promise<EditCommand[
 }
 
 export const placeTitles: RenderStep = async ({ project, clipIds }) => {
-  const measured: EditCommand[] = [];
+  const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
     if (!clipIds.includes(clip.id) || !clip.autoTitle || !clip.design.title) continue;
     const why = await lookForFaces(project, clip, FILM_WAIT_MS);

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { lookForFaces } from './known-faces.ts';
@@ -16,7 +16,7 @@ const refused = new Set<string>();
  * values, so they make no undo step.
  */
 export function useKnownFaces(
-  commandsFor: (project: Project, clip: Clip) => EditCommand[] | Promise<EditCommand[]>,
+  commandsFor: (project: Project, clip: Clip) => AutomaticCommand[] | Promise<AutomaticCommand[]>,
 ): void {
   const clip = useEditor((state) => state.clip);
   useEffect(() => {
