@@ -11,6 +11,8 @@ export const VIDEO_FAULTS = {
   unsupported: UNSUPPORTED_VIDEO,
   missing: '파일이 그 자리에 없어서 가져오지 못했어요.',
   forbidden: '이 파일을 열 권한이 없어서 가져오지 못했어요.',
+  notAllowed:
+    '이 폴더를 읽는 것을 macOS가 막고 있어요. 시스템 설정의 「개인정보 보호 및 보안 > 파일 및 폴더」에서 허용한 뒤 다시 넣어 주세요.',
   writing: '다른 프로그램이 아직 저장하고 있는 영상이라, 다 끝난 뒤에 다시 넣어 주세요.',
   cutOff: '중간에 끊긴 영상이라 열 수 없으니, 원본을 끝까지 복사한 뒤 다시 넣어 주세요.',
   damaged: '파일이 손상되어 영상을 읽을 수 없어요.',
@@ -28,7 +30,8 @@ export const VIDEO_FAULTS = {
 const SYSTEM_FAULTS: Readonly<Record<string, string>> = {
   ENOENT: VIDEO_FAULTS.missing,
   EACCES: VIDEO_FAULTS.forbidden,
-  EPERM: VIDEO_FAULTS.forbidden,
+  // On macOS this code means that the user has not given the application access to the folder.
+  EPERM: process.platform === 'darwin' ? VIDEO_FAULTS.notAllowed : VIDEO_FAULTS.forbidden,
   // Windows locks a file while a program is writing it.
   EBUSY: VIDEO_FAULTS.writing,
   // A drive was removed, or a network folder is no longer available.
