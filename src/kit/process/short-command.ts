@@ -16,17 +16,26 @@ const AROUND = 3;
 export const isTooLong = (args: readonly string[], maxLength = MAX_LENGTH) =>
   args.reduce((length, arg) => length + arg.length + AROUND, 0) > maxLength;
 
-/** For each ffmpeg program, the option that reads a graph from a file. ffmpeg 9 removed the one of ffmpeg 5 and 6. */
+const HELP = ['-hide_banner', '-h', 'long'];
+/** For each ffmpeg program, the option that reads a graph from a file. */
 const fileOptions = new Map<string, string>();
 
-function fileOptionOf(ffmpegPath: string): string {
-  const known = fileOptions.get(ffmpegPath);
-  if (known) return known;
-  const { stdout } = spawnSync(ffmpegPath, ['-hide_banner', '-h', 'long'], { encoding: 'utf8' });
-  const option = stdout?.includes('-filter_complex_script') ? '-filter_complex_script' : '-/filter_complex';
+/** ffmpeg 9 removed the option that ffmpeg 5 and 6 support. */
+function optionIn(ffmpegPath: string, help: string): string {
+  const option = help.includes('-filter_complex_script') ? '-filter_complex_script' : '-/filter_complex';
   fileOptions.set(ffmpegPath, option);
   return option;
 }
+
+/** Returns the option that reads a filter graph from a file. `ask` runs the program and returns its output. */
+export const graphFileOption = async (
+  ffmpegPath: string,
+  ask: (args: readonly string[]) => Promise<string>,
+): Promise<string> => fileOptions.get(ffmpegPath) ?? optionIn(ffmpegPath, await ask(HELP));
+
+const graphFileOptionNow = (ffmpegPath: string): string =>
+  fileOptions.get(ffmpegPath) ??
+  optionIn(ffmpegPath, spawnSync(ffmpegPath, HELP, { encoding: 'utf8' }).stdout ?? '');
 
 /** Writes the graph to a file. Call `drop` when ffmpeg has ended. */
 export function withGraphInFile(ffmpegPath: string, args: readonly string[]) {
@@ -35,7 +44,7 @@ export function withGraphInFile(ffmpegPath: string, args: readonly string[]) {
   const file = join(mkdtempSync(join(tmpdir(), 'graph-')), 'graph.txt');
   writeFileSync(file, args[at + 1]!);
   return {
-    args: args.toSpliced(at, 2, fileOptionOf(ffmpegPath), file),
+    args: args.toSpliced(at, 2, graphFileOptionNow(ffmpegPath), file),
     drop: () => rmSync(dirname(file), { recursive: true, force: true }),
   };
 }
