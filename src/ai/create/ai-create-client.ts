@@ -161,12 +161,16 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     );
   }
 
-  type OnStatus = (status: OpenJob['status']) => void;
+  interface PollEvents {
+    onStatus?(status: OpenJob['status']): void;
+    /** The server didn't answer, and is asked again. */
+    onOutage?(): void;
+  }
 
   async function pollUntilEnd(
     jobId: string,
     signal: AbortSignal,
-    onStatus?: OnStatus,
+    { onStatus, onOutage }: PollEvents,
   ): Promise<Done<DoneJob>> {
     while (!signal.aborted) {
       const answer = answerOf(
@@ -175,6 +179,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       if (signal.aborted) break;
       if (answer.ok && answer.status === 'done') return answer;
       if (!answer.ok && (answer.jobId || !['unavailable', 'upstream'].includes(answer.reason))) return answer;
+      if (!answer.ok) onOutage?.();
       onStatus?.(answer.ok ? answer.status : 'running');
       await sleep(pollMs, null, { signal }).catch(() => {});
     }
@@ -196,13 +201,16 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
      * Waits until the job has ended, the server refuses, or the caller stops waiting. When the server can't be reached,
      * it asks again.
      */
-    async poll(jobId: string, { onStatus }: { onStatus?: OnStatus } = {}): Promise<Done<DoneJob>> {
+    async poll(jobId: string, events: PollEvents = {}): Promise<Done<DoneJob>> {
       if (!isJobId(jobId)) return failed('invalid');
-      return joinPoll(jobId, () => stoppable(jobId, (signal) => pollUntilEnd(jobId, signal, onStatus)));
+      return joinPoll(jobId, () => stoppable(jobId, (signal) => pollUntilEnd(jobId, signal, events)));
     },
 
-    fetchResult: (url: unknown, medium: Medium, { jobId = 'x', label = 'ai' } = {}) =>
-      stoppable(jobId, (signal) => fetchResult(url, medium, label, signal)),
+    fetchResult: (
+      url: unknown,
+      medium: Medium,
+      { jobId = 'x', label = 'ai', onOutage }: { jobId?: string; label?: string; onOutage?: () => void } = {},
+    ) => stoppable(jobId, (signal) => fetchResult(url, medium, label, signal, onOutage)),
     fetchJson,
 
     /** Confirms that a result is stored on this computer, so that the server may delete it. */
@@ -217,20 +225,24 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       kind: keyof typeof UPLOADS;
       mime: string;
       bytes: Uint8Array;
+      signal?: AbortSignal;
     }): Promise<Done<{ url: string }>> {
-      const { kind, mime, bytes } = input;
+      const { kind, mime, bytes, signal = new AbortController().signal } = input;
       const { mimes, maxBytes } = UPLOADS[kind];
       if (!mimes.includes(mime) || !isWithin(bytes.length, 1, maxBytes)) return failed('invalid');
       if (!putImpl) return failed('off');
       const known = await sentFiles.urlOf(bytes);
       if (known) return { ok: true, url: known };
-      const permit = await send(CREATE_PATH, { json: { upload: { kind, mime, bytes: bytes.length } } });
+      const permit = await send(CREATE_PATH, {
+        json: { upload: { kind, mime, bytes: bytes.length } },
+        signal,
+      });
       if (permit.status !== 200) return refusalOf(permit);
       const { token, pathname } = permit.body ?? {};
       if (typeof token !== 'string' || typeof pathname !== 'string' || !UPLOAD_PATH.test(pathname))
         return failed('upstream');
       try {
-        const { url } = await withTimeLimit(TIMEOUT_MS.upload, new AbortController().signal, (abortSignal) =>
+        const { url } = await withTimeLimit(TIMEOUT_MS.upload, signal, (abortSignal) =>
           putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal }),
         );
         if (!isResultUrl(url)) return failed('upstream');

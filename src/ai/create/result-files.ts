@@ -115,18 +115,23 @@ export function createResultFiles({
   return {
     /**
      * Downloads a result, which is paid for. So a broken download is repeated for as long as the server keeps the file.
-     * The file is kept only when it is complete and has the right type. The caller must delete it with `discard`.
+     * `onOutage` is called each time that it breaks. The file is kept only when it is complete and has the right type. The caller must delete it with `discard`.
      */
     async fetchResult(
       url: unknown,
       medium: Medium,
       label: string,
       stop: AbortSignal,
+      onOutage?: () => void,
     ): Promise<FetchedResult> {
       if (!isResultUrl(url)) return failed('host');
       const fetched = await untilFinal(
         () => attempt(url, medium, join(tmpDir(), `${label}-${newStamp()}`), stop),
-        (result) => result.ok || result.reason !== 'broken',
+        (result) => {
+          const isBroken = !result.ok && result.reason === 'broken';
+          if (isBroken) onOutage?.();
+          return !isBroken;
+        },
         stop,
         patience,
       );

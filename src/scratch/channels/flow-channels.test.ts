@@ -21,13 +21,16 @@ import type { FlowServices } from './services.ts';
 const FLOW = { flow: 'flow' };
 
 async function setUp() {
-  const against = await clientAgainstStandIn();
+  const patience = { firstMs: 1, longestMs: 20, attempts: 2000 };
+  const against = await clientAgainstStandIn({ patience });
   const { dir: root, frame, ask: askAny } = channelRig();
   const reel = join(root, 'reel.mp4');
   const pushes: RunProgress[] = [];
   const picked = createPickedPaths();
   const services: FlowServices = {
     client: against.client,
+    account: () => against.session.token,
+    patience,
     stock: null,
     pending: createAiPendingStore(join(root, 'ai-jobs.json')),
     ffmpeg: (args) => runProcess('ffmpeg', args),
@@ -45,12 +48,14 @@ async function setUp() {
     noteSourceHandedOut() {},
     log() {},
   };
-  registerFlowChannels(frame.registerTrustedShortsHandle, services, createFlowRuns(services));
+  const runs = createFlowRuns(services);
+  registerFlowChannels(frame.registerTrustedShortsHandle, services, runs);
   const { scratch } = against.standIn;
   return {
     ...against,
     ...picked,
     services,
+    runs,
     scratch,
     pushes,
     root,
@@ -78,24 +83,22 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
       unplaced.push(option);
   };
 
-  scratch.cut('voice-all', 'after', 3);
-  const [one, other] = await Promise.all([ask('run', body), ask('run', body)]);
-  expect(one).toMatchObject({ paused: true, reason: 'unavailable', done: 0, all: 5 });
-  expect(other).toBe(one);
-
   const release = scratch.hold('image');
-  const stopped = ask('resume', FLOW);
+  const [stopped, other] = [ask('run', body), ask('run', body)];
   await vi.waitUntil(() => jobs().includes('image'), 90_000);
   expect(await ask('runs')).toMatchObject({ runs: [{ flow: 'flow', done: 1, running: true }] });
   expect([await ask('stop', FLOW), await stopped]).toMatchObject([
     { stopped: 1 },
     { paused: true, reason: 'cancelled' },
   ]);
+  expect(await other).toBe(await stopped);
   release();
 
   const { token } = session;
   session.token = null;
   expect(await ask('resume', FLOW)).toMatchObject({ paused: true, reason: 'auth' });
+  session.token = 'somebody else';
+  expect(await ask('resume', FLOW)).toMatchObject({ paused: true, reason: 'account' });
   session.token = token;
   // The stored record is used, whatever the new request contains.
   expect(await ask('run', bodyOf(['card']))).toMatchObject({
@@ -123,12 +126,46 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
   expect(await ask('resume', FLOW)).toMatchObject({ ok: true, done: true, projectId: 'project' });
 });
 
+const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });
+
+test.each([
+  ['an outage', []],
+  ['refusals', [refused(401), refused(403), refused(404), refused(503, 'off')]],
+  ['a repeat', [refused(409, 'repeat', { running: true })]],
+])('answers that are lost, and then %s, only delay a flow', async (_name, refusals) => {
+  const { ask, scratch, standIn, jobs, pushes } = await setUp();
+  const planId = randomUUID();
+  const release = scratch.hold('image');
+  scratch.cut('image', 'after', 5);
+  const made = ask('run', bodyOf(['image'], { planId }));
+  await vi.waitUntil(() => jobs().includes('image'), 90_000);
+  for (const refusal of refusals) standIn.fail('POST /api/ai-create', refusal, 1);
+  standIn.fail('GET /scratch-results/*', 'cut', 5);
+  release();
+  expect([await made, jobs()]).toMatchObject([{ ok: true, fellBack: 0 }, 'image voice']);
+  const waits = pushes.flatMap(({ waiting }) => (waiting === undefined ? [] : waiting));
+  expect([waits.includes('unavailable'), waits.at(-1)]).toEqual([true, null]);
+});
+
+test('a flow that was under way when the application quit goes on after the next start', async () => {
+  const { ask, runs, services, scratch, jobs, dir } = await setUp();
+  const release = scratch.hold('voice');
+  const cutOff = ask('run', bodyOf(['image']));
+  await vi.waitUntil(() => jobs() === 'voice', 90_000);
+  runs.stopAll();
+  await cutOff;
+  release();
+  const next = createFlowRuns(services);
+  await next.continueAll(async () => true);
+  await next.idle();
+  expect([(await loadRun(dir))!.status, jobs()]).toEqual(['built', 'image voice']);
+});
+
 test('a reading without pauses is asked for line by line, once', async () => {
   const { ask, scratch, jobs, baked } = await setUp();
   scratch.pauses = false;
   scratch.cut('voice-part', 'after', 3);
-  expect(await ask('run', bodyOf(['card', 'card'], { voiceOne: true }))).toMatchObject({ paused: true });
-  await ask('resume', FLOW);
+  await ask('run', bodyOf(['card', 'card'], { voiceOne: true }));
   expect([jobs(), ...baked().scenes.map(({ voice }) => voice)]).toEqual([
     'voice-all voice-part voice-part',
     'voice-0.mp3',

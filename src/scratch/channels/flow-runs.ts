@@ -8,12 +8,12 @@ import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import type { RunAnswer, RunRow, ScratchRun } from '#shared/scratch/run.ts';
-import type { SceneClient } from '../run/materials/ai-job.ts';
+import type { SceneClient, Waits } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
-import { flowFoldersIn, modifiedAt, stalledRun } from '../run/record/clean-up.ts';
+import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
 import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
-import { runScratch } from '../run/run-flow.ts';
+import { QUITTING, runScratch } from '../run/run-flow.ts';
 import { runSummary } from '../run/run-views.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import { narrowRun } from './narrow-run.ts';
@@ -38,6 +38,22 @@ export function createFlowRuns(services: FlowServices) {
   const storyBoardOf = createStoryBoards(services);
   const log = (line: string) => services.log('scratch-run', line);
 
+  function waitsOf({ flow, account }: ScratchRun): Waits {
+    let told: string | null = null;
+    return {
+      obstacle() {
+        const user = services.account();
+        if (!user) return 'auth';
+        return account && account !== user ? 'account' : null;
+      },
+      onWait(waiting) {
+        if (waiting !== told) services.push('qx:shorts:scratch:run-progress', { flow, waiting });
+        told = waiting;
+      },
+      patience: services.patience,
+    };
+  }
+
   async function carry(
     run: ScratchRun,
     dir: string,
@@ -53,7 +69,14 @@ export function createFlowRuns(services: FlowServices) {
         run,
         dir,
         signal,
-        assets: assetsFrom({ client, stock, pending, ffmpeg, cutClip: intake.scratchCutClip }),
+        assets: assetsFrom({
+          client,
+          waits: waitsOf(run),
+          stock,
+          pending,
+          ffmpeg,
+          cutClip: intake.scratchCutClip,
+        }),
         bake: (input) => services.bake(input, { signal, send: story.bake }),
         onStep: story.step,
         onProgress() {
@@ -114,6 +137,7 @@ export function createFlowRuns(services: FlowServices) {
     const body = await narrowRun(payload, dir, intake);
     const run = found === 'broken' ? salvageRun(await readRunFile(dir), body) : newRun(body);
     if (!run) return found;
+    run.account = services.account() ?? undefined;
     if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
     await saveRun(dir, run);
     return run;
@@ -183,8 +207,23 @@ export function createFlowRuns(services: FlowServices) {
     },
 
     isRunning: (flow?: string) => (flow === undefined ? scratchRuns.size > 0 : scratchRuns.has(flow)),
+    /**
+     * Continues the flows that were running when the application ended, while the server still keeps their results.
+     * `mayStart` is asked only if there are any.
+     */
+    async continueAll(mayStart: () => Promise<boolean>): Promise<void> {
+      const interrupted: string[] = [];
+      for (const flow of await flowFoldersIn(root)) {
+        const dir = join(root, flow);
+        const isRecent = Date.now() - ((await modifiedAt(runPathOf(dir))) ?? 0) < SERVER_KEEP_MS;
+        if (isRecent && (await loadRun(dir))?.status === 'running') interrupted.push(flow);
+      }
+      if (interrupted.length > 0 && (await mayStart()))
+        for (const flow of interrupted) void joinScratchRun({ flow }, stored);
+    },
+    /** Stops all flows before the application quits. */
     stopAll(): void {
-      for (const { controller } of scratchRuns.values()) controller.abort();
+      for (const { controller } of scratchRuns.values()) controller.abort(QUITTING);
     },
     idle: () => Promise.all([...scratchRuns.values()].map(({ answer }) => answer)),
   };

@@ -1,5 +1,6 @@
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { PushToWindows } from '#bridge/push.ts';
+import type { Patience } from '#kit/patience.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { ScratchIntake } from '../intake/intake.ts';
@@ -9,6 +10,10 @@ import type { MaterialServices } from '../run/step-handlers.ts';
 /** What the request handlers of a flow need. */
 export interface FlowServices extends Pick<MaterialServices, 'stock' | 'pending' | 'ffmpeg'> {
   client: AiCreateClient | null;
+  /** The id of the user who is signed in. */
+  account(): string | null;
+  /** How long a flow waits for the server. */
+  patience?: Patience;
   intake: Omit<ScratchIntake, 'register'>;
   bake: BakeScratchFlow;
   /** The folder that contains the folders of all flows. */

@@ -1,17 +1,15 @@
 /**
  * Runs one step of a flow. Before a server step is sent, it is stored as `sent`. It is never given up while its outcome
- * is unknown: the flow pauses, and the same request id is sent again later.
+ * is unknown: the same request id is sent again with growing pauses, and by the next run if this one is stopped.
  */
 import { basename } from 'node:path';
 import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import { isUnsure, REF_URL_MS } from './materials/ai-job.ts';
+import { SERVER_KEEP_MS } from './record/clean-up.ts';
 import { isServerStep } from './record/run-steps.ts';
 import { i2vStartOf, isFinished, isMaterialStep, referenceOf, startStepOf } from './scene-material.ts';
 import type { StepAnswer, StepHandlers, StepSuccess } from './step-handlers.ts';
 
-export const BUSY_RETRIES = 15;
-export const BUSY_WAIT_MS = 2000;
-export const UNSURE_RETRIES = 2;
 export const FETCH_RETRIES = 2;
 /** After this many runs in which a finished result couldn't be downloaded, its scene uses a fallback. */
 const FETCH_ROUNDS = 2;
@@ -32,7 +30,6 @@ export interface Running {
   persist(): Promise<void>;
   tick(): void;
   onStep(step: ScratchStep): void;
-  sleep(ms: number, signal: AbortSignal): Promise<unknown>;
 }
 
 export function pauseIfStopped({ signal }: Running): void {
@@ -104,10 +101,14 @@ async function obstacleOf(running: Running, step: SceneStep): Promise<string | n
   return null;
 }
 
-async function call({ run, dir, signal, assets, persist }: Running, step: SceneStep): Promise<StepAnswer> {
+async function call(
+  { run, dir, signal, assets, persist }: Running,
+  step: SceneStep,
+  isRepeat: boolean,
+): Promise<StepAnswer> {
   const ref = step.kind === 'image' && step.ref ? referenceOf(run) : null;
   const kept = Date.now() - step.refAt! < REF_URL_MS ? { refUrl: step.refUrl, refUrls: step.refUrls } : {};
-  const answer = await assets[step.kind]({ step, run, dir, signal, ref, ...kept });
+  const answer = await assets[step.kind]({ step, run, dir, signal, isRepeat, ref, ...kept });
   const { refUrl, refUrls } = answer;
   if ((refUrl && refUrl !== step.refUrl) || (refUrls && `${refUrls}` !== `${step.refUrls}`)) {
     Object.assign(step, { refUrl, refUrls, refAt: Date.now() });
@@ -121,12 +122,14 @@ function finish(running: Running, step: SceneStep, { path, card, credit, parts, 
   return running.persist();
 }
 
-/** Repeats the request until the step is done, fails or pauses. */
-async function attempt(running: Running, step: SceneStep): Promise<void> {
-  const { run, signal, persist } = running;
-  let [fetches, waits, unsures] = [0, 0, 0];
-  for (;;) {
-    const answer = await call(running, step);
+/**
+ * Repeats the request until the step is done, fails or pauses. `isRepeat`: the server may hold the result of an earlier
+ * one.
+ */
+async function attempt(running: Running, step: SceneStep, isRepeat: boolean): Promise<void> {
+  const { run, persist } = running;
+  for (let fetches = 0; ; ) {
+    const answer = await call(running, step, isRepeat || fetches > 0);
     if (answer.ok) return finish(running, step, answer);
     pauseIfHindered(running, answer);
     const { reason } = answer;
@@ -143,15 +146,12 @@ async function attempt(running: Running, step: SceneStep): Promise<void> {
       step.reserved = true;
       return failStep(running, step, reason, true);
     }
-    if (reason === 'busy' && waits++ < BUSY_RETRIES) {
-      await running.sleep(BUSY_WAIT_MS, signal);
-      pauseIfStopped(running);
-    } else if (reason === 'notfound' && step.kind === 'image' && run.planId) {
+    if (isUnsure(answer)) throw new Pause(reason);
+    if (reason === 'notfound' && step.kind === 'image' && run.planId) {
       run.planExpired = true;
       return failStep(running, step, 'expired');
-    } else if (isUnsure(answer)) {
-      if (unsures++ >= UNSURE_RETRIES) throw new Pause(reason);
-    } else if (step.option === 'voice-part' && answer.refunded && !answer.jobId && !step.retried) {
+    }
+    if (step.option === 'voice-part' && answer.refunded && !answer.jobId && !step.retried) {
       step.retried = true;
       await persist();
     } else return failStep(running, step, reason);
@@ -164,12 +164,13 @@ export async function doStep(running: Running, step: SceneStep): Promise<void> {
   const obstacle = step.status === 'todo' ? await obstacleOf(running, step) : null;
   if (obstacle) await failStep(running, step, obstacle);
   else {
-    if (isServerStep(step) && step.status !== 'sent') {
-      step.status = 'sent';
+    const isRepeat = step.status === 'sent' && Date.now() - (step.sentAt ?? running.run.at) < SERVER_KEEP_MS;
+    if (isServerStep(step) && !isRepeat) {
+      Object.assign(step, { status: 'sent', sentAt: Date.now() });
       await running.persist();
     }
     running.onStep(step);
-    await attempt(running, step);
+    await attempt(running, step, isRepeat);
   }
   running.tick();
 }

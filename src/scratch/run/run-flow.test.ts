@@ -54,7 +54,6 @@ function setUp(run: ScratchRun, answers: Record<string, StepAnswer | (() => Prom
       signal: new AbortController().signal,
       onStep() {},
       onProgress() {},
-      sleep: async () => {},
       async save() {
         saved = structuredClone(run);
       },
@@ -70,10 +69,9 @@ function setUp(run: ScratchRun, answers: Record<string, StepAnswer | (() => Prom
 }
 
 test.each<[StepAnswer, number, string]>([
-  [no('busy'), 18, 'paused busy'],
-  [no('unavailable'), 3, 'paused unavailable'],
-  [no('auth', { jobId: 'job' }), 3, 'paused auth'],
-  [no('upstream'), 3, 'paused upstream'],
+  [no('busy'), 1, 'paused busy'],
+  [no('auth', { jobId: 'job' }), 1, 'paused auth'],
+  [no('upstream'), 1, 'paused upstream'],
   [no('failed', { paidFetchFailed: true }), 3, 'paused fetch'],
   [no('upstream', { refunded: true }), 1, 'stock'],
   [no('upstream', { jobId: 'job' }), 1, 'stock'],

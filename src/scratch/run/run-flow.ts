@@ -10,7 +10,6 @@ import type { BakeAnswer, BakeInput, ScratchBuild, SpareFile } from '#shared/scr
 import type { RunAnswer } from '#shared/scratch/run.ts';
 import { bakeInputOf, buildOf, originOf } from './bake-input.ts';
 import { doStep, failStep, Pause, pauseIfStopped, type Running, type SceneStep } from './do-step.ts';
-import { sleepUnlessStopped } from './materials/or-stopped.ts';
 import { photoFor } from './materials/own-photo.ts';
 import { writeFailure } from './materials/place.ts';
 import { voicePartId } from './materials/voices.ts';
@@ -23,12 +22,13 @@ import { isMaterialStep, materialStepOf, voiceLineScenes } from './scene-materia
 const IMAGE_LANES = 2;
 /** Number for the files of spare photos. The scenes' own photos have lower numbers. */
 const FIRST_SPARE = 80;
+/** A flow that is stopped for this reason goes on after the next start. */
+export const QUITTING = 'quitting';
 
 export interface FlowOptions extends Pick<Running, 'run' | 'dir' | 'assets' | 'signal' | 'onStep'> {
   bake(input: BakeInput): Promise<BakeAnswer>;
   /** Called after every step, and when the run begins and ends. */
   onProgress(): void;
-  sleep?: Running['sleep'];
   save?: typeof saveRun;
 }
 
@@ -134,7 +134,6 @@ export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
     persist,
     stockTried: new Set(),
     tick: onProgress,
-    sleep: options.sleep ?? sleepUnlessStopped,
   };
 
   try {
@@ -156,7 +155,7 @@ export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
     onProgress();
     return { ok: true, ...resultOf(run), build };
   } catch (error) {
-    run.status = 'paused';
+    run.status = signal.reason === QUITTING ? 'running' : 'paused';
     await persist().catch(() => {});
     onProgress();
     const reason = error instanceof Pause ? error.message : writeFailure(error).reason;

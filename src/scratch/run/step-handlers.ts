@@ -7,7 +7,7 @@ import type { CreditLine } from '#shared/stock.ts';
 import type { MaterialFailure } from '../channels/requests.ts';
 import type { ScratchIntake } from '../intake/intake.ts';
 import { aiImageFor, type RefAddresses } from './materials/ai-image.ts';
-import { derivedId, type JobCall, type SceneClient } from './materials/ai-job.ts';
+import { derivedId, type JobCall, type SceneClient, type Waits } from './materials/ai-job.ts';
 import { aiVideoFor, type ScenePending } from './materials/ai-video.ts';
 import { photoFor } from './materials/own-photo.ts';
 import { startCheckFor, type Verdict } from './materials/picture-check.ts';
@@ -21,6 +21,7 @@ import { i2vStartOf, startStepOf, voiceLineScenes } from './scene-material.ts';
 
 export interface MaterialServices {
   client: SceneClient;
+  waits?: Waits;
   stock: SceneStock | null;
   pending: ScenePending;
   ffmpeg: VoiceFfmpeg;
@@ -32,6 +33,7 @@ export interface StepCall extends RefAddresses {
   run: ScratchRun;
   dir: string;
   signal?: AbortSignal;
+  isRepeat?: boolean;
   /** File of the reference picture. */
   ref?: string | null;
 }
@@ -64,12 +66,21 @@ const guarded =
   (call) =>
     handler(call).catch(() => ({ ...failed('invalid'), thrown: true }));
 
-export function assetsFrom({ client, stock, pending, ffmpeg, cutClip }: MaterialServices): StepHandlers {
-  const jobOf = ({ step, dir, signal }: StepCall): JobCall => ({
+export function assetsFrom({
+  client,
+  waits,
+  stock,
+  pending,
+  ffmpeg,
+  cutClip,
+}: MaterialServices): StepHandlers {
+  const jobOf = ({ step, dir, signal, isRepeat }: StepCall): JobCall => ({
     client,
     requestId: step.requestId ?? '',
     dir,
     signal,
+    waits,
+    isRepeat,
   });
   const lineOf = (run: ScratchRun, scene: number) => run.plan.scenes[scene]?.text ?? '';
 

@@ -115,6 +115,8 @@ export interface ScratchStep {
   option?: string;
   scene?: number;
   requestId?: string;
+  /** When it was first sent. */
+  sentAt?: number;
   /** The scenes whose lines are spoken in one request. */
   lines?: number[];
   /** True when the picture is drawn after the first one, which then is its reference. */
@@ -160,6 +162,8 @@ export interface ScratchStep {
 export interface ScratchRun extends ScratchRunRequest {
   v: 1;
   at: number;
+  /** The user who pays for it. Nobody else can fetch its results. */
+  account?: string;
   status: RunStatus;
   steps: ScratchStep[];
   build: ScratchBuild | null;
@@ -205,7 +209,7 @@ export interface ScratchResult {
 
 /**
  * The result of a run. A paused run has the reason `cancelled` (the user stopped it), `space` (the disk is full),
- * `fetch` (a finished result did not arrive), `unavailable`, `auth`, `canceled`, `busy`, `upstream`, one of the bake's
+ * `fetch` (a finished result did not arrive), `account` (another user is signed in), `unavailable`, `auth`, `canceled`, `busy`, `upstream`, one of the bake's
  * reasons, or `failed`.
  */
 export type RunAnswer =
@@ -258,4 +262,6 @@ export interface RunProgress {
   percent?: number;
   board?: ScratchBoard;
   made?: true;
+  /** Why the run waits for the server; null when it goes on. */
+  waiting?: string | null;
 }

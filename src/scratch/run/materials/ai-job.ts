@@ -9,6 +9,7 @@ import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import type { DoneJob } from '#ai/create/pick-job.ts';
 import type { Medium } from '#ai/create/result-files.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { failed } from '#shared/answer.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
@@ -21,16 +22,31 @@ const REF_MAX_BYTES = 7 * 1024 * 1024;
 /** The server deletes uploads after a day, so an address is reused only for a shorter time. */
 export const REF_URL_MS = 20 * 60 * 60_000;
 const MIMES = { '.jpg': 'image/jpeg', '.png': 'image/png', '.webp': 'image/webp' };
-const UNSURE_REASONS = ['unavailable', 'auth', 'canceled', 'busy'];
+const UNSURE_REASONS = ['unavailable', 'auth', 'account', 'canceled', 'busy'];
+/** The server refuses with these before it looks up the id, so they say nothing about an earlier request. */
+const SAYS_NOTHING = ['off', 'consent', 'notfound'];
 
 export type SceneClient = Pick<
   AiCreateClient,
   'create' | 'poll' | 'cancel' | 'fetchResult' | 'ack' | 'upload' | 'discard'
 >;
 
+/** How a flow waits for a server that can't be reached. */
+export interface Waits {
+  /** Why the signed-in user can't receive what was ordered; null when he can. */
+  obstacle(): 'auth' | 'account' | null;
+  /** Null when the server has answered again. */
+  onWait(reason: string | null): void;
+  patience?: Patience;
+}
+
 export interface JobCall {
   client: SceneClient;
   requestId: string;
+  /** Missing for a single press of the user's: it fails at once, and the next press sends the same id. */
+  waits?: Waits;
+  /** Whether the server may already hold a result for this id. */
+  isRepeat?: boolean;
   /** Folder of the flow. */
   dir: string;
   signal?: AbortSignal;
@@ -57,9 +73,39 @@ export const derivedId = (base: string, tag: string) =>
 export const isUnsure = ({ reason, refunded, jobId }: Omit<AiFailure, 'ok'>) =>
   UNSURE_REASONS.includes(reason) || (reason === 'upstream' && !refunded && !jobId);
 
+/** Repeats a call with growing pauses while its outcome is unknown, so that an outage only delays the flow. */
+async function untilSettled<Answer extends { ok: true } | AiFailure>(
+  { waits, isRepeat, signal = new AbortController().signal }: JobCall,
+  send: () => Promise<Answer>,
+): Promise<Answer | AiFailure> {
+  if (!waits) return send();
+  let mayBeHeld = isRepeat;
+  const answer = await untilFinal(
+    async (): Promise<Answer | AiFailure> => {
+      const obstacle = waits.obstacle();
+      return obstacle ? failed(obstacle) : send();
+    },
+    (told) => {
+      if (told.ok || waits.obstacle()) return true;
+      const saysNothing = mayBeHeld && !told.jobId && SAYS_NOTHING.includes(told.reason);
+      if (!saysNothing && !isUnsure(told)) return true;
+      mayBeHeld = true;
+      waits.onWait(told.reason);
+      return false;
+    },
+    signal,
+    waits.patience,
+  );
+  waits.onWait(null);
+  return answer;
+}
+
 /** Sends the request and follows the job to its end. A stop doesn't cancel the job on the server. */
-export async function runJob(
-  { client, requestId, signal }: JobCall,
+export const runJob = (call: JobCall, request: JobRequest, onQueued?: (jobId: string) => unknown) =>
+  untilSettled(call, () => sendJob(call, request, onQueued));
+
+async function sendJob(
+  { client, requestId, signal, waits }: JobCall,
   request: JobRequest,
   onQueued?: (jobId: string) => unknown,
 ): Promise<({ ok: true } & DoneJob) | AiFailure> {
@@ -73,7 +119,7 @@ export async function runJob(
   await onQueued?.(jobId);
   const polled = await orStopped(
     signal,
-    () => client.poll(jobId),
+    () => client.poll(jobId, { onOutage: () => waits?.onWait('unavailable') }),
     failed('canceled'),
     () => client.cancel(jobId),
   );
@@ -82,16 +128,18 @@ export async function runJob(
 
 /** The result is already paid for at this point. After a failure, the caller must ask again with the same id. */
 export async function fetchInto(
-  { client, requestId, dir, signal }: JobCall,
+  { client, requestId, dir, signal, waits }: JobCall,
   { jobId, url }: DoneJob,
   medium: Medium,
   nameFor: (fetchedPath: string) => string,
 ): Promise<{ ok: true; path: string } | MaterialFailure> {
   const label = medium === 'audio' ? 'scratch-voice' : medium;
-  const fetch = () => client.fetchResult(url, medium, { jobId, label });
+  const onOutage = () => waits?.onWait('unavailable');
+  const fetch = () => client.fetchResult(url, medium, { jobId, label, onOutage });
   const fetched = url
     ? await orStopped(signal, fetch, failed('canceled'), () => client.cancel(jobId))
     : failed('failed');
+  waits?.onWait(null);
   const placed = fetched.ok ? await placeInto(dir, fetched.path, nameFor(fetched.path)) : fetched;
   if (fetched.ok) await client.discard(fetched.path);
   return placed.ok ? placed : { ...placed, jobId, requestId, paidFetchFailed: true };
@@ -118,11 +166,14 @@ export async function receiveInto(call: JobCall, job: DoneJob, medium: 'image' |
 }
 
 /** A photo that exceeds the server's limit is sent as a smaller copy. */
-export async function uploadRef({ client, signal }: JobCall, path: string) {
+export async function uploadRef(call: JobCall, path: string) {
+  const { client, signal } = call;
   const photo = await usablePhoto(path, REF_MAX_BYTES);
   if (!photo) return failed('invalid');
-  const upload = () => client.upload({ kind: 'image', mime: MIMES[photo.extension], bytes: photo.bytes });
-  return orStopped(signal, upload, failed('canceled'));
+  const input = { kind: 'image' as const, mime: MIMES[photo.extension], bytes: photo.bytes, signal };
+  return untilSettled({ ...call, isRepeat: false }, () =>
+    orStopped(signal, () => client.upload(input), failed('canceled')),
+  );
 }
 
 /** Returns the addresses of the photos that could be uploaded, or undefined when there are none. */

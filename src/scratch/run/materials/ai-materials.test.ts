@@ -30,7 +30,7 @@ test('derived ids are those that the server and older records know', () => {
 test('a picture is acknowledged only when it is here, and found again when the server has dropped it', async () => {
   const { call, standIn, scratch, leftInTemp } = await setUp();
   await expect(aiImageFor({ ...call, requestId: 'x' }, SCENE)).rejects.toThrow();
-  standIn.fail('GET /scratch-results/*', 'cut', 1);
+  standIn.fail('GET /scratch-results/*', 'cut', 4);
   expect(await aiImageFor(call, SCENE)).toMatchObject({ ok: false, paidFetchFailed: true });
   expect([scratch.ledger[0]!.acked, readdirSync(call.dir)]).toEqual([false, []]);
   const received = await aiImageFor(call, SCENE);

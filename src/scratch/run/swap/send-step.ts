@@ -6,19 +6,21 @@ import { basename } from 'node:path';
 import { failed } from '#shared/answer.ts';
 import type { RedrawStep, RevideoStep, SwapFailure } from '#shared/scratch/swap.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
-import { BUSY_RETRIES, BUSY_WAIT_MS, FETCH_RETRIES, type Running, UNSURE_RETRIES } from '../do-step.ts';
+import { FETCH_RETRIES, type Running } from '../do-step.ts';
 import type { StepAnswer } from '../step-handlers.ts';
 
 /** The server returns these reasons before it looks up the id. So they only prove something for the first attempt. */
 const BEFORE_RESERVE = ['auth', 'off', 'invalid', 'blocked'];
 const UNSURE_REASONS = ['unavailable', 'canceled'];
 const REASON_MAX = 24;
+const BUSY_WAIT_MS = 2000;
 
 type Step = RedrawStep | RevideoStep;
 type Refusal = Exclude<StepAnswer, { ok: true }>;
 
 /** One press of the user's. `run` is its own copy of the record. */
-export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist' | 'sleep'> {
+export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist'> {
+  sleep(ms: number, signal: AbortSignal): Promise<unknown>;
   scene: number;
   /** The user's wish after cleaning, if any. */
   ask?: string;
@@ -34,7 +36,7 @@ interface Verdict {
   retry?: keyof typeof RETRIES;
 }
 
-const RETRIES = { fetch: FETCH_RETRIES, busy: BUSY_RETRIES, unsure: UNSURE_RETRIES };
+const RETRIES = { fetch: FETCH_RETRIES, busy: 15, unsure: 2 };
 
 function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict {
   const { reason, jobId, refunded, paidFetchFailed, thrown } = answer;
@@ -48,7 +50,7 @@ function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict
     return { end: 'keep', reason: 'fetch', reserves: paidFetchFailed, retry: 'fetch' };
   // The server reports being busy only after it has looked up the id.
   if (reason === 'busy' && !jobId) return { end: step.reserved ? 'keep' : 'close', reason, retry: 'busy' };
-  if (reason === 'notfound' && step.kind === 'image' && run.planId)
+  if (reason === 'notfound' && step.kind === 'image' && run.planId && isUnknownToServer)
     return { end: 'close', reason: 'expired' };
   if (isSettled) return { end: 'close', reason };
   if (BEFORE_RESERVE.includes(reason) && !jobId) return { end: isUnknownToServer ? 'close' : 'keep', reason };

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { untilFinal } from '#kit/patience.ts';
 import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { registerFlowChannels } from '#scratch/channels/flow-channels.ts';
 import { createFlowRuns } from '#scratch/channels/flow-runs.ts';
@@ -27,6 +28,7 @@ export function buildScratchRun(core: Core): Concern {
 
   const services: FlowServices = {
     client: slots.aiCreateClient,
+    account: core.account.sessionUserId,
     stock: slots.stockClient,
     pending,
     intake,
@@ -65,6 +67,9 @@ export function buildScratchRun(core: Core): Concern {
   };
   const runs = createFlowRuns(services);
   const swaps = createSwaps(services);
+  const quitting = new AbortController();
+  /** Without a connection it isn't known whether the user has consented, so that is asked again. */
+  const hasConsent = () => untilFinal(() => core.consentGate.isConfirmed('adult'), Boolean, quitting.signal);
   const isAtWork = (flow?: string) => runs.isRunning(flow) || swaps.isRunning(flow);
   core.busyTests.set(isAtWork, null);
   const logRemoved = (kind: string) => (count: number) => count > 0 && log(kind, `removed ${count}`);
@@ -75,12 +80,14 @@ export function buildScratchRun(core: Core): Concern {
       registerSwapChannels(handle, services, swaps);
     },
     start() {
+      void runs.continueAll(hasConsent);
       void pruneRuns(root, Date.now(), isAtWork).then(logRemoved('scratch-prune'));
       void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(
         logRemoved('scratch-sweep'),
       );
     },
     stop() {
+      quitting.abort();
       runs.stopAll();
       swaps.stopAll();
     },

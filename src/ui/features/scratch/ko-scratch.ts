@@ -154,6 +154,12 @@ export const RUN = {
   moved: '움직여요',
 };
 
+/** Messages by the reason for which a run waits. */
+export const WAITING = {
+  unavailable: '서버에 닿지 않아 기다리고 있어요. 인터넷이 연결되면 저절로 이어서 만들어요',
+  failed: 'AI 서버가 잠시 대답하지 않아 기다리고 있어요. 다시 되면 저절로 이어서 만들어요',
+};
+
 export const STAGE_NAMES: Record<BoardGroup, string> = {
   voice: '목소리',
   scene: '장면',
@@ -253,6 +259,7 @@ export const FAILURES = {
     cancelled: '하던 데까지 저장해 뒀어요',
     canceled: NO_SERVER,
     auth: '로그인이 풀렸어요. 다시 로그인하면 이어서 만들 수 있어요',
+    account: '다른 계정으로 만들던 영상이에요. 그 계정으로 로그인하면 이어서 만들 수 있어요',
     busy: '다른 일로 바빠서 멈췄어요. 잠시 뒤에 이어서 만들어 주세요',
     upstream: 'AI 서버가 대답하지 않아요. 잠시 뒤에 이어서 만들어 주세요',
     fetch: '다 만든 그림이나 목소리를 받지 못했어요. 이어서 만들면 다시 받아요',

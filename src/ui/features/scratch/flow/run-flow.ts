@@ -13,11 +13,12 @@ const DEAD_ENDS = ['broken', 'notfound'];
 
 export const canResume = (reason: string) => !DEAD_ENDS.includes(reason);
 
-function takeProgress({ flow, done, all, percent, board }: RunProgress): void {
+function takeProgress({ flow, done, all, percent, board, waiting }: RunProgress): void {
   const { progress: before } = runs.get();
   if (before?.flow !== flow) return;
   const counts = { done: done ?? before.done, all: all ?? before.all, percent: percent ?? before.percent };
-  runs.set({ progress: { ...before, ...counts, board: board ?? before.board } });
+  const told = { board: board ?? before.board, waiting: waiting === undefined ? before.waiting : waiting };
+  runs.set({ progress: { ...before, ...counts, ...told } });
 }
 
 /** The editor opens automatically only if the user is still waiting on the page. */

@@ -16,6 +16,8 @@ export interface RunView {
   percent: number | null;
   startedAt: number;
   isStopping?: true;
+  /** Why the run waits for the server. */
+  waiting?: string | null;
 }
 
 /** The first video made from a script. All other versions are derived from it. */

@@ -7,7 +7,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { useNow } from '#ui/kit/state/use-now.ts';
 import { canResume, resumeRun, stopRun } from '../flow/run-flow.ts';
 import { type RunState, type RunView, runs } from '../flow/run-state.ts';
-import { CARD_STATES, FAILURES, PICK_NAMES, RUN, STAGE_NAMES } from '../ko-scratch.ts';
+import { CARD_STATES, FAILURES, PICK_NAMES, RUN, STAGE_NAMES, WAITING } from '../ko-scratch.ts';
 import { Section, useScrollTo } from './parts.tsx';
 import styles from './run.module.css';
 import { ScenePicture } from './scene-picture.tsx';
@@ -65,7 +65,7 @@ function Board({
 const countOf = ({ done, all }: RunView) => all > 0 && RUN.count(done, all);
 
 function Running({ view }: { view: RunView }) {
-  const { title, board, done, all, percent, startedAt, isStopping } = view;
+  const { title, board, done, all, percent, startedAt, isStopping, waiting } = view;
   const seconds = Math.max(0, Math.floor((useNow(1000, true) - startedAt) / 1000));
   const ref = useScrollTo(`${startedAt} ${board !== null}`);
   return (
@@ -75,7 +75,9 @@ function Running({ view }: { view: RunView }) {
       aside={[title, countOf(view), RUN.elapsed(seconds)].filter(Boolean).join(' · ')}
     >
       <div className={shared.actions}>
-        <p className={shared.note}>{RUN.mayLeave}</p>
+        <p className={shared.note} role="status">
+          {waiting ? failureText(WAITING, waiting) : RUN.mayLeave}
+        </p>
         <Button size="large" icon={<Square size={14} />} busy={isStopping} onClick={stopRun}>
           {RUN.stop}
         </Button>
