@@ -47,6 +47,8 @@ test('files of a batch are numbered with a dash', async () => {
   const exists = async (path: string) => path === at('01-말.mp4');
   expect(await getUniqueOutputPath('/v', '01-말.mp4', { exists })).toBe(at('01-말-2.mp4'));
   expect(await getUniqueOutputPath('/v', '가'.repeat(90), { exists })).toBe(at(`${'가'.repeat(80)}.mp4`));
+  const last = await getUniqueOutputPath('/v', '😀'.repeat(90), { exists: async () => true });
+  expect(Buffer.byteLength(basename(last))).toBeLessThanOrEqual(255);
 });
 
 test("only the clip's own export may be overwritten", () => {
