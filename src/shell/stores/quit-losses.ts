@@ -1,7 +1,7 @@
 import type { JobKind, JobRow } from './job-board.ts';
 
 /** What quitting would destroy, or make the user pay for again. */
-export type QuitLoss = 'film' | 'file' | 'download' | 'upload' | 'speech' | 'picks' | 'ai';
+export type QuitLoss = 'film' | 'file' | 'download' | 'upload' | 'speech' | 'picks' | 'ai' | 'script';
 
 /** Null means that the job continues after the next start, or is repeated when needed. */
 const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {

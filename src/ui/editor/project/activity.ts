@@ -1,6 +1,6 @@
 // Work in progress on the page, during which no update may restart the application.
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
-import { createStore } from '#ui/kit/state/store.ts';
+import { createStore, type Readable } from '#ui/kit/state/store.ts';
 
 export const activity = createStore({
   isSaving: false,
@@ -23,6 +23,21 @@ export function keepInMind(loss: QuitLoss): () => void {
   const held = {};
   atStake.set(held, loss);
   return () => void atStake.delete(held);
+}
+
+/** Closing and reloading ask the user while the store holds something that would be lost. */
+export function keepInMindWhile<State>(
+  store: Readable<State>,
+  holdsLoss: (state: State) => boolean,
+  loss: QuitLoss,
+): void {
+  let release: (() => void) | null = null;
+  store.subscribe(() => {
+    if (!holdsLoss(store.get())) {
+      release?.();
+      release = null;
+    } else release ??= keepInMind(loss);
+  });
 }
 
 /** Closing and reloading ask the user before they end this work. */

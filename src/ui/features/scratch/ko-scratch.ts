@@ -25,6 +25,7 @@ export const PAGE = {
 export const INPUT = {
   title: '무엇으로 만들까요',
   empty: '모두 비우기',
+  undoEmpty: '비운 것 되돌리기',
   text: '주제나 글',
   example: (example: string) => `예: ${example}`,
   link: '링크',
@@ -115,6 +116,7 @@ export const PLAN = {
   cards: { price: '가격', rank: '순위', step: '단계', before: '전', after: '후' } as Record<string, string>,
   shorten: (count: number) => `장면 ${count}개로 줄이기`,
   cantShorten: '카드가 있는 장면만 남아서 더 줄일 수 없어요',
+  earlier: '이전 대본으로',
   blankLine: '대사가 빈 장면을 채우거나 빼 주세요',
   make: '영상 만들기',
   labelled: 'AI로 만든 목소리와 그림이 들어가고, 내보낸 영상에 AI 표시가 붙어요',

@@ -112,6 +112,7 @@ export async function askPlan(): Promise<void> {
   page.set({
     flow: null,
     script: { planned, request, input, settings: { flow: newId(), ...offered } },
+    earlierScript: page.get().script,
     message: page.get().revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
   });
 }

@@ -1,11 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { planOf } from '#editing/scratch/testing.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { pageLosses } from '#ui/editor/project/activity.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
-import { chooseVoice, editInput, emptyThePage, page } from './page-state.ts';
+import {
+  backToEarlierScript,
+  chooseVoice,
+  editInput,
+  editPlan,
+  emptyByUser,
+  emptyThePage,
+  page,
+  undoEmptying,
+} from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
 import { resumeRun, runScript } from './run-flow.ts';
 import { forgetRun, runs } from './run-state.ts';
@@ -111,6 +121,21 @@ test('a script for input that has changed says so, and one that comes while the 
   go({ screen: 'tools' });
   await late;
   expect(page.get()).toMatchObject({ input: { text: '강아지 이야기' }, script: { settings: {} } });
+});
+
+test('a new script and an emptied page leave the lines that were typed until then one press away', async () => {
+  await askPlan();
+  const again = askPlan();
+  editPlan((planned) => ({ ...planned, title: 'typed while waiting' }));
+  const { script } = page.get();
+  await again;
+  expect(page.get().script).not.toBe(script);
+  backToEarlierScript();
+  expect([page.get().script, pageLosses()]).toEqual([script, ['script']]);
+  emptyByUser();
+  expect([page.get().script, page.get().input.text, pageLosses()]).toEqual([null, '', []]);
+  undoEmptying();
+  expect(page.get()).toMatchObject({ script, input: { text: '고양이 이야기' } });
 });
 
 test.each([

@@ -11,6 +11,7 @@ import { FIRST_TEMPLATE } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
 import type { FitSeconds } from '#shared/scratch/plan.ts';
+import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 
@@ -45,6 +46,8 @@ export const emptyPage = () => ({
   questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
+  /** The script before the latest one, with the user's lines and the pictures drawn for it. */
+  earlierScript: null as Script | null,
   /** The scene whose voice is loading, and the scenes whose pictures are. */
   listening: null as number | null,
   drawing: [] as readonly number[],
@@ -52,8 +55,32 @@ export const emptyPage = () => ({
 
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore(emptyPage());
+keepInMindWhile(page, ({ script }) => script !== null, 'script');
 
-export const emptyThePage = () => page.set(emptyPage());
+/** What the user has emptied last. */
+export const emptied = createStore({ page: null as PageState | null });
+
+export function emptyThePage(): void {
+  emptied.set({ page: null });
+  page.set(emptyPage());
+}
+
+export function emptyByUser(): void {
+  const before = page.get();
+  emptyThePage();
+  emptied.set({ page: before });
+}
+
+export function undoEmptying(): void {
+  const { page: before } = emptied.get();
+  if (before) page.set({ ...before, draft: {} });
+  emptied.set({ page: null });
+}
+
+export function backToEarlierScript(): void {
+  const { script, earlierScript } = page.get();
+  page.set({ script: earlierScript, earlierScript: script, flow: null, message: null });
+}
 
 /** Returns a function that tells whether the page still has its current content. */
 export function thisDraft(): () => boolean {

@@ -82,7 +82,8 @@ export async function runScript(): Promise<void> {
   await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
   // Once the core has stored the run, changes to the script would have no effect.
   const { paused } = runs.get();
-  if (page.get().script === state.script && paused?.hasRecord !== false) page.set({ script: null });
+  if (page.get().script === state.script && paused?.hasRecord !== false)
+    page.set({ script: null, earlierScript: null });
 }
 
 /** Resumes a paused run, or follows a running one. */

@@ -16,7 +16,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
-import { editInput, emptyThePage, page } from '../flow/page-state.ts';
+import { editInput, emptied, emptyByUser, isPreviewing, page, undoEmptying } from '../flow/page-state.ts';
 import { dropFiles, dropLink, editItem, readInputLink, readItemLink } from '../flow/read-input.ts';
 import { INPUT, SETTINGS } from '../ko-scratch.ts';
 import { MaterialTiles } from './material-tiles.tsx';
@@ -180,7 +180,9 @@ export function InputSection() {
   const input = useStore(page, (state) => state.input);
   const template = useStore(page, (state) => state.template);
   const isReading = useStore(page, ({ reading }) => reading > 0);
-  const mayEmpty = useStore(page, ({ asking }) => !asking) && !isEmptyInput(input) && !isReading;
+  const isBusy = useStore(page, (state) => state.asking !== null || isPreviewing(state)) || isReading;
+  const isEmpty = isEmptyInput(input);
+  const mayUndo = useStore(emptied, (state) => state.page !== null) && isEmpty && !isBusy;
   const isOver = useFileDrop((files) => dropFiles(files));
   const { text, link, doc, product, photos } = input;
   return (
@@ -189,9 +191,14 @@ export function InputSection() {
       aside={
         <>
           {inputSummary(input)}{' '}
-          {mayEmpty && (
-            <Button kind="quiet" onClick={emptyThePage}>
+          {!isEmpty && !isBusy && (
+            <Button kind="quiet" onClick={emptyByUser}>
               {INPUT.empty}
+            </Button>
+          )}
+          {mayUndo && (
+            <Button kind="quiet" onClick={undoEmptying}>
+              {INPUT.undoEmpty}
             </Button>
           )}
         </>

@@ -1,4 +1,4 @@
-import { Check, CircleAlert, Clapperboard, Scissors } from 'lucide-react';
+import { Check, CircleAlert, Clapperboard, Scissors, Undo2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { genericBrand, keepBrand, trimScenes } from '#editing/scratch/plan/plan-edits.ts';
 import { SCENES_MIN } from '#editing/scratch/plan/planned.ts';
@@ -6,7 +6,14 @@ import { picturesToDraw } from '#editing/scratch/run/run-request.ts';
 import { plannedSeconds } from '#editing/scratch/text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { editPlan, isPreviewing, page, preparedRun, type Script } from '../flow/page-state.ts';
+import {
+  backToEarlierScript,
+  editPlan,
+  isPreviewing,
+  page,
+  preparedRun,
+  type Script,
+} from '../flow/page-state.ts';
 import { runScript } from '../flow/run-flow.ts';
 import { MESSAGES, PLAN, SETTINGS } from '../ko-scratch.ts';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
@@ -17,6 +24,7 @@ import shared from './scratch.module.css';
 export function PlanSection({ script }: { script: Script }) {
   const input = useStore(page, (state) => state.input);
   const voiceId = useStore(page, (state) => state.voiceId);
+  const hasEarlier = useStore(page, ({ earlierScript }) => earlierScript !== null);
   const busy = useStore(page, (state) =>
     state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing,
   );
@@ -74,6 +82,11 @@ export function PlanSection({ script }: { script: Script }) {
             onClick={() => editPlan(() => shorter!)}
           >
             {PLAN.shorten(fewer)}
+          </Button>
+        )}
+        {hasEarlier && (
+          <Button kind="quiet" icon={<Undo2 size={15} />} off={busy} onClick={backToEarlierScript}>
+            {PLAN.earlier}
           </Button>
         )}
         <p className={shared.note}>{PLAN.labelled}</p>
