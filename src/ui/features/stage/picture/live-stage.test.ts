@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Layout, SourceCrop } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageSpan } from '#subtitles/stage/stage-time-map.ts';
 import {
   filmSecond,
@@ -109,6 +110,22 @@ it('knows the pieces of a trimmed cut, and lets only its first one come in', () 
   ]);
   const heights = ids.map((_, index) => stageSceneAt(payload, map, index, HD, STAGE).plan.parts[0]!.dest.h);
   expect(heights).toEqual([480, 270, 270]);
+});
+
+it('follows a face in the layout that the film gives the cut, not in one that the clip refuses', () => {
+  const planIn = (layout?: Layout) => {
+    const face = { cx: 0.3, cy: 0.5, h: 0.4, aspect: 16 / 9 };
+    const cut = { id: 'a', sourceStartSeconds: 0, sourceEndSeconds: 2, face, layout };
+    const map = { spans: [span], ids: ['a'], durationSeconds: 2, playbackSpeed: 1 };
+    const payload: RenderPayload = {
+      aspect: '4:3',
+      layout: 'square-title',
+      faceFollow: 'punch',
+      candidate: { segments: [cut] },
+    };
+    return stageSceneAt(payload, map, 0, HD, STAGE).plan;
+  };
+  expect(planIn('bottom-info')).toEqual(planIn());
 });
 
 it('covers the picture where the film comes and goes', () => {

@@ -1,3 +1,4 @@
+import { normalizeSegmentLayout } from '#geometry/render-geometry.ts';
 import { computeFaceFramings, faceTrackFields } from '#render/cuts/cut-framing.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -33,7 +34,7 @@ export function cutFramings(
       ...(cut && faceTrackFields(cut)),
       face,
       faceInAngle,
-      layout,
+      layout: normalizeSegmentLayout(payload.layout, layout).layout ?? undefined,
       mirror: segmentMirrored(mirror, payload.mirror),
       startSeconds: spans[index]?.sourceStart ?? 0,
       endSeconds: spans[index]?.sourceEnd ?? 0,
