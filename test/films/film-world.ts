@@ -1,0 +1,189 @@
+// Makes films, and what the stage is told, without the application. The videos' colours tell which part of the source a
+// pixel shows, and which of its frames.
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
+import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
+import { sourceMeasures } from '#editing/proposals/new-project.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { getSfxFilePath } from '#media/sfx-catalog.ts';
+import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
+import { listUserFonts } from '#media/user-fonts.ts';
+import { createFileRender, type FileRenderServices } from '#render/encode/render-file.ts';
+import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
+import { createRenderPlanner } from '#render/render-plan.ts';
+import { createSourceOptions } from '#render/source-options.ts';
+import { PLAIN_PLAN, PLAIN_RENDER } from '#render/testing/plain-services.ts';
+import type { CameraAngle, ProjectSource } from '#shared/project/project-types.ts';
+import { createAssBuilder, createAssWriter } from '#subtitles/document/write-ass.ts';
+import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { copyFonts } from '../../scripts/fonts.mjs';
+import { type ClipMedia, SOURCE_SECONDS } from './any-clip.ts';
+
+/** The colours of a video's pixels in BT.601: brightness tells the frame, the others the place. */
+export const FRAME_LIGHT = { from: 60, step: 2, frames: 80 };
+export const PLACE_COLOUR = { from: 40, range: 176 };
+export const PICTURE_COLOURS: Readonly<Record<string, string>> = {
+  'teal.png': '#008080',
+  'gold.png': '#ffd700',
+};
+/** The second camera shows its picture from right to left. */
+const ACROSS = { source: 'X/W', camera: '(1-X/W)' };
+
+export type FilmWorld = Awaited<ReturnType<typeof createFilmWorld>>;
+
+/** A folder can be used again, which saves making its files. */
+const run = (...args: string[]) => {
+  if (!existsSync(args.at(-1)!)) execFileSync('ffmpeg', ['-v', 'error', ...args]);
+};
+
+/** Words last half a second and begin every second, as in the transcript. */
+const SPEECH = `aevalsrc='0.4*sin(2000*t)*lt(mod(t\\,1)\\,0.5)':s=48000:d=${SOURCE_SECONDS}`;
+const PAUSES = Array.from({ length: SOURCE_SECONDS }, (_, second) => ({
+  startSeconds: second + 0.5,
+  endSeconds: second + 1,
+}));
+
+/** Many key frames, since single moments of the videos are read. */
+const CODEC = ['-preset', 'veryfast', '-crf', '8', '-g', '10'];
+
+function makeVideos(folder: string) {
+  const { from, step, frames } = FRAME_LIGHT;
+  const pattern = (across: string) =>
+    [
+      `color=s=160x90:r=30:d=${SOURCE_SECONDS},format=yuv420p`,
+      `geq=lum='${from}+${step}*mod(N,${frames})':cb='${PLACE_COLOUR.from}+${PLACE_COLOUR.range}*${across}':cr='${PLACE_COLOUR.from}+${PLACE_COLOUR.range}*Y/H'`,
+      'scale=640:360',
+    ].join();
+  const make = (name: string, across: string) => {
+    const path = join(folder, name);
+    const sources = ['-f', 'lavfi', '-i', pattern(across), '-f', 'lavfi', '-i', SPEECH];
+    run(...sources, ...CODEC, path);
+    return path;
+  };
+  const wide = make('wide.mp4', ACROSS.source);
+  const changed = (name: string, ...args: string[]) => {
+    const path = join(folder, name);
+    run(...args, path);
+    return path;
+  };
+  // Phones store an upright picture lying on its side.
+  const lying = changed('lying.mp4', '-i', wide, '-vf', 'scale=360:640,setsar=1,transpose=clock', ...CODEC);
+  return {
+    wide,
+    camera: make('camera.mp4', ACROSS.camera),
+    upright: changed('upright.mp4', '-i', lying, '-metadata:s:v:0', 'rotate=90', '-c', 'copy'),
+    silent: changed('silent.mp4', '-i', wide, '-an', '-c', 'copy'),
+    old: changed('old.mp4', '-i', wide, '-vf', 'scale=480:360,setsar=4/3', ...CODEC),
+  };
+}
+
+/** `folder` keeps the made files until the caller deletes it. */
+export async function createFilmWorld(folder: string) {
+  mkdirSync(folder, { recursive: true });
+  const file = (name: string, ...args: string[]) => {
+    run(...args, join(folder, name));
+    return join(folder, name);
+  };
+  const picture = (name: string, size: string) =>
+    file(
+      name,
+      '-f',
+      'lavfi',
+      '-i',
+      `color=${PICTURE_COLOURS[name]}:s=${size},format=rgb24`,
+      '-frames:v',
+      '1',
+    );
+  const probe = createMediaProbe((program) => program);
+  const videos = makeVideos(folder);
+  const sourceOf = async (path: string): Promise<ProjectSource> => {
+    const info = await probe.sourceMediaInfo(path);
+    const silent = info?.hasAudio ? {} : { silent: true as const };
+    return { path, name: '김밥.mp4', ...sourceMeasures(info), fingerprint: 'f', playbackUrl: '', ...silent };
+  };
+  const fontsDir = join(folder, 'fonts');
+  await copyFonts(fontsDir);
+  const families = listUserFonts({ dir: fontsDir }).flatMap(({ family }) => family ?? []);
+
+  const dot =
+    'color=white:s=120x120:r=25:d=0.4[ground];color=red:s=40x40:r=25[dot];[ground][dot]overlay=x=t*200:y=40:shortest=1';
+  const media: ClipMedia = {
+    sources: await Promise.all([videos.wide, videos.upright, videos.silent, videos.old].map(sourceOf)),
+    camera: {
+      id: 'camera',
+      path: videos.camera,
+      name: '카메라 2',
+      offset: 0.5,
+      durationSeconds: SOURCE_SECONDS,
+      width: 640,
+      height: 360,
+    } satisfies CameraAngle,
+    pictures: [picture('teal.png', '300x200'), picture('gold.png', '200x300')],
+    sticker: {
+      path: file('dot.png', '-f', 'lavfi', '-i', dot, '-f', 'apng'),
+      animated: { frames: 10, fps: 25, seconds: 0.4 },
+    },
+    video: file('scene.mp4', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=24:d=4', '-pix_fmt', 'yuv420p'),
+    speech: file('speech.mp3', '-f', 'lavfi', '-i', 'sine=f=500:d=3'),
+    music: file('music.mp3', '-f', 'lavfi', '-i', 'sine=f=300:d=7'),
+    sounds: ['pop', 'whoosh'],
+    fonts: { presets: [...FONT_PRESET_ORDER], families },
+  };
+
+  const getRenderFontsDir = () => fontsDir;
+  const fontOverride: FileRenderServices['resolveCaptionFontOverride'] = (payload) =>
+    resolveCaptionFontOverride(payload, families);
+  const brandMark = createBrandDrawing(getRenderFontsDir);
+  const buildAssDocument = createAssBuilder({
+    fonts: measuredFontsIn(fontsDir),
+    fontFamilies: () => families,
+    brandRow: brandMark,
+  });
+  const createShortsRenderPlan = createRenderPlanner({
+    ...PLAIN_PLAN,
+    ...probe,
+    ensureSilenceMap: async () => PAUSES,
+    angleFile: (angle) => angle,
+    narration: {
+      ensureNarrationFile: async () => 'ok',
+      isNarrationPathAllowed: (path): path is string => typeof path === 'string',
+    },
+    isBrandMarkPathAllowed: () => true,
+    resolveCaptionFontOverride: fontOverride,
+  });
+  const services: FileRenderServices = {
+    ...PLAIN_RENDER,
+    resolveMediaBinary: (program) => program,
+    probe,
+    getRenderFontsDir,
+    brandMark,
+    resolveCaptionFontOverride: fontOverride,
+    createShortsRenderPlan,
+    writeAssSubtitles: createAssWriter(buildAssDocument),
+    createShortsTempDir: async () => mkdtempSync(join(folder, 'job-')),
+    dropRenderTempDir: async (dir) => rmSync(dir, { recursive: true }),
+    withShortRender: (render) => render(),
+    pickAttachedVideo: (video) => video?.path ?? null,
+    resolveBgmTrackReady: async (path) => ({ track: { id: 'music', label: '음악', path }, failed: false }),
+    getSfxFilePath: (sound) => getSfxFilePath(resolve('assets/sfx'), sound),
+  };
+  const computeStageCaptions = createStageCaptions({
+    createShortsRenderPlan,
+    resolveCaptionFontOverride: fontOverride,
+    buildAssDocument,
+    brandMark,
+    sourceOptions: createSourceOptions(probe),
+    secondsAroundBody: async () => 0,
+    stageTextWidthOf: () => () => null,
+  });
+  return {
+    folder,
+    media,
+    services,
+    buildAssDocument,
+    computeStageCaptions,
+    renderFilm: createFileRender(services),
+  };
+}

@@ -1,0 +1,58 @@
+// A small part of what `scripts/compare-films.mjs` compares.
+import { rmSync } from 'node:fs';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { designFields } from '#shared/project/checks/design-normalize.ts';
+import type { Clip, Design, Project } from '#shared/project/project-types.ts';
+import { clipNumber, momentNumber } from './films/any-clip.ts';
+import { filmDifferences } from './films/film-frames.ts';
+import { createFilmWorld, type FilmWorld } from './films/film-world.ts';
+import { stageDifferences } from './films/stage-and-film.ts';
+import { newFolder } from './harness.ts';
+
+const numbers = Array.from({ length: 25 }, (_, at) => at + 1);
+/** These settings of a project are replaced by others before a film is made, or only the editor uses them. */
+const UNSEEN =
+  'pauseAuto autoLayout hiddenCaptionStyle thumbnail subtitleCover removeMusic musicLevel translation';
+
+let world: FilmWorld;
+beforeAll(async () => {
+  world = await createFilmWorld(newFolder('random-films'));
+});
+afterAll(() => rmSync(world.folder, { recursive: true }));
+
+test('random clips use every setting of a design that changes the film', () => {
+  const used = new Set(
+    Array.from({ length: 200 }, (_, number) => clipNumber(world.media, number)).flatMap(({ clips }) =>
+      Object.keys(clips[0]!.design),
+    ),
+  );
+  expect(Object.keys(designFields).filter((field) => !used.has(field))).toEqual(UNSEEN.split(' '));
+});
+
+test('the stage shows of random clips what their films show', async () => {
+  const cases = numbers.map((number) => ({
+    project: clipNumber(world.media, number),
+    moment: momentNumber(number),
+  }));
+  const found = await stageDifferences(world, cases);
+  expect(
+    found.flatMap((differences, at) => differences.map((told) => `clip ${numbers[at]}: ${told}`)),
+  ).toEqual([]);
+});
+
+/** The video of one cut is encoded in parts, over a picture that is there from the film's first moment on. */
+function onPicture(project: Project): Project {
+  const [clip] = project.clips as [Clip];
+  const background = { kind: 'image', path: world.media.pictures[0]!, dim: 0 } as const;
+  const segments = clip.segments.map(({ layout: _own, ...segment }) => ({
+    ...segment,
+    transitionIn: 'dissolve' as const,
+  }));
+  const design: Design = { ...clip.design, layout: 'original-fit', background, dualFrame: undefined };
+  return { ...project, clips: [{ ...clip, design, segments }] };
+}
+
+test('a film is the same in one piece and in parts, and none of its frames flashes', async () => {
+  const project = onPicture(clipNumber(world.media, 1, 'long'));
+  expect(await filmDifferences(world, project, 'film')).toEqual([]);
+});
