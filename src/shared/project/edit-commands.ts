@@ -195,8 +195,9 @@ interface Commands {
   'set-caption-cues': OfCaption & { cues: Cue[] | null };
   /** Replaces the lyric sheet and the captions of its changed lines. `anew` replaces the captions of all lines. */
   'set-caption-lyrics': OfClip & { lyrics: Lyrics; anew?: boolean };
+  /** `of` is the text that was translated. A caption that reads differently stays as it is. */
   'set-caption-translations': OfClip & {
-    entries: { captionId: string; language: string; text: string }[];
+    entries: { captionId: string; language: string; text: string; of?: string }[];
   };
 }
 

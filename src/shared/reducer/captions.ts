@@ -109,15 +109,18 @@ export const captionReducers: Reducers<CaptionCommand> = {
 
   'set-caption-translations': (project, { clipId, entries }) =>
     changeClip(project, clipId, (clip) => {
-      const byId = new Map(entries.map(({ captionId, language, text }) => [captionId, { language, text }]));
-      const segments = clip.segments.map((segment) => {
-        if (!segment.captions.some((caption) => byId.has(caption.captionId))) return segment;
-        const captions = segment.captions.map((caption) => {
-          const translation = byId.get(caption.captionId);
-          return translation ? { ...caption, translation } : caption;
-        });
-        return { ...segment, captions };
-      });
+      const byId = new Map(entries.map((entry) => [entry.captionId, entry]));
+      const translated = (caption: Caption): Caption => {
+        const { language, text, of = caption.text } = byId.get(caption.captionId) ?? {};
+        return language && text !== undefined && of === caption.text
+          ? { ...caption, translation: { language, text } }
+          : caption;
+      };
+      const segments = clip.segments.map((segment) =>
+        segment.captions.some(({ captionId }) => byId.has(captionId))
+          ? { ...segment, captions: segment.captions.map(translated) }
+          : segment,
+      );
       return { ...clip, segments };
     }),
 };

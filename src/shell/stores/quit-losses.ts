@@ -1,7 +1,8 @@
 import type { JobKind, JobRow } from './job-board.ts';
 
 /** What quitting would destroy, or make the user pay for again. */
-export type QuitLoss = 'film' | 'file' | 'download' | 'upload' | 'speech' | 'picks' | 'ai' | 'script';
+export type QuitLoss =
+  'film' | 'file' | 'download' | 'upload' | 'speech' | 'picks' | 'ai' | 'script' | 'recording';
 
 /** Null means that the job continues after the next start, or is repeated when needed. */
 const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {

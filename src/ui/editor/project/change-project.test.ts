@@ -44,8 +44,14 @@ test('a result reaches its project as it is now, open, closed or opened meanwhil
   // Two results at once don't overwrite each other.
   await Promise.all([add('둘'), add('셋')]);
   expect(titleOf(read())).toBe('바다 하나 둘 셋');
+  // What came by itself is no step, and costs none.
+  const { captionId } = sampleProject.clips[0]!.segments[0]!.captions[0]!;
+  const entries = [{ captionId, language: 'en', text: 'sea' }];
+  const translated: EditCommand = { type: 'set-caption-translations', clipId: 'clip', entries };
+  await change(sampleProject.id, () => [translated], 'fact');
   const { past } = takeHistory(read())!.history;
   expect(past.map(titleOf).slice(-3)).toEqual(['바다', '바다 하나', '바다 하나 둘']);
+  expect(past.at(-1)!.clips[0]!.segments[0]!.captions[0]!.translation?.text).toBe('sea');
 
   // The project opens while the change waits for its turn.
   const opening = projectTurn(async () => editor.open(read()));

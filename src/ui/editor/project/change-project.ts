@@ -11,7 +11,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { applyEdits } from './edit-rules.ts';
 import { type Editor, editor } from './editor-store.ts';
-import { keepStep } from './kept-histories.ts';
+import { keepFacts, keepStep } from './kept-histories.ts';
 
 /**
  * Returns the commands for the project as it is now, or null when what the result was made for no longer exists. It is
@@ -24,7 +24,8 @@ type Plan<Command> = (project: Project) => readonly Command[] | null;
  * application are none.
  */
 type Change =
-  { kind: 'edit' | 'fact'; plan: Plan<EditCommand> } | { kind: 'automatic'; plan: Plan<AutomaticCommand> };
+  | { kind: 'edit' | 'fact'; plan: Plan<EditCommand>; step?: string }
+  | { kind: 'automatic'; plan: Plan<AutomaticCommand> };
 
 /** "gone": the project was deleted or can't be read. "unfit": the result has lost its place. */
 export type Placed = 'placed' | 'unfit' | 'gone' | 'not-saved';
@@ -34,16 +35,18 @@ type ProjectFiles = Pick<QxDesktop['project'], 'load' | 'save'>;
 /** Opening, closing and changing the file of a project happen one after another, so that none misses the other's. */
 export const projectTurn = createSerialQueue();
 
-function changeOpen(open: Editor, { kind, plan }: Change): Placed {
+function changeOpen(open: Editor, change: Change): Placed {
   const { project } = open.get();
-  if (kind === 'automatic') {
-    const steps = plan(project);
+  if (change.kind === 'automatic') {
+    const steps = change.plan(project);
     steps?.forEach(open.amend);
     return steps ? 'placed' : 'unfit';
   }
+  const { kind, plan, step } = change;
   const commands = plan(project);
-  if (kind === 'edit' && commands) open.dispatchAll(commands);
-  else commands?.forEach(open.note);
+  if (kind === 'fact') commands?.forEach(open.note);
+  else if (step) commands?.forEach((command) => void open.dispatchCoalesced(command, step, { goesOn: true }));
+  else if (commands) open.dispatchAll(commands);
   return commands ? 'placed' : 'unfit';
 }
 
@@ -64,6 +67,7 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     if (project === before) return 'placed';
     const { ok } = await files().save({ id, project });
     if (ok && kind === 'edit') keepStep(project);
+    if (ok && kind === 'fact') keepFacts(project, commands);
     return ok ? 'placed' : 'not-saved';
   }
 
@@ -73,12 +77,26 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     return projectTurn(() => changeClosed(id, wanted)).catch(() => 'not-saved');
   }
   return {
-    /** Applies what the user has asked for, as one step of undo, or notes a fact that no undo takes back. */
-    changeProject: (id: string, plan: Plan<EditCommand>, kind: 'edit' | 'fact' = 'edit') =>
-      change(id, { kind, plan }),
+    /**
+     * Applies what the user has asked for, as one step of undo, or notes a fact that no undo takes back. Edits of the
+     * open project with the same `step` are undone at once.
+     */
+    changeProject: (id: string, plan: Plan<EditCommand>, kind: 'edit' | 'fact' = 'edit', step?: string) =>
+      change(id, { kind, plan, step }),
     /** Applies automatic steps. They fill in what the user hasn't set, and are no step of undo. */
     amendProject: (id: string, plan: Plan<AutomaticCommand>) => change(id, { kind: 'automatic', plan }),
   };
 }
 
 export const { changeProject, amendProject } = createProjectChanges(editor, () => qxDesktop!.project);
+
+/** Returns the project as it is now, open or closed. Undefined when it no longer exists. */
+export async function latestProject(id: string): Promise<Project | undefined> {
+  let latest: Project | undefined;
+  const look = (project: Project) => {
+    latest = project;
+    return [];
+  };
+  await changeProject(id, look, 'fact');
+  return latest;
+}

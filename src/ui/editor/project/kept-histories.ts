@@ -35,6 +35,19 @@ export function keepStep(project: Project): void {
   kept.set(project.id, { ...history, past, present: project, future: [], dropped });
 }
 
+/** Adds what has arrived in a closed project by itself to all its states, since no undo takes it back. */
+export function keepFacts(project: Project, commands: readonly EditCommand[]): void {
+  const history = kept.get(project.id);
+  if (!history) return;
+  const noted = (state: Project) => commands.reduce(applyCommand, state);
+  kept.set(project.id, {
+    ...history,
+    past: history.past.map(noted),
+    present: project,
+    future: history.future.map(noted),
+  });
+}
+
 /** Frees the memory. A project that is closed right after this isn't kept either. */
 export function forgetHistories(): void {
   kept.clear();

@@ -67,6 +67,7 @@ export const QUIT_TEXTS = {
     picks: '좋은 장면을 찾고 있어요.',
     ai: 'AI가 만들고 있는 것이 있어요.',
     script: '아직 영상으로 만들지 않은 대본이 있어요.',
+    recording: '아직 보내지 않은 녹음이 있어요.',
   } satisfies Record<QuitLoss, string>,
   close: {
     title: '하던 일을 멈추고 끌까요?',

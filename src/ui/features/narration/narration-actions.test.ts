@@ -1,20 +1,39 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Caption } from '#shared/project/project-types.ts';
+import { translatedScript } from '#editing/translation/translate-captions.ts';
+import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import type { TranslateRequest } from '#shared/translation.ts';
+import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { redoLine, retryFailedLine, speakAllLines } from './narration-actions.ts';
-import { manner, narrating, setText } from './narration-store.ts';
-import { dubClip } from './revoice.ts';
+import { makeTranslatedCopy, translateClip } from '#ui/features/translate/translate-clip.ts';
+import { REVOICE_TEXTS } from './ko-narration.ts';
+import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
+import { manner, narrating, replaceText, setText, textOf } from './narration-store.ts';
+import { changeVoice, dubClip, putLateVoice } from './revoice.ts';
+import { noteSoundsPlaced } from './speak-line.ts';
 
 vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarration: async () => '' }));
 
 let refused: string[] = [];
 const speak = vi.fn(async ({ text }: { text: string }) => ({ ok: !refused.includes(text), path: text }));
-const voice = vi.fn(async () => ({ ok: true, path: 'dub', trimmed: 0 }));
+const voice = vi.fn(async () => ({ ok: true, path: 'voice', trimmed: 0 }));
+const translate = vi.fn(async ({ lines }: TranslateRequest) => ({ ok: true, lines }));
+/** The projects on the disk. */
+let files = new Map<string, Project>();
 vi.stubGlobal('qxDesktop', {
   shorts: {
-    tts: { speak, stitch: async () => ({ ok: true, path: 'track' }) },
+    tts: {
+      speak,
+      stitch: async () => ({ ok: true, path: 'track' }),
+      keep: async () => ({ ok: true, kept: 1 }),
+    },
     ai: { voice },
+    translate,
+    silence: { estimate: async () => null },
+  },
+  project: {
+    load: async ({ id }: { id: string }) => ({ ok: files.has(id), project: files.get(id) }),
+    save: async ({ id, project }: { id: string; project: Project }) => ({ ok: files.set(id, project) }),
   },
 });
 
@@ -22,9 +41,17 @@ const clip = sampleProject.clips[0]!;
 const narration = () => editor.get().clip!.design.narration;
 const told = () => narrating.get().told?.outcome.text;
 
+const project: Project = {
+  ...sampleProject,
+  clips: [{ ...clip, design: { ...clip.design, silenceTrimMode: 'off' } }],
+};
+
 beforeEach(() => {
-  editor.open({ ...sampleProject, clips: [{ ...clip, design: { ...clip.design, silenceTrimMode: 'off' } }] });
-  speak.mockClear();
+  files = new Map([[project.id, project]]);
+  editor.open(project);
+  manner.set({ lang: 'en' });
+  vi.clearAllMocks();
+  noteSoundsPlaced();
   refused = [];
 });
 
@@ -76,7 +103,76 @@ test('nothing is spoken of a text that could not be joined', async () => {
   expect([speak.mock.calls, told()]).toEqual([[], expect.stringContaining('20문장')]);
 });
 
-test('a dubbing tells how many lines it left out, and one whose project was left is not paid twice', async () => {
+const edit = (title: string) => editor.dispatch({ type: 'rename-clip', clipId: clip.id, title });
+const leaveFor = (next: () => void) => () => {
+  files.set(project.id, editor.get().project);
+  next();
+};
+const MEANWHILE: [string, () => void][] = [
+  ['edits the clip', () => edit('바다 2')],
+  ['closes the project', leaveFor(editor.close)],
+  ['opens another one', leaveFor(() => editor.open({ ...project, id: 'other' }))],
+];
+const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown][] = [
+  ['a narration', speakAllLines, ([own]) => own!.design.narration?.lines?.length, 2],
+  ['another voice', () => changeVoice('e1'), ([own]) => own!.design.narration?.path, 'voice'],
+  ['a dub', () => dubClip('hd'), ([own]) => own!.design.narration?.path, 'voice'],
+  ['a translation', () => translateClip('en'), ([own]) => translatedScript(own!, 'en') !== '', true],
+  ['a translated clip', () => makeTranslatedCopy('en'), (clips) => clips.length, 2],
+];
+
+test.each(ORDERS.flatMap(([name, ...order]) => MEANWHILE.map(([does, act]) => ({ name, does, order, act }))))(
+  '$name arrives when the user $does meanwhile',
+  async ({ order: [run, read, expected], act }) => {
+    setText(clip.id, 'A. B.');
+    const running = run();
+    expect(pageLosses()).toEqual(['ai']);
+    act();
+    await running;
+    const { project: open } = editor.get();
+    const { clips } = open.id === project.id ? open : files.get(project.id)!;
+    expect(read(clips)).toBe(expected);
+    expect([pageLosses(), files.has('other')]).toEqual([[], false]);
+  },
+);
+
+test('a voice stays with the cuts for which it was made, until the user wants it all the same', async () => {
+  const { id, sourceStart, sourceEnd } = clip.segments[0]!;
+  const trim = (end: number) =>
+    editor.dispatch({
+      type: 'trim-segment',
+      clipId: clip.id,
+      segmentId: id,
+      sourceStart,
+      sourceEnd: end as typeof sourceEnd,
+    });
+  const changing = changeVoice('e1');
+  trim(sourceEnd - 1);
+  await changing;
+  expect([narration(), editor.get().notice]).toEqual([
+    undefined,
+    expect.objectContaining({ text: REVOICE_TEXTS.late, action: expect.anything() }),
+  ]);
+  putLateVoice(clip.id);
+  expect(narration()?.path).toBe('voice');
+
+  // With the old cuts, the voice that is already there is taken.
+  editor.undo();
+  editor.undo();
+  await changeVoice('e1');
+  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
+});
+
+test('a translated text leaves the typed one within reach', async () => {
+  setText(clip.id, '내가 쓴 글');
+  await translateForNarration();
+  const written = textOf(clip);
+  expect(written).not.toBe('내가 쓴 글');
+  replaceText(clip, narrating.get().earlierTexts[clip.id]!);
+  expect([textOf(clip), narrating.get().earlierTexts[clip.id]]).toEqual(['내가 쓴 글', written]);
+});
+
+test('a dubbing tells how many lines it left out', async () => {
   const captions = Array.from(
     { length: 83 },
     (_, place): Caption => ({
@@ -88,17 +184,7 @@ test('a dubbing tells how many lines it left out, and one whose project was left
     }),
   );
   const segments = [{ ...clip.segments[0]!, sourceStart: 0, sourceEnd: 90, captions }];
-  const project = { ...sampleProject, clips: [{ ...editor.get().clip!, segments }] };
-  editor.open(project);
-  manner.set({ lang: 'en' });
-  voice.mockImplementationOnce(async () => {
-    editor.open({ ...project, id: 'other' });
-    return { ok: true, path: 'dub', trimmed: 0 };
-  });
+  editor.open({ ...project, clips: [{ ...project.clips[0]!, segments }] });
   await dubClip('hd');
-  editor.open(project);
-  expect(narration()).toBeUndefined();
-  await dubClip('hd');
-  expect(voice).toHaveBeenCalledTimes(1);
-  expect([narration()?.path, told()]).toEqual(['dub', expect.stringContaining('3줄은 읽지 않았어요')]);
+  expect([narration()?.path, told()]).toEqual(['voice', expect.stringContaining('3줄은 읽지 않았어요')]);
 });

@@ -1,22 +1,20 @@
 import { linesIn, repairLines, splitNarrationSentences, spreadLines } from '#editing/narration/lines.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
-import {
-  lackingTranslation,
-  translatedScript,
-  translationCommands,
-} from '#editing/translation/translate-captions.ts';
+import { lackingTranslation, translatedScript } from '#editing/translation/translate-captions.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
-import { type Design, type Narration, type NarrationLine, newId } from '#shared/project/project-types.ts';
+import type { Patch } from '#shared/project/edit-commands.ts';
+import type { Clip, Design, Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
+import { changeProject, latestProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { suggestHook } from '#ui/features/copy/copy-actions.ts';
 import { fontTrouble } from '#ui/features/fonts/script-fonts.ts';
 import { TRANSLATE_TEXTS } from '#ui/features/translate/ko-translate.ts';
 import { rememberLanguage } from '#ui/features/translate/languages.ts';
-import { translateAsking } from '#ui/features/translate/translate-clip.ts';
+import { translateInto } from '#ui/features/translate/translate-clip.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
-import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import { NARRATION_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import {
   type FailedLine,
   failure,
@@ -24,6 +22,7 @@ import {
   type Manner,
   manner,
   narrating,
+  replaceText,
   runJob,
   runSpeaking,
   setFailed,
@@ -32,10 +31,29 @@ import {
 } from './narration-store.ts';
 import { noteSoundsPlaced, speakLine } from './speak-line.ts';
 
-export function setNarration(clipId: string, design: Pick<Design, 'narration' | 'sourceVolume'>): void {
-  editor.dispatchAll([{ type: 'set-design', clipId, design }], `narration-lines:${clipId}:${Date.now()}`);
+/**
+ * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
+ * more.
+ */
+export async function placeNarration(
+  { projectId, clip: { id: clipId } }: Job,
+  designFor: (clip: Clip) => Patch<Design> | null,
+): Promise<Placed> {
+  const placed = await changeProject(projectId, ({ clips }) => {
+    const clip = clips.find(({ id }) => id === clipId);
+    const design = clip && designFor(clip);
+    return design ? [{ type: 'set-design', clipId, design }] : null;
+  });
+  if (placed !== 'placed') return placed;
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   noteSoundsPlaced();
+  return placed;
+}
+
+export async function latestClip({ projectId, clip: { id: clipId } }: Job) {
+  const project = await latestProject(projectId);
+  const clip = project?.clips.find(({ id }) => id === clipId);
+  return project && clip ? { project, clip } : null;
 }
 
 /**
@@ -45,10 +63,11 @@ export function setNarration(clipId: string, design: Pick<Design, 'narration' | 
 type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine[] | null;
 
 /** Returns a failure, or null when the narration was added. */
-async function commit({ now }: Job, place: Placing): Promise<Outcome | null> {
-  const clip = now();
-  if (!clip) return failure(TEXTS.changed);
-  const seconds = await outputSeconds(editor.get().project, clip);
+async function commit(job: Job, place: Placing): Promise<Outcome | null> {
+  const now = job.isStopped() ? null : await latestClip(job);
+  if (!now) return failure(TEXTS.changed);
+  const { project, clip } = now;
+  const seconds = await outputSeconds(project, clip);
   const before = clip.design.narration;
   const lines = place(seconds - (before?.from ?? 0), before ? linesIn(before, seconds) : []);
   if (!lines) return failure(TEXTS.changed);
@@ -57,11 +76,14 @@ async function commit({ now }: Job, place: Placing): Promise<Outcome | null> {
     if (joined.isGone) narrating.set({ gonePath: before?.path ?? null });
     return failure(joined.isGone ? TEXTS.gone : joined.failure);
   }
-  if (!now()) return failure(TEXTS.changed);
-  // The user may have changed the volume meanwhile.
-  const { from, volume }: Narration = now()!.design.narration ?? joined.narration;
-  setNarration(clip.id, { narration: { ...joined.narration, from, volume } });
-  return null;
+  const placed = await placeNarration(job, ({ design }) => {
+    if (job.isStopped() || design.narration?.path !== before?.path) return null;
+    // The user may have changed the volume meanwhile.
+    const { from, volume }: Narration = design.narration ?? joined.narration;
+    return { narration: { ...joined.narration, from, volume } };
+  });
+  if (placed === 'placed') return null;
+  return failure(placed === 'not-saved' ? VOICE_FAILURES['add-failed']! : TEXTS.changed);
 }
 
 const mannerOf = ({
@@ -110,7 +132,7 @@ async function speakEach(job: Job, asked: readonly { text: string; how: Manner }
   for (const [place, { text, how }] of asked.entries()) {
     job.tell({ text: TEXTS.progress(place + 1, asked.length) });
     const spoken: Awaited<ReturnType<typeof speakLine>> | null =
-      isRefused || !job.now() ? null : await speakLine(text, how);
+      isRefused || job.isStopped() ? null : await speakLine(text, how);
     if (spoken?.ok) {
       lines.push(spoken.line);
       note ??= spoken.note;
@@ -194,21 +216,17 @@ export const writeHookLine = () =>
   runJob('hook', 'text', async ({ clip }) => {
     const written = await suggestHook(clip, '');
     if ('failure' in written) return failure(written.failure);
-    setText(clip.id, written.value);
+    replaceText(clip, written.value);
     return null;
   });
 
 /** Translates captions that have no translation yet, without showing it. Returns a failure, or null. */
-export async function translateLacking({ clip, now }: Job, language: string): Promise<Outcome | null> {
-  const captions = lackingTranslation(clip, language);
+export async function translateLacking(job: Job, language: string): Promise<Outcome | null> {
+  const captions = lackingTranslation(job.clip, language);
   if (captions.length === 0) return null;
   rememberLanguage(language);
-  const key = `translate:${clip.id}:${newId()}`;
-  const { ok, partial, why } = await translateAsking(clip.id, captions, language, (entries) => {
-    for (const command of translationCommands(now(), captions, entries))
-      editor.dispatchCoalesced(command, key, { goesOn: true });
-  });
-  return ok && now() ? null : failure(partial ? TRANSLATE_TEXTS.partial : why);
+  const why = await translateInto(job, captions, language);
+  return why ? failure(why) : null;
 }
 
 export const translateForNarration = () =>
@@ -216,7 +234,8 @@ export const translateForNarration = () =>
     const { lang } = manner.get();
     const trouble = await translateLacking(job, lang);
     if (trouble) return trouble;
-    setText(job.clip.id, translatedScript(job.now() ?? job.clip, lang));
+    const { clip } = (await latestClip(job)) ?? job;
+    replaceText(clip, translatedScript(clip, lang));
     return fontTrouble.get().languages.includes(lang)
       ? failure(TRANSLATE_TEXTS.noFont(languageName(lang)))
       : { text: TEXTS.translated(languageName(lang)) };

@@ -1,5 +1,6 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
+import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -26,6 +27,8 @@ export const manner = createStore<Manner>({
 export const narrating = createStore({
   /** Typed texts by clip id, like `failed`. */
   texts: {} as Readonly<Record<string, string>>,
+  /** The texts that a written or translated one has replaced, by clip id. */
+  earlierTexts: {} as Readonly<Record<string, string>>,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
   busy: null as string | null,
   stopper: null as { place: JobPlace; stop(): void } | null,
@@ -45,43 +48,54 @@ export const textOf = ({ id, design }: Clip, { texts } = narrating.get()) =>
 export const setText = (clipId: string, text: string) =>
   narrating.set({ texts: { ...narrating.get().texts, [clipId]: text } });
 
+/** Replaces the whole text. The earlier one can be taken back. */
+export function replaceText(clip: Clip, text: string): void {
+  const { earlierTexts } = narrating.get();
+  const earlier = textOf(clip).trim();
+  if (earlier && earlier !== text) narrating.set({ earlierTexts: { ...earlierTexts, [clip.id]: earlier } });
+  setText(clip.id, text);
+}
+
 export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>
   narrating.set({ failed: { ...narrating.get().failed, [clipId]: lines } });
 
 export interface Job {
+  projectId: string;
+  /** The clip as it was when the job began. Its project may be closed meanwhile. */
   clip: Clip;
-  /**
-   * Returns the current clip; undefined when it was deleted, its project closed or the job stopped. The job then ends.
-   */
-  now(): Clip | undefined;
+  isStopped(): boolean;
   tell(outcome: Outcome): void;
 }
 
 type Work = (job: Job) => Promise<Outcome | null>;
 
-/** Runs one job at a time. It continues when the tab or clip is left; a failure then appears in the notice line. */
+/**
+ * Runs one job at a time. It goes on when the tab, the clip or the project is left. A failure then appears in the notice
+ * line.
+ */
 export async function runJob(name: string, place: JobPlace, work: Work, canStop = false) {
   const { clip, project } = editor.get();
   if (!clip || narrating.get().busy) return;
   let isStopped = false;
-  const now = () => {
-    const open = editor.get().project;
-    return !isStopped && open.id === project.id ? open.clips.find(({ id }) => id === clip.id) : undefined;
-  };
   const tell = (outcome: Outcome | null) =>
     isStopped || narrating.set({ told: outcome && { clipId: clip.id, place, outcome } });
+  const release = keepInMind('ai');
   const stop = () => {
+    release();
     tell({ text: NARRATION_TEXTS.stopped });
     isStopped = true;
     narrating.set({ busy: null, stopper: null });
   };
   narrating.set({ busy: name, told: null, stopper: canStop ? { place, stop } : null });
   try {
-    const outcome = await work({ clip, now, tell });
-    tell(now() ? outcome : null);
-    const isSeen = editor.get().clip?.id === clip.id && editor.get().tab === 'audio';
-    if (outcome?.failed && !isSeen && now()) editor.say(outcome.text, { tone: 'fail' });
+    const outcome = await work({ projectId: project.id, clip, isStopped: () => isStopped, tell });
+    tell(outcome);
+    const { clip: open, project: shown, tab } = editor.get();
+    const isSeen = open?.id === clip.id && tab === 'audio';
+    if (outcome?.failed && !isSeen && !isStopped && shown.id === project.id)
+      editor.say(outcome.text, { tone: 'fail' });
   } finally {
+    release();
     // After a stop, another job may already be running.
     if (!isStopped) narrating.set({ busy: null, stopper: null });
   }

@@ -1,4 +1,4 @@
-import { Languages, Sparkles } from 'lucide-react';
+import { Languages, Sparkles, Undo2 } from 'lucide-react';
 import { splitNarrationSentences } from '#editing/narration/lines.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import { shownCaptions } from '#editing/translation/translate-captions.ts';
@@ -7,11 +7,12 @@ import { useClip } from '#ui/editor/project/editor-store.ts';
 import { copyOffered } from '#ui/features/copy/copy-offered.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import sound from '#ui/features/sound/sound.module.css';
+import { Button } from '#ui/kit/controls/button.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { JobButton, JobOutcome, useOutputSeconds } from './job-parts.tsx';
-import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import { REVOICE_TEXTS, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import {
   speakAllLines,
@@ -20,7 +21,8 @@ import {
   whyNoLines,
   writeHookLine,
 } from './narration-actions.ts';
-import { manner, narrating, setText, textOf } from './narration-store.ts';
+import { manner, narrating, replaceText, setText, textOf } from './narration-store.ts';
+import { lateVoices, putLateVoice } from './revoice.ts';
 import { SpokenSection } from './spoken-section.tsx';
 import { VoiceSections } from './voice-sections.tsx';
 
@@ -29,6 +31,7 @@ export function NarrationView() {
   const hasServer = useAuth()?.recommendConfigured;
   return (
     <>
+      <LateVoice />
       {hasServer && <TextSection />}
       {narration && <SpokenSection narration={narration} />}
       {hasServer && <VoiceSections />}
@@ -37,9 +40,23 @@ export function NarrationView() {
   );
 }
 
+/** Offers a voice that wasn't laid into the clip, because its cuts had changed. */
+function LateVoice() {
+  const { id } = useClip();
+  const isThere = useStore(lateVoices, ({ paths }) => paths[id] !== undefined);
+  if (!isThere) return null;
+  return (
+    <PanelSection title={REVOICE_TEXTS.change}>
+      <p className={sound.note}>{REVOICE_TEXTS.late}</p>
+      <Button onClick={() => putLateVoice(id)}>{REVOICE_TEXTS.useLate}</Button>
+    </PanelSection>
+  );
+}
+
 function TextSection() {
   const clip = useClip();
   const text = useStore(narrating, (state) => textOf(clip, state));
+  const earlier = useStore(narrating, ({ earlierTexts }) => earlierTexts[clip.id]);
   const { voice, lang } = useStore(manner, (state) => state);
   const writesHooks = useStore(copyOffered, (isOffered) => isOffered);
   const sentences = splitNarrationSentences(text);
@@ -71,6 +88,11 @@ function TextSection() {
             {TEXTS.hook}
           </JobButton>
         )
+      )}
+      {earlier && earlier !== text.trim() && (
+        <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => replaceText(clip, earlier)}>
+          {TEXTS.earlier}
+        </Button>
       )}
       <div className={sound.pair}>
         <JobButton

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { shownCaptions } from '#editing/translation/translate-captions.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
+import { duringWork } from '#ui/editor/project/activity.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { stopListening } from '#ui/features/sound/listening.ts';
@@ -90,7 +91,8 @@ function RecordButton({ least, most }: { least: number; most: number }) {
     };
   }, [live]);
 
-  async function record(): Promise<void> {
+  const record = () => duringWork('recording', recordAndSend);
+  async function recordAndSend(): Promise<void> {
     playhead.pause();
     stopListening();
     setSeconds(0);

@@ -1,6 +1,7 @@
 // The user's own AI voices. Creating one takes three steps: a spoken consent, its check, and a longer recording.
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { keepInMind } from '#ui/editor/project/activity.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { OWN_VOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { failure, manner, runJob } from './narration-store.ts';
@@ -13,6 +14,16 @@ type Making =
   | { step: 'sample'; consentTicket: string; unsent?: VoiceRecording };
 
 export const ownVoices = createStore({ ids: [] as readonly string[], making: null as Making | null });
+
+let letGo: (() => void) | null = null;
+ownVoices.subscribe(() => {
+  const { making } = ownVoices.get();
+  if (making?.step === 'sample' && making.unsent) letGo ??= keepInMind('recording');
+  else {
+    letGo?.();
+    letGo = null;
+  }
+});
 
 const idOf = (voice: unknown) => [asRecord(voice)?.id].filter((id) => typeof id === 'string');
 

@@ -1,10 +1,13 @@
 // Creates speech with the speech server's voices or with the user's own.
 import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
 import type { NarrationLine } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { NARRATION_TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { audioSecondsOf, narrationAudioUrl, readNarration } from './narration-audio.ts';
 import type { Manner } from './narration-store.ts';
@@ -31,19 +34,39 @@ async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
 }
 
 const SOUND_STEPS: readonly string[] = ['speak', 'change', 'dub'];
+const UNPLACED_KEY = 'qx.unplaced-voices';
 /**
- * Finished speech by request. It was paid for, so audio that wasn't used after a stop is reused for the next attempt.
+ * Finished speech by request. It was paid for, so what wasn't used, because of a stop or because the window was closed,
+ * is taken for the next attempt.
  */
-const unplaced = new Map<string, Promise<VoiceEnd>>();
-export const noteSoundsPlaced = () => unplaced.clear();
+let unplaced = (asRecord(readKept(UNPLACED_KEY)) ?? {}) as Readonly<Record<string, VoiceEnd | undefined>>;
+const joinAsked = createJoinedWork<VoiceEnd>();
+
+function setUnplaced(sounds: typeof unplaced): void {
+  unplaced = sounds;
+  writeKept(UNPLACED_KEY, sounds);
+}
+export const noteSoundsPlaced = () => setUnplaced({});
+
+/** Files that were used longest ago are deleted at the start of the application. */
+const isKept = (path: string) =>
+  qxDesktop!.shorts.tts.keep({ paths: [path] }).then(
+    ({ kept }) => kept > 0,
+    () => false,
+  );
+
+async function askSpeech(request: AiVoiceRequest, key: string): Promise<VoiceEnd> {
+  const made = unplaced[key];
+  if (made && 'path' in made && (await isKept(made.path))) return made;
+  const end = await askUntilEnd(request);
+  if (end.ok) setUnplaced({ ...unplaced, [key]: end });
+  return end;
+}
 
 export function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
   if (!SOUND_STEPS.includes(request.step)) return askUntilEnd(request);
   const key = JSON.stringify(request);
-  const asked = unplaced.get(key) ?? askUntilEnd(request);
-  unplaced.set(key, asked);
-  void asked.then(({ ok }) => ok || unplaced.delete(key));
-  return asked;
+  return joinAsked(key, () => askSpeech(request, key));
 }
 
 interface Sound {

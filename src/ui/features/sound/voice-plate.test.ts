@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { createProjectChanges } from '#ui/editor/project/change-project.ts';
 import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { PLATE_TEXTS } from './ko-sound.ts';
@@ -9,9 +11,15 @@ function start(answer: object = { ok: true }) {
   const editor = createEditor();
   editor.open(sampleProject);
   const voice = { onProgress: () => () => {}, separate: async () => answer };
-  const plates = createVoicePlates(editor, () => voice as never);
+  const files = {
+    load: async () => ({ ok: true, project: sampleProject }),
+    save: vi.fn(async (_: { project: unknown }) => ({ ok: true })),
+  };
+  const { changeProject: change } = createProjectChanges(editor, () => files as never);
+  const plates = createVoicePlates(editor, change, () => voice as never);
   return {
     editor,
+    saved: () => files.save.mock.calls.map(([{ project }]) => (project as Project).clips[0]!.design),
     choose: (choice: MusicChoice) =>
       plates.setDesignWithVoicePlate(editor.get().clip!, MUSIC_DESIGNS[choice]),
     shown: () => [musicChoiceOf(editor.get().clip!.design), plates.get().line?.text],
@@ -28,12 +36,13 @@ test('a choice holds once its plate is made; another one meanwhile is refused, o
   expect(shown()).toEqual(['half', undefined]);
 });
 
-test('a plate for a project that was left changes nothing', async () => {
-  const { editor, choose, shown } = start();
+test('the music is also taken out of a clip whose project was left', async () => {
+  const { editor, choose, shown, saved } = start();
   const choosing = choose('none');
   editor.open({ ...sampleProject, id: 'other' });
   await choosing;
   expect(shown()).toEqual(['whole', undefined]);
+  expect(saved()).toMatchObject([{ removeMusic: true }]);
 });
 
 test.each([

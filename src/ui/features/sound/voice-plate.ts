@@ -3,6 +3,7 @@ import type { PlateFailure, PlateProgress } from '#audio/plates/requests.ts';
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design } from '#shared/project/project-types.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { type Editor, editor } from '#ui/editor/project/editor-store.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { errorText, reasonText } from '#ui/kit/words/ko-reasons.ts';
@@ -36,9 +37,14 @@ function failureText({ reason, detail }: PlateFailure): string {
   return errorText(new Error(detail)) ?? PLATE_TEXTS.failed;
 }
 
-export function createVoicePlates(editor: Editor, voice: () => QxDesktop['shorts']['voice']) {
+export function createVoicePlates(
+  editor: Editor,
+  change: typeof changeProject,
+  voice: () => QxDesktop['shorts']['voice'],
+) {
   const store = createStore<PlateState>({ running: null, line: null, revision: 0 });
-  let choices = 0;
+  /** The latest choice for each clip. */
+  const choices = new Map<string, Patch<Design>>();
 
   async function separate(level?: number): Promise<string | null> {
     if (store.get().running) return PLATE_TEXTS.busy;
@@ -75,22 +81,26 @@ export function createVoicePlates(editor: Editor, voice: () => QxDesktop['shorts
       tell(clip, await separate(levelOf(musicChoiceOf(clip.design))));
     },
 
-    /** If the choice was changed or undone meanwhile, nothing happens. */
+    /**
+     * If the choice was changed or undone meanwhile, nothing happens. It also reaches a clip whose project was closed.
+     */
     async setDesignWithVoicePlate(clip: Clip, design: Patch<Design>): Promise<void> {
       const wanted = musicChoiceOf(design);
       if (wanted !== 'whole' && store.get().running) return tell(clip, PLATE_TEXTS.busy);
       tell(clip, null);
-      const asked = ++choices;
+      choices.set(clip.id, design);
       const projectId = editor.get().project.id;
       const failure = wanted === 'whole' ? null : await separate(levelOf(wanted));
-      const { project } = editor.get();
-      const now = project.id === projectId && project.clips.find(({ id }) => id === clip.id);
-      if (!now || asked !== choices) return;
+      if (choices.get(clip.id) !== design) return;
       tell(clip, failure);
-      if (!failure && musicChoiceOf(now.design) === musicChoiceOf(clip.design))
-        editor.dispatch({ type: 'set-design', clipId: clip.id, design });
+      if (failure) return;
+      await change(projectId, ({ clips }) => {
+        const now = clips.find(({ id }) => id === clip.id);
+        const isUnchanged = now && musicChoiceOf(now.design) === musicChoiceOf(clip.design);
+        return isUnchanged ? [{ type: 'set-design', clipId: clip.id, design }] : null;
+      });
     },
   };
 }
 
-export const voicePlates = createVoicePlates(editor, () => qxDesktop!.shorts.voice);
+export const voicePlates = createVoicePlates(editor, changeProject, () => qxDesktop!.shorts.voice);

@@ -1,4 +1,4 @@
-// Translates the open clip, or makes a translated copy. Both continue when the tab or the clip is left.
+// Translates the open clip, or makes a translated copy. Both go on when the clip or the project is left.
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
   captionsOf,
@@ -15,10 +15,18 @@ import {
   requestLinesOf,
   type Translate,
 } from '#editing/translation/translate-lines.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { type Caption, type Clip, newId } from '#shared/project/project-types.ts';
+import {
+  type Caption,
+  type Clip,
+  newId,
+  type Project,
+  type TitleBlock,
+} from '#shared/project/project-types.ts';
 import { translationFontOf } from '#shared/translation.ts';
+import { duringWork } from '#ui/editor/project/activity.ts';
+import { changeProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
@@ -45,28 +53,35 @@ export const translate: Translate = async (request) => {
     : { ok: false, reason: 'auth' };
 };
 
-const clipNow = (clipId: string) => editor.get().project.clips.find(({ id }) => id === clipId);
+/** The clip that a translation was ordered for. Its project may be closed meanwhile. */
+export interface AskedClip {
+  projectId: string;
+  clip: Clip;
+}
+
+const clipIn = ({ clips }: Project, clipId: string) => clips.find(({ id }) => id === clipId);
+const isOpen = (projectId: string) => editor.get().project.id === projectId;
 const failure = (text: string): Outcome => ({ text, failed: true });
 
-async function run(busy: 'clip' | 'copy', language: string, work: (clip: Clip) => Promise<Outcome>) {
-  const { clip } = editor.get();
+async function run(busy: 'clip' | 'copy', language: string, work: (asked: AskedClip) => Promise<Outcome>) {
+  const { clip, project } = editor.get();
   if (!clip || translating.get().busy) return;
   translating.set({ busy, clipId: clip.id, outcome: null });
   rememberLanguage(language);
   try {
-    const outcome = await work(clip);
+    const outcome = await duringWork('ai', () => work({ projectId: project.id, clip }));
     translating.set({ outcome });
     const { clip: open, tab } = editor.get();
     const isSeen = open?.id === clip.id && tab === 'caption';
-    if (outcome.failed && !isSeen && clipNow(clip.id)) editor.say(outcome.text, { tone: 'fail' });
+    if (outcome.failed && !isSeen && isOpen(project.id)) editor.say(outcome.text, { tone: 'fail' });
   } finally {
     translating.set({ busy: null });
   }
 }
 
 /** After a refusal, tries again if the user signs in or agrees. */
-export async function translateAsking(
-  clipId: string,
+async function translateAsking(
+  { projectId, clip }: AskedClip,
   captions: readonly Caption[],
   language: string,
   onEntries: (entries: TranslationEntry[]) => void,
@@ -77,7 +92,7 @@ export async function translateAsking(
       captions,
       language,
       onEntries,
-      alive: () => clipNow(clipId) !== undefined,
+      alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,
       beforeFirst: () => ensureTranslationFont(language),
     });
     const refusal = result.reason ? await answerRefusal(result.reason) : null;
@@ -86,21 +101,41 @@ export async function translateAsking(
   }
 }
 
+/**
+ * Translates these captions and lays each answer into the clip at once, as one undo step. Returns why that failed, or
+ * null.
+ */
+export async function translateInto(
+  asked: AskedClip,
+  captions: readonly Caption[],
+  language: string,
+  alsoDo: (clip: Clip) => EditCommand[] = () => [],
+): Promise<string | null> {
+  const step = `translate:${asked.clip.id}:${newId()}`;
+  const placed: Promise<Placed>[] = [];
+  const place = (project: Project, entries: readonly TranslationEntry[]) => {
+    const clip = clipIn(project, asked.clip.id);
+    const commands = translationCommands(clip, captions, entries);
+    return clip && commands.length > 0 ? [...commands, ...alsoDo(clip)] : null;
+  };
+  const { ok, partial, why } = await translateAsking(asked, captions, language, (entries) =>
+    placed.push(changeProject(asked.projectId, (project) => place(project, entries), 'edit', step)),
+  );
+  const isStored = !(await Promise.all(placed)).includes('not-saved');
+  if (ok && isStored) return null;
+  return partial ? TRANSLATE_TEXTS.partial : why;
+}
+
 /** Translates only the missing lines if some are translated; otherwise all lines. */
 export const translateClip = (language: string) =>
-  run('clip', language, async (clip) => {
-    const all = captionsOf(clip);
-    const isBegun = lackingTranslation(clip, language).length > 0;
+  run('clip', language, async (asked) => {
+    const all = captionsOf(asked.clip);
+    const isBegun = lackingTranslation(asked.clip, language).length > 0;
     const captions = isBegun ? all.filter(({ translation }) => translation?.language !== language) : all;
-    const key = `translate:${clip.id}:${newId()}`;
-    const { ok, partial, why } = await translateAsking(clip.id, captions, language, (entries) => {
-      const now = clipNow(clip.id)!;
-      const commands = translationCommands(now, captions, entries);
-      if (commands.length > 0) commands.push(showTranslationCommand(now, language));
-      for (const command of commands) editor.dispatchCoalesced(command, key, { goesOn: true });
-    });
-    if (ok) return { text: TRANSLATE_TEXTS.done(languageName(language)) };
-    return failure(partial ? TRANSLATE_TEXTS.partial : why);
+    const why = await translateInto(asked, captions, language, (now) => [
+      showTranslationCommand(now, language),
+    ]);
+    return why ? failure(why) : { text: TRANSLATE_TEXTS.done(languageName(language)) };
   });
 
 /** Returns the title's translated lines; null when the request failed. */
@@ -124,45 +159,72 @@ async function translateTitle({ design: { title } }: Clip, language: string) {
     : came;
 }
 
+interface Translated {
+  language: string;
+  /** The captions that were sent. */
+  captions: readonly Caption[];
+  entries: readonly TranslationEntry[];
+  title: Patch<TitleBlock>;
+}
+
+/** Returns null when the clip was deleted. */
+function copyCommands(
+  project: Project,
+  { id }: Clip,
+  newClipId: string,
+  { language, captions, entries, title }: Translated,
+): EditCommand[] | null {
+  const now = clipIn(project, id);
+  if (!now) return null;
+  const duplicate: EditCommand = {
+    type: 'duplicate-clip',
+    clipId: id,
+    newClipId,
+    title: `${now.title} · ${languageName(language)}`,
+  };
+  // The copy's captions have new ids but the same order.
+  const copy = applyCommand(project, duplicate).clips.at(-1)!;
+  const copied = captionsOf(copy);
+  const copyIds = new Map(captionsOf(now).map(({ captionId }, at) => [captionId, copied[at]!.captionId]));
+  const inCopy = <Line extends { captionId: string }>(lines: readonly Line[]) =>
+    lines.flatMap((line) =>
+      copyIds.has(line.captionId) ? { ...line, captionId: copyIds.get(line.captionId)! } : [],
+    );
+  return [
+    duplicate,
+    ...translationCommands(copy, inCopy(captions), inCopy(entries)),
+    ...(Object.keys(title).length > 0
+      ? [{ type: 'set-title', clipId: newClipId, title, keepsName: true } as const]
+      : []),
+    {
+      type: 'set-design',
+      clipId: newClipId,
+      design: { captionBilingual: 'only', translation: { language } },
+    },
+  ];
+}
+
 /** Makes the copy as one undo step after the translation has arrived. Without any translation, no copy is made. */
 export const makeTranslatedCopy = (language: string) =>
-  run('copy', language, async (clip) => {
+  run('copy', language, async (asked) => {
+    const { clip, projectId } = asked;
     const captions = captionsOf(clip);
     const entries: TranslationEntry[] = [];
-    const { ok, partial, why } = await translateAsking(clip.id, captions, language, (more) =>
+    const { ok, partial, why } = await translateAsking(asked, captions, language, (more) =>
       entries.push(...more),
     );
     if (!ok && !partial) return failure(why);
     const title = ok ? await translateTitle(clip, language) : {};
-    const now = clipNow(clip.id);
-    if (!now) return failure(TRANSLATE_TEXTS.failed);
-
-    const name = languageName(language);
     const clipId = newId();
-    const duplicate: EditCommand = {
-      type: 'duplicate-clip',
-      clipId: clip.id,
-      newClipId: clipId,
-      title: `${clip.title} · ${name}`,
-    };
-    // The copy's captions have new ids but the same order.
-    const copy = applyCommand(editor.get().project, duplicate).clips.at(-1)!;
-    const copied = captionsOf(copy);
-    const copyIds = new Map(captionsOf(now).map(({ captionId }, at) => [captionId, copied[at]!.captionId]));
-    const inCopy = <Line extends { captionId: string }>(lines: readonly Line[]) =>
-      lines.flatMap((line) =>
-        copyIds.has(line.captionId) ? { ...line, captionId: copyIds.get(line.captionId)! } : [],
-      );
-    editor.dispatchAll([
-      duplicate,
-      ...translationCommands(copy, inCopy(captions), inCopy(entries)),
-      ...(Object.keys(title ?? {}).length > 0
-        ? [{ type: 'set-title', clipId, title: title!, keepsName: true } as const]
-        : []),
-      { type: 'set-design', clipId, design: { captionBilingual: 'only', translation: { language } } },
-    ]);
-    const made = TRANSLATE_TEXTS.made(clip.title, name);
-    editor.say(made, { action: { label: TRANSLATE_TEXTS.open, onClick: () => editor.openClip(clipId) } });
+    const translated = { language, captions, entries, title: title ?? {} };
+    const placed = await changeProject(projectId, (project) =>
+      copyCommands(project, clip, clipId, translated),
+    );
+    if (placed !== 'placed') return failure(TRANSLATE_TEXTS.failed);
+
+    const made = TRANSLATE_TEXTS.made(clip.title, languageName(language));
+    if (isOpen(projectId))
+      editor.say(made, { action: { label: TRANSLATE_TEXTS.open, onClick: () => editor.openClip(clipId) } });
     if (!ok) return failure(TRANSLATE_TEXTS.madePartly);
     return title ? { text: made } : failure(TRANSLATE_TEXTS.madeWithoutTitle);
   });

@@ -37,11 +37,18 @@ test('new clips are translated in the background, and a film waits for that with
   const flow = { translate: { language: 'en' } };
   editor.open(edited(project, ...(await translateNewClips.commands!({ project, clipIds }, flow))));
   const work = { project: editor.get().project, clipIds };
+  editor.dispatch({ type: 'rename-clip', clipId: first, title: '둘' });
+  editor.undo();
   translateNewClips.start!(work, flow);
   // The film was asked for before they arrived, so it gets them, too.
   const { commands = [], held } = await fillTranslationsBeforeBake(work);
   expect(languagesOf(commands.reduce(applyCommand, work.project))).toEqual(Array(2).fill(['below', 'en']));
   expect([held, languagesOf(editor.get().project)]).toEqual([{}, Array(2).fill(['below', 'en'])]);
+  // It came by itself, so neither undo nor redo knows of it.
+  editor.redo();
+  expect(editor.get().clip?.title).toBe('둘');
+  editor.undo();
+  expect(languagesOf(editor.get().project)).toEqual(Array(2).fill(['below', 'en']));
   expect(translate).toHaveBeenCalledTimes(2);
 });
 

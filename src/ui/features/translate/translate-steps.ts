@@ -9,6 +9,7 @@ import {
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
+import { changeProject, latestProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
@@ -29,17 +30,27 @@ export const translateNewClips: NewClipStep = {
   start({ project, clipIds }, { translate: wish, exportNow }) {
     // A batch translates its clips itself and shows the progress.
     if (!wish || exportNow) return;
+    // Translations arrive by themselves, so they are no undo step. They also reach clips that were left meanwhile.
+    const texts = new Map(project.clips.flatMap(captionsOf).map(({ captionId, text }) => [captionId, text]));
+    const place = (command: EditCommand) => {
+      if (command.type !== 'set-caption-translations') return;
+      const entries = command.entries.map((entry) => ({ ...entry, of: texts.get(entry.captionId) }));
+      return changeProject(project.id, () => [{ ...command, entries }], 'fact');
+    };
     const isOpen = () => editor.get().project.id === project.id;
-    const key = `translate-auto:fill:${Date.now()}`;
+    const isThere = (clipId: string) =>
+      !isOpen() || editor.get().project.clips.some(({ id }) => id === clipId);
     newClipRuns = newClipRuns.then(async () => {
+      const placed: unknown[] = [];
       const { outcome } = await fillClipTranslations({
-        ask: () => ({ clipIds, language: wish.language }),
-        project: () => editor.get().project,
+        ask: () => ({ clipIds: clipIds.filter(isThere), language: wish.language }),
+        project: () => project,
         translate,
-        alive: isOpen,
-        onClip: (command) => editor.dispatchCoalesced(command, key, { goesOn: true }),
+        alive: () => true,
+        onClip: (command) => placed.push(place(command)),
         beforeFirst: ensureTranslationFont,
       });
+      await Promise.all(placed);
       if (outcome === 'failed' && isOpen()) editor.say(TRANSLATE_TEXTS.newClipsFailed, { tone: 'fail' });
     });
   },
@@ -49,12 +60,11 @@ export const translateNewClips: NewClipStep = {
 const shownLanguageOf = (clip: Clip) =>
   clip.design.captionBilingual && clip.design.captionStyle !== 'none' ? translationLanguageOf(clip) : null;
 
-/** Translations that the open project has received since the film was asked for, of lines that still read the same. */
-function arrivedMeanwhile({ id, clips }: Project, clipIds: readonly string[]): EditCommand[] {
-  const { project: open } = editor.get();
-  if (open.id !== id) return [];
+/** Translations that the project has received since the film was asked for, of lines that still read the same. */
+async function arrivedMeanwhile({ id, clips }: Project, clipIds: readonly string[]): Promise<EditCommand[]> {
+  const latest = await latestProject(id);
   return clips.flatMap((clip) => {
-    const now = open.clips.find((each) => clipIds.includes(clip.id) && each.id === clip.id);
+    const now = latest?.clips.find((each) => clipIds.includes(clip.id) && each.id === clip.id);
     if (!now || now === clip) return [];
     const lines = captionsOf(clip);
     const entries = captionsOf(now).flatMap(({ captionId, text, translation }) => {
@@ -74,7 +84,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   onTranslating,
 }) => {
   await newClipRuns;
-  const commands = arrivedMeanwhile(project, clipIds);
+  const commands = await arrivedMeanwhile(project, clipIds);
   const held: Record<string, string> = {};
   const latest = () => commands.reduce(applyCommand, project);
   const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
