@@ -5,11 +5,14 @@ import { buildBgmAudioFilter, musicLevel } from './audio-graph.ts';
 import { type AudioLevels, createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
 import { duckingGain, fadeGain, isMusicAlone } from './music-level.ts';
 
-/** Harmonics whose sum pulsates 120 times per second, like those of a voice. */
-const VOICE = "aevalsrc='0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)':s=48000:d=10";
+/** Harmonics whose sum pulsates 120 times per second, like those of a voice. Joined cuts have two channels. */
+const CHANNEL = '0.1*(sin(2*PI*240*t)+sin(2*PI*360*t)+sin(2*PI*480*t))*between(t,3,5)';
+const VOICE = `aevalsrc='${CHANNEL}|${CHANNEL}':s=48000:d=10`;
 const MUSIC = "aevalsrc='0.5*sin(2*PI*6000*t)':s=48000:d=10";
 const ffmpeg = (...args: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', VOICE, ...args, '-'], { maxBuffer: 2 ** 23 });
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', VOICE, ...args, '-ac', '1', '-'], {
+    maxBuffer: 2 ** 23,
+  });
 
 test('the stage fades and ducks the music as the film does, within 2 dB', () => {
   const meter = createLevelMeter();
@@ -21,7 +24,7 @@ test('the stage fades and ducks the music as the film does, within 2 dB', () => 
     { volume: 0.3, fade: true, ducking: true },
     { voiceEnhancement: 'off' },
   );
-  const graph = `${mix};[a]highpass=2000,highpass=2000,highpass=2000[music]`;
+  const graph = `${mix};[a]pan=mono|c0=FL,highpass=2000,highpass=2000,highpass=2000[music]`;
   const bytes = ffmpeg(
     '-f',
     'lavfi',

@@ -5,8 +5,8 @@ import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts'
 import { DUCKING, getBgmFadeSeconds } from './audio-graph.ts';
 import { type AudioLevels, amplitudeOf } from './level-curve.ts';
 
-/** Root mean square of speech after the loudness filter. */
-const EVEN_VOICE = 0.15;
+/** Root mean square of speech in each of the two channels, after the loudness filter. */
+const EVEN_VOICE = 0.106;
 /** ffmpeg's compressor recovers this many times as fast as its `release` states. */
 const RELEASE_HASTE = 4;
 /**

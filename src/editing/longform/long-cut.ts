@@ -113,7 +113,7 @@ export function longformKeepMap(
   return { keeps, keptSeconds, sourceSeconds, fillers, pauses };
 }
 
-/** Returns null when the project has changed since: it has clips, or another transcript. */
+/** Returns null when the project has another transcript by now. */
 export function heldLongformCommands(
   project: Project,
   value: unknown,
@@ -121,15 +121,8 @@ export function heldLongformCommands(
   fallbackTitle: string,
 ): EditCommand[] | null {
   const held = asRecord(value);
-  const { source, transcript, clips } = project;
-  if (
-    !held ||
-    !source ||
-    !transcript ||
-    clips.length > 0 ||
-    held.transcriptKey !== transcriptKeyOf(transcript)
-  )
-    return null;
+  const { source, transcript } = project;
+  if (!held || !source || !transcript || held.transcriptKey !== transcriptKeyOf(transcript)) return null;
   const ask = {
     settings: cleanCutSettings(held.settings),
     title: planText(held.title, MAX_LONG_TITLE_CHARS) || fallbackTitle,

@@ -151,13 +151,13 @@ test('a line that is moved to the start is heard once, one that is copied twice'
   expect(times).toEqual([1, 2]);
 });
 
-test('a plan that was held makes its cut only in the project as it was left', () => {
+test('a plan that was held makes its cut beside other clips, but not from other words', () => {
   const held = { plan: PLAN, settings: {}, title: '', transcriptKey: transcriptKeyOf(transcript) };
   const titleOf = (of: Project, value: unknown) =>
     (heldLongformCommands(of, value, newId, '이름')?.[0] as { title: string } | undefined)?.title;
   expect([titleOf(project, held), titleOf(project, { ...held, plan: null })]).toEqual(['면접', '이름']);
   expect([titleOf(cut(null), held), titleOf(project, { ...held, transcriptKey: 'other' })]).toEqual([
-    undefined,
+    '면접',
     undefined,
   ]);
 });

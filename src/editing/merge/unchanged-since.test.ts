@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { commandsThatFit } from './unchanged-since.ts';
+import { commandsThatFit, elementsNow } from './unchanged-since.ts';
 
 const clipId = 'clip';
 const [first, second] = sampleProject.clips[0]!.segments.flatMap(({ captions }) => captions);
@@ -43,4 +43,24 @@ test('a command that relies on a refused one is refused, too', () => {
     sourceEnd: middle,
   });
   expect(commandsThatFit(late, sampleProject, now)).toEqual([volume]);
+});
+
+test('an element that was chosen for a scene comes to where that scene is now, or nowhere', () => {
+  const [clip] = sampleProject.clips;
+  const [cut, next] = clip!.segments;
+  const at = cut!.sourceEnd - cut!.sourceStart;
+  const photo = {
+    id: 'photo',
+    kind: 'image',
+    path: '/sea.jpg',
+    from: at + 1,
+    to: at + 2,
+    x: 0,
+    y: 0,
+    w: 1,
+  } as const;
+  const recut = edited(sampleProject, { type: 'remove-segment', clipId, segmentId: cut!.id }).clips[0]!;
+  expect(elementsNow([photo], clip!, recut)).toMatchObject([{ from: 1, to: 2 }]);
+  const gone = edited(sampleProject, { type: 'remove-segment', clipId, segmentId: next!.id }).clips[0]!;
+  expect(elementsNow([photo], clip!, gone)).toEqual([]);
 });

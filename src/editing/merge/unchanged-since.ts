@@ -2,10 +2,13 @@
  * Finds out whether a command still fits. Whatever takes time builds its commands on the project as it was at its start.
  * When it ends, the user may have gone on editing, and only what he hasn't touched since may be changed.
  */
+import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { same } from '#shared/project/checks/fields.ts';
+import { cutSpans, spanLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import type { Clip, Project } from '#shared/project/project-types.ts';
+import { type Clip, emptyProject, type Layer, type Project } from '#shared/project/project-types.ts';
+import { followCuts } from '../layers/follow-cuts.ts';
 
 /** The parts of a project that are edited independently, by their names. */
 type Parts = Map<string, unknown>;
@@ -41,6 +44,35 @@ const oneByOne = <Command extends EditCommand>(command: Command): Command[] =>
   command.type === 'set-caption-translations'
     ? command.entries.map((entry) => ({ ...command, entries: [entry] }))
     : [command];
+
+/** The moment of the source that a clip shows at a time of its joined cuts. */
+function sourceMoment(clip: Clip, at: JoinedSeconds): SourceSeconds | undefined {
+  let start = 0;
+  for (const span of cutSpans(clip)) {
+    const length = spanLength(span);
+    if (at < start + length) return span.sourceStart + (at - start) * (span.rate ?? 1);
+    start += length;
+  }
+  return undefined;
+}
+
+/**
+ * Returns elements that were chosen for scenes of an earlier state of a clip, at the times at which the clip shows these
+ * scenes now. Those whose scene was cut out are missing.
+ */
+export function elementsNow(chosen: readonly Layer[], before: Clip, now: Clip): Layer[] {
+  const elements = chosen.filter(({ from, to }) => {
+    const moment = sourceMoment(before, (from + to) / 2);
+    return now.segments.some(
+      ({ sourceStart, sourceEnd }) => moment !== undefined && sourceStart <= moment && moment < sourceEnd,
+    );
+  });
+  const placed = { ...before, design: { ...before.design, layers: elements } };
+  const recut = { ...now, design: { ...now.design, layers: elements, narration: undefined } };
+  const [was, is] = [placed, recut].map((clip) => ({ ...emptyProject('', '', ''), clips: [clip] }));
+  const moved = followCuts(was!, is!).reduce(applyCommand, is!);
+  return moved.clips[0]!.design.layers ?? [];
+}
 
 /**
  * Returns the commands that change only what is still as it was in `base`. They must be given in the order in which they

@@ -4,17 +4,25 @@ import { heldLongformCommands } from '#editing/longform/long-cut.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
-import { longTitleOf } from '#ui/features/longform/long-cut-run.ts';
+import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
+import { longCutClips, longTitleOf } from '#ui/features/longform/long-cut-run.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 
 const inTurn = createSerialQueue();
 
+/** The user has made clips meanwhile, so the long cut becomes one more. */
+async function addLongCut(commands: EditCommand[]): Promise<void> {
+  const [made, flow] = longCutClips(commands, HELD_TEXTS.longform);
+  await applyFlowCommands(editor, made.commands, flow);
+}
+
 /** The core hands out each result once. If the project is closed meanwhile, the result is given back. */
 function takeHeldAnswers(
   projectId: string,
-  makeLongform?: (commands: EditCommand[]) => unknown,
+  makeLongform: (commands: EditCommand[]) => unknown = addLongCut,
 ): Promise<void> {
   const { held } = qxDesktop!;
   const isOpen = () => editor.get().project.id === projectId;
@@ -31,7 +39,7 @@ function takeHeldAnswers(
     const planned = await take('longform');
     const { project } = editor.get();
     const commands = heldLongformCommands(project, planned, newId, longTitleOf(project));
-    if (commands?.length) await makeLongform?.(commands);
+    if (commands?.length) await makeLongform(commands);
   }).catch(() => {});
 }
 

@@ -1,6 +1,7 @@
 // Runs typed requests. Local rules interpret them first, the server interprets the rest, and all steps form one undo
 // step.
 import type { QxDesktop } from '#bridge/contract.ts';
+import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
 import { parseSayText, unknownStep } from '#editing/say/read/parse-say-text.ts';
 import { clauseRefusal } from '#editing/say/read/read-clause.ts';
@@ -64,7 +65,7 @@ export const fitsOpenClip = ({ clipId }: SayTurn, steps: readonly SayStep[]) =>
 async function runSteps(steps: readonly SayStep[], key: string) {
   const { clip: open, project: before, cutsLocked, layersLocked } = editor.get();
   const tooLong = trimsTooLong(steps, sayFacts());
-  const outcomes = new Map<SayStep, { line: string } | { why: string }>();
+  const outcomes = new Map<SayStep, Awaited<ReturnType<IntentRunner>>>();
   const commands: EditCommand[] = [];
   let project = before;
   // 「앞 3초」 means the seconds that the user sees now, so these steps run before others change the speed or the cuts.
@@ -83,16 +84,19 @@ async function runSteps(steps: readonly SayStep[], key: string) {
     if ('commands' in outcome) commands.push(...outcome.commands);
     project = next;
   }
+  // Some steps take long, such as a picture that is made for them. What was edited meanwhile stays as it is.
   const now = editor.get();
-  const isStale = now.clip !== open || now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
-  const changed = !isStale && editor.dispatchAll(commands, key);
+  const isLocked = now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
+  const fitting = isLocked ? [] : commandsThatFit(commands, before, now.project);
+  const changed = now.project.id === before.id && editor.dispatchAll(fitting, key);
   // The request's own entry shows what was done and offers undo, so the notice is hidden.
   if (changed) editor.hush();
   const done: { step: SayStep; line: string }[] = [];
   const missed: Missed[] = [];
   for (const step of steps) {
     const outcome = outcomes.get(step)!;
-    if ('line' in outcome && changed) done.push({ step, line: outcome.line });
+    const isDone = 'commands' in outcome && changed && outcome.commands.every((own) => fitting.includes(own));
+    if (isDone) done.push({ step, line: outcome.line });
     else missed.push({ step, why: 'why' in outcome ? outcome.why : MISS_TEXTS.changed });
   }
   return { done, missed };

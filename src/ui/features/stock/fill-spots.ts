@@ -1,8 +1,10 @@
 import { type BrollSpot, brollSpots } from '#editing/layers/broll-spots.ts';
+import { elementsNow } from '#editing/merge/unchanged-since.ts';
 import { type Clip, type Layer, MAX_LAYERS, newId, roundSeconds } from '#shared/project/project-types.ts';
 import type { StockAsset } from '#templates/stock/requests.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { defaultLayerRect } from '#ui/editor/layers/layer-boxes.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ratioOf } from '#ui/features/library/asset-uses.ts';
@@ -30,22 +32,24 @@ export async function fillStockSpots(): Promise<void> {
   const spots = brollSpots(clip, project.transcript?.language ?? 'ko', room);
   if (why || spots.length === 0) return editor.say(why ?? FILL.none);
 
-  const isOpen = () => editor.get().project.id === project.id && editor.get().clip?.id === clip.id;
   const onStep = (done: number) => filling.set({ run: { done, count: spots.length } });
   onStep(0);
   const { stock } = qxDesktop!.shorts;
   const kinds = ['video', 'photo'] as const;
-  const answer = await gatherBroll(stock, spots, stockStatus.get().sources, { kinds, onStep, alive: isOpen });
+  const answer = await gatherBroll(stock, spots, stockStatus.get().sources, { kinds, onStep });
   filling.set({ run: null });
 
-  const now = editor.get();
-  if (!now.clip) return;
-  if (!isOpen() || now.clip.segments !== clip.segments || now.clip.design.layers !== clip.design.layers)
-    return editor.say(FILL.changed);
   if (!answer.ok) return editor.say(FILL.failed, { tone: 'fail' });
-  const whyNot = answer.got.length === 0 ? FILL.none : whyNoLayer(now);
-  if (whyNot) return editor.say(whyNot);
-  const layers = answer.got.map(({ spot, asset }) => spotLayer(spot, asset, clip));
-  editor.dispatchAll(layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })));
-  editor.say(FILL.done(layers.length), { undo: true });
+  if (answer.got.length === 0) return editor.say(FILL.none);
+  const found = answer.got.map(({ spot, asset }) => spotLayer(spot, asset, clip));
+  let count = 0;
+  const placed = await changeProject(project.id, ({ clips }) => {
+    const now = clips.find(({ id }) => id === clip.id);
+    if (!now) return null;
+    const layers = elementsNow(found, clip, now).slice(0, MAX_LAYERS - layersOf(now).length);
+    count = layers.length;
+    return count > 0 ? layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })) : null;
+  });
+  if (placed === 'placed') editor.say(FILL.done(count), { undo: editor.get().project.id === project.id });
+  else editor.say(FILL.changed);
 }

@@ -81,11 +81,19 @@ test('the fill leaves the speaker room, takes no item twice, and is one step', a
   expect(editor.get().history.past).toHaveLength(1);
 });
 
-const trim = { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 1, sourceEnd: 16 } as const;
-test.each<[string, () => boolean, string]>([
-  ['a failed fetch', () => false, FILL.failed],
-  ['a cut meanwhile', () => editor.dispatch(trim) || true, FILL.changed],
-])('after %s nothing is added', async (_, onFetch, text) => {
-  await fillWith(onFetch);
-  expect([editor.get().clip!.design.layers, editor.get().notice?.text]).toEqual([undefined, text]);
+test('after a cut meanwhile each picture is still at its scene, and a failed fetch adds nothing', async () => {
+  const times = () => editor.get().clip!.design.layers?.map(({ from }) => from);
+  await fillWith(() => true);
+  const before = times()!;
+  const trim = {
+    type: 'trim-segment',
+    clipId: 'clip',
+    segmentId: 'a',
+    sourceStart: 1,
+    sourceEnd: 16,
+  } as const;
+  await fillWith(() => editor.dispatch(trim) || true);
+  expect(times()).toEqual(before.map((from) => from - 1));
+  await fillWith(() => false);
+  expect([times(), editor.get().notice?.text]).toEqual([undefined, FILL.failed]);
 });

@@ -1,9 +1,10 @@
 import { WandSparkles } from 'lucide-react';
 import { useState } from 'react';
+import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { TitleBlock } from '#shared/project/project-types.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { designCommand, titleCommand } from '#ui/features/looks/edit-look.ts';
 import { STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { isTitleShown, titleSpotOf } from '#ui/features/looks/title-looks.ts';
 import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
@@ -36,8 +37,6 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     const options = await measureTitlePlaceOptions(payload, textRectsOf).catch(() => null);
     await finding;
     setBusy(false);
-    // The user's own changes made meanwhile have priority.
-    if (editor.get().clip !== clip) return;
     if (!options)
       return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });
     const faces = knownHeads(project, clip, firstCuts(clip));
@@ -47,11 +46,13 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
       TITLE_SPOT_NAMES[titleSpotOf(preset, clip.design.layout)],
       faces.length > 0,
     );
+    const commands = [
+      { type: 'set-design', clipId: clip.id, design: { captionOffsetY: captionOffsetY || null } } as const,
+      { type: 'set-title', clipId: clip.id, title: { positionPreset: preset, offsetY } } as const,
+    ];
+    // What the user has placed by hand meanwhile stays there.
+    await changeProject(project.id, (now) => commandsThatFit(commands, project, now));
     setNote({ clipId: clip.id, preset, text });
-    editor.dispatchAll([
-      designCommand({ captionOffsetY: captionOffsetY || null }),
-      titleCommand({ positionPreset: preset, offsetY }),
-    ]);
   };
   return (
     <>

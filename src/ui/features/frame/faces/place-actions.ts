@@ -22,6 +22,7 @@ import {
   type Segment,
   type SourceCrop,
 } from '#shared/project/project-types.ts';
+import { createProjectChanges } from '#ui/editor/project/change-project.ts';
 import type { Editor } from '#ui/editor/project/editor-store.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
@@ -80,6 +81,7 @@ const peopleRowsOf = ({ tracks }: TrackedFaces) =>
 
 export function createPlaceActions(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
+  const { changeProject } = createProjectChanges(editor, () => qxDesktop!.project);
   /** The last two frames that were set automatically, and the data they were based on. */
   let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
 
@@ -285,16 +287,12 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   }
 
   /** `labels` are commands that join the undo step. */
-  async function runLayout(
-    kind: 'speaker' | 'talk',
-    pair?: PersonSeed[],
-    labels: EditCommand[] = [],
-  ): Promise<void> {
+  async function runLayout(kind: 'speaker' | 'talk', pair?: PersonSeed[]): Promise<void> {
     const { id: clipId, segments } = openClip();
     const follow = segments.find((cut) => cut.followPick)?.followPick;
     const run = await trackFaces(segments, { pair, follow, ...(kind === 'talk' && { mouth: true }) });
     if (!run) return;
-    const commands = [...labels, ...run.commands];
+    const { commands } = run;
     // Two people who are never visible together may be one person who walks, so two frames are only offered.
     const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
     if (kind === 'talk' && !isDoubtful) {
@@ -345,16 +343,19 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const unfollow = finders().speakers.onProgress(({ projectId, done, count }) => {
       if (projectId === source.projectId) store.set({ ratio: done / count });
     });
-    const answer = await ask('voices', () => finders().speakers.label({ ...source, ranges: used.ranges }));
+    const answer = await ask('voices', async () => {
+      const labelled = await finders().speakers.label({ ...source, ranges: used.ranges });
+      if (labelled.ok) {
+        const ranges = labelled.ranges.map(({ from, to }): [number, number] => [from, to]);
+        const labels = { sourcePath: source.videoPath, ranges, speakers: labelled.speakers };
+        // They are paid for and belong to the source, whichever clip is open by now.
+        await changeProject(source.projectId, () => [{ type: 'set-precise-speakers', ...labels }], 'fact');
+      }
+      return labelled;
+    });
     unfollow();
     if (!answer) return;
-    if (answer.ok) {
-      const ranges = answer.ranges.map(({ from, to }): [number, number] => [from, to]);
-      const { speakers } = answer;
-      return runLayout('talk', pair, [
-        { type: 'set-precise-speakers', sourcePath: source.videoPath, ranges, speakers },
-      ]);
-    }
+    if (answer.ok) return runLayout('talk', pair);
     const reason = answer.reason === 'signed-out' ? 'auth' : (answer.reason ?? '');
     if (reason !== 'auth' && !(reason in REFUSALS)) return editor.say(TALK_TEXTS.notLabelled(reason));
     const refusal = await answerRefusal(reason);

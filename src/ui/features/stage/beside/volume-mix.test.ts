@@ -11,7 +11,9 @@ import { stageVolumeMix } from './volume-mix.ts';
  */
 const tone = (hertz: number, volume: number) => {
   const waves = [0, 120, 240].map((higher) => `sin(2*PI*${hertz + higher}*t)`);
-  return `aevalsrc='${volume / 2}*(${waves.join('+')})':s=48000:d=12`;
+  const channel = `${volume / 2}*(${waves.join('+')})`;
+  // The cuts of a film are joined with two channels.
+  return `aevalsrc='${channel}|${channel}':s=48000:d=12`;
 };
 const samplesOf = (format: string, args: string[]) =>
   execFileSync(
@@ -31,7 +33,7 @@ function volumeOf(hertz: number, samples: Float32Array): number {
   return Math.hypot(sine, cosine) / 24000;
 }
 
-test('speech, music and narration stand to each other as in the film, within 2 dB', () => {
+test('speech, music and narration stand to each other as in the film, within 1 dB', () => {
   // The recording is much too quiet, so the export amplifies it.
   const volumes = [0.03, 0.2, 0.2] as const;
   const inputs = [1000, 300, 2000].flatMap((hertz, at) => ['-f', 'lavfi', '-i', tone(hertz, volumes[at]!)]);
@@ -58,7 +60,7 @@ test('speech, music and narration stand to each other as in the film, within 2 d
   ] as const) {
     const apart =
       overVoice(volumeOf(hertz, film), spoken) - overVoice(played * volumes[1], voice * volumes[0]);
-    expect(Math.abs(apart), `${hertz} Hz`).toBeLessThan(2);
+    expect(Math.abs(apart), `${hertz} Hz`).toBeLessThan(1);
   }
   expect(Math.max(stage.voice, stage.bgm, stage.narration)).toBeLessThanOrEqual(1);
 });
