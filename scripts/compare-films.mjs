@@ -6,7 +6,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { argv, chdir } from 'node:process';
+import { argv, chdir, stderr } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import { loadAppModules } from './app-modules.mjs';
 
@@ -41,6 +41,7 @@ async function compareAll(what, amount, group, compare) {
         differing.push(numbers[at]);
         console.log(`\n${what} ${numbers[at]}\n  ${differences.join('\n  ')}`);
       }
+      stderr.write(`\r${next - first} of ${amount} `);
     }
   };
   await Promise.all(Array.from({ length: option('at-once', 3) }, work));

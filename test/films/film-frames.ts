@@ -68,7 +68,9 @@ export async function filmDifferences(world: FilmWorld, project: Project, name: 
   const [whole, parts] = [await filmOf(world, project, name, 1), await filmOf(world, project, name, 4)];
   const places = [...parts.keys()];
   const others = places.filter((at) => !isAmong(whole.slice(Math.max(0, at - 1), at + 2), parts[at]!));
-  const flashes = places.filter((at) => isFlash(parts, at));
+  // In the middle of a flip, nothing but black is seen.
+  const flips = project.clips[0]!.segments.some(({ transitionIn }) => transitionIn === 'flip');
+  const flashes = flips ? [] : places.filter((at) => isFlash(parts, at));
   return [
     ...(whole.length === parts.length
       ? []

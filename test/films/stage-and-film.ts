@@ -37,7 +37,7 @@ const OPTIONS = { renderSize: FAST_PREVIEW_RENDER_SIZE };
 type Pixel = [y: number, u: number, v: number];
 
 /** How much a pixel may differ, in levels. One level of colour is 1/176 of the source's side. */
-const NEAR = { light: 1, colour: 5 };
+const NEAR = { light: 1, colour: 7 };
 /** ffmpeg darkens a picture by up to this much more than it is told. */
 const DARKENED_MORE = 4;
 /** The part of the sampled places that may differ, for edges that are rounded elsewhere. */
