@@ -157,5 +157,11 @@ test('a dub is one track with each line in its place, also when the server only 
   standIn.fail('/api/ai-create', { json: { jobId: 'j', status: 'done', url: inStore('results/list') } }, 1);
   expect(await voice(dub)).toEqual({ ok: false, reason: 'retry' });
   expect(secondsOf((await sound(dub)).path)).toBeCloseTo(6, 0);
+
+  // The server may take longer than one request lasts.
+  const made = { jobId: 'slow', status: 'done', lines: listed.lines };
+  standIn.aiCreate.jobs.set('slow', Promise.resolve(made));
+  standIn.fail('POST /api/ai-create', { status: 202, json: { jobId: 'slow', status: 'running' } }, 1);
+  expect(secondsOf((await sound(dub)).path)).toBeCloseTo(6, 0);
   expect(leftInTemp()).toEqual([]);
 });

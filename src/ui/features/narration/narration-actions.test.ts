@@ -9,6 +9,7 @@ import { makeTranslatedCopy, translateClip } from '#ui/features/translate/transl
 import { REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import { manner, narrating, replaceText, setText, textOf } from './narration-store.ts';
+import { keepRecording, ownVoices } from './own-voices.ts';
 import { changeVoice, dubClip, putLateVoice } from './revoice.ts';
 import { noteSoundsPlaced } from './speak-line.ts';
 
@@ -161,6 +162,14 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   editor.undo();
   await changeVoice('e1');
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
+});
+
+test('closing asks while a recorded voice waits to be sent', () => {
+  ownVoices.set({ making: { step: 'sample', consentTicket: 'ticket' } });
+  keepRecording({ blob: new Blob(), seconds: 40 });
+  expect(pageLosses()).toEqual(['recording']);
+  ownVoices.set({ making: null });
+  expect(pageLosses()).toEqual([]);
 });
 
 test('a translated text leaves the typed one within reach', async () => {

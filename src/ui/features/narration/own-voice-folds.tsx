@@ -18,7 +18,7 @@ import { JobButton, JobOutcome } from './job-parts.tsx';
 import { NARRATION_TEXTS, REVOICE_TEXTS, OWN_VOICE_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import { failure, manner, narrating } from './narration-store.ts';
-import { deleteOwnVoice, ownVoices, sendRecording, startConsent } from './own-voices.ts';
+import { deleteOwnVoice, keepRecording, ownVoices, sendRecording, startConsent } from './own-voices.ts';
 import { type Recorder, recordVoice } from './record-voice.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 
@@ -78,7 +78,7 @@ export function OwnVoiceFold() {
   );
 }
 
-/** Records a voice. When the button disappears, the recording ends and isn't sent. */
+/** Records a voice. When the button disappears, the recording ends and isn't sent, but can be sent later. */
 function RecordButton({ least, most }: { least: number; most: number }) {
   const [seconds, setSeconds] = useState<number | null>(null);
   const [hasNoMicrophone, setNoMicrophone] = useState(false);
@@ -107,6 +107,7 @@ function RecordButton({ least, most }: { least: number; most: number }) {
       });
     setSeconds(null);
     if (live.isShown && recording !== undefined) await sendRecording(recording);
+    else if (recording && recording.seconds >= least) keepRecording(recording);
   }
 
   return (

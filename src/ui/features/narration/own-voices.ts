@@ -81,6 +81,12 @@ export const sendRecording = (recording: VoiceRecording | null) =>
     return { text: TEXTS.made };
   });
 
+/** Keeps a long recording that wasn't sent because the user has left the panel. */
+export function keepRecording(recording: VoiceRecording): void {
+  const { making } = ownVoices.get();
+  if (making?.step === 'sample') ownVoices.set({ making: { ...making, unsent: recording } });
+}
+
 export const deleteOwnVoice = (voiceId: string) =>
   runJob(`own ${voiceId}`, 'own', async () => {
     const answer = await askVoice({ step: 'delete', voiceId });
