@@ -28,9 +28,6 @@ const PACKAGES = [
 const FOLDERS = ['Desktop', 'Documents', 'Downloads', 'Music', 'Pictures', 'Videos'];
 const PROGRAMS = ['ffmpeg.exe', 'ffprobe.exe', 'taskkill.exe', 'bcryptprimitives.dll'];
 
-/** A part of this Windows can't be had on this machine. */
-export class Unavailable extends Error {}
-
 /** Ends what runs at the moment. Nothing that was started may outlive this process. */
 let endRunning = () => {};
 for (const signal of ['SIGINT', 'SIGTERM'])
@@ -63,7 +60,7 @@ async function step(name, command, args, { deadline = Number.POSITIVE_INFINITY, 
   endRunning = () => {};
   if (code === 0) return;
   const end = isLate ? 'it took too long' : said.trimEnd().split('\n').slice(-5).join('\n') || code;
-  throw new Unavailable(`${name} failed: ${end}`);
+  throw new Error(`${name} failed: ${end}`);
 }
 
 function environment(dir) {
@@ -78,7 +75,7 @@ function environment(dir) {
     WINEDEBUG: '-all',
     WINEDLLOVERRIDES: 'mscoree,mshtml=',
     WINEPATH: 'C:\\Program Files\\tools',
-    NODE_OPTIONS: '--require "C:/Program Files/tools/connections.cjs"',
+    NODE_OPTIONS: '--require "C:/checkout/scripts/windows/wine.cjs"',
     // Otherwise the thread with which onnxruntime reports on its use hangs in Wine 8, and its process, too.
     ORT_DISABLE_TELEMETRY: '1',
   };
@@ -100,7 +97,8 @@ async function makePrograms(dir, deadline) {
 async function makeWindows(dir, deadline) {
   const options = { env: environment(dir), deadline };
   const drive = join(dir, 'drive_c');
-  await rm(drive, { recursive: true, force: true });
+  for (const name of await readdir(dir))
+    if (name !== 'programs') await rm(join(dir, name), { recursive: true });
   // Wine takes the code page, 949, from this locale.
   await step('making the Korean locale', 'localedef', ['-i', 'ko_KR', '-f', 'UTF-8', 'ko_KR.UTF-8']);
   await step('making a Windows', 'wineboot', ['-i'], options);
@@ -124,7 +122,6 @@ async function makeWindows(dir, deadline) {
       join(dir, 'programs', name),
       join(name.endsWith('.dll') ? join(drive, 'windows/system32') : tools, name),
     );
-  await copyFile(join(OWN_FILES, 'connections.cjs'), join(tools, 'connections.cjs'));
   const node = await scratchPackage(...NODE_PACKAGES['win32-x64']);
   await copyFile(join(node, 'bin/node.exe'), join(tools, 'node.exe'));
 }

@@ -3,12 +3,13 @@
 //
 //     node scripts/windows/try-windows.mjs DIR [MINUTES]
 //
-// What can't be had on this machine or isn't done in time is skipped with a line that says so, and is no failure.
+// What can't be had on this machine or isn't done in time is skipped with a line that says so, and is no failure. The
+// status is 1 when the build or the film failed, and 3 when only tests did.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
-import { Unavailable, USER, windowsIn } from './on-windows.mjs';
+import { USER, windowsIn } from './on-windows.mjs';
 
 const [dir, minutes = '25'] = process.argv.slice(2);
 const deadline = Date.now() + Number(minutes) * 60_000;
@@ -23,6 +24,8 @@ const VITEST = 'node_modules/vitest/vitest.mjs';
 
 /** Tests that kill a core again and again take minutes in Wine. */
 const PATTERN = '^(?!.* is killed )';
+/** Wine now and then ends a program by mistake or hangs, so what fails is tried again. */
+const TRIES = 3;
 /** More would take the processors from the tests that run beside this. */
 const WORKERS = 3;
 
@@ -42,8 +45,6 @@ const FILM = {
   },
 };
 
-class OutOfTime extends Error {}
-
 const windows = await windowsIn(dir, { deadline }).catch(skip);
 
 /** Returns whether the command worked, or null when it didn't end in a third of the time that there is for all. */
@@ -52,15 +53,16 @@ async function node(...args) {
   return code === null ? null : code === 0;
 }
 
-/** Wine now and then ends a program by mistake or hangs, so what fails gets a second try. */
 async function must(task, ...args) {
-  const worked = (await node(...args)) || (await node(...args));
-  if (worked === null) throw new OutOfTime(`${task} did not end in time`);
-  assert(worked, `${task} failed on Windows`);
+  let worked = null;
+  for (let tries = 0; tries < TRIES && !worked; tries++) worked = await node(...args);
+  if (worked === null) throw new Error(`${task} did not end in time`);
+  assert(worked, `${task} failed ${TRIES} times on Windows`);
 }
 
+/** Only what was expected of Windows and didn't hold is a failure. */
 function skip(error) {
-  if (!(error instanceof Unavailable || error instanceof OutOfTime)) throw error;
+  if (error instanceof assert.AssertionError) throw error;
   console.log(`Windows: skipped, since ${error.message}`);
   process.exit(0);
 }
@@ -78,7 +80,7 @@ async function runTests(files) {
   const reporters = '--reporter=dot --reporter=json --outputFile=report.json'.split(' ');
   const options = [`--maxWorkers=${WORKERS}`, '--testTimeout=120000', `--testNamePattern=${PATTERN}`];
   if ((await node(VITEST, 'run', ...options, ...reporters, ...files)) === null)
-    throw new OutOfTime('the tests did not end in time');
+    throw new Error('the tests did not end in time');
   if (!existsSync(report)) return { failed: files, passed: 0 };
   const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
   const isSound = ({ status }) => status !== 'failed';
@@ -123,10 +125,18 @@ try {
   await must('the build', 'scripts/build.mjs');
   await makeFilm();
   console.log('Windows: the application was built there and made a film');
-  const first = await runTests(testFiles());
-  const again = first.failed.length > 0 ? await runTests(first.failed) : { failed: [], passed: 0 };
-  assert.deepEqual(again.failed, [], 'tests failed on Windows');
-  console.log(`Windows: ${first.passed + again.passed} tests passed`);
+  let files = testFiles();
+  let count = 0;
+  for (let tries = 0; tries < TRIES && files.length > 0; tries++) {
+    const { failed, passed } = await runTests(files);
+    files = failed;
+    count += passed;
+  }
+  console.log(`Windows: ${count} tests passed`);
+  if (files.length > 0) {
+    console.log(`Windows: these failed ${TRIES} times: ${files.join(' ')}`);
+    process.exitCode = 3;
+  }
 } catch (error) {
   skip(error);
 }

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, realpath, rm, symlink, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, normalize } from 'node:path';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -16,7 +16,7 @@ const video = Buffer.from(Array.from({ length: 1000 }, (_, index) => index % 251
 
 const handle = createMediaProtocolHandler({
   getRoots: () => [root, join(dir, 'other root'), join(dir, 'not made yet')],
-  resolveGenerated: async (path) => (made.has(path) ? path : null),
+  resolveGenerated: async (path) => (made.has(normalize(path)) ? path : null),
   playedColoursOf: async (path) =>
     path.endsWith('odd colours.mp4') ? { offset: 300, bytes: Buffer.from('other bytes') } : null,
   decorPath: () => null,

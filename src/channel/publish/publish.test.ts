@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -22,9 +23,10 @@ import { createSocialClient } from './social-client.ts';
 async function world(fileCount = 1) {
   const dir = mkdtempSync(join(tmpdir(), 'publish-'));
   const standIn = await startStandIn();
-  onTestFinished(() => {
+  onTestFinished(async () => {
     standIn.close();
-    rmSync(dir, { recursive: true, force: true });
+    // A write may still be under way.
+    await rm(dir, { recursive: true, force: true, maxRetries: 5 });
   });
   const files = Array.from({ length: fileCount }, (_, at) => join(dir, `${at}.mp4`));
   for (const file of files) writeFileSync(file, file);
