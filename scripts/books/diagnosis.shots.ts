@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { clipFacts } from '#channel/publish/rules/clip-facts.ts';
-import { pauseBands, planPauseCuts, startsOff } from '#editing/cuts/pause-batch.ts';
+import { pauseBands, pausesOff, planPauseCuts } from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
 import { candidateCommands } from '#editing/proposals/candidate-cuts.ts';
 import { SAMPLES } from '#editing/proposals/samples.ts';
@@ -114,7 +114,7 @@ const paceClip = () =>
 function withoutPauses(project: Project, levels: Levels): Project {
   const [cuts, { words }] = [cutSpans(project.clips[0]!), project.transcript!];
   const bands = pauseBands(words, cuts, { overSeconds: 0.7, keepSeconds: 0.2 }, levels);
-  return edited(project, ...planPauseCuts(clipId, cuts, bands, startsOff(bands), newId, words).commands);
+  return edited(project, ...planPauseCuts(clipId, cuts, bands, pausesOff(bands), newId, words).commands);
 }
 
 test('diagnosis: what the samples measure', () => {

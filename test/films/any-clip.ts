@@ -22,6 +22,7 @@ type UnseenClipField =
   | 'exportedAt'
   | 'exportedDigest'
   | 'reviewSkip'
+  | 'pausePicks'
   | 'bgmPick'
   | 'lyrics';
 

@@ -107,9 +107,11 @@ test('a pause rule runs once and notes what it did', () => {
   const quiet = levels([0.6, 1.5], [3, 5.5], [7, 8]);
   const run = applyPauseRules(ruled, ruled.clips, quiet, ids());
   expect(run.count).toBe(2);
-  const cut = run.commands.reduce(applyCommand, ruled).clips[1]!;
+  const cut = [...run.commands, ...run.facts].reduce(applyCommand, ruled).clips[1]!;
   expect(cut.segments).toHaveLength(3);
   expect(cut.design.pauseAuto).toEqual({ ...rule, ran: true, cut: 2 });
+  const kept = edited(ruled, { type: 'set-pause-pick', clipId: 'talk', key: '0', cut: false });
+  expect(applyPauseRules(kept, kept.clips, quiet, ids()).count).toBe(1);
   expect(applyPauseRules(project, project.clips, quiet, ids()).commands).toEqual([]);
   expect(applyPauseRules(ruled, ruled.clips, [], ids()).commands).toEqual([]);
 });

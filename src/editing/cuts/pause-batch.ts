@@ -3,7 +3,7 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, fixedText } from '#shared/numbers.ts';
 import { type CutSpan, cutSpans, spanLength } from '#shared/project/cuts/cut-times.ts';
-import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
+import type { CommandOf } from '#shared/project/edit-commands.ts';
 import {
   type Clip,
   PAUSE_KEEP_LIMITS,
@@ -111,9 +111,11 @@ export const bandCut = (band: PauseBand): SourceStretch | null => (band.loud ? (
 /** Returns null for a gap that is loud throughout, since it has no quiet length to show. */
 export const pauseLengthText = (seconds: number) => (seconds < 0.05 ? null : fixedText(seconds, 1));
 
-/** Bands with sound in them start switched off, so that the user decides whether to cut them. */
-export const startsOff = (bands: readonly PauseBand[]): Set<string> =>
-  new Set(bands.filter((band) => band.loud).map((band) => band.key));
+/**
+ * Returns the keys of the pauses that stay. One that contains sound stays unless the user has chosen to cut it.
+ */
+export const pausesOff = (bands: readonly PauseBand[], picks: Clip['pausePicks'] = {}): Set<string> =>
+  new Set(bands.filter(({ key, loud }) => !(picks[key] ?? !loud)).map(({ key }) => key));
 
 // ── Cutting pauses out ────────────────────────────────────────────────────────────────────────────────────
 
@@ -188,6 +190,12 @@ function losesItems(
 
 // ── The rule that runs before an export ─────────────────────────────────────────────────────────────────
 
+interface PauseRuleCuts {
+  commands: CommandOf<'delete-word-range'>[];
+  facts: CommandOf<'set-pause-rule-ran'>[];
+  count: number;
+}
+
 /** How pauses are found in a clip whose fillers are cut as well: the gaps lie between the words that remain. */
 interface SpeechGaps {
   fillers: boolean;
@@ -223,6 +231,7 @@ interface PauseCutRequest {
   levels: Levels | null;
   newId: () => string;
   speechGaps?: SpeechGaps | null;
+  picks?: Clip['pausePicks'];
 }
 
 /** Returns null when there is nothing to measure. */
@@ -234,7 +243,8 @@ export function pauseCutsByLevels({
   levels,
   newId,
   speechGaps,
-}: PauseCutRequest): { commands: EditCommand[]; count: number } | null {
+  picks,
+}: PauseCutRequest): { commands: CommandOf<'delete-word-range'>[]; count: number } | null {
   if (!levels?.length || words.length === 0 || segments.length === 0) return null;
   let bands: PauseBand[];
   if (speechGaps) {
@@ -242,26 +252,28 @@ export function pauseCutsByLevels({
     const fillers = speechGaps.fillers
       ? standaloneFillers(words, apart, speechGaps.language)
       : new Set<number>();
-    const speech = words
-      .filter((word) => !fillers.has(word.index))
-      .map((word, index) => ({ ...word, index }));
+    const speech = words.filter((word) => !fillers.has(word.index));
     const said = words.filter((word) => fillers.has(word.index));
     bands = speechGapBands(speech, said, segments, rule, levels);
   } else {
     bands = pauseBands(words, segments, rule, levels);
   }
-  const { commands, cutKeys } = planPauseCuts(clipId, segments, bands, startsOff(bands), newId, words);
+  const { commands, cutKeys } = planPauseCuts(clipId, segments, bands, pausesOff(bands, picks), newId, words);
   return { commands, count: cutKeys.size };
 }
 
-/** Applies the pause rules of some clips and notes the result in each clip, so that no rule runs twice. */
+/**
+ * Returns what the pause rules of some clips cut. `facts` note in each clip that its rule has run. They are no step of
+ * undo, so that a rule doesn't run again when the user takes its cuts back.
+ */
 export function applyPauseRules(
   project: Project,
   clips: readonly Clip[],
   levels: Levels | null,
   newId: () => string,
-): { commands: EditCommand[]; count: number } {
-  const commands: EditCommand[] = [];
+): PauseRuleCuts {
+  const commands: PauseRuleCuts['commands'] = [];
+  const facts: PauseRuleCuts['facts'] = [];
   let count = 0;
   for (const clip of clips) {
     const rule = clip.design.pauseAuto;
@@ -275,12 +287,12 @@ export function applyPauseRules(
         levels,
         newId,
         speechGaps: speechGapsOf(project, clip),
+        picks: clip.pausePicks,
       });
     if (!cuts) continue;
-    const { overSeconds, keepSeconds } = rule;
-    const pauseAuto: PauseAuto = { overSeconds, keepSeconds, ran: true, cut: Math.min(cuts.count, 9999) };
-    commands.push(...cuts.commands, { type: 'set-design', clipId: clip.id, design: { pauseAuto } });
+    commands.push(...cuts.commands);
+    facts.push({ type: 'set-pause-rule-ran', clipId: clip.id, rule, cut: cuts.count });
     count += cuts.count;
   }
-  return { commands, count };
+  return { commands, facts, count };
 }

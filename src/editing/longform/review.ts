@@ -1,7 +1,6 @@
 // Maps the keys of the review to actions, and applies the approved items to the clip.
 import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { MAX_REVIEW_SKIPS } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, MAX_LAYERS, type Project } from '#shared/project/project-types.ts';
 import type { Levels } from '../cuts/quiet-levels.ts';
@@ -50,7 +49,7 @@ export function reviewKeyAction({
 export const reviewSkipCommand = ({ id, reviewSkip = [] }: Clip, keys: readonly string[]): EditCommand => ({
   type: 'set-review-skip',
   clipId: id,
-  skip: [...new Set([...reviewSkip, ...keys])].slice(-MAX_REVIEW_SKIPS),
+  skip: [...new Set([...reviewSkip, ...keys])],
 });
 
 /** The looks that the user saved for the texts of a review. */

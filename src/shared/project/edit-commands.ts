@@ -20,6 +20,7 @@ import type {
   Layout,
   Lyrics,
   Outro,
+  PauseAuto,
   PersonBlur,
   PersonSeed,
   ProjectSource,
@@ -117,6 +118,9 @@ interface Commands {
   'set-clip-exported': OfClip & { exportedAt: string; exportedDigest?: string };
   'set-clip-bgm-pick': OfClip & { pick: { by: string; id: string } | null };
   'set-review-skip': OfClip & { skip: string[] };
+  'set-pause-pick': OfClip & { key: string; cut: boolean };
+  /** Notes that the clip's pause rule has run and cut so many pauses. Ignored when the clip has another rule by now. */
+  'set-pause-rule-ran': OfClip & { rule: PauseAuto; cut: number };
 
   // Commands for the look and sound of a clip
   'set-design': OfClip & { design: Patch<Design> };

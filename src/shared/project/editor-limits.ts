@@ -31,7 +31,6 @@ export const MAX_NARRATION_LINES = 100;
 export const MAX_NARRATION_LINE_SECONDS = 60;
 
 // Reviews and plans
-export const MAX_REVIEW_SKIPS = 200;
 export const MAX_PICK_REASON_CHARS = 300;
 export const MAX_PLAN_CHARS = 500;
 export const MAX_PLAN_CHAPTERS = 40;

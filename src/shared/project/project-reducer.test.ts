@@ -221,6 +221,12 @@ test('a clip is called what its title says, until the user names it', () => {
     now = applyCommand(now, command);
     expect(clipOf(now).title).toBe(name);
   }
+  const copied = edited(
+    now,
+    { type: 'duplicate-clip', clipId: 'clip', newClipId: 'copy', title: '내 영상 2' },
+    { type: 'set-title', clipId: 'copy', title: { line1: '겨울' } },
+  );
+  expect(copied.clips.at(-1)!.title).toBe('내 영상 2');
 });
 
 test('fields are patched: null takes one away, and what is not allowed stays out', () => {

@@ -382,6 +382,8 @@ export interface Clip {
   exportedDigest?: string;
   /** The keys of the review items that the user dismissed, newest last. */
   reviewSkip?: string[];
+  /** The pauses for which the user chose whether they are cut, by the pause's key. */
+  pausePicks?: Record<string, boolean>;
   /** The music that was chosen for the clip, and by whom. */
   bgmPick?: { by: string; id: string };
   /** The lyric sheet of a worship video. Other clips have none. */

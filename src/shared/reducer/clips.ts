@@ -1,15 +1,23 @@
-import { text } from '../project/checks/fields.ts';
-import { cleanBgmPick, cleanPick, cleanPlan, cleanReviewSkip } from '../project/checks/project-normalize.ts';
+import { same, text } from '../project/checks/fields.ts';
+import {
+  cleanBgmPick,
+  cleanPausePicks,
+  cleanPick,
+  cleanPlan,
+  cleanReviewSkip,
+} from '../project/checks/project-normalize.ts';
 import { mirrorClip, turnClip } from '../project/cuts/clip-orientation.ts';
 import { buildSegment } from '../project/cuts/segment-builder.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { applyTemplate, newClipDesign } from '../project/looks/templates.ts';
 import { type Clip, isMemberOf, type Project, ROTATIONS, type Segment } from '../project/project-types.ts';
-import { changeClip, cutRange, type Reducers } from './steps.ts';
+import { changeClip, changeDesign, cutRange, type Reducers } from './steps.ts';
 
 type ClipCommand =
   | Extract<CommandType, `${string}-clip` | `set-clip-${string}`>
   | 'set-review-skip'
+  | 'set-pause-pick'
+  | 'set-pause-rule-ran'
   | 'apply-template'
   | 'set-mirror'
   | 'set-rotate';
@@ -47,8 +55,10 @@ export const clipReducers: Reducers<ClipCommand> = {
   'duplicate-clip': (project, { clipId, newClipId, title }) => {
     const clip = project.clips.find((clip) => clip.id === clipId);
     if (!clip || !isFree(project, newClipId)) return project;
-    const { exportedAt, exportedDigest, ...rest } = clip;
+    const { exportedAt, exportedDigest, firstTitle, ...rest } = clip;
     const name = text()(title) ?? clip.title;
+    // The copy of a clip that the user has named keeps its name, too, when its title is edited.
+    const named = firstTitle === undefined ? { title: name } : { title: name, firstTitle: name };
     const segments = clip.segments.map((segment, place) => {
       const id = `${newClipId}-${place + 1}`;
       const captions = segment.captions.map((caption) => ({
@@ -59,7 +69,7 @@ export const clipReducers: Reducers<ClipCommand> = {
     });
     return {
       ...project,
-      clips: [...project.clips, { ...rest, id: newClipId, title: name, firstTitle: name, segments }],
+      clips: [...project.clips, { ...rest, id: newClipId, ...named, segments }],
     };
   },
 
@@ -95,6 +105,20 @@ export const clipReducers: Reducers<ClipCommand> = {
     changeClip(project, clipId, (clip) => {
       const reviewSkip = cleanReviewSkip(skip);
       return reviewSkip && { ...clip, reviewSkip };
+    }),
+
+  'set-pause-pick': (project, { clipId, key, cut }) =>
+    changeClip(project, clipId, (clip) => {
+      const pausePicks = cleanPausePicks({ ...clip.pausePicks, [key]: cut });
+      return pausePicks && { ...clip, pausePicks };
+    }),
+
+  'set-pause-rule-ran': (project, { clipId, rule, cut }) =>
+    changeDesign(project, clipId, (design) => {
+      const { overSeconds, keepSeconds } = rule;
+      return same(design.pauseAuto, { overSeconds, keepSeconds })
+        ? { ...design, pauseAuto: { overSeconds, keepSeconds, ran: true, cut: Math.min(cut, 9999) } }
+        : null;
     }),
 
   'apply-template': (project, { clipId, template, brandColor }) =>

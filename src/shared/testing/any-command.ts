@@ -142,6 +142,12 @@ const fields: Fields = {
   'set-clip-exported': record({ clipId, exportedAt: text }),
   'set-clip-bgm-pick': record({ clipId, pick: option(record({ by: constant('ai'), id })) }),
   'set-review-skip': record({ clipId, skip: list(text) }),
+  'set-pause-pick': record({ clipId, key: constantFrom('0', '<3', ''), cut: flag }),
+  'set-pause-rule-ran': record({
+    clipId,
+    rule: constant({ overSeconds: 0.7, keepSeconds: 0.2 }),
+    cut: constant(2),
+  }),
 
   'set-design': record({
     clipId,

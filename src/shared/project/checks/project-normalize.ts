@@ -373,8 +373,14 @@ export const cleanPlan = recordOf<ClipPlan>(
   { required: ['sourceSeconds', 'keptSeconds'] },
 );
 
-export const cleanReviewSkip: Clean<string[]> = (value) =>
-  listOf(text(1))(value)?.slice(-limits.MAX_REVIEW_SKIPS) ?? null;
+export const cleanReviewSkip = listOf(text(1));
+
+export const cleanPausePicks: Clean<Record<string, boolean>> = (value) => {
+  const picks = Object.entries(asRecord(value) ?? {}).filter(
+    (pick): pick is [string, boolean] => /^<?\d+$/.test(pick[0]) && typeof pick[1] === 'boolean',
+  );
+  return picks.length > 0 ? Object.fromEntries(picks) : null;
+};
 
 export const cleanBgmPick = recordOf({ by: text(1), id: text(1) }, { required: ['by', 'id'] });
 
@@ -407,6 +413,7 @@ const clip = recordOf<Clip>(
     exportedAt: text(1),
     exportedDigest: text(1),
     reviewSkip: cleanReviewSkip,
+    pausePicks: cleanPausePicks,
     bgmPick: cleanBgmPick,
     lyrics: cleanLyrics,
   },

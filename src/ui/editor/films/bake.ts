@@ -40,7 +40,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
 
   /** Returns the commands that cut the pauses which the clips' rules find, once for each rule. */
   const pauseCuts = async (project: Project, clipIds: readonly string[]) => {
-    const none = { commands: [], count: 0 };
+    const none = { commands: [], facts: [], count: 0 };
     const isDue = ({ id, design }: Clip) => clipIds.includes(id) && design.pauseAuto && !design.pauseAuto.ran;
     const isLocked = isOpen(project.id) && editor.get().cutsLocked;
     if (isLocked || !project.source || !project.clips.some(isDue)) return none;
@@ -65,6 +65,18 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
   const takeOver = async (base: Project, commands: readonly EditCommand[]) => {
     if (commands.length > 0)
       await changeProject(base.id, (project) => commandsThatFit(commands, base, project));
+  };
+  /** A rule whose cuts no longer fitted runs again before the next film. */
+  const takePauseCuts = async (base: Project, { commands, facts }: Awaited<ReturnType<typeof pauseCuts>>) => {
+    if (facts.length === 0) return;
+    let refused: typeof commands = [];
+    await changeProject(base.id, (project) => {
+      const fitting = commandsThatFit(commands, base, project);
+      refused = commands.filter((command) => !fitting.includes(command));
+      return fitting;
+    });
+    const done = facts.filter(({ clipId }) => refused.every((command) => command.clipId !== clipId));
+    await changeProject(base.id, () => done, 'fact');
   };
   const takeSteps = async (base: Project, { measured, commands }: ReadyClips) => {
     if (measured.length > 0)
@@ -93,10 +105,11 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       const first = await runRenderSteps(project, clipIds, wishes);
       await takeSteps(project, first);
       const ready = clipIds.filter((id) => !(id in first.held));
-      const { commands, count } = await pauseCuts(first.project, ready);
-      await takeOver(first.project, commands);
-      if (count > 0 && isOpen(project.id)) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });
-      const cut = await applyEdits(first.project, commands);
+      const pauses = await pauseCuts(first.project, ready);
+      await takePauseCuts(first.project, pauses);
+      if (pauses.count > 0 && isOpen(project.id))
+        editor.say(MAKE_TEXTS.pausesCut(pauses.count), { undo: true });
+      const cut = await applyEdits(first.project, [...pauses.commands, ...pauses.facts]);
       const last = await runRenderSteps(cut, ready, wishes, 'after pauses');
       await takeSteps(cut, last);
       return { project: last.project, held: { ...first.held, ...last.held } };

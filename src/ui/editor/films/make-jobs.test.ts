@@ -138,7 +138,7 @@ test('an export whose words are still being timed waits with its ticket; a newer
   expect(shorts.renderShort.mock.calls[0]?.[1]).toMatchObject({ saveTicket: 'newer' });
 });
 
-test('pauses that a rule cuts before a film are cut in the project, once, as one step', async () => {
+test('pauses that a rule cuts before a film are cut in the project, once, also when the user takes the cut back', async () => {
   const { editor, jobs, renders } = open();
   const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
   const ruled = edited(sampleProject, { type: 'set-design', clipId: 'clip', design: { pauseAuto } });
@@ -148,12 +148,18 @@ test('pauses that a rule cuts before a film are cut in the project, once, as one
   const { clip, history } = editor.get();
   expect(clip!.segments.length).toBeGreaterThan(5);
   expect(clip!.design.pauseAuto).toMatchObject({ ran: true });
-  expect(history.past).toEqual([ruled]);
+  expect(history.past.map(({ clips }) => clips[0]!.segments)).toEqual([ruled.clips[0]!.segments]);
   renders[0]!.done('/out/a.mp4');
   await vi.waitFor(() => expect(jobs.get().running).toBeNull());
   await jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(2));
   expect(editor.get().clip!.segments).toBe(clip!.segments);
+  renders[1]!.done('/out/b.mp4');
+  await vi.waitFor(() => expect(jobs.get().running).toBeNull());
+  editor.undo();
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(3));
+  expect(editor.get().clip!.segments).toEqual(ruled.clips[0]!.segments);
 });
 
 test('the preparations of a film don’t count for the time that is left', async () => {

@@ -32,7 +32,8 @@ test('pauses are known once the sound is, those that are switched off stay, and 
   expect(pauses.get().bands.map(({ key }) => key)).toEqual([bands[0]!.key]);
   expect(pauses.why()).toContain('없어요');
   editor.undo();
-  expect(editor.get().project).toBe(sampleProject);
+  expect(editor.get().clip!.segments).toBe(sampleProject.clips[0]!.segments);
+  expect([...pauses.get().off]).toEqual([bands[0]!.key]);
 
   // A late response for a closed source must not affect the next one.
   const path = '/next.mp4';

@@ -1,7 +1,13 @@
 // The pauses of the open clip for timeline, script and speed panel, and which of them the user wants to cut. They are
 // known once the source's loudness was measured.
 import type { QxDesktop } from '#bridge/contract.ts';
-import { type PauseBand, pauseBands, planPauseCuts, soundPauseRule } from '#editing/cuts/pause-batch.ts';
+import {
+  type PauseBand,
+  pauseBands,
+  pausesOff,
+  planPauseCuts,
+  soundPauseRule,
+} from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
 import { heardTimes } from '#editing/script/heard-times.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
@@ -48,15 +54,6 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     measured: false,
   });
   let levels: Levels | null = null;
-  /** The user's choices, by clip and pause: true means that the pause is cut. */
-  const chosen = new Map<string, boolean>();
-  const choiceKey = (key: string, clipId = editor.get().clip?.id) => `${clipId}:${key}`;
-
-  const offOf = (bands: readonly PauseBand[], clipId?: string) =>
-    new Set(
-      bands.filter(({ key, loud }) => !(chosen.get(choiceKey(key, clipId)) ?? !loud)).map(({ key }) => key),
-    );
-
   const bandsOf = (clip: Clip | null) => {
     const words = editor.get().project.transcript?.words;
     return clip && words && levels ? pauseBands(words, cutSpans(clip), store.get().rule, levels) : [];
@@ -67,8 +64,9 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
   const find = () => {
     if (resting) clearTimeout(resting);
     resting = null;
-    const bands = bandsOf(editor.get().clip);
-    store.set({ bands, off: offOf(bands) });
+    const { clip } = editor.get();
+    const bands = bandsOf(clip);
+    store.set({ bands, off: pausesOff(bands, clip?.pausePicks) });
   };
 
   const pauseCommandsFor = (clip: Clip) => {
@@ -79,7 +77,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
       clip.id,
       cutSpans(clip),
       bands,
-      offOf(bands, clip.id),
+      pausesOff(bands, clip.pausePicks),
       newId,
       words,
     );
@@ -146,8 +144,10 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
 
     toggle(key) {
       const { bands, off } = store.get();
-      chosen.set(choiceKey(key), off.has(key));
-      store.set({ off: offOf(bands) });
+      const { clip } = editor.get();
+      if (!clip) return;
+      editor.note({ type: 'set-pause-pick', clipId: clip.id, key, cut: off.has(key) });
+      store.set({ off: pausesOff(bands, editor.get().clip?.pausePicks) });
     },
 
     runPauseBatch() {
