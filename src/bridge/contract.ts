@@ -68,7 +68,7 @@ import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.
 import type { FinderRequests } from '#vision/finders/requests.ts';
 import type { MaskPushes, MaskRequests } from '#vision/masks/mask-requests.ts';
 import type { VisionPushes, VisionRequests } from '#vision/requests.ts';
-import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
+import type { BRIDGE, PushChannel, PushRow, RequestChannel, RequestRow } from './bridge-table.ts';
 
 type TypedRequests = ShellRequests &
   ServerRequests &
@@ -199,7 +199,7 @@ type FieldValues<Names extends readonly string[], Payload> = {
 
 type Method<Row> = Row extends readonly [infer Channel extends PushChannel, PushRow[1]]
   ? (listener: (value: Push<Channel>) => void) => () => void
-  : Row extends readonly [infer Channel extends RequestChannel, infer Sent]
+  : Row extends readonly [infer Channel extends RequestChannel, infer Sent, RequestRow[2]]
     ? (
         ...args: Sent extends 'nothing' | 'empty record'
           ? []

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { createSoundMeasures } from '#audio/sound-measures.ts';
 import { readBridgeScript } from '#bridge/bridge-script.ts';
+import { REQUEST_LOSSES } from '#bridge/bridge-table.ts';
 import { createPush } from '#bridge/push.ts';
 import { createRequestFrame } from '#bridge/request-frame.ts';
 import { writeCrashMarker } from '#diagnostics/crash-marker.ts';
@@ -36,7 +37,8 @@ import { createDownloadStops } from './stores/download-stops.ts';
 import { createHeavyMedia } from './stores/heavy-media.ts';
 import { createAppJobBoard } from './stores/job-board.ts';
 import { createKeepAwake } from './stores/keep-awake.ts';
-import type { BusyTests } from './stores/quit-losses.ts';
+import { type BusyTests, QUIT_LOSSES } from './stores/quit-losses.ts';
+import { createRunningRequests } from './stores/running-requests.ts';
 import { createSpeedLines } from './stores/speed-lines.ts';
 import { createTempFolders } from './stores/temp-folders.ts';
 import type { UserDataStartup } from './userdata/user-data-plan.ts';
@@ -54,9 +56,6 @@ interface CoreOptions {
 
 /** Everything from which concerns are built. */
 export type Core = ReturnType<typeof createCore>;
-
-/** What orders from the server can lose when the application quits. */
-const ORDER_LOSSES = ['speech', 'picks', 'ai'] as const;
 
 /** Created in every run while the application loads, so nothing here opens a file, a window or a connection. */
 export function createCore({ desktop, brand, config, args, startup, env }: CoreOptions) {
@@ -98,14 +97,13 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     onUpdateRequired: () => slots.appHello.updateRequired(),
   });
 
-  /** Requests that pages are waiting for, including a save that was sent just before quitting. */
-  const runningRequests = new Set<Promise<unknown>>();
+  const runningRequests = createRunningRequests();
   const watchedRequests: Pick<Requests, 'handle'> = {
     handle(channel, handler) {
-      requests.handle(channel, async (event, ...args) => {
-        const answer = ledger.duringPageRequest(() => handler(event, ...args), event.isWaiting);
-        runningRequests.add(answer);
-        return answer.finally(() => runningRequests.delete(answer));
+      requests.handle(channel, (event, ...args) => {
+        const { isWaiting } = event;
+        const answer = ledger.duringPageRequest(() => handler(event, ...args), isWaiting);
+        return runningRequests.follow(answer, { loss: REQUEST_LOSSES.get(channel) ?? null, isWaiting });
       });
     },
   };
@@ -169,7 +167,12 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
      * Tests for work in progress, such as uploads. No update restarts the application while one returns true, and the
      * user is asked before quitting ends some kinds.
      */
-    busyTests: new Map(ORDER_LOSSES.map((loss) => [() => ledger.losses().includes(loss), loss])) as BusyTests,
+    busyTests: new Map(
+      QUIT_LOSSES.map((loss) => [
+        () => [...ledger.losses(), ...runningRequests.quitLosses()].includes(loss),
+        loss,
+      ]),
+    ) as BusyTests,
 
     /** Writes a line to the diagnostic log. Never pass paths, addresses or texts of the user. */
     log,

@@ -41,8 +41,8 @@ export interface ShellRequests {
   ) => { ok: true; seen: string[]; off: boolean } | FailedAnswer;
   'qx:shorts:jobs:get': () => JobRow[];
   'qx:shorts:jobs:seen': (id: string) => boolean;
-  /** Returns what would be lost if the application quit now. */
-  'qx:shorts:jobs:quit-losses': () => QuitLoss[];
+  /** Returns what would be lost if the application quit now, or if the page were reloaded. */
+  'qx:shorts:jobs:quit-losses': (payload: { reload: boolean }) => QuitLoss[];
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
   'qx:shorts:held:drop': (payload: HeldPayload) => boolean;
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];

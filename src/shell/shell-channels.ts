@@ -13,6 +13,7 @@ import type { HeldStore } from './stores/held-results.ts';
 import type { JobBoard, JobRow } from './stores/job-board.ts';
 import type { OnboardingStore } from './stores/onboarding-store.ts';
 import { type BusyTests, quitLosses } from './stores/quit-losses.ts';
+import type { RunningRequests } from './stores/running-requests.ts';
 import type { SpeedLines, SpeedStage } from './stores/speed-lines.ts';
 import type { FontSteps } from './window/font-step-controller.ts';
 
@@ -36,6 +37,7 @@ interface ShellServices {
   held: HeldStore;
   downloadStops: Pick<DownloadStops, 'running'>;
   busyTests: BusyTests;
+  runningRequests: Pick<RunningRequests, 'reloadLosses'>;
 }
 
 /** Registers the channels that belong to the whole application and not to one feature. */
@@ -82,12 +84,14 @@ export function registerShellChannels(
   handle('qx:shorts:check-ffmpeg', () => checkFfmpeg(resolveMediaBinary, services.speechProgram));
 
   handle('qx:shorts:jobs:get', () => jobBoard.publicJobRows());
-  handle('qx:shorts:jobs:quit-losses', () =>
-    quitLosses({
-      jobs: jobBoard.publicJobRows(),
-      downloads: services.downloadStops.running().user,
-      busyTests: services.busyTests,
-    }),
+  handle('qx:shorts:jobs:quit-losses', (_, payload) =>
+    payload?.reload === true
+      ? services.runningRequests.reloadLosses()
+      : quitLosses({
+          jobs: jobBoard.publicJobRows(),
+          downloads: services.downloadStops.running().user,
+          busyTests: services.busyTests,
+        }),
   );
   handle(
     'qx:shorts:jobs:seen',

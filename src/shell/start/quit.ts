@@ -49,7 +49,7 @@ export function installQuitHandlers(core: Core, concerns: Concerns): void {
       pending: () => [
         // Nobody needs the output of these programs any more, and their callers remove it.
         stopChildren(),
-        ...runningRequests,
+        ...runningRequests.answers(),
         ...[...concerns.values()].flatMap((concern) => concern.idle?.() ?? []),
       ],
     }),

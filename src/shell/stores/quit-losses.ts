@@ -1,8 +1,19 @@
 import type { JobKind, JobRow } from './job-board.ts';
 
-/** What quitting would destroy, or make the user pay for again. */
-export type QuitLoss =
-  'film' | 'file' | 'download' | 'upload' | 'speech' | 'picks' | 'ai' | 'script' | 'recording';
+/** What quitting would destroy, or make the user pay or wait for again. */
+export const QUIT_LOSSES = [
+  'film',
+  'file',
+  'download',
+  'upload',
+  'speech',
+  'picks',
+  'ai',
+  'analysis',
+  'script',
+  'recording',
+] as const;
+export type QuitLoss = (typeof QUIT_LOSSES)[number];
 
 /** Null means that the job continues after the next start, or is repeated when needed. */
 const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {

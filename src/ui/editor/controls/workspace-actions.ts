@@ -17,7 +17,10 @@ import { OFF_TEXTS } from './ko-editor.ts';
 import { controlName, controlWhy, type PaletteFacts, type PaletteRow, paletteRows } from './palette.ts';
 
 export const makeJobs = createMakeJobs({ editor, timing, bridge: () => globalThis.qxDesktop });
-makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== null }));
+makeJobs.subscribe(() => {
+  const { running, waiting } = makeJobs.get();
+  activity.set({ isExporting: running !== null || waiting !== null });
+});
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
 export const captionEdits = createCaptionEdits(

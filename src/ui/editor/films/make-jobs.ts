@@ -11,6 +11,7 @@ import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { createStore, type Readable } from '#ui/kit/state/store.ts';
 import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from '../controls/ko-editor.ts';
+import { duringWork } from '../project/activity.ts';
 import type { Editor } from '../project/editor-store.ts';
 import type { FilmTiming } from '../timing/timing.ts';
 import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
@@ -335,7 +336,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
         return project && buildPayload(project, of.clipId);
       };
       const givenUp = new Promise<null>((resolve) => signal?.addEventListener('abort', () => resolve(null)));
-      return Promise.race([givenUp, prepare()]);
+      return duringWork('file', () => Promise.race([givenUp, prepare()]));
     },
 
     cancelWaiting: () => setWaiting(null),

@@ -7,6 +7,8 @@ export const activity = createStore({
   isExporting: false,
   isInBatch: false,
   isScheduling: false,
+  /** What the page is working on, or holds unsaved. Only the page knows of it. */
+  atStake: [] as readonly { loss: QuitLoss }[],
 });
 
 /** Returns true also while clips are being prepared for export, which the core doesn't know about. */
@@ -15,20 +17,20 @@ export function isMakingFilms(): boolean {
   return isExporting || isInBatch || isScheduling;
 }
 
-/** What the page is working on, or holds unsaved. Only the page knows of it, so reloading loses it, too. */
-const atStake = new Map<object, QuitLoss>();
-
-/** Closing and reloading ask the user while this is held. The returned function lets it go. */
+/**
+ * Closing and reloading ask the user while this is held, and no update restarts the application. The returned function
+ * lets it go. A running request of the bridge needs no such care: `bridge-table` tells what it would lose.
+ */
 export function keepInMind(loss: QuitLoss): () => void {
-  const held = {};
-  atStake.set(held, loss);
-  return () => void atStake.delete(held);
+  const held = { loss };
+  activity.set({ atStake: [...activity.get().atStake, held] });
+  return () => activity.set({ atStake: activity.get().atStake.filter((other) => other !== held) });
 }
 
 /** Closing and reloading ask the user while the store holds something that would be lost. */
 export function keepInMindWhile<State>(
   store: Readable<State>,
-  holdsLoss: (state: State) => boolean,
+  holdsLoss: (state: State) => unknown,
   loss: QuitLoss,
 ): void {
   let release: (() => void) | null = null;
@@ -47,7 +49,7 @@ export async function duringWork<Result>(loss: QuitLoss, work: () => Promise<Res
 }
 
 export const pageLosses = (): QuitLoss[] => [
-  ...atStake.values(),
+  ...activity.get().atStake.map(({ loss }) => loss),
   ...(isMakingFilms() ? ['film' as const] : []),
 ];
 

@@ -63,7 +63,7 @@ export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
     [mayLeave, setAsked],
   );
 
-  return { asked, stay };
+  return { asked, setAsked, stay };
 }
 
 /**

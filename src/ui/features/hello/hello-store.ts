@@ -14,7 +14,8 @@ export const useAppHello = () => useStore(hello, ({ view }) => view);
 
 export function pageActivity() {
   if (isMakingFilms()) return 'final-render';
-  return activity.get().isSaving ? 'saving' : 'idle';
+  const { isSaving, atStake } = activity.get();
+  return isSaving || atStake.length > 0 ? 'saving' : 'idle';
 }
 
 function gateOf(view: HelloView | null): GateState {

@@ -66,6 +66,7 @@ export const QUIT_TEXTS = {
     speech: '말을 글로 옮기고 있어요.',
     picks: '좋은 장면을 찾고 있어요.',
     ai: 'AI가 만들고 있는 것이 있어요.',
+    analysis: '영상을 분석하고 있어요.',
     script: '아직 영상으로 만들지 않은 대본이 있어요.',
     recording: '아직 보내지 않은 녹음이 있어요.',
   } satisfies Record<QuitLoss, string>,
@@ -76,7 +77,7 @@ export const QUIT_TEXTS = {
   },
   reload: {
     title: '하던 일을 멈추고 새로고침할까요?',
-    lost: '지금 새로고침하면 남은 영상은 다시 만들기 시작해야 해요.',
+    lost: '지금 새로고침하면 처음부터 다시 해야 해요.',
     quit: '그냥 새로고침',
   },
   stay: '계속하기',

@@ -15,8 +15,7 @@ async function mayQuit(reason: CloseReason): Promise<boolean> {
   // The system is shutting down: an unanswered question would end in a forced quit, which leaves half-written videos
   // behind.
   if (reason === 'by-system') return true;
-  // The core continues its work while the page reloads.
-  const told = (reason === 'close' && (await qxDesktop?.jobs.quitLosses().catch(() => null))) || [];
+  const told = (await qxDesktop?.jobs.quitLosses({ reload: reason === 'reload' }).catch(() => null)) ?? [];
   losses.set({ found: [...new Set([...pageLosses(), ...told])] });
   return losses.get().found.length === 0;
 }

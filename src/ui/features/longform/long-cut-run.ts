@@ -16,6 +16,7 @@ import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
+import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
@@ -53,6 +54,7 @@ interface PlanWish {
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
 const runs = createStore<Partial<Record<string, LongRun>>>({});
+keepInMindWhile(runs, (all) => Object.values(all).some((run) => run?.stage === 'planning'), 'picks');
 /** For each project, the visible screen that receives the long cut. */
 const takers = new Map<string, OnClips>();
 

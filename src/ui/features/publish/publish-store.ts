@@ -1,6 +1,7 @@
 import type { PublishResult } from '#channel/publish/rules/publish-results.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
+import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export interface PublishItem extends Partial<OwnText> {
@@ -47,6 +48,7 @@ export const publishing = createStore({
   isReadingMarks: false,
   ticket: null as ReExportTicket | null,
 });
+keepInMindWhile(publishing, ({ sending }) => sending !== null, 'upload');
 
 /** With `id`, applies the change only if that set is still current. */
 export function changeSet(change: Partial<PublishSet>, id?: number): void {

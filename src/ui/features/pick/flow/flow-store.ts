@@ -1,6 +1,7 @@
 // The state of each project between transcript and clips. The store outlives the screen, like the server requests.
 import type { RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import type { Howto } from '#ui/editor/films/remembered-choices.ts';
+import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 
@@ -18,6 +19,7 @@ export interface FlowState {
 
 const AT_REST: FlowState = { view: null, draft: null, busy: null, startedAt: 0, outcome: null, shown: null };
 const flows = createStore<Partial<Record<string, FlowState>>>({});
+keepInMindWhile(flows, (all) => Object.values(all).some((flow) => flow?.busy), 'picks');
 
 export const flowOf = (projectId: string): FlowState => flows.get()[projectId] ?? AT_REST;
 export const useFlow = (projectId: string): FlowState => useStore(flows, (all) => all[projectId] ?? AT_REST);

@@ -1,7 +1,8 @@
 import { ChevronLeft } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { MAX_TEMPLATE_NAME } from '#shared/project/looks/template-check.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { useHeldWay } from '#ui/editor/project/use-leave-guard.tsx';
 import { CaptionPanel } from '#ui/features/caption/caption-panel.tsx';
 import { VideoPlacePanel } from '#ui/features/frame/frame-panel.tsx';
 import { TitlePanel } from '#ui/features/title/title-panel.tsx';
@@ -10,7 +11,6 @@ import { TextField } from '#ui/kit/controls/fields.tsx';
 import { Tabs } from '#ui/kit/controls/panel.tsx';
 import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { guardLeaving } from '#ui/places/place.ts';
 import { MINE, PAGE, PART_NAMES } from '../ko-templates.ts';
 import type { TemplatePart } from '../template-parts.ts';
 import { saveDesignAsTemplate, templates, uniqueName } from '../template-store.ts';
@@ -22,29 +22,26 @@ const TABS = (Object.keys(PART_NAMES) as TemplatePart[]).map((value) => ({
   label: PART_NAMES[value],
 }));
 
+const isUnchanged = () => editor.get().history.past.length === 0;
+
 /** Shows the editor's controls for the sample clip. `onEnd` receives the id of the saved template. */
 export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
   const [part, setPart] = useState<TemplatePart>('title');
   const [name, setName] = useState('');
-  const [asking, setAsking] = useState<{ leave(): void } | null>(null);
   const { mine, isSaving } = useStore(templates, (state) => state);
-  const [askFirst] = useState(
-    () => (leave: () => void) => (editor.get().history.past.length > 0 ? setAsking({ leave }) : leave()),
-  );
-  useEffect(() => guardLeaving(askFirst), [askFirst]);
+  const { asked, setAsked, stay } = useHeldWay(isUnchanged);
   const save = async () => {
     const id = await saveDesignAsTemplate(editedLook(), name);
     if (id) onEnd(id);
   };
-  const stay = () => setAsking(null);
-  const leave = () => {
-    stay();
-    asking?.leave();
-  };
   return (
     <>
       <header className={styles.head}>
-        <Button kind="quiet" icon={<ChevronLeft size={16} />} onClick={() => askFirst(onEnd)}>
+        <Button
+          kind="quiet"
+          icon={<ChevronLeft size={16} />}
+          onClick={() => (isUnchanged() ? onEnd() : setAsked({ way: onEnd }))}
+        >
           {PAGE.back}
         </Button>
         <h2>{PAGE.create}</h2>
@@ -67,13 +64,13 @@ export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
           {part === 'frame' && <VideoPlacePanel lookOnly />}
         </div>
       </div>
-      {asking && (
+      {asked && (
         <RiskDialog
           title={PAGE.unsaved}
           text={PAGE.unsavedText}
           safe={PAGE.stay}
           risk={PAGE.leave}
-          onRisk={leave}
+          onRisk={asked.way}
           onClose={stay}
         />
       )}
