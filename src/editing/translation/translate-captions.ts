@@ -89,6 +89,8 @@ interface TranslateRun {
   language: string;
   onEntries(entries: TranslationEntry[]): void;
   alive(): boolean;
+  /** Once aborted, nothing more is sent. The answer to what was sent still counts. */
+  signal?: AbortSignal;
   /** Runs in parallel with the first request, and finishes before the first translations are handed over. */
   beforeFirst?(): unknown;
 }
@@ -100,12 +102,14 @@ export async function translateCaptions({
   language,
   onEntries,
   alive,
+  signal,
   beforeFirst,
 }: TranslateRun): Promise<TranslateRunResult> {
   const ready = beforeFirst?.();
   let partial = false;
   let isWhole = true;
   for (const batch of batchesOf(captions)) {
+    if (signal?.aborted) return { ok: false, partial };
     const answer = await askTranslation(translate, { language, lines: batch.flatMap(({ lines }) => lines) });
     if (!answer.ok) return { ok: false, partial, reason: answer.reason };
     await ready;
@@ -136,6 +140,7 @@ interface Fill {
   project(): Project;
   translate: Translate;
   alive(): boolean;
+  signal?: AbortSignal;
   onClip(command: EditCommand, clipId: string): void;
   onProgress?(at: number, total: number): void;
   beforeFirst?(language: string): unknown;
@@ -147,6 +152,7 @@ export async function fillClipTranslations({
   project,
   translate,
   alive,
+  signal,
   onClip,
   onProgress,
   beforeFirst,
@@ -177,6 +183,7 @@ export async function fillClipTranslations({
       language,
       onEntries: (more) => entries.push(...more),
       alive: () => true,
+      signal,
       beforeFirst: () => beforeFirst?.(language),
     });
     if (ok)

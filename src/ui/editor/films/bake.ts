@@ -100,10 +100,14 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       return project && { ...project, clips: project.clips.map(clipAsSeen) };
     },
 
-    /** Returns the project to export. `held` maps clips that can't be exported to the reason. */
+    /**
+     * Returns the project to export. `held` maps clips that can't be exported to the reason. After a stop, the project
+     * isn't ready.
+     */
     async prepareClipsForBake(project: Project, clipIds: readonly string[], wishes?: BatchWishes) {
       const first = await runRenderSteps(project, clipIds, wishes);
       await takeSteps(project, first);
+      if (wishes?.signal?.aborted) return first;
       const ready = clipIds.filter((id) => !(id in first.held));
       const pauses = await pauseCuts(first.project, ready);
       await takePauseCuts(first.project, pauses);

@@ -27,7 +27,7 @@ export async function runRenderSteps(
   for (const { load, order } of registered('renderSteps')) {
     if (turn !== (order > RENDER_ORDER.pauses ? 'after pauses' : 'before pauses')) continue;
     const clipIds = wanted.filter((id) => !(id in ready.held));
-    if (clipIds.length === 0) break;
+    if (clipIds.length === 0 || wishes?.signal?.aborted) break;
     const answer = await (await load())({ ...wishes, project: ready.project, clipIds });
     const { commands = [], measured = [], held } = answer;
     ready.project = await applyEdits(ready.project, [...measured, ...commands]);

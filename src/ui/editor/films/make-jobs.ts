@@ -187,10 +187,10 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
   };
 
   /** Returns the project with the clip prepared for export; null when it was deleted. */
-  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project) => {
+  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project, signal?: AbortSignal) => {
     const asSeen = await bake.projectAsSeen(projectId, new Map([[clipId, seen]]));
     if (!asSeen?.clips.some(({ id }) => id === clipId)) return null;
-    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId]);
+    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId], { signal });
     if (clipId in held) throw new Error(held[clipId]);
     return project;
   };
@@ -332,7 +332,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
         // Waiting can take minutes, so the user gets a message.
         if (timing.pendingFor(of.projectId, of.clipId)) editor.say(MAKE_TEXTS.waiting);
         await timing.settled(of.projectId, [of.clipId], signal);
-        const project = signal?.aborted ? null : await readyProject(of, seen);
+        const project = signal?.aborted ? null : await readyProject(of, seen, signal);
         return project && buildPayload(project, of.clipId);
       };
       const givenUp = new Promise<null>((resolve) => signal?.addEventListener('abort', () => resolve(null)));

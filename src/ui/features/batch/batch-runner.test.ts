@@ -6,14 +6,21 @@ import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { timingByHand } from '#ui/editor/timing/testing/timing-by-hand.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { registerFeatures } from '#ui/places/register.ts';
+import type { RenderStep } from '#ui/places/steps.ts';
 import { bakingRows } from './batch-rows.ts';
 import { type BatchRunnerOptions, createBatchRunner } from './batch-runner.ts';
 import { NO_BATCH } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
 import { offerUnmade, rememberUnmade } from './unmade-clips.ts';
 
+const slowStep = vi.fn<RenderStep>(() => ({}));
 registerFeatures([
-  { renderSteps: [{ id: 'hold', order: 1, load: async () => () => ({ held: { held: '아직이에요' } }) }] },
+  {
+    renderSteps: [
+      { id: 'hold', order: 1, load: async () => () => ({ held: { held: '아직이에요' } }) },
+      { id: 'slow', order: 2, load: async () => slowStep },
+    ],
+  },
 ]);
 
 const project = edited(
@@ -131,6 +138,28 @@ test('a stop before the render makes nothing; a later one drops what is queued a
   answer(ended('a', { candidateId: 'b', reason: 'stopped' }));
   await whole;
   expect([rows(), runs.length]).toEqual(['a done, b stopped, c stopped', 1]);
+});
+
+test('a stop ends the preparation at once, and what it had asked for still reaches the project', async () => {
+  const { editor, runner, rows, run, runs } = open();
+  let arrive = () => {};
+  const arrived = new Promise<void>((done) => {
+    arrive = done;
+  });
+  slowStep.mockClear().mockImplementationOnce(async () => {
+    await arrived;
+    return { commands: [{ type: 'rename-clip', clipId: 'a', title: '번역한 제목' }] };
+  });
+  const stopped = runner.ask(project, ['a']);
+  await vi.waitFor(() => expect(slowStep).toHaveBeenCalled());
+  runner.stop();
+  await stopped;
+  expect([rows(), slowStep.mock.lastCall![0].signal?.aborted]).toEqual(['a stopped', true]);
+  void runner.retry(['a']);
+  await run(0);
+  arrive();
+  await vi.waitFor(() => expect(editor.get().project.clips[0]!.title).toBe('번역한 제목'));
+  expect([rows(), runs.length]).toEqual(['a baking', 1]);
 });
 
 test('a closed dialog and a busy core are no failures, and another project’s ask leaves a running batch alone', async () => {

@@ -63,7 +63,8 @@ export function createBatchRunner({
 }: BatchRunnerOptions) {
   const bake = createBake(editor, bridge, now);
   let lastKey = 0;
-  let timingWait: AbortController | undefined;
+  /** Stops the preparation of the current run. The core stops the export itself. */
+  let preparing = new AbortController();
   /** The project when each clip was asked for. The film shows the clip as it was then. */
   const seen = new Map<string, Project>();
   const newKey = () => {
@@ -131,28 +132,32 @@ export function createBatchRunner({
     }
   };
 
-  const make = async ({ projectId, asked, key, translate }: BatchState): Promise<RunResult | null> => {
+  const make = async (
+    { projectId, asked, key, translate }: BatchState,
+    signal: AbortSignal,
+  ): Promise<RunResult | null> => {
     if (asked.some((clipId) => timing.pendingFor(projectId, clipId))) {
-      timingWait = new AbortController();
       store.set({ note: { text: MAKE_TEXTS.waiting } });
-      await timing.settled(projectId, asked, timingWait.signal);
+      await timing.settled(projectId, asked, signal);
+      if (signal.aborted) return null;
       store.set({ note: null });
-      if (timingWait.signal.aborted) return { done: [], failed: asked.map(stoppedClip) };
     }
     const opened = await bake.projectAsSeen(projectId, seen);
+    if (signal.aborted) return null;
     for (const clipId of asked) seen.delete(clipId);
     if (!opened) throw new Error(reasonText('not-found'));
     const cutIdsOf = (project: Project) =>
       cardsOf(project).flatMap(({ clipId }) => (asked.includes(clipId) ? clipId : []));
     const { project, held } = await bake.prepareClipsForBake(opened, cutIdsOf(opened), {
+      signal,
       translateTo: translate,
       onTranslating(at, total) {
-        if (store.get().batch?.phase === 'stopping') return;
+        if (signal.aborted) return;
         patch({ phase: 'translating' });
         store.set({ progress: { clipId: '', at, total, percent: null } });
       },
     });
-    if (store.get().batch?.phase === 'stopping') return { done: [], failed: asked.map(stoppedClip) };
+    if (signal.aborted) return null;
     const ready = cutIdsOf(project).filter((clipId) => !(clipId in held));
     const left = asked
       .filter((id) => !ready.includes(id))
@@ -180,7 +185,13 @@ export function createBatchRunner({
     const run = store.get().batch;
     if (run?.phase !== 'waiting') return;
     patch({ phase: 'preparing' });
-    const result = await make(run).catch((error: unknown): RunResult => {
+    preparing = new AbortController();
+    const { signal } = preparing;
+    // Nobody waits for a request that is under way. Its result is still laid into the project.
+    const stopped = new Promise<RunResult>((resolve) =>
+      signal.addEventListener('abort', () => resolve({ done: [], failed: run.asked.map(stoppedClip) })),
+    );
+    const result = await Promise.race([stopped, make(run, signal)]).catch((error: unknown): RunResult => {
       reportFailure('batch', error);
       const { done } = store.get().live;
       const unmade = run.asked.filter((id) => !done.some(({ clipId }) => clipId === id));
@@ -227,11 +238,14 @@ export function createBatchRunner({
     stop(): void {
       const { batch } = store.get();
       store.set({ batch: stopBatch(batch) });
-      timingWait?.abort();
       if (batch?.phase === 'running')
         bridge()
           .shorts.renderBatchStop()
           .catch(() => {});
+      else {
+        store.set({ note: null });
+        preparing.abort();
+      }
     },
 
     /** Hides the dialog. The batch stays available, whether it runs or has ended. */

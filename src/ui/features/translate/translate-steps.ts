@@ -82,6 +82,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   clipIds,
   translateTo = {},
   onTranslating,
+  signal,
 }) => {
   await newClipRuns;
   const commands = await arrivedMeanwhile(project, clipIds);
@@ -101,13 +102,14 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   /** After a failure the other clips are skipped, because each would wait for the same unreachable server. */
   let why: string | null = null;
   for (const [at, { clip, language }] of due.entries()) {
-    if (why === null) {
+    if (why === null && !signal?.aborted) {
       onTranslating?.(at + 1, due.length);
       const { outcome, reason } = await fillClipTranslations({
         ask: () => ({ clipIds: [clip.id], language }),
         project: latest,
         translate,
-        alive: () => true,
+        alive: () => !signal?.aborted,
+        signal,
         onClip: (command) => commands.push(command),
         beforeFirst: ensureTranslationFont,
       });
