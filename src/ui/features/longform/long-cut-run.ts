@@ -54,7 +54,11 @@ interface PlanWish {
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
 const runs = createStore<Partial<Record<string, LongRun>>>({});
-keepInMindWhile(runs, (all) => Object.values(all).some((run) => run?.stage === 'planning'), 'picks');
+keepInMindWhile(
+  runs,
+  (all) => Object.values(all).some((run) => run?.plan || run?.stage === 'planning'),
+  'picks',
+);
 /** For each project, the visible screen that receives the long cut. */
 const takers = new Map<string, OnClips>();
 
