@@ -2,6 +2,8 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { clientAgainstStandIn } from '../../../test/fixtures/ai-client.ts';
+import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { MadeSong } from './requests.ts';
 import { createSongHandlers } from './songs.ts';
@@ -13,7 +15,7 @@ function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'songs-'));
   onTestFinished(() => rmSync(dir, { recursive: true }));
   const client = {
-    create: vi.fn(async (_asked: unknown, _given: { requestId: string }): Promise<object> => DONE),
+    create: vi.fn(async (): Promise<object> => DONE),
     async fetchResult(url: string) {
       if (url === 'broken') return { ok: false, reason: 'failed' };
       writeFileSync(join(dir, url), url);
@@ -28,41 +30,71 @@ function setUp() {
   });
   const reveal = vi.fn();
   const parts = (() => ({ client, made, addLibraryFiles })) as unknown as ChurchDeps['aiParts'];
-  const songs = createSongHandlers({ parts, reveal, wait: async () => {} });
+  const songs = createSongHandlers({ parts, reveal, patience: { firstMs: 1, longestMs: 1, attempts: 50 } });
   const make = async (song = {}, option = 'song-2m') => (await songs.make({ option, song })) as MadeSong;
   return { songs, make, client, made, reveal, files: () => readdirSync(dir) };
 }
 
-test('asks under one id until the song is done, and gives up without losing the song before', async () => {
+test('waits for a song for as long as the server makes it, and keeps the one before until then', async () => {
   const { make, client, files } = setUp();
-  client.create.mockResolvedValueOnce(RUNNING).mockResolvedValueOnce(RUNNING);
+  for (let asks = 0; asks < 20; asks += 1) client.create.mockResolvedValueOnce(RUNNING);
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('one'), seconds: 120 }, { index: 1 }]);
-  expect(new Set(client.create.mock.calls.map(([, { requestId }]) => requestId)).size).toBe(1);
 
-  client.create.mockClear().mockResolvedValue(RUNNING);
-  expect(await make()).toEqual({ ok: false, reason: 'upstream' });
-  expect(client.create).toHaveBeenCalledTimes(13);
-  expect(files()).toEqual(['one', 'two']);
-});
-
-test('a song that could not be fetched is not paid for again, and does not cost the one before', async () => {
-  const { make, client, files } = setUp();
-  await make({ theme: 'before' });
-  client.ack.mockClear();
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }, { url: 'broken' }] });
   expect(await make()).toEqual({ ok: false, reason: 'download' });
   expect(files()).toEqual(['one', 'two']);
-  expect(client.ack).not.toHaveBeenCalled();
-
-  client.create.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
-  await make();
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }] });
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('new') }]);
   expect(files()).toEqual(['new']);
-  await make();
-  const ids = client.create.mock.calls.map(([, { requestId }]) => requestId);
-  expect(ids.slice(1, 4)).toEqual(Array(3).fill(ids[1]));
-  expect(new Set(ids).size).toBe(3);
+});
+
+test('a song is paid for once, whatever comes between the press and the library', async () => {
+  const against = await clientAgainstStandIn();
+  const { standIn } = against;
+  const kept: string[] = [];
+  const open = ({ client }: ReturnType<typeof against.restart>) =>
+    createSongHandlers({
+      reveal() {},
+      patience: { firstMs: 1, longestMs: 1, attempts: 4 },
+      parts: () =>
+        ({
+          client,
+          made: { put: async () => true },
+          async addLibraryFiles([path = '']: string[]) {
+            kept.push(path);
+            return { added: [{ kind: 'music', file: basename(path), path }] };
+          },
+        }) as unknown as ReturnType<ChurchDeps['aiParts']>,
+    });
+  const SONG = {
+    kind: 'theme',
+    event: 'motto',
+    mood: 'ccm',
+    voice: 'mixed',
+    length: '2m',
+    name: '새벽',
+    theme: '새 노래',
+  };
+  const lyrics = { verse1: ['가', '나'], chorus: ['다', '라'], verse2: ['마', '바'] };
+  const request = { option: 'song-2m', song: { ...SONG, lyrics } };
+  const ids = () =>
+    new Set(standIn.requests('POST /api/ai-create').flatMap(({ json }) => (json.song ? json.requestId : [])));
+
+  let songs = open(against);
+  const troubles: Reply[] = ['drop', 'drop', 403, 401, 404, { status: 503, json: { error: 'off' } }];
+  for (const trouble of troubles) standIn.fail('POST /api/ai-create', trouble, 1);
+  standIn.fail('GET /results/*', 'cut', 6);
+  let presses = 1;
+  while (presses < 9 && !(await songs.make(request)).ok) presses += 1;
+  expect([presses > 3, ids().size]).toEqual([true, 1]);
+
+  // The application was closed before a version was saved.
+  songs = open(against.restart());
+  const again = (await songs.make(request)) as MadeSong;
+  await songs.keep({ takeId: again.takeId, index: 0 });
+  expect([kept.length, ids().size]).toEqual([1, 1]);
+  await songs.make(request);
+  expect(ids().size).toBe(2);
 });
 
 test.each([

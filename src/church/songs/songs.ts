@@ -3,10 +3,12 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
+import { isUnsure } from '#ai/create/until-settled.ts';
+import type { Patience } from '#kit/patience.ts';
+import { untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createRunCount } from '#kit/run-count.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -17,10 +19,8 @@ import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { type KeptSong, type MadeSong, SONG_MAKE_OPTIONS, type SongMakeOption } from './requests.ts';
 
-const RUNNING_ASKS = 12;
-const RUNNING_GAP_MS = 5000;
-/** After these failures, the server may still be making the song or have it ready. */
-const UNSETTLED = ['unavailable', 'upstream', 'auth', 'busy', 'canceled'];
+/** A song takes some minutes. After an hour without one, the next press asks for the same song. */
+const AN_HOUR: Patience = { firstMs: 5000, longestMs: 15_000, attempts: 240 };
 const KIND_TITLES: Readonly<Record<string, string>> = {
   word: '말씀 찬양',
   worship: '예배 찬양',
@@ -29,6 +29,7 @@ const KIND_TITLES: Readonly<Record<string, string>> = {
 };
 
 interface SongTake {
+  jobId: string;
   files: string[];
   church: string;
   kind: string;
@@ -37,7 +38,8 @@ interface SongTake {
 
 interface SongServices extends Pick<ChurchDeps, 'reveal'> {
   parts: ChurchDeps['aiParts'];
-  wait?(milliseconds: number): Promise<unknown>;
+  quitting?: AbortSignal;
+  patience?: Patience;
 }
 
 function titleOf({ church, kind, option }: SongTake): string {
@@ -46,13 +48,13 @@ function titleOf({ church, kind, option }: SongTake): string {
   return option === 'song-mr' ? `${title} 반주` : title;
 }
 
-export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices) {
+export function createSongHandlers({
+  parts,
+  reveal,
+  quitting = new AbortController().signal,
+  patience = AN_HOUR,
+}: SongServices) {
   const takes = new Map<unknown, SongTake>();
-  /**
-   * Request ids of songs that haven't arrived yet. Requesting the same song again uses its id, so that the user pays
-   * only once.
-   */
-  const openIds = new Map<string, string>();
   /** Only these files may be shown in their folder. */
   const keptPaths = new Set<unknown>();
 
@@ -60,27 +62,26 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
     Promise.all(files.map((file) => parts()?.client.discard(file)));
 
   async function dropTake(takeId: unknown): Promise<void> {
-    const files = takes.get(takeId)?.files ?? [];
+    const take = takes.get(takeId);
     takes.delete(takeId);
-    await discard(files);
+    await discard(take?.files ?? []);
+    await release(take);
   }
 
   /**
-   * Repeats the request until the song is finished. The server makes one song for each request id, and answers repeated
-   * requests with the progress.
+   * Only now may the server delete the song. Until then, the same request gets it again, for example after the
+   * application was closed.
    */
-  async function askUntilDone(client: AiCreateClient, option: SongMakeOption, song: unknown) {
-    const press = JSON.stringify([option, song]);
-    const requestId = openIds.get(press) ?? randomUUID();
-    openIds.set(press, requestId);
-    const settle = () => openIds.delete(press);
-    for (let asks = 0; ; asks += 1) {
-      const job = await client.create({ kind: 'music', option, song }, { requestId });
-      if (!job.ok && (job.refunded || !UNSETTLED.includes(job.reason))) settle();
-      if (!job.ok || job.status === 'done' || asks === RUNNING_ASKS) return { job, settle };
-      await wait(RUNNING_GAP_MS);
-    }
-  }
+  const release = async (take?: SongTake) => take && parts()?.client.ack(take.jobId);
+
+  /** The same request answers with the progress until the song is finished. */
+  const ask = (client: AiCreateClient, option: SongMakeOption, song: unknown) =>
+    untilFinal(
+      () => client.create({ kind: 'music', option, song }),
+      (job) => (job.ok ? job.status === 'done' : job.reason === 'auth' || !isUnsure(job)),
+      quitting,
+      patience,
+    );
 
   return {
     async lyrics(payload: unknown) {
@@ -102,12 +103,14 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
       const { option, song } = asRecord(payload) ?? {};
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
-      const { job, settle } = await askUntilDone(client, option, song);
+      // Without this, the user couldn't have another song made from the same lyrics.
+      await Promise.all([...takes.values()].map(release));
+      const job = await ask(client, option, song);
       if (!job.ok) return failed(job.reason);
       if (job.status !== 'done') return failed('upstream');
       const { jobId, songs = [], missed } = job;
       if (songs.length === 0) {
-        settle();
+        await client.ack(jobId);
         return failed('upstream');
       }
 
@@ -116,18 +119,17 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
         const fetched = await client.fetchResult(url, 'audio', { jobId, label: 'song' });
         if (!fetched.ok) {
           await discard(files);
-          return failed(fetched.reason === 'canceled' ? 'canceled' : 'download');
+          return failed(['canceled', 'space'].includes(fetched.reason) ? fetched.reason : 'download');
         }
         files.push(fetched.path);
       }
-      settle();
-      await client.ack(jobId);
       // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
       await Promise.all([...takes.keys()].map(dropTake));
 
       const takeId = randomUUID();
       const { name, kind } = asRecord(song) ?? {};
       takes.set(takeId, {
+        jobId,
         files,
         church: typeof name === 'string' ? name : '',
         kind: typeof kind === 'string' ? kind : 'theme',
@@ -158,6 +160,7 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
         const { path, file, kind } = asset;
         await made.put(path, { kind, provider: 'elevenlabs', at: new Date().toISOString() }).catch(() => {});
         keptPaths.add(path);
+        await release(take);
         return { ok: true, asset: { path, file, kind } };
       } finally {
         await rm(named, { force: true }).catch(() => {});
@@ -180,12 +183,16 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
 
 /** Files left when the application quits are removed at the next start, when the AI client empties its folder. */
 export const registerSongIpc: ChurchStep = ({ deps }) => {
-  const songs = createSongHandlers({ parts: deps.aiParts, reveal: deps.reveal });
+  const quitting = new AbortController();
+  const songs = createSongHandlers({
+    parts: deps.aiParts,
+    reveal: deps.reveal,
+    quitting: quitting.signal,
+  });
   deps.registerHandle('church:song-lyrics', safe(songs.lyrics));
   const making = createRunCount();
-  // Request ids are lost when the application quits, and with them songs that are already paid for. So the user is
-  // asked first.
-  deps.busyTests.set(making.isRunning, 'ai');
+  // Nobody is asked before quitting, because the same request then gets the song.
+  deps.busyTests.set(making.isRunning, null);
   deps.registerHandle(
     'church:song-make',
     safe((payload) => making.during(() => songs.make(payload))),
@@ -193,4 +200,5 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
   deps.registerHandle('church:song-keep', safe(songs.keep));
   deps.registerHandle('church:song-reveal', safe(songs.showFolder));
   deps.registerHandle('church:song-drop', safe(songs.drop));
+  return { cancel: () => quitting.abort() };
 };

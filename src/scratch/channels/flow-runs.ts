@@ -1,14 +1,16 @@
 /** Manages the running flows, each with its own runner, and the paused ones stored on the disk. */
+
 import { existsSync } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import type { RunAnswer, RunRow, ScratchRun } from '#shared/scratch/run.ts';
-import type { SceneClient, Waits } from '../run/materials/ai-job.ts';
+import type { SceneClient } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
@@ -41,11 +43,7 @@ export function createFlowRuns(services: FlowServices) {
   function waitsOf({ flow, account }: ScratchRun): Waits {
     let told: string | null = null;
     return {
-      obstacle() {
-        const user = services.account();
-        if (!user) return 'auth';
-        return account && account !== user ? 'account' : null;
-      },
+      obstacle: () => obstacleFor(account, services.account()),
       onWait(waiting) {
         if (waiting !== told) services.push('qx:shorts:scratch:run-progress', { flow, waiting });
         told = waiting;

@@ -2,9 +2,11 @@
  * Runs one step of a flow. Before a server step is sent, it is stored as `sent`. It is never given up while its outcome
  * is unknown: the same request id is sent again with growing pauses, and by the next run if this one is stopped.
  */
+
 import { basename } from 'node:path';
+import { isUnsure } from '#ai/create/until-settled.ts';
 import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
-import { isUnsure, REF_URL_MS } from './materials/ai-job.ts';
+import { REF_URL_MS } from './materials/ai-job.ts';
 import { SERVER_KEEP_MS } from './record/clean-up.ts';
 import { isServerStep } from './record/run-steps.ts';
 import { i2vStartOf, isFinished, isMaterialStep, referenceOf, startStepOf } from './scene-material.ts';

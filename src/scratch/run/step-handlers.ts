@@ -1,5 +1,7 @@
 /** Turns a step of the record into one request, with the texts, files and id from the record. */
+
 import { join } from 'node:path';
+import type { Waits } from '#ai/create/until-settled.ts';
 import { failed } from '#shared/answer.ts';
 import type { TextCard } from '#shared/scratch/cards.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
@@ -7,7 +9,7 @@ import type { CreditLine } from '#shared/stock.ts';
 import type { MaterialFailure } from '../channels/requests.ts';
 import type { ScratchIntake } from '../intake/intake.ts';
 import { aiImageFor, type RefAddresses } from './materials/ai-image.ts';
-import { derivedId, type JobCall, type SceneClient, type Waits } from './materials/ai-job.ts';
+import { derivedId, type JobCall, type SceneClient } from './materials/ai-job.ts';
 import { aiVideoFor, type ScenePending } from './materials/ai-video.ts';
 import { photoFor } from './materials/own-photo.ts';
 import { startCheckFor, type Verdict } from './materials/picture-check.ts';

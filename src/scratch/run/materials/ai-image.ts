@@ -1,16 +1,9 @@
+import { isUnsure } from '#ai/create/until-settled.ts';
 import { failed } from '#shared/answer.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
-import {
-  derivedId,
-  isUnsure,
-  type JobCall,
-  receiveInto,
-  requireRequestId,
-  runJob,
-  uploadRefs,
-} from './ai-job.ts';
+import { derivedId, type JobCall, receiveInto, requireRequestId, runJob, uploadRefs } from './ai-job.ts';
 import { checkPicture, startCheckFor } from './picture-check.ts';
 
 const REDRAWS = { ordinary: 1, start: 2 };

@@ -8,8 +8,8 @@ import { join } from 'node:path';
 import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import type { DoneJob } from '#ai/create/pick-job.ts';
 import type { Medium } from '#ai/create/result-files.ts';
+import { untilSettled, type Waits } from '#ai/create/until-settled.ts';
 import { fileSize } from '#kit/file-facts.ts';
-import { type Patience, untilFinal } from '#kit/patience.ts';
 import { failed } from '#shared/answer.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
@@ -22,23 +22,11 @@ const REF_MAX_BYTES = 7 * 1024 * 1024;
 /** The server deletes uploads after a day, so an address is reused only for a shorter time. */
 export const REF_URL_MS = 20 * 60 * 60_000;
 const MIMES = { '.jpg': 'image/jpeg', '.png': 'image/png', '.webp': 'image/webp' };
-const UNSURE_REASONS = ['unavailable', 'auth', 'account', 'canceled', 'busy'];
-/** The server refuses with these before it looks up the id, so they say nothing about an earlier request. */
-const SAYS_NOTHING = ['off', 'consent', 'notfound'];
 
 export type SceneClient = Pick<
   AiCreateClient,
   'create' | 'poll' | 'cancel' | 'fetchResult' | 'ack' | 'upload' | 'discard'
 >;
-
-/** How a flow waits for a server that can't be reached. */
-export interface Waits {
-  /** Why the signed-in user can't receive what was ordered; null when he can. */
-  obstacle(): 'auth' | 'account' | null;
-  /** Null when the server has answered again. */
-  onWait(reason: string | null): void;
-  patience?: Patience;
-}
 
 export interface JobCall {
   client: SceneClient;
@@ -68,37 +56,6 @@ export const uuidOf = (digest: string, version: string, variant: string) =>
 /** Derives the id of a check or a redraw, so that a repeated step also repeats these with the same ids. */
 export const derivedId = (base: string, tag: string) =>
   uuidOf(sha256Of(`${base.toLowerCase()}:${tag}`), '4', '8');
-
-/** Whether it is unknown if the server is working on the job. Only sending the same id again can tell. */
-export const isUnsure = ({ reason, refunded, jobId }: Omit<AiFailure, 'ok'>) =>
-  UNSURE_REASONS.includes(reason) || (reason === 'upstream' && !refunded && !jobId);
-
-/** Repeats a call with growing pauses while its outcome is unknown, so that an outage only delays the flow. */
-async function untilSettled<Answer extends { ok: true } | AiFailure>(
-  { waits, isRepeat, signal = new AbortController().signal }: JobCall,
-  send: () => Promise<Answer>,
-): Promise<Answer | AiFailure> {
-  if (!waits) return send();
-  let mayBeHeld = isRepeat;
-  const answer = await untilFinal(
-    async (): Promise<Answer | AiFailure> => {
-      const obstacle = waits.obstacle();
-      return obstacle ? failed(obstacle) : send();
-    },
-    (told) => {
-      if (told.ok || waits.obstacle()) return true;
-      const saysNothing = mayBeHeld && !told.jobId && SAYS_NOTHING.includes(told.reason);
-      if (!saysNothing && !isUnsure(told)) return true;
-      mayBeHeld = true;
-      waits.onWait(told.reason);
-      return false;
-    },
-    signal,
-    waits.patience,
-  );
-  waits.onWait(null);
-  return answer;
-}
 
 /** Sends the request and follows the job to its end. A stop doesn't cancel the job on the server. */
 export const runJob = (call: JobCall, request: JobRequest, onQueued?: (jobId: string) => unknown) =>

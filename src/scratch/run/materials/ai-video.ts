@@ -1,8 +1,9 @@
 import { isModelId } from '#ai/create/field-rules.ts';
+import { isUnsure } from '#ai/create/until-settled.ts';
 import type { AiPendingStore } from '#ai/made/pending-store.ts';
 import { failed } from '#shared/answer.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
-import { isUnsure, type JobCall, receiveInto, requireRequestId, runJob, uploadRef } from './ai-job.ts';
+import { type JobCall, receiveInto, requireRequestId, runJob, uploadRef } from './ai-job.ts';
 
 /** With these reasons, the result of the job can't be downloaded any more. */
 const FINAL_REASONS = ['notfound', 'host', 'too-large'];

@@ -1,8 +1,10 @@
 // The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
+import { asRecord } from '#shared/record.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
@@ -14,20 +16,27 @@ export interface HeardSong extends Omit<MadeSong, 'versions'> {
   versions: { index: number; url: string; kept?: KeptSong }[];
 }
 
+/** After the application was closed, the same form and lyrics get a paid song that wasn't saved. */
+const STORAGE_KEY = 'church-song';
+const stored = asRecord(readKept(STORAGE_KEY)) ?? {};
+const textsOf = (value: unknown) =>
+  Object.fromEntries(Object.entries(asRecord(value) ?? {}).filter(([, text]) => typeof text === 'string'));
+
 export const songs = createStore({
   /** Only the fields that the user has changed. The church's name comes from the profile otherwise. */
-  typed: {} as Partial<SongForm>,
-  sheet: { verse1: '', chorus: '', verse2: '' } as Sheet,
+  typed: textsOf(stored.typed) as Partial<SongForm>,
+  sheet: { verse1: '', chorus: '', verse2: '', ...textsOf(stored.sheet) } as Sheet,
   /** The lyrics before the latest generated ones. */
   earlierSheet: null as Sheet | null,
-  isAccompaniment: false,
+  isAccompaniment: stored.isAccompaniment === true,
   heard: null as HeardSong | null,
   running: null as SongStep | null,
   failure: null as { step: SongStep; text: string } | null,
 });
 
 songs.subscribe(() => {
-  const { heard } = songs.get();
+  const { heard, typed, sheet, isAccompaniment } = songs.get();
+  writeKept(STORAGE_KEY, { typed, sheet, isAccompaniment });
   unkeptSong.set({ isThere: heard !== null && !heard.versions.some(({ kept }) => kept) });
 });
 
