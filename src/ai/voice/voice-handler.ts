@@ -6,6 +6,7 @@ import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
 import { rm } from '#kit/patient-files.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiKind, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
@@ -35,6 +36,7 @@ type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 
 interface VoiceServices {
   client: AiCreateClient;
+  ledger: Pick<Ledger, 'onceReceived'>;
   made: Pick<AiMadeStore, 'put'>;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
@@ -89,7 +91,7 @@ function joinFilter(spans: readonly Span[]): string {
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
-  const { client, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
+  const { client, ledger, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -134,7 +136,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     }
     const row = { kind, provider: madeProvider(kind, job.provider), at: new Date().toISOString() };
     await made.put(path, row).catch(() => {});
-    await client.ack(job.jobId);
+    await ledger.onceReceived(() => client.ack(job.jobId));
     return { ok: true, path };
   }
 

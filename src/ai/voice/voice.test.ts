@@ -21,16 +21,17 @@ async function setUp() {
   const [source, ttsDir] = [join(dir, 'source.wav'), join(dir, 'tts')];
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=80:r=8000', source]);
   const made = createAiMadeStore(join(dir, 'made.json'));
-  const start = (client: typeof against.client) =>
+  const start = ({ client, ledger }: ReturnType<typeof against.restart>) =>
     createVoiceHandler({
       client,
+      ledger,
       made,
       ffmpeg: (args) => runProcess('ffmpeg', args),
       ttsDir,
       tmpDir: () => against.temp,
       projectSource: async (id) => (id === 'project' ? source : null),
     });
-  const voice = start(against.client);
+  const voice = start(against);
   const sound = async (body: Record<string, unknown>) => (await voice(body)) as { path: string };
   return {
     ...against,
@@ -40,7 +41,7 @@ async function setUp() {
     source,
     ttsDir,
     /** The handler of the application's next run. */
-    restart: () => start(against.restart().client),
+    restart: () => start(against.restart()),
   };
 }
 
@@ -71,7 +72,7 @@ const SOUNDS: Record<string, unknown>[] = [
 ];
 
 test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', async (asked) => {
-  const { voice, restart, standIn, made, ttsDir, leftInTemp } = await setUp();
+  const { voice, restart, ledger, standIn, made, ttsDir, leftInTemp } = await setUp();
   // The download fails as long as it is tried, then the answer is lost, and then the server refuses.
   standIn.fail('GET /results/*', 500, 4);
   expect(await voice(asked)).toEqual({ ok: false, reason: 'retry' });
@@ -79,6 +80,13 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
     standIn.fail('POST /api/ai-create', reply, 1);
     expect(await voice(asked)).toMatchObject({ ok: false, reason });
   }
+  // The page is reloaded before it has the answer.
+  const unseen = await ledger.duringPageRequest(
+    () => voice(asked),
+    () => false,
+  );
+  expect(unseen).toMatchObject({ ok: true });
+  rmSync(ttsDir, { recursive: true });
   // A file where the folder should be fails like a full disk.
   const later = restart();
   writeFileSync(ttsDir, '');
@@ -87,7 +95,7 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
   rmSync(ttsDir);
   const { path } = (await later(asked)) as { path: string };
 
-  expect(Object.keys(await made.read())).toEqual([path]);
+  expect(await made.read()).toHaveProperty([path]);
   const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
   expect([new Set(ids).size, standIn.aiCreate.acked]).toEqual([1, [ids[0]]]);
   expect(leftInTemp()).toEqual([]);

@@ -74,16 +74,16 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
   const joined = createJoinedWork<ServerAnswer>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
-  /** The orders whose answers the running request of a page has received. */
-  const ofPage = new AsyncLocalStorage<Set<string>>();
+  /** What ends the orders of a page's running request, once the page has received its answer. */
+  const ofPage = new AsyncLocalStorage<(() => unknown)[]>();
 
   const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
 
   /** Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. */
   async function keep(order: Order, { status, body }: NonNullable<Order['answer']>): Promise<void> {
-    const received = ofPage.getStore();
-    if (!received) return store.remove(order.id);
-    received.add(order.id);
+    const endings = ofPage.getStore();
+    if (!endings) return store.remove(order.id);
+    endings.push(() => store.remove(order.id));
     // If it can't be written, the page still gets it, unless it has been closed.
     await store.put({ ...order, answer: { status, body } }).catch(() => {});
   }
@@ -176,10 +176,20 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
       work: () => Result | Promise<Result>,
       isWaiting: () => boolean,
     ): Promise<Result> {
-      const received = new Set<string>();
-      const result = await ofPage.run(received, async () => work());
-      if (isWaiting()) for (const id of received) void store.remove(id);
+      const endings: (() => unknown)[] = [];
+      const result = await ofPage.run(endings, async () => work());
+      if (isWaiting()) for (const end of endings) void end();
       return result;
+    },
+
+    /**
+     * Confirms a result that only the page can find again. If the page was closed before its answer, the order stays
+     * open, and the same wish gets the same result.
+     */
+    async onceReceived(confirm: () => Promise<unknown>): Promise<void> {
+      const endings = ofPage.getStore();
+      if (endings) endings.push(confirm);
+      else await confirm();
     },
   };
 }

@@ -52,6 +52,7 @@ export function buildAiCreate(core: Core): Concern {
 
   const voiceHandler = createVoiceHandler({
     client,
+    ledger: core.ledger,
     made,
     ffmpeg: ffmpegWithin(VOICE_RUN_MS),
     ttsDir: core.folders.getTtsDir(),
