@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { wordSpots } from '#editing/script/dictionary-hints.ts';
+import type { DictionaryEntry } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '../project/editor-store.ts';
 import { createCaptionEdits } from './caption-edits.ts';
 
-test('typed words are one step, and a word corrected twice the same way goes into the dictionary', () => {
+test('typed words are one step, and a word corrected twice the same way goes into the dictionary', async () => {
   const editor = createEditor();
   editor.open(sampleProject);
   const stored = new Map<string, string>();
@@ -12,10 +13,15 @@ test('typed words are one step, and a word corrected twice the same way goes int
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => void stored.set(key, value),
   };
-  const shared: string[] = [];
+  let shared: DictionaryEntry[] = [];
+  const answer = async (entries: DictionaryEntry[]) => {
+    shared = entries;
+    return { ok: true as const, entries };
+  };
   const dictionary = {
-    add: async ({ from, to }: { from: string; to: string }) => shared.push(`${from} → ${to}`),
-    remove: async ({ from }: { from: string }) => shared.push(`no ${from}`),
+    list: () => answer(shared),
+    add: (entry: DictionaryEntry) => answer([...shared.filter(({ from }) => from !== entry.from), entry]),
+    remove: (word: { from: string }) => answer(shared.filter(({ from }) => from !== word.from)),
   };
   const { apply, replace } = createCaptionEdits(
     editor,
@@ -33,9 +39,17 @@ test('typed words are one step, and a word corrected twice the same way goes int
   type('오늘은 산에 왔어요');
   expect(editor.get().project.dictionary).toMatchObject([{ from: '바다에', to: '산에' }]);
   expect(editor.get().notice?.undoes).toBe(editor.get().project);
-  expect(shared).toEqual(['바다에 → 산에']);
+  await vi.waitFor(() => expect(shared).toMatchObject([{ from: '바다에', to: '산에' }]));
   editor.undo();
-  expect(shared.slice(1)).toEqual(['no 바다에']);
+  await vi.waitFor(() => expect(shared).toEqual([]));
+  // A word that the user has put there himself outlasts the learned one.
+  const own = { from: '바다에', to: '바닷가에', addedAt: '' };
+  shared = [own];
+  editor.redo();
+  await vi.waitFor(() => expect(editor.get().notice?.text).toContain('바닷가에'));
+  editor.undo();
+  await new Promise((done) => setTimeout(done));
+  expect(shared).toEqual([own]);
   expect(line().text).toBe('오늘은 산에 왔어요');
   expect(type('오늘은 산에 왔어요')).toBe(false);
 

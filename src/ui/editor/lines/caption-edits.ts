@@ -1,10 +1,12 @@
 // What happens when the user edits a caption on the stage or in the script: one undo step, one notice, and frequent
 // corrections are added to the dictionary.
 
+import type { QxDesktop } from '#bridge/contract.ts';
 import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
 import { noteCorrection, readHintState, type WordSpot } from '#editing/script/dictionary-hints.ts';
 import { replaceCommands } from '#editing/script/replace-word.ts';
 import { tidy } from '#editing/script/speech.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
 import { newId } from '#shared/project/project-types.ts';
@@ -33,10 +35,7 @@ interface CaptionEdits {
 }
 
 /** The dictionary for all projects, which is used to transcribe later videos. */
-interface SharedDictionary {
-  add(entry: DictionaryEntry): Promise<unknown>;
-  remove(word: { from: string }): Promise<unknown>;
-}
+type SharedDictionary = Pick<QxDesktop['shorts']['dictionary'], 'list' | 'add' | 'remove'>;
 
 export function createCaptionEdits(
   editor: Editor,
@@ -46,6 +45,26 @@ export function createCaptionEdits(
   /** Words learned since the page was loaded, and whether the shared dictionary contains them. */
   const learned: { entry: DictionaryEntry; projectId: Project['id']; isShared: boolean }[] = [];
 
+  const inTurn = createSerialQueue();
+
+  /** Brings the shared dictionary up to date with a learned word. What the user has put there himself stays. */
+  const share = async ({ entry, isShared }: (typeof learned)[number]) => {
+    const shared = dictionary();
+    const list = await shared?.list();
+    if (!shared || !list?.ok) return;
+    const known = list.entries.find(({ from }) => from === entry.from);
+    if (!isShared) {
+      if (known?.addedAt === entry.addedAt) await shared.remove({ from: entry.from });
+      return;
+    }
+    const added = known ?? (await shared.add(entry));
+    const isWritten = 'ok' in added ? added.ok : added.to === entry.to;
+    if (isWritten) return;
+    const { notice, project } = editor.get();
+    const text = known ? CAPTION_TEXTS.ownWord(known.from, known.to) : CAPTION_TEXTS.notLearned;
+    editor.say(text, { undo: notice?.undoes === project });
+  };
+
   // Undoing a correction removes its word from both dictionaries.
   editor.subscribe(() => {
     const { project } = editor.get();
@@ -53,8 +72,8 @@ export function createCaptionEdits(
       const isKept = project.dictionary.some(({ from }) => from === word.entry.from);
       if (word.projectId !== project.id || isKept === word.isShared) continue;
       word.isShared = isKept;
-      const { entry } = word;
-      void (isKept ? dictionary()?.add(entry) : dictionary()?.remove({ from: entry.from }))?.catch(() => {});
+      const now = { ...word };
+      void inTurn(() => share(now)).catch(() => {});
     }
   });
 

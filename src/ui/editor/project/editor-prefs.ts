@@ -84,8 +84,14 @@ export function rememberPanel(
     ...(typeof width === 'number' && { ctxWidth: heldWidth(width) }),
   };
   const newest = Object.entries(panels).sort(([, one], [, other]) => other.at - one.at);
+  // Bookmarks are the user's work and outlast what only saves him a few clicks.
+  const lasting = newest.flatMap(([id, memory], place): [string, PanelMemory][] => {
+    const { at, bookmarks } = memory;
+    if (place < MAX_PROJECTS) return [[id, memory]];
+    return bookmarks?.length ? [[id, { at, bookmarks }]] : [];
+  });
   try {
-    storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(newest.slice(0, MAX_PROJECTS))));
+    storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(lasting)));
   } catch {
     // When the storage is full or blocked, only this preference is lost.
   }
