@@ -32,6 +32,7 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
   return createDramaRunner({
     dir: join(deps.userDataDir, DRAMA_FOLDER),
     client: () => deps.aiParts()?.client ?? null,
+    account: deps.account,
     build: ({ item, dir, scenes, onProgress }) =>
       deps.heavyLock(() =>
         buildDrama({
@@ -87,7 +88,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
     const client = deps.aiParts()?.client;
     const body = pickBodyOf(request);
     if (!client || !body) return failed(client ? 'invalid' : 'off');
-    const answer = await client.drama({ kind: 'drama', step: 'pick', requestId: randomUUID(), ...body });
+    const answer = await client.drama({ kind: 'drama', step: 'pick', ...body });
     if (!answer.ok) return failed(answer.code ?? answer.reason);
     const { only, picks, direct } = answer.body ?? {};
     if (only) return { ok: true as const, only: only as DramaPick };

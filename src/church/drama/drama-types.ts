@@ -96,6 +96,10 @@ export interface DramaStep {
   /** Request id, stored before the request is sent. The server does the work only once for each id. */
   req: string;
   status: SendStatus;
+  /** When it was first sent. */
+  sentAt?: number;
+  /** True when a finished result couldn't be received in an earlier run. */
+  missed?: true;
   file?: string;
   token?: string;
   /** False when the server found that the picture doesn't match its scene. */
@@ -120,8 +124,6 @@ export interface DramaItem extends EpisodeRequest {
   why?: string;
   /** Borrowed pictures, by the number of the scene that borrows one from a neighbour. */
   fallbacks?: Record<string, { from: number; motion: Motion }>;
-  /** The server's address of each uploaded picture, by file name. */
-  uploads?: Record<string, string>;
   video?: string;
   /** Set when redrawn material must still be added to the video. */
   rebuild?: true;
@@ -135,6 +137,8 @@ export interface DramaRun {
   v: 1;
   id: string;
   createdAt: number;
+  /** The user who pays for it. Nobody else can fetch its results. */
+  account?: string;
   status: 'running' | 'paused' | 'done' | 'partial' | 'failed';
   stopReason: string | null;
   items: DramaItem[];
@@ -153,6 +157,8 @@ export interface DramaScene {
 export type EpisodeProgress =
   | { step: 'plan' | StepKind | 'build'; done: number; total: number; castWait?: true; waitMs?: number }
   | { step: 'build'; ratio: number }
+  /** The server can't be reached, and is asked again. */
+  | { step: 'wait'; done: 0; total: 1 }
   | { step: 'done'; done: 1; total: 1; video: string };
 
 export type DramaProgress = { runId: string } & (

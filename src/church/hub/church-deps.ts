@@ -76,6 +76,8 @@ export interface ChurchDeps {
   runYtDlp: YtDlp['runYtDlp'];
 
   // Servers.
+  /** The id of the user who is signed in. */
+  account(): string | null;
   server: Pick<OwnServer, 'call' | 'accessToken' | 'isConfigured'>;
   /** Address of the sign-in service. Its public storage contains the churches' marks. */
   supabaseUrl: string;

@@ -1,15 +1,17 @@
+import type { AiFailure } from '#ai/create/ai-create-client.ts';
+import { isUnsure, untilSettled } from '#ai/create/until-settled.ts';
+import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { failed } from '#shared/answer.ts';
+import { text } from '#shared/project/checks/fields.ts';
 import type { StepBody } from '../server-steps.ts';
-import { type DramaClient, type EpisodeServices, Stop } from './episode-work.ts';
+import { type DramaClient, type EpisodeServices, type EpisodeWork, Stop } from './episode-work.ts';
 
-const BUSY_RETRIES = 20;
-const BUSY_WAIT_MS = 3000;
-const UNSURE_RETRIES = 2;
-const UNSURE_WAIT_MS = 1500;
 /** With these reasons, the server closes a request id without doing the work. */
 const STOP_REASONS = ['daily', 'limit', 'budget'];
-/** With these reasons, it is unknown whether the server received the request. */
-export const UNSURE_REASONS = ['unavailable', 'auth'];
+/** With these, it has ended the request without a result. */
+const SETTLED = [400, 422, 502];
+
+export const wordOf = (value: unknown) => text(1)(value) ?? undefined;
 
 export function clientOf({ client }: Pick<EpisodeServices, 'client'>): DramaClient {
   const found = client();
@@ -17,28 +19,62 @@ export function clientOf({ client }: Pick<EpisodeServices, 'client'>): DramaClie
   return found;
 }
 
-/** Sends a request repeatedly until the server has given a final answer. Throws a `Stop` when it remains open. */
-export async function ask(services: Pick<EpisodeServices, 'client' | 'wait'>, body: StepBody) {
-  for (let busy = 0, unsure = 0; ; ) {
-    const answer = await clientOf(services).drama({ kind: 'drama', ...body });
+/** Throws a `Stop` if the answer leaves open what has become of the request. */
+export function stopIfOpen({ signal }: Pick<EpisodeWork, 'signal'>, answer: AiFailure): void {
+  const { reason } = answer;
+  if (signal.aborted) throw new Stop('canceled');
+  if (['auth', 'account', 'off', 'space'].includes(reason)) throw new Stop(reason);
+  if (isUnsure(answer)) throw new Stop('unavailable');
+}
+
+type Answer = { ok: true; body: Record<string, unknown> } | AiFailure;
+
+/**
+ * Sends a request until the server has given a final answer, for a clip that of its job. Throws a `Stop` when it remains
+ * open. `isRepeat`: the server may hold the result of an earlier request.
+ */
+export async function ask(
+  work: EpisodeWork,
+  body: StepBody,
+  isRepeat: boolean,
+  onJob?: (jobId: string) => unknown,
+): Promise<Answer> {
+  const { signal, waits } = work;
+  let mayBeHeld = isRepeat;
+
+  async function send(): Promise<Answer> {
+    const client = clientOf(work);
+    const answer = await orStopped(
+      signal,
+      () => client.drama({ kind: 'drama', ...body }),
+      failed('canceled') as Awaited<ReturnType<DramaClient['drama']>>,
+    );
+    if (!answer.ok) {
+      const { reason, status = 0, code = reason } = answer;
+      // For a drama, the server's reason is in `code`. Its HTTP status alone would make "daily" look like "busy".
+      if (STOP_REASONS.includes(code)) return failed(code);
+      const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
+      if (SETTLED.includes(status) || isRefused) return { ...failed(code), refunded: true };
+      mayBeHeld = true;
+      return failed(reason);
+    }
+    const told = answer.body ?? {};
     // Status 202 starts a clip's job. For every other step, it means that the server is still working on this id.
-    if (answer.ok && (answer.status !== 202 || body.step === 'clip'))
-      return { ok: true as const, body: answer.body ?? {} };
-    const reason = answer.ok ? 'busy' : answer.reason;
-    // For a drama, the server's reason is in `code`. Its HTTP status alone would make "daily" look like "busy".
-    const word = answer.code ?? reason;
-    const status = answer.status ?? 0;
-    if (STOP_REASONS.includes(word)) throw new Stop(word, body.requestId);
-    if (reason === 'busy') {
-      if (busy++ === BUSY_RETRIES) throw new Stop('unavailable');
-      await services.wait(BUSY_WAIT_MS);
-    } else if (
-      UNSURE_REASONS.includes(reason) ||
-      (reason === 'upstream' && status >= 500 && status !== 502)
-    ) {
-      if (unsure++ === UNSURE_RETRIES) throw new Stop(reason === 'auth' ? 'auth' : 'unavailable');
-      await services.wait(UNSURE_WAIT_MS);
-    } else if (reason === 'off') throw new Stop('off');
-    else return failed(word);
+    if (body.step !== 'clip') return answer.status === 202 ? failed('busy') : { ok: true, body: told };
+    const jobId = wordOf(told.jobId) ?? '';
+    await onJob?.(jobId);
+    const job = await orStopped(
+      signal,
+      () => client.poll(jobId, { onOutage: () => waits.onWait('unavailable') }),
+      failed('canceled'),
+      () => client.cancel(jobId),
+    );
+    return job.ok ? { ok: true, body: { ...told, url: job.url } } : { jobId, ...job };
   }
+
+  const answer = await untilSettled({ waits, isRepeat, signal }, send);
+  if (answer.ok || answer.refunded) return answer;
+  if (STOP_REASONS.includes(answer.reason)) throw new Stop(answer.reason, body.requestId);
+  stopIfOpen(work, answer);
+  return answer;
 }

@@ -1,21 +1,22 @@
 /** Makes one portrait, picture or clip, from its request to the file in the episode's folder. */
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { untilSettled } from '#ai/create/until-settled.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { rename } from '#kit/patient-files.ts';
+import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
-import { text } from '#shared/project/checks/fields.ts';
+import { KEPT_MS } from '#server/orders/order-store.ts';
+import { failed } from '#shared/answer.ts';
 import type { DramaStep } from '../drama-types.ts';
 import type { Reference, StepBody } from '../server-steps.ts';
-import { ask, clientOf, UNSURE_REASONS } from './ask.ts';
+import { ask, clientOf, stopIfOpen, wordOf } from './ask.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
 import { type Usable, usable } from './steps.ts';
 
-const FETCH_RETRIES = 2;
-/** These reasons say nothing about the result. It is paid for and still available on the server. */
-const PAUSING_REASONS = ['canceled', 'space', 'auth', 'off'];
+/** With these reasons, the result can't be downloaded any more. */
+const GONE = ['notfound', 'host', 'too-large'];
 
-const wordOf = (value: unknown) => text(1)(value) ?? undefined;
 /**
  * Two scenes may need the same portrait at once, and a run may reach a step that a redraw has already sent. They then
  * share one upload.
@@ -24,22 +25,18 @@ const joinUpload = createJoinedWork<string | null>();
 const joinStep = createJoinedWork<boolean>();
 
 async function uploaded(work: EpisodeWork, { file, token }: Usable): Promise<Reference | null> {
-  const { item } = work;
   const path = join(work.dir, file);
-  const url =
-    item.uploads?.[file] ??
-    (await joinUpload(path, async () => {
-      const answer = await clientOf(work).upload({
-        kind: 'image',
-        mime: 'image/png',
-        bytes: await readFile(path),
-      });
-      if (!answer.ok && UNSURE_REASONS.includes(answer.reason)) throw new Stop(answer.reason);
-      if (!answer.ok) return null;
-      item.uploads = { ...item.uploads, [file]: answer.url };
-      await work.save();
-      return answer.url;
-    }));
+  const url = await joinUpload(path, async () => {
+    const { signal, waits } = work;
+    // The client sends a picture again only when the server has deleted its copy.
+    const input = { kind: 'image' as const, mime: 'image/png', bytes: await readFile(path), signal };
+    const answer = await untilSettled({ waits, signal }, () =>
+      orStopped(signal, () => clientOf(work).upload(input), failed('canceled')),
+    );
+    if (answer.ok) return answer.url;
+    stopIfOpen(work, answer);
+    return null;
+  });
   return url ? { url, imageToken: token } : null;
 }
 
@@ -72,15 +69,23 @@ async function bodyOf(work: EpisodeWork, step: DramaStep): Promise<StepBody | { 
   return start ? { step: 'clip', ...common, scene: index, start } : {};
 }
 
-async function fetchTo(work: EpisodeWork, url: unknown, file: string, jobId?: string): Promise<boolean> {
+/** A result that is still on the server is given up only when it couldn't be received in two runs. */
+async function fetchTo(
+  work: EpisodeWork,
+  step: DramaStep,
+  { url, file, jobId }: { url: unknown; file: string; jobId?: string },
+): Promise<boolean> {
+  const { signal, waits } = work;
   const client = clientOf(work);
-  for (let retry = 0; retry <= FETCH_RETRIES; retry += 1) {
-    const fetched = await client.fetchResult(url, file.endsWith('.mp4') ? 'video' : 'image', {
-      jobId,
-      label: 'drama',
-    });
-    if (!fetched.ok && PAUSING_REASONS.includes(fetched.reason)) throw new Stop(fetched.reason);
-    if (!fetched.ok) continue;
+  const onOutage = () => waits.onWait('unavailable');
+  const fetched = await orStopped(
+    signal,
+    () =>
+      client.fetchResult(url, file.endsWith('.mp4') ? 'video' : 'image', { jobId, label: 'drama', onOutage }),
+    failed('canceled'),
+    () => client.cancel(jobId ?? ''),
+  );
+  if (fetched.ok) {
     await mkdir(work.dir, { recursive: true });
     await rename(fetched.path, join(work.dir, file)).catch(async () => {
       const copied = await placeInto(work.dir, fetched.path, file);
@@ -89,7 +94,10 @@ async function fetchTo(work: EpisodeWork, url: unknown, file: string, jobId?: st
     });
     return true;
   }
-  return false;
+  stopIfOpen(work, fetched);
+  if (GONE.includes(fetched.reason) || step.missed) return false;
+  step.missed = true;
+  throw new Stop('unavailable');
 }
 
 async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
@@ -100,23 +108,18 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   }
   const fail = (why?: string) => settle({ status: 'failed', why });
 
-  await settle({ status: 'sent' });
+  const isRepeat = step.status === 'sent' && work.now() - (step.sentAt ?? work.run.createdAt) < KEPT_MS;
+  await settle({ status: 'sent', sentAt: isRepeat ? step.sentAt : work.now() });
   const body = await bodyOf(work, step);
   if (!('step' in body)) return fail(body.why);
-  const answer = await ask(work, body);
+  const answer = await ask(work, body, isRepeat, (jobId) => settle({ jobId }));
   if (!answer.ok) return fail(answer.reason);
 
   const jobId = wordOf(answer.body.jobId);
-  let { url } = answer.body;
-  if (step.step === 'clip') {
-    await settle({ jobId });
-    const job = await clientOf(work).poll(jobId ?? '');
-    if (!job.ok && !job.refunded && PAUSING_REASONS.includes(job.reason)) throw new Stop(job.reason);
-    if (!job.ok || !job.url) return fail(job.ok ? 'upstream' : job.reason);
-    url = job.url;
-  }
+  const { url } = answer.body;
+  if (!url) return fail('upstream');
   const file = `${step.step}-${step.index}-${step.try}.${step.step === 'clip' ? 'mp4' : 'png'}`;
-  if (!(await fetchTo(work, url, file, jobId))) return fail('fetch');
+  if (!(await fetchTo(work, step, { url, file, jobId }))) return fail('fetch');
   const isUnfit = step.step === 'scene' && answer.body.fit === false;
   await settle({
     status: 'done',
@@ -133,7 +136,7 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
 /** Returns whether the step was completed. */
 export async function callStep(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   if (step.status === 'done' || step.status === 'failed') return step.status === 'done';
-  if (work.isStopped()) throw new Stop('canceled');
+  if (work.signal.aborted) throw new Stop('canceled');
   return joinStep(step.req, () => perform(work, step));
 }
 

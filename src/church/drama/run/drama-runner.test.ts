@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { clientAgainstStandIn, testFolder } from '../../../../test/fixtures/ai-client.ts';
 import type { Reply } from '../../../../test/fixtures/stand-in/family.ts';
 import type { DramaProgress, DramaScene } from '../drama-types.ts';
@@ -32,13 +32,15 @@ async function begin() {
   const { standIn, client, session } = await clientAgainstStandIn();
   const server = standIn.churchDrama;
   const dir = testFolder();
-  const world = { isSeen: false, builds: true, scenes: [] as DramaScene[], films: 0 };
+  const world = { isSeen: false, builds: true, scenes: [] as DramaScene[], films: 0, endLook: () => {} };
   const events: DramaProgress[] = [];
   const notify = vi.fn();
   const launch = () =>
     createDramaRunner({
       dir,
       client: () => client,
+      account: () => session.token,
+      patience: { firstMs: 1, longestMs: 1, attempts: 4 },
       async build({ scenes }) {
         world.scenes = scenes;
         return world.builds ? { ok: true, path: `film-${++world.films}` } : { ok: false };
@@ -49,7 +51,7 @@ async function begin() {
       onProgress: (event) => events.push(event),
       makeId: randomUUID,
       now: Date.now,
-      wait: (ms) => (ms < 60_000 ? Promise.resolve() : new Promise(() => {})),
+      wait: () => new Promise<void>((end) => (world.endLook = end)),
     });
   const runner = launch();
   const until = (isThere: () => unknown) => vi.waitUntil(isThere, { timeout: 90_000, interval: 5 });
@@ -138,11 +140,11 @@ test('failed pictures are absorbed: a portrait gets one more try, a scene borrow
 
 test.each([
   ['daily', refusal(429, 'daily'), 1, 2],
-  ['unavailable', refusal(429, 'busy'), 21, 1],
-  ['unavailable', { status: 202, json: {} }, 21, 1],
-  ['unavailable', 'drop', 3, 1],
-  ['unavailable', 500, 3, 1],
-  ['auth', 401, 3, 1],
+  ['unavailable', refusal(429, 'busy'), 4, 1],
+  ['unavailable', { status: 202, json: {} }, 4, 1],
+  ['unavailable', 'drop', 4, 1],
+  ['unavailable', 500, 4, 1],
+  ['auth', 401, 4, 1],
   ['off', refusal(503, 'off'), 1, 1],
 ] as const)(
   'a run pauses with %s at %j, and only a closed id is replaced',
@@ -176,6 +178,62 @@ test('a stop ends the cast wait, and a queued run that was stopped pays for noth
   await ended();
   expect(paid()).toBe(ALL_STILL);
   expect(await runner.resume(waiting)).toEqual({ ok: false });
+});
+
+test('answers that are lost and then refused, a dropped download and a day in between cost nothing twice', async () => {
+  const { now } = Date;
+  let laterMs = 0;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + laterMs);
+  onTestFinished(() => clock.mockRestore());
+  const { start, refuse, standIn, client, ended, runner, paid, drawn, session } = await begin();
+  const replies: Reply[] = ['drop', 403, 404, refusal(503, 'off')];
+  refuse({ 'scene3.0': refusal(429, 'daily') });
+  standIn.churchDrama.after = ({ step }) => {
+    if (step === 'clip') for (const reply of replies.splice(0)) standIn.fail('POST /api/ai-create', reply, 1);
+  };
+  const runId = await start({ mode: 'mix' });
+  expect(await ended()).toMatchObject({ stopReason: 'daily' });
+  const uploads = () => standIn.requests('PUT /ai-in/*').length;
+  const before = uploads();
+
+  const { token } = session;
+  session.token = 'somebody else';
+  await runner.resume(runId);
+  expect(await ended()).toMatchObject({ stopReason: 'account' });
+  session.token = token;
+  laterMs = 25 * 60 * 60_000;
+  refuse({});
+  vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'failed' });
+  await runner.resume(runId);
+  expect(await ended()).toMatchObject({ stopReason: 'unavailable' });
+  await runner.resume(runId);
+  expect(await ended()).toMatchObject({ status: 'done', items: [{ fallbacks: [] }] });
+  expect([paid(), drawn()[1]]).toEqual([
+    `cast0.0 cast1.0 clip1.0 ${ALL_STILL.slice(16)}`,
+    'clip-1-0.mp4 out',
+  ]);
+  expect(uploads()).toBeGreaterThan(before + 1);
+});
+
+test('a portrait that is redrawn during the look at the cast is in the scenes, however long it takes', async () => {
+  const { start, world, until, events, runner, ended, server } = await begin();
+  world.isSeen = true;
+  const looks = () => events.filter((event) => 'castWait' in event).length;
+  const runId = await start();
+  await until(() => looks() === 1);
+  let draw = () => {};
+  const drawing = new Promise<undefined>((end) => (draw = () => end(undefined)));
+  server.before = (body) => (nameOf(body) === 'cast0.1' ? drawing : undefined);
+  const redrawn = runner.redraw(runId, 0, 'cast', 0);
+  world.endLook();
+  draw();
+  expect(await redrawn).toMatchObject({ ok: true });
+  await until(() => looks() === 2);
+  runner.castOk(runId);
+  await ended();
+  const portrait = server.ledger.find((body) => nameOf(body) === 'cast0.1')!;
+  const scene = server.ledger.find((body) => body.step === 'scene' && body.scene === 1);
+  expect(scene).toMatchObject({ refs: [{ imageToken: `drama-${portrait.requestId}` }] });
 });
 
 test('a result that a full disk refused is still there after the resume', async () => {

@@ -1,4 +1,5 @@
 /** Runs the dramas one at a time. After a stop, a failure or a crash, a run continues only when the user resumes it. */
+import { obstacleFor } from '#ai/create/until-settled.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -41,32 +42,51 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   const driven: string[] = [];
   /** Ids of stopped runs. Only resuming removes an id, so a stop also applies to a run that hasn't started yet. */
   const stopped = new Set<string>();
-  /** Number of stops for each run. A redraw is only stopped by those that come after its start. */
-  const stopCounts = new Map<string, number>();
+  /** The running drives and redraws with their runs. */
+  const underWay = new Map<AbortController, string>();
+  /** Number of edits for each run. */
+  const editCounts = new Map<string, number>();
   const castWaits = new Map<string, () => void>();
   const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
 
-  const workOn = (run: DramaRun, index: number, isStopped: () => boolean): EpisodeWork => ({
+  const workOn = (run: DramaRun, index: number, signal: AbortSignal): EpisodeWork => ({
     ...deps,
     run,
     item: run.items[index]!,
     dir: store.episodeDir(run, index),
     save: () => store.writeRun(run),
     tell: (progress) => tell({ runId: run.id, item: index, ...progress }),
-    isStopped,
+    signal,
+    waits: {
+      obstacle: () => obstacleFor(run.account, deps.account()),
+      onWait: (reason) => reason && tell({ runId: run.id, item: index, step: 'wait', done: 0, total: 1 }),
+      patience: deps.patience,
+    },
   });
+
+  async function stoppable<Result>(runId: string, work: (signal: AbortSignal) => Promise<Result>) {
+    const stop = new AbortController();
+    underWay.set(stop, runId);
+    return work(stop.signal).finally(() => underWay.delete(stop));
+  }
 
   /** Gives a user who is present time to look at the portraits before every scene is drawn from them. */
   async function castWait(work: EpisodeWork): Promise<void> {
-    const { run, item } = work;
+    const { run, item, signal } = work;
     const total = item.plan!.cast.length;
-    if (item.castOk || total === 0 || work.isStopped() || !deps.windowSeen()) return;
-    await new Promise<void>((end) => {
-      castWaits.set(run.id, end);
-      void deps.wait(CAST_WAIT_MS).then(() => end());
-      work.tell({ step: 'cast', castWait: true, done: total, total, waitMs: CAST_WAIT_MS });
-    });
-    castWaits.delete(run.id);
+    if (item.castOk || total === 0 || signal.aborted || !deps.windowSeen()) return;
+    let [isAccepted, edited] = [false, editCounts.get(run.id)];
+    do {
+      edited = editCounts.get(run.id);
+      isAccepted = await new Promise<boolean>((end) => {
+        castWaits.set(run.id, () => end(true));
+        void deps.wait(CAST_WAIT_MS).then(() => end(false));
+        work.tell({ step: 'cast', castWait: true, done: total, total, waitMs: CAST_WAIT_MS });
+      });
+      castWaits.delete(run.id);
+      // The scenes need a portrait that is being drawn again, and the user may look at that one, too.
+      await edits.inTurn(run.id, () => {});
+    } while (!isAccepted && edited !== editCounts.get(run.id));
     item.castOk = true;
     await work.save();
   }
@@ -86,8 +106,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     }
   }
 
-  async function drive(run: DramaRun): Promise<void> {
-    const isStopped = () => stopped.has(run.id);
+  async function drive(run: DramaRun, signal: AbortSignal): Promise<void> {
     // A second resume may have waited until the first one finished the run.
     if (run.status === 'done') return;
     try {
@@ -96,8 +115,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       await store.writeRun(run);
       for (const [index, { status }] of run.items.entries()) {
         if (status === 'done' || status === 'failed') continue;
-        if (isStopped()) throw new Stop('canceled');
-        await runItem(workOn(run, index, isStopped), castWait);
+        if (signal.aborted || stopped.has(run.id)) throw new Stop('canceled');
+        await runItem(workOn(run, index, signal), castWait);
       }
       const done = run.items.filter(({ status }) => status === 'done');
       const status = done.length === run.items.length ? 'done' : done.length > 0 ? 'partial' : 'failed';
@@ -116,7 +135,9 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
   const leave = (runId: string) => void driven.splice(driven.indexOf(runId), 1);
   const enqueue = (run: DramaRun) =>
-    void inDriveOrder(() => drive(run).finally(() => leave(run.id))).catch(() => {});
+    void inDriveOrder(() =>
+      stoppable(run.id, (signal) => drive(run, signal)).finally(() => leave(run.id)),
+    ).catch(() => {});
 
   /** Calls of `made`, `redraw` and `rebuild` for one run wait for each other, but not for the run itself. */
   function inOrder<Answer>(
@@ -124,16 +145,18 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     index: number,
     edit: (work: EpisodeWork | null) => Promise<Answer>,
   ) {
-    const stops = stopCounts.get(runId);
-    return edits.inTurn(runId, async () => {
-      const run = await store.readRun(runId);
-      const work = run?.items[index] ? workOn(run, index, () => stopCounts.get(runId) !== stops) : null;
-      return edit(work).catch(async (error) => {
-        if (run) renewClosed(run, error);
-        await work?.save().catch(() => {});
-        return failed(stopReasonOf(error));
-      });
-    });
+    editCounts.set(runId, (editCounts.get(runId) ?? 0) + 1);
+    return stoppable(runId, (signal) =>
+      edits.inTurn(runId, async () => {
+        const run = await store.readRun(runId);
+        const work = run?.items[index] ? workOn(run, index, signal) : null;
+        return edit(work).catch(async (error) => {
+          if (run) renewClosed(run, error);
+          await work?.save().catch(() => {});
+          return failed(stopReasonOf(error));
+        });
+      }),
+    );
   }
 
   return {
@@ -156,6 +179,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         v: RUN_VERSION,
         id: makeId(),
         createdAt: deps.now(),
+        account: deps.account() ?? undefined,
         status: 'running',
         stopReason: null,
         items,
@@ -173,10 +197,10 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
     castOk,
 
-    /** Requests that were already sent are completed. */
+    /** Resuming gets the results of requests that were already sent. */
     stop(runId: string): void {
       stopped.add(runId);
-      stopCounts.set(runId, (stopCounts.get(runId) ?? 0) + 1);
+      for (const [stop, id] of underWay) if (id === runId) stop.abort();
       castOk(runId);
     },
 

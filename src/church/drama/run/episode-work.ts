@@ -1,16 +1,22 @@
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
+import type { Waits } from '#ai/create/until-settled.ts';
+import type { Patience } from '#kit/patience.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import type { DramaItem, DramaRun, DramaScene, EpisodeProgress } from '../drama-types.ts';
 
 export type DramaClient = Pick<
   AiCreateClient,
-  'drama' | 'upload' | 'poll' | 'fetchResult' | 'discard' | 'ack'
+  'drama' | 'upload' | 'poll' | 'cancel' | 'fetchResult' | 'discard' | 'ack'
 >;
 
 export interface EpisodeServices {
   /** Called at every use, because the client may be created later than the runner. */
   client(): DramaClient | null;
+  /** The id of the user who is signed in. */
+  account(): string | null;
+  /** How long a run waits for the server. */
+  patience?: Patience;
   build(episode: {
     item: DramaItem;
     dir: string;
@@ -31,7 +37,8 @@ export interface EpisodeWork extends EpisodeServices {
   dir: string;
   save(): Promise<void>;
   tell(progress: EpisodeProgress): void;
-  isStopped(): boolean;
+  signal: AbortSignal;
+  waits: Waits;
 }
 
 /** Interrupts the work. Nothing is lost, and the user may resume it. */

@@ -11,10 +11,11 @@ const LANES = { cast: 2, scene: 2, clip: 3 };
 async function doPlan(work: EpisodeWork): Promise<void> {
   const { item } = work;
   const { segment, style, mode, model } = item;
+  const isRepeat = item.planStatus === 'sent';
   item.planStatus = 'sent';
   await work.save();
   work.tell({ step: 'plan', done: 0, total: 1 });
-  const answer = await ask(work, {
+  const body = {
     step: 'plan',
     requestId: item.planReq,
     segment,
@@ -25,7 +26,8 @@ async function doPlan(work: EpisodeWork): Promise<void> {
     veil: item.veil === true,
     title: item.title || undefined,
     scripture: item.scripture || undefined,
-  });
+  } as const;
+  const answer = await ask(work, body, isRepeat);
   const { plan, planToken } = answer.ok ? answer.body : ({} as Record<string, unknown>);
   if (isPlan(plan) && typeof planToken === 'string') {
     item.plan = plan;

@@ -92,6 +92,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     readMetadata: downloads.readYouTubeMetadata,
     runYtDlp: downloads.runYtDlp,
 
+    account: core.account.sessionUserId,
     server: core.server,
     supabaseUrl: core.config.supabaseUrl,
     aiParts() {

@@ -78,13 +78,14 @@ export const STAGES = {
   scene: '장면을 그리고 있어요',
   clip: '장면을 영상으로 만들고 있어요',
   build: '목소리에 맞춰 잇고 있어요',
+  wait: '서버에 닿지 않아 기다리고 있어요. 연결되면 저절로 이어 가요',
   done: '다 만들었어요',
 } as const;
 
 export const RUN = {
   count: (episodes: number) => `${episodes}편`,
   queued: '앞의 드라마가 끝나면 시작해요',
-  stopping: '그리던 것까지만 받고 멈춰요',
+  stopping: '멈추고 있어요',
   stop: '멈추기',
   resume: '이어서 만들기',
   untitled: '설교 드라마',
@@ -130,6 +131,7 @@ const REASONS: Readonly<Record<string, string>> = {
   closed: `앱이 꺼져서 멈췄어요. ${KEPT}`,
   unavailable: '서버에 닿지 않아요. 인터넷 연결을 확인하고 다시 해 주세요',
   auth: '로그인이 풀렸어요. 다시 로그인하고 이어서 해 주세요',
+  account: '다른 계정으로 만들던 드라마예요. 그 계정으로 로그인하면 이어서 할 수 있어요',
   daily: '오늘 만들 수 있는 만큼 다 만들었어요. 내일 이어서 해 주세요',
   limit: '만들 수 있는 양을 다 썼어요. 다시 채워지면 이어서 해 주세요',
   budget: '지금은 서버가 더 만들 수 없어요. 나중에 이어서 해 주세요',
