@@ -76,27 +76,35 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     if (isOpen(id)) return changeOpen(open, wanted);
     return projectTurn(() => changeClosed(id, wanted)).catch(() => 'not-saved');
   }
+  const changeProject = (
+    id: string,
+    plan: Plan<EditCommand>,
+    kind: 'edit' | 'fact' = 'edit',
+    step?: string,
+  ): Promise<Placed> => change(id, { kind, plan, step });
   return {
     /**
      * Applies what the user has asked for, as one step of undo, or notes a fact that no undo takes back. Edits of the
      * open project with the same `step` are undone at once.
      */
-    changeProject: (id: string, plan: Plan<EditCommand>, kind: 'edit' | 'fact' = 'edit', step?: string) =>
-      change(id, { kind, plan, step }),
+    changeProject,
     /** Applies automatic steps. They fill in what the user hasn't set, and are no step of undo. */
     amendProject: (id: string, plan: Plan<AutomaticCommand>) => change(id, { kind: 'automatic', plan }),
+
+    /** Returns the project as it is now, open or closed. Undefined when it no longer exists. */
+    async latestProject(id: string): Promise<Project | undefined> {
+      let latest: Project | undefined;
+      const look = (project: Project) => {
+        latest = project;
+        return [];
+      };
+      await changeProject(id, look, 'fact');
+      return latest;
+    },
   };
 }
 
-export const { changeProject, amendProject } = createProjectChanges(editor, () => qxDesktop!.project);
-
-/** Returns the project as it is now, open or closed. Undefined when it no longer exists. */
-export async function latestProject(id: string): Promise<Project | undefined> {
-  let latest: Project | undefined;
-  const look = (project: Project) => {
-    latest = project;
-    return [];
-  };
-  await changeProject(id, look, 'fact');
-  return latest;
-}
+export const { changeProject, amendProject, latestProject } = createProjectChanges(
+  editor,
+  () => qxDesktop!.project,
+);

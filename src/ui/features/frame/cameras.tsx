@@ -4,6 +4,7 @@ import { showsCut } from '#render/cameras/angle-cover.ts';
 import { clamp } from '#shared/numbers.ts';
 import { MAX_ANGLE_OFFSET_SECONDS, MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
 import type { CameraAngle, Segment } from '#shared/project/project-types.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { FieldRow, NumberInput } from '#ui/kit/controls/fields.tsx';
@@ -27,11 +28,15 @@ async function addCamera(): Promise<void> {
   adding.set({ isBusy: true });
   try {
     const answer = await qxDesktop!.shorts.angles.add({ projectId });
-    if ('canceled' in answer || editor.get().project.id !== projectId) return;
+    if ('canceled' in answer) return;
     if (!answer.ok) return fail(ANGLE_FAILURES[answer.reason]);
-    if (!editor.dispatch({ type: 'set-camera-angles', angles: [...anglesNow(), answer.angle] }))
+    const placed = await changeProject(projectId, ({ angles = [] }) => [
+      { type: 'set-camera-angles', angles: [...angles, answer.angle] },
+    ]);
+    const isOpen = editor.get().project.id === projectId;
+    if (placed !== 'placed' || (isOpen && !anglesNow().some(({ id }) => id === answer.angle.id)))
       return fail(null);
-    editor.say(answer.synced ? TEXTS.added : answer.unsure ? TEXTS.unsure : TEXTS.notSynced);
+    if (isOpen) editor.say(answer.synced ? TEXTS.added : answer.unsure ? TEXTS.unsure : TEXTS.notSynced);
   } catch (error) {
     fail(rejectionText(error, TEXTS.failed));
   } finally {

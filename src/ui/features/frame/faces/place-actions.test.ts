@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
@@ -63,13 +64,16 @@ test.each([
   expect(actions.get().busy).toBeNull();
 });
 
-test('an answer for a project that was left is dropped', async () => {
-  const { editor, actions } = open(TRACKED);
-  const running = actions.setFaceFollow('smooth');
+test('faces reach the clip for which they were searched, also when its project was left', async () => {
+  const { editor, actions } = open(TRACKED, null, null, { ok: true, speakers: null });
+  const save = vi.fn(async (_: { project: Project }) => ({ ok: true }));
+  vi.stubGlobal('qxDesktop', { project: { load: async () => ({ ok: true, project: sampleProject }), save } });
+  const running = actions.runLayout('talk');
   const other = { ...sampleProject, id: 'other' };
   editor.open(other);
   await running;
-  expect(editor.get().project).toBe(other);
+  expect(editor.get()).toMatchObject({ project: other, notice: null });
+  expect(save.mock.lastCall![0].project.clips[0]!.design.dualFrame).toBeDefined();
 });
 
 test('a person who is followed already is not looked for again', async () => {
@@ -214,7 +218,7 @@ test.each([
   expect(editor.get().project).toBe(sampleProject);
 });
 
-test('a queued talk waits until its clip is open, also when that was left halfway, and comes once', async () => {
+test('a queued talk waits until its clip is open, is finished when that was left halfway, and comes once', async () => {
   const { editor, call, actions } = open(TRACKED, null, null, { ok: true, speakers: null });
   const segments = [{ id: 'c', sourceStart: 10, sourceEnd: 15 }];
   editor.dispatch({ type: 'add-clip', clipId: 'other', title: '산', segments });
@@ -222,8 +226,6 @@ test('a queued talk waits until its clip is open, also when that was left halfwa
   editor.openClip('clip');
   actions.queueTalk(['clip', 'other']);
   editor.openClip('other');
-  await vi.waitFor(() => expect(framed()).toEqual([false, true]));
-  editor.openClip('clip');
   await vi.waitFor(() => expect(framed()).toEqual([true, true]));
   call.mockClear();
   editor.undo();

@@ -1,5 +1,5 @@
-// Actions that search the picture for faces and other content, and the resulting edits. Each action is one undo step.
-// Results for another clip or source are ignored.
+// Actions that search the picture for faces and other content, and the resulting edits. Each action is one undo step. A
+// result reaches its clip wherever the user is by then, unless the clip has got another source.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult, splitAtShots } from '#editing/place/place-layouts.ts';
@@ -19,6 +19,7 @@ import {
   type Design,
   newId,
   type PersonSeed,
+  type Project,
   type Segment,
   type SourceCrop,
 } from '#shared/project/project-types.ts';
@@ -49,6 +50,18 @@ interface PlaceState {
   found: { clipId: string; cutKey: string; people: PersonSpot[]; pair: PersonSpot[] } | null;
 }
 
+/** The clip that an action is for. When its search ends, another clip may be open, or none. */
+interface Subject {
+  projectId: string;
+  videoPath: string;
+  clipId: string;
+}
+
+interface Edit {
+  commands: readonly EditCommand[];
+  note?: string;
+}
+
 type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
 
 export const showsSeveral = ({ id, segments }: Clip, manyIn?: string) =>
@@ -76,12 +89,47 @@ const spanOf = (cuts: readonly Segment[]) => ({
   to: Math.max(...cuts.map((cut) => cut.sourceEnd)),
 });
 
+const setDesign = (clipId: string, design: Patch<Design>): EditCommand => ({
+  type: 'set-design',
+  clipId,
+  design,
+});
+
+const shapeOf = ({ design: { aspect, rotate, mirror } }: Clip) => ({
+  size: geometryFor(aspect).renderSize,
+  rotate,
+  mirror,
+});
+
+/** The clip as it would be after these commands. */
+const clipAfter = (project: Project, clipId: string, commands: readonly EditCommand[]) =>
+  commands.reduce(applyCommand, project).clips.find(({ id }) => id === clipId)!;
+
+/** `warning` is shown in addition to any other message. */
+function followEdit(
+  project: Project,
+  clipId: string,
+  before: readonly EditCommand[],
+  design: Patch<Design>,
+  note?: string,
+  warning?: string,
+): Edit {
+  const splits =
+    design.faceFollow === 'smooth' ? splitAtShots(clipAfter(project, clipId, before), newId) : [];
+  const faces =
+    splits.length > 0 ? [facesOfPieces(clipAfter(project, clipId, [...before, ...splits]), splits)] : [];
+  return {
+    commands: [...before, ...splits, ...faces, setDesign(clipId, design)],
+    note: warning ?? (splits.length > 0 ? FACE_TEXTS.split(splits.length) : note),
+  };
+}
+
 const peopleRowsOf = ({ tracks }: TrackedFaces) =>
   Object.values(tracks).flatMap((track) => track.faceTrackPeople ?? []);
 
 export function createPlaceActions(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
-  const { changeProject } = createProjectChanges(editor, () => qxDesktop!.project);
+  const { changeProject, latestProject } = createProjectChanges(editor, () => qxDesktop!.project);
   /** The last two frames that were set automatically, and the data they were based on. */
   let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
 
@@ -95,33 +143,38 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   let isStopped = false;
 
   const openClip = () => editor.get().clip!;
-  const setDesign = (design: Patch<Design>): EditCommand => ({
-    type: 'set-design',
-    clipId: openClip().id,
-    design,
-  });
   const sourceNow = () => {
     const { project } = editor.get();
     return { projectId: project.id, videoPath: project.source?.path ?? '' };
   };
-  const shapeOf = ({ design: { aspect, rotate, mirror } }: Clip) => ({
-    size: geometryFor(aspect).renderSize,
-    rotate,
-    mirror,
-  });
-  const apply = (commands: readonly EditCommand[], note?: string) => {
-    const undo = editor.dispatchAll(commands);
-    if (note) editor.say(note, { undo });
+  const subjectNow = (): Subject => ({ ...sourceNow(), clipId: openClip().id });
+  const isOpen = ({ clipId, ...source }: Subject) =>
+    editor.get().clip?.id === clipId && same(source, sourceNow());
+  /** What an action has to say is only understood beside its clip. */
+  const tell = (at: Subject, text: string, undo = false) => {
+    if (isOpen(at)) editor.say(text, { undo });
   };
 
-  /** Returns null when the result is no longer needed. A call that throws counts as failed. */
+  /** Lays a result into its clip as it is now. */
+  async function edit(at: Subject, plan: (clip: Clip, project: Project) => Edit): Promise<void> {
+    let note: string | undefined;
+    const before = editor.get().project;
+    await changeProject(at.projectId, (project) => {
+      const clip = project.clips.find(({ id }) => id === at.clipId);
+      if (!clip || (project.source?.path ?? '') !== at.videoPath) return null;
+      const made = plan(clip, project);
+      note = made.note;
+      return made.commands;
+    });
+    if (note) tell(at, note, editor.get().project !== before);
+  }
+
+  /** A call that throws counts as failed. */
   async function ask<Answer>(busy: PlaceState['busy'], call: () => Promise<Answer>) {
-    const about = () => [sourceNow(), editor.get().clip?.id];
-    const before = about();
     if (busy) store.set({ busy });
     const answer = await call().catch(() => ({ ok: false as const, reason: 'failed' }));
     if (busy) store.set({ busy: null, ratio: null });
-    return same(before, about()) ? answer : null;
+    return answer;
   }
 
   /** Returns the second camera that a cut shows. Where it hasn't filmed the whole cut, the source is shown. */
@@ -135,8 +188,9 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
    * second camera are searched in its picture, except for two people, whose frames belong to the source.
    */
   async function trackFaces(cuts: readonly Segment[], { follow, ...wishes }: TrackWishes) {
-    const { id: clipId, design } = openClip();
-    const source = sourceNow();
+    const { design } = openClip();
+    const at = subjectNow();
+    const { clipId, ...source } = at;
     const cameras = new Map(cuts.map((cut) => [cut.id, wishes.mouth ? undefined : cameraOf(cut)]));
     const groups = [...new Set(cameras.values())].map((camera) =>
       cuts.filter(({ id }) => cameras.get(id) === camera),
@@ -161,108 +215,98 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       }),
     );
     unfollow();
-    if (answer && !answer.ok) editor.say(faceFailureText(answer.reason, FACE_TEXTS.failed));
-    if (!answer?.ok) return null;
+    if (!answer.ok) {
+      tell(at, faceFailureText(answer.reason, FACE_TEXTS.failed));
+      return null;
+    }
 
     const commands = trackCommands(clipId, answer, (id) => cameras.get(id));
     if (answer.many) store.set({ manyIn: clipId });
     if (!answer.cancelled)
       return { ...answer, commands, note: answer.partial ? FACE_TEXTS.partial : undefined };
-    apply(commands, FACE_TEXTS.stopped);
+    await edit(at, () => ({ commands, note: FACE_TEXTS.stopped }));
     return null;
   }
 
-  /** The open clip as it would be after these commands. */
-  const clipAfter = (commands: readonly EditCommand[]) =>
-    commands.reduce(applyCommand, editor.get().project).clips.find(({ id }) => id === openClip().id)!;
-
-  /** `warning` is shown in addition to any other message. */
-  function applyFollowDesign(
-    before: readonly EditCommand[],
-    design: Patch<Design>,
-    note?: string,
-    warning?: string,
-  ): void {
-    const splits = design.faceFollow === 'smooth' ? splitAtShots(clipAfter(before), newId) : [];
-    const faces = splits.length > 0 ? [facesOfPieces(clipAfter([...before, ...splits]), splits)] : [];
-    apply(
-      [...before, ...splits, ...faces, setDesign(design)],
-      warning ?? (splits.length > 0 ? FACE_TEXTS.split(splits.length) : note),
-    );
-  }
-
   async function followTracked(faceFollow: Design['faceFollow'], cuts: readonly Segment[]): Promise<void> {
+    const at = subjectNow();
     const follow = openClip().segments.find((cut) => cut.followPick)?.followPick;
     const run = cuts.length > 0 ? await trackFaces(cuts, { follow }) : { commands: [], note: undefined };
     if (!run) return;
-    if (clipAfter(run.commands).segments.some((cut) => cut.face))
-      applyFollowDesign(run.commands, { faceFollow }, undefined, run.note);
-    else editor.say(run.note ?? FACE_TEXTS.noFace);
+    await edit(at, ({ id }, project) =>
+      clipAfter(project, id, run.commands).segments.some((cut) => cut.face)
+        ? followEdit(project, id, run.commands, { faceFollow }, undefined, run.note)
+        : { commands: [], note: run.note ?? FACE_TEXTS.noFace },
+    );
   }
 
   async function setFaceFollow(mode: FollowMode): Promise<void> {
-    const { id: clipId, segments, design } = openClip();
+    const at = subjectNow();
+    const { clipId, ...source } = at;
+    const { segments, design } = openClip();
     const without = (field: 'face' | 'faceTrack') =>
       segments.filter((cut) => !cut[field] || !hasOwnFaces(cut));
     if (mode === 'smooth') return followTracked(mode, without('faceTrack'));
     const faceless = mode === 'off' ? [] : without('face');
     if (mode !== 'off' && faceless.some(cameraOf)) return followTracked(mode, faceless);
-    const follows = setDesign({ faceFollow: mode === 'off' ? null : mode });
-    if (faceless.length === 0) return apply([follows]);
+    const follows = setDesign(clipId, { faceFollow: mode === 'off' ? null : mode });
+    if (faceless.length === 0) return edit(at, () => ({ commands: [follows] }));
 
-    const source = sourceNow();
     const answer = await ask('faces', () =>
       inBatches([asked(faceless)], async (batch) => {
         await lookingForPeople;
         return finders().faces.analyze({ ...source, segments: batch, rotate: design.rotate });
       }),
     );
-    if (!answer) return;
-    if (!answer.ok) return editor.say(faceFailureText(answer.reason, FACE_TEXTS.notFound));
+    if (!answer.ok) return tell(at, faceFailureText(answer.reason, FACE_TEXTS.notFound));
     const found: EditCommand = { type: 'set-segment-faces', clipId, faces: answer.faces };
     const hasNone = faceless.length === segments.length && !Object.values(answer.faces).some(Boolean);
-    if (hasNone) apply([found], FACE_TEXTS.noFace);
-    else
-      apply(
-        [found, follows],
-        faceless.every(({ id }) => id in answer.faces) ? undefined : FACE_TEXTS.partial,
-      );
+    const isWhole = faceless.every(({ id }) => id in answer.faces);
+    await edit(at, () =>
+      hasNone
+        ? { commands: [found], note: FACE_TEXTS.noFace }
+        : { commands: [found, follows], note: isWhole ? undefined : FACE_TEXTS.partial },
+    );
   }
 
-  function applyLayout(
+  const layOut = (
+    at: Subject,
     kind: 'speaker' | 'talk',
     found: FoundPeople,
     before: readonly EditCommand[] = [],
     warning?: string,
-  ) {
-    const clip = openClip();
-    const { design, note } = placeLayoutResult(kind, {
-      ...found,
-      ...shapeOf(clip),
-      crop: clip.design.sourceCrop,
+  ) =>
+    edit(at, (clip, project) => {
+      const { design, note } = placeLayoutResult(kind, {
+        ...found,
+        ...shapeOf(clip),
+        crop: clip.design.sourceCrop,
+      });
+      const made = followEdit(project, clip.id, before, design, note, warning);
+      const { dualFrame } = clipAfter(project, clip.id, made.commands).design;
+      autoLayout = design.dualFrame ? { ...found, clipId: clip.id, dualFrame } : null;
+      return made;
     });
-    applyFollowDesign(before, design, note, warning);
-    autoLayout = design.dualFrame
-      ? { ...found, clipId: clip.id, dualFrame: openClip().design.dualFrame }
-      : null;
-  }
 
   /** Sets two frames and, in the same undo step, shows the speaker in the whole picture. */
   async function applyTalk(
+    at: Subject,
     run: TrackedFaces,
     before: readonly EditCommand[],
     warning?: string,
   ): Promise<void> {
     const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
-    if (!run.people) return applyLayout('talk', found, before, warning);
-    const source = sourceNow();
-    const { id: clipId, segments, design } = openClip();
-    const wishes = { mouth: true, pair: run.people.map(seedOf), rotate: design.rotate };
+    if (!run.people) return layOut(at, 'talk', found, before, warning);
+    const { clipId, ...source } = at;
+    const project = await latestProject(at.projectId);
+    const clip = project?.clips.find(({ id }) => id === clipId);
+    if (!project || !clip) return;
+    const wishes = { mouth: true, pair: run.people.map(seedOf), rotate: clip.design.rotate };
     isStopped = false;
     const plan = await ask('voices', () =>
       planTalk({
-        project: before.reduce(applyCommand, editor.get().project),
-        clip: clipAfter(before),
+        project: before.reduce(applyCommand, project),
+        clip: clipAfter(project, clipId, before),
         peopleRows: peopleRowsOf(run),
         async trackMouths({ from: start, to: end }) {
           await lookingForPeople;
@@ -276,19 +320,21 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
           return answer.ok && !answer.cancelled ? peopleRowsOf(answer) : null;
         },
         talkLocal: finders().talkLocal,
-        isStopped: () => isStopped || editor.get().clip?.id !== clipId,
+        isStopped: () => isStopped,
       }),
     );
-    if (!plan) return;
     // Checks that the cuts haven't changed since the splits were planned.
-    const fits = 'commands' in plan && same(asked(segments), asked(openClip().segments));
-    if (fits) applyLayout('talk', found, [...before, ...plan.commands], warning ?? plan.note);
-    else applyLayout('talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()));
+    const now = (await latestProject(at.projectId))?.clips.find(({ id }) => id === clipId);
+    const fits = 'commands' in plan && now && same(asked(clip.segments), asked(now.segments));
+    if (fits) await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note);
+    else await layOut(at, 'talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()));
   }
 
   /** `labels` are commands that join the undo step. */
   async function runLayout(kind: 'speaker' | 'talk', pair?: PersonSeed[]): Promise<void> {
-    const { id: clipId, segments } = openClip();
+    const at = subjectNow();
+    const { clipId } = at;
+    const { segments } = openClip();
     const follow = segments.find((cut) => cut.followPick)?.followPick;
     const run = await trackFaces(segments, { pair, follow, ...(kind === 'talk' && { mouth: true }) });
     if (!run) return;
@@ -297,13 +343,13 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
     if (kind === 'talk' && !isDoubtful) {
       chosenPair = { clipId, pair };
-      return applyTalk(run, commands, run.note);
+      return applyTalk(at, run, commands, run.note);
     }
     const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
-    applyLayout('speaker', found, commands, run.note);
+    await layOut(at, 'speaker', found, commands, run.note);
     if (!isDoubtful) return;
-    const talkByHand = () => editor.get().clip?.id === clipId && applyLayout('talk', found);
-    editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick: talkByHand } });
+    const onClick = () => void layOut(at, 'talk', found);
+    if (isOpen(at)) editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick } });
   }
 
   /**
@@ -320,8 +366,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       else if (project.id === projectId && clip && waiting.has(clip.id) && isFree) {
         queuedTalk.set({ isRunning: true });
         await runLayout('talk');
-        // The result for a clip that is no longer open was dropped, so that clip stays in the queue.
-        if (editor.get().clip?.id === clip.id) waiting.delete(clip.id);
+        waiting.delete(clip.id);
         queuedTalk.set({ isRunning: false });
       }
     }
@@ -339,6 +384,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const pair = chosenPair?.clipId === openClip().id ? chosenPair.pair : undefined;
     if (isLabelledPrecisely(editor.get().project, used.ranges)) return runLayout('talk', pair);
     if (used.tooLong) return editor.say(TALK_TEXTS.tooLong);
+    const at = subjectNow();
     const source = sourceNow();
     const unfollow = finders().speakers.onProgress(({ projectId, done, count }) => {
       if (projectId === source.projectId) store.set({ ratio: done / count });
@@ -354,7 +400,8 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       return labelled;
     });
     unfollow();
-    if (!answer) return;
+    // The labels are stored, so that the next press in that clip finds them.
+    if (!isOpen(at)) return;
     if (answer.ok) return runLayout('talk', pair);
     const reason = answer.reason === 'signed-out' ? 'auth' : (answer.reason ?? '');
     if (reason !== 'auth' && !(reason in REFUSALS)) return editor.say(TALK_TEXTS.notLabelled(reason));
@@ -367,25 +414,29 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   async function findProduct(): Promise<void> {
     const { segments } = openClip();
     if (segments.length === 0) return;
+    const at = subjectNow();
+    const { clipId, ...video } = at;
+    const { project } = editor.get();
     const run = await trackFaces(segments, { follow: segments.find((cut) => cut.followPick)?.followPick });
     if (!run) return;
-    const tracked = clipAfter(run.commands).segments.filter((cut) => !cut.faceAngle);
+    const tracked = clipAfter(project, clipId, run.commands).segments.filter((cut) => !cut.faceAngle);
     const face = tracked.find((cut) => cut.face)?.face;
     const faceRows = tracked.flatMap(facesAtSamples);
-    const { width = 0, height = 0 } = editor.get().project.source ?? {};
+    const { width = 0, height = 0 } = project.source ?? {};
     const aspect = positiveOr(width / height, face?.aspect ?? DEFAULT_SOURCE_ASPECT);
     const found = await ask('product', () =>
-      finders().product.find({ ...sourceNow(), ...spanOf(segments), faceRows, aspect }),
+      finders().product.find({ ...video, ...spanOf(segments), faceRows, aspect }),
     );
-    if (!found) return;
-    if (!found.ok) return editor.say(FACE_TEXTS.productFailed);
+    if (!found.ok) return tell(at, FACE_TEXTS.productFailed);
 
-    const clip = clipAfter(run.commands);
-    const shape = { ...shapeOf(clip), crop: clip.design.sourceCrop };
-    const product = productLayout({ ...shape, found, face, sourceAspect: aspect });
-    const { design, note } = placeLayoutResult('product', { ...shape, anyFace: Boolean(face), product });
-    const focuses = spanFocusCommands(clip, product.spans, newId, product.places);
-    apply([...run.commands, setDesign(design), ...focuses], run.note ?? note);
+    await edit(at, (_, latest) => {
+      const clip = clipAfter(latest, clipId, run.commands);
+      const shape = { ...shapeOf(clip), crop: clip.design.sourceCrop };
+      const product = productLayout({ ...shape, found, face, sourceAspect: aspect });
+      const { design, note } = placeLayoutResult('product', { ...shape, anyFace: Boolean(face), product });
+      const focuses = spanFocusCommands(clip, product.spans, newId, product.places);
+      return { commands: [...run.commands, setDesign(clipId, design), ...focuses], note: run.note ?? note };
+    });
   }
 
   /** Runs once a cut has shown several people. It searches the longest cut that shows both people of a pair. */
@@ -396,6 +447,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const { start, end } = asked(withBoth.length > 0 ? withBoth : segments).reduce((longest, cut) =>
       cut.end - cut.start > longest.end - longest.start ? cut : longest,
     );
+    const at = subjectNow();
     const source = sourceNow();
     const cutKey = [source.projectId, clipId, start, end].join('|');
     const looking = lookingForPeople.then(() =>
@@ -405,20 +457,22 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     );
     lookingForPeople = looking;
     const answer = await looking;
-    if (answer?.ok) store.set({ found: { clipId, cutKey, people: answer.people, pair: [] } });
+    if (answer?.ok && isOpen(at)) store.set({ found: { clipId, cutKey, people: answer.people, pair: [] } });
   }
 
   async function followPerson(person: PersonSeed): Promise<void> {
     const seed = seedOf(person);
-    const { id: clipId, segments } = openClip();
+    const at = subjectNow();
+    const { clipId } = at;
+    const { segments } = openClip();
     if (segments.every((cut) => same(cut.followPick, seed))) return;
     const run = await trackFaces(segments, { follow: seed });
     if (!run) return;
     const followMiss = Object.values(run.tracks).some(({ follow }) => follow === 'largest');
-    apply(
-      [...run.commands, { type: 'set-follow-person', clipId, seed }],
-      run.note ?? (followMiss ? FACE_TEXTS.otherCamera : FACE_TEXTS.picked),
-    );
+    await edit(at, () => ({
+      commands: [...run.commands, { type: 'set-follow-person', clipId, seed }],
+      note: run.note ?? (followMiss ? FACE_TEXTS.otherCamera : FACE_TEXTS.picked),
+    }));
   }
 
   async function pickTalkPerson(person: PersonSpot): Promise<void> {
@@ -435,26 +489,31 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   }
 
   /** Without a crop, the black bars stay. */
-  function applySourceCrop(crop: SourceCrop | null, note?: string): void {
-    const clip = openClip();
-    const { width = 0, height = 0 } = editor.get().project.source ?? {};
-    const reframed = reframeAfterSourceCrop(clip, crop, width / height);
-    const auto =
-      autoLayout?.clipId === clip.id && same(autoLayout.dualFrame, clip.design.dualFrame) && autoLayout;
-    const { dualFrame } = auto
-      ? placeLayoutResult('talk', { ...auto, ...shapeOf(clip), crop }).design
-      : reframed;
-    const design = { sourceCrop: crop, keepSourceBars: crop ? null : (true as const) };
-    apply([...reframed.commands, setDesign({ ...design, ...(dualFrame && { dualFrame }) })], note);
-    if (auto) auto.dualFrame = openClip().design.dualFrame;
-  }
+  const applySourceCrop = (at: Subject, crop: SourceCrop | null, note?: string) =>
+    edit(at, (clip, project) => {
+      const { width = 0, height = 0 } = project.source ?? {};
+      const reframed = reframeAfterSourceCrop(clip, crop, width / height);
+      const auto =
+        autoLayout?.clipId === clip.id && same(autoLayout.dualFrame, clip.design.dualFrame) && autoLayout;
+      const { dualFrame } = auto
+        ? placeLayoutResult('talk', { ...auto, ...shapeOf(clip), crop }).design
+        : reframed;
+      const design = { sourceCrop: crop, keepSourceBars: crop ? null : (true as const) };
+      const commands = [
+        ...reframed.commands,
+        setDesign(clip.id, { ...design, ...(dualFrame && { dualFrame }) }),
+      ];
+      if (auto) auto.dualFrame = clipAfter(project, clip.id, commands).design.dualFrame;
+      return { commands, note };
+    });
 
   async function cropSourceBars(): Promise<void> {
     const { segments } = openClip();
     if (segments.length === 0) return;
+    const at = subjectNow();
     const answer = await ask('bars', () => finders().source.bars({ ...sourceNow(), ...spanOf(segments) }));
-    if (answer?.ok && answer.crop) applySourceCrop(answer.crop, BARS_TEXTS.cropped);
-    else if (answer) editor.say(answer.ok ? BARS_TEXTS.none : BARS_TEXTS.failed);
+    if (answer.ok && answer.crop) await applySourceCrop(at, answer.crop, BARS_TEXTS.cropped);
+    else tell(at, answer.ok ? BARS_TEXTS.none : BARS_TEXTS.failed);
   }
 
   return {
@@ -468,7 +527,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     followPerson,
     pickTalkPerson,
     cropSourceBars,
-    keepSourceBars: () => applySourceCrop(null),
+    keepSourceBars: () => void applySourceCrop(subjectNow(), null),
     labelSpeakersPrecisely,
     stop() {
       const { faces, speakers, talkLocalCancel } = finders();
