@@ -133,10 +133,11 @@ test('only fonts of the folder can be removed', async () => {
   expect(listUserFonts({ dir })).toMatchObject([
     { file: expect.stringMatching(/^숨은-글꼴-체-/), hangul: null },
   ]);
+  const trash = async (path: string) => rmSync(path);
   for (const file of ['../hidden.ttf', hidden, '.a.ttf', 'a.txt', 7]) {
-    expect(removeUserFont({ dir, file })).toEqual({ ok: false, reason: 'not-found' });
+    expect(await removeUserFont({ dir, file, trash })).toEqual({ ok: false, reason: 'not-found' });
   }
-  expect(removeUserFont({ dir, file: added.ok && added.file })).toEqual({ ok: true });
+  expect(await removeUserFont({ dir, file: added.ok && added.file, trash })).toEqual({ ok: true });
   expect(listUserFonts({ dir })).toEqual([]);
 });
 

@@ -4,7 +4,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
-import { rm, rmSync } from '#kit/patient-files.ts';
+import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
@@ -148,11 +148,17 @@ function storedName(family: string, { sfnt, ext }: DecodedFont): string {
   return `${name}-${hash}${ext}`;
 }
 
-export function removeUserFont({ dir, file }: { dir: string; file: unknown }): OkAnswer {
+interface FontRemoval {
+  dir: string;
+  file: unknown;
+  trash(path: string): Promise<void>;
+}
+
+export async function removeUserFont({ dir, file, trash }: FontRemoval): Promise<OkAnswer> {
   if (typeof file !== 'string' || basename(file) !== file || !isFontFileName(file))
     return failed('not-found');
   try {
-    rmSync(join(dir, file), { force: true });
+    await trash(join(dir, file));
     return { ok: true };
   } catch {
     return failed('not-found');

@@ -1,5 +1,5 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { PROJECT_DIR_SUFFIX, projectFile } from './project-id.ts';
 
 interface UsagePlaces {
@@ -7,6 +7,8 @@ interface UsagePlaces {
   projectsDir: string | null;
   /** Files besides projects that may name library files. */
   refFiles: readonly string[];
+  /** Holds what photo videos were made from, one file for each project. */
+  recipesDir?: string;
 }
 
 /** A file that may name library files, or the reason why it can't be read. */
@@ -34,7 +36,7 @@ export async function listProjectIds(projectsDir: string): Promise<string[] | nu
  * file with a problem must count as using everything.
  */
 export async function eachUsageFile(
-  { projectsDir, refFiles }: UsagePlaces,
+  { projectsDir, refFiles, recipesDir }: UsagePlaces,
   visit: (file: UsageFile) => unknown,
 ): Promise<void> {
   const ids = projectsDir ? await listProjectIds(projectsDir) : [];
@@ -42,6 +44,12 @@ export async function eachUsageFile(
   for (const id of ids ?? []) {
     const file = await readUsageFile(projectFile(projectsDir!, id), id, 'project');
     if (file && visit(file) === false) return;
+  }
+  const recipes = recipesDir ? await readdir(recipesDir).catch(() => []) : [];
+  for (const name of recipes.filter((each) => each.endsWith('.json') && !each.startsWith('.'))) {
+    const file = await readUsageFile(join(recipesDir!, name), basename(name, '.json'), 'project');
+    // A broken recipe can't be opened again, so it uses nothing.
+    if (file && file.problem !== 'corrupt' && visit(file) === false) return;
   }
   for (const path of refFiles) {
     const file = await readUsageFile(path, basename(path), 'ref');

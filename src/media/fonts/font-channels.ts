@@ -13,6 +13,7 @@ import type { createFontStore } from './font-store.ts';
 interface FontChannelServices {
   getUserFontsDir(): string;
   openDialog: Os['openDialog'];
+  trash: Os['trash'];
   fetchAsset: FetchAsset;
   decodeWoff2: Woff2Decoder;
 }
@@ -22,7 +23,7 @@ const loadCatalog = () => import('./font-catalog.ts');
 
 export function registerFontChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
-  { getUserFontsDir, openDialog, fetchAsset, decodeWoff2 }: FontChannelServices,
+  { getUserFontsDir, openDialog, trash, fetchAsset, decodeWoff2 }: FontChannelServices,
 ): void {
   handle('qx:shorts:fonts:list', async () =>
     (await loadCatalog()).withoutTranslationFonts(listUserFonts({ dir: getUserFontsDir() })),
@@ -37,7 +38,7 @@ export function registerFontChannels(
     return { canceled: false, ...(await addUserFont({ dir: getUserFontsDir(), sourcePath }, decodeWoff2)) };
   });
   handle('qx:shorts:fonts:remove', (_event, payload) =>
-    removeUserFont({ dir: getUserFontsDir(), file: payload?.file }),
+    removeUserFont({ dir: getUserFontsDir(), file: payload?.file, trash }),
   );
   handle('qx:shorts:fonts:catalog', async () => {
     const { FONT_CATEGORIES, FONT_CATALOG } = await loadCatalog();

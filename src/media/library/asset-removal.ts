@@ -41,6 +41,8 @@ interface Store extends UsagePlaces {
   dirOf(kind: LibraryKind): string;
   hidden: HiddenList;
   warn(line: string): void;
+  /** Moves a file to the computer's trash, so that the user can take it back. Throws when that fails. */
+  trash(path: string): Promise<void>;
 }
 
 const REF_USAGE: Readonly<Record<string, UsageKind>> = { 'keep.json': 'keep', 'templates.json': 'templates' };
@@ -56,7 +58,15 @@ function deleteFile(kind: LibraryKind, path: string): boolean {
   }
 }
 
-export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsDir, eachUsageFile }: Store) {
+export function createAssetRemoval({
+  dirOf,
+  hidden,
+  warn,
+  trash,
+  userDataDir,
+  projectsDir,
+  eachUsageFile,
+}: Store) {
   const isInside = (path: string) => folderInsideUserData(userDataDir, path);
 
   /** Returns users of the file by project id or file name. An unreadable project counts as using it. */
@@ -91,7 +101,7 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
 
     if (slot === 'file') {
       const users = await scanAssetUsers(kind, file, path);
-      // From here on nothing is awaited, so that no other code can run between the `busy` check and the removal.
+      // Nothing is awaited between the `busy` check and the removal, so that no other code can run there.
       if (inUseBy) users.set(inUseBy, 'projects');
       if (users.size === 0 && busy()) {
         warn(`쓰는 곳을 훑는 사이 보관함·작업이 움직여 지우지 않고 숨깁니다: ${path}`);
@@ -108,7 +118,15 @@ export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsD
       }
     }
     if (!isInside(path)) warn(`${OUTSIDE} 곁 파일은 안 지우고 목록에서만 뺍니다: ${path}`);
-    else if (!deleteFile(kind, path)) return failed('not-found');
+    else {
+      const isGone =
+        slot !== 'file' ||
+        (await trash(path).then(
+          () => true,
+          () => false,
+        ));
+      if (!isGone || !deleteFile(kind, path)) return failed('not-removed');
+    }
     hidden.setHidden(kind, file, false);
     return { ok: true, removed: true };
   }

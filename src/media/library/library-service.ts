@@ -170,15 +170,15 @@ export function createLibraryService({
 
   const libraryListAll = async () => (await Promise.all(LIBRARY_KINDS.map(listAssets))).flat();
 
-  /** A font is always deleted, because projects name fonts by family and its uses can't be found by path. */
+  /** A font is always removed, because projects name fonts by family and its uses can't be found by path. */
   function removeLibraryAsset(
     kind: LibraryKind,
     file: unknown,
     inUseBy?: string,
   ): Promise<AssetRemoveAnswer> {
-    return inAssetsQueue<AssetRemoveAnswer>(() => {
+    return inAssetsQueue<AssetRemoveAnswer>(async () => {
       if (kind !== 'fonts') return assets.remove(kind, file, { inUseBy, busy: writes.watchWrites() });
-      const { ok } = removeUserFont({ dir: assets.dirOf('fonts'), file });
+      const { ok } = await removeUserFont({ dir: assets.dirOf('fonts'), file, trash: assets.trash });
       return ok ? { ok, removed: true } : failed('not-found');
     });
   }

@@ -47,9 +47,14 @@ function openLibrary() {
     extraDirs: { music: join(dir, 'bgm'), fonts: join(dir, 'fonts') },
     userDataDir: dir,
     projectsDir,
+    trash: async (path) => fs.renameSync(path, join(dir, 'trashed')),
     async eachUsageFile(visit) {
       await eachUsageFile(
-        { projectsDir, refFiles: [join(dir, 'keep.json'), join(dir, 'templates.json')] },
+        {
+          projectsDir,
+          refFiles: [join(dir, 'keep.json'), join(dir, 'templates.json')],
+          recipesDir: join(dir, 'recipes'),
+        },
         visit,
       );
       await hooks.afterScan();
@@ -216,6 +221,11 @@ describe('what may be in use is never deleted', () => {
       'templates',
       ({ dir }, file) => put(join(dir, 'templates.json'), `{"/a/layers/${file}":1}`),
     ],
+    [
+      'the recipe of a photo video',
+      'projects',
+      ({ dir }, file) => put(join(dir, 'recipes', 'a.json'), `{"bgm":"/a/layers/${file}"}`),
+    ],
     ['the kept look', 'keep', ({ dir }, file) => put(join(dir, 'keep.json'), `["/a/layers/${file}"]`)],
     ['a broken project', 'unknown', ({ dir }) => put(projectFile(join(dir, 'projects'), 'a'), '{')],
     ['no projects folder', 'unknown', ({ dir }) => fs.rmdirSync(join(dir, 'projects'))],
@@ -256,12 +266,13 @@ describe('what may be in use is never deleted', () => {
   );
 
   test('what nothing names is deleted, at once or by the next sweep', async () => {
-    const { add, ask, assets, saveProject, hooks, writes } = openLibrary();
+    const { dir, add, ask, assets, saveProject, hooks, writes } = openLibrary();
     const [image, clip] = [await add(picture), await add(video)];
     const song = put(join(assets.dirOf('music'), '노래.mp3'), 'sound');
     saveProject('a', { text: `see ${image.path} there`, video: clip.path, bgm: 'user:노래.mp3' });
     hooks.afterScan = async () => writes.noteAssetActivity();
     expect(await ask('qx:shorts:assets:remove', image)).toEqual({ ok: true, removed: true });
+    expect(fs.readFileSync(join(dir, 'trashed'))).toEqual(png);
     expect(await ask('qx:shorts:assets:remove', { ...clip, inUseBy: 'a' })).toMatchObject({ usedBy: 1 });
     expect(await ask('qx:shorts:assets:remove', { kind: 'videos', file: `${clip.file}.json` })).toMatchObject(
       { ok: false },

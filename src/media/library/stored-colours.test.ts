@@ -16,6 +16,7 @@ test('stored pictures get the colours of films once, under their names', async (
     userDataDir: rootDir,
     projectsDir: join(rootDir, 'projects'),
     eachUsageFile: async () => {},
+    trash: async () => {},
   });
   const picture = sharp({ create: { width: 8, height: 8, channels: 3, background: '#c83c28' } });
   const [plain, phone] = [

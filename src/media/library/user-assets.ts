@@ -27,6 +27,8 @@ import { createVideoImport } from './video-import.ts';
 interface UserAssetsOptions extends UsagePlaces {
   rootDir: string;
   extraDirs: { music: string; fonts: string };
+  /** Moves a file to the computer's trash. Throws when that fails. */
+  trash(path: string): Promise<void>;
   /** Receives the reason why an unused file was not deleted. */
   warn?(line: string): void;
 }
@@ -50,7 +52,13 @@ function statOf(path: string): { size: number; mtimeMs: number } {
   }
 }
 
-export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...places }: UserAssetsOptions) {
+export function createUserAssets({
+  rootDir,
+  extraDirs,
+  trash,
+  warn = () => {},
+  ...places
+}: UserAssetsOptions) {
   const dirOf = (kind: LibraryKind) =>
     kind === 'music' || kind === 'fonts' ? extraDirs[kind] : join(rootDir, kind);
   const hidden = createHiddenList(rootDir);
@@ -119,6 +127,7 @@ export function createUserAssets({ rootDir, extraDirs, warn = () => {}, ...place
     hiddenFiles: hidden.filesOf,
     nameFiles: fileNames.nameFiles,
     ...createVideoImport(dirOf('videos'), hidden),
-    ...createAssetRemoval({ ...places, dirOf, hidden, warn }),
+    ...createAssetRemoval({ ...places, dirOf, hidden, warn, trash }),
+    trash,
   };
 }

@@ -10,6 +10,7 @@ export function buildFonts({ slots, folders, os }: Core): Concern {
       registerFontChannels(frame, {
         getUserFontsDir: folders.getUserFontsDir,
         openDialog: os.openDialog,
+        trash: os.trash,
         fetchAsset,
         decodeWoff2,
       }),

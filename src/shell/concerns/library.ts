@@ -52,13 +52,15 @@ export function buildLibrary(core: Core): Concern {
   const { shell, env, slots, folders, inUserData, libraryWrites: writes } = core;
   const projectsDir = folders.getProjectsRootDir();
   const refFiles = [inUserData('keep.json'), inUserData('templates.json')];
-  const eachUsage = (visit: (file: UsageFile) => unknown) => eachUsageFile({ projectsDir, refFiles }, visit);
+  const eachUsage = (visit: (file: UsageFile) => unknown) =>
+    eachUsageFile({ projectsDir, refFiles, recipesDir: inUserData('church', 'photo-recipes') }, visit);
   const assets = createUserAssets({
     rootDir: folders.getAssetsRootDir(),
     extraDirs: { music: folders.getUserBgmDir(), fonts: folders.getUserFontsDir() },
     userDataDir: inUserData(),
     projectsDir,
     eachUsageFile: eachUsage,
+    trash: (path) => core.os.trash(path),
     warn: (line) => console.warn('[assets]', line),
   });
 

@@ -1,7 +1,7 @@
 // Adds, uses, saves and removes files at random and in parallel, until the process is killed.
 import { randomBytes, randomInt } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { createLibraryWrites } from '../../library-writes.ts';
@@ -20,6 +20,7 @@ export async function actRestlessly(places: UsagePlaces, documents: readonly str
     ...places,
     rootDir: join(dir, 'assets'),
     extraDirs: { music: '', fonts: '' },
+    trash: rm,
   });
   const library = createLibraryService({
     assets,

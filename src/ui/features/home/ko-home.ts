@@ -31,7 +31,7 @@ export const PROJECT = {
   removeFailed: '프로젝트를 지우지 못했어요. 다시 해 주세요',
   sourcesLeft: (size: string) => `프로젝트를 지웠어요. 쓰지 않는 원본이 ${size} 남아 있어요`,
   cleanSources: '원본도 지우기',
-  sourcesGone: (size: string) => `${size}를 비웠어요`,
+  sourcesGone: (size: string) => `원본 ${size}를 휴지통으로 보냈어요. 휴지통을 비우면 자리가 나요`,
   sourcesKept: '원본은 그대로 두었어요',
 } as const;
 
