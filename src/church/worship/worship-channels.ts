@@ -37,6 +37,7 @@ export const registerWorshipFiles: ChurchStep = ({ deps, intake }) => {
 export const registerWorshipSync: ChurchStep = ({ deps, client }) => {
   const sync = createWorshipSyncHandler({ ...deps, lyricSync: client.lyricSync });
   const syncing = createRunCount();
-  deps.busyTests.set(syncing.isRunning, 'ai');
+  // The ledger knows what would be lost while the server works.
+  deps.busyTests.set(syncing.isRunning, null);
   deps.registerHandle('church:worship-lyric-sync', (_asker, payload) => syncing.during(() => sync(payload)));
 };

@@ -31,6 +31,7 @@ const ORDERS: [ServerAddress, object, unknown][] = [
   ['/api/design-reference', { images: [] }, { design: {} }],
   ['/api/channel-plan', { topic: '바다' }, { plans: [] }],
   ['/api/church/lyric-sync', { audio: 'a', lines: [] }, { lines: [] }],
+  ['/api/ai-create', { kind: 'church-thumb', step: 'bg' }, { mime: 'image/png', base64: '' }],
 ];
 
 /** The application from its start on a folder that earlier runs have left behind. */

@@ -45,6 +45,8 @@ const JOB = byId(
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
 const COMMENTS = byId(({ comments }) => Array.isArray(comments));
+/** The pictures of the congregation are uploaded anew for each request. */
+const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
 /** One consent gives one voice, even if the speech for it was recorded again. */
 const VOICE: Cost = { ...byId(always), wishOf: ({ consentTicket }) => consentTicket };
 
@@ -66,7 +68,7 @@ export const SERVER_PATHS = {
   '/api/tts': paid('by caller', 'ai'),
   '/api/tts-voices': FREE,
   /** Confirmations, uploads and questions about a job name no kind. */
-  '/api/ai-create': ({ kind }) => (kind === undefined ? null : JOB),
+  '/api/ai-create': ({ kind }) => (kind === undefined ? null : kind === 'church-thumb' ? WRITTEN : JOB),
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 
   '/api/channel': FREE,
@@ -85,7 +87,7 @@ export const SERVER_PATHS = {
   '/api/social/publish': FREE,
 
   '/api/church/library': FREE,
-  '/api/church/lyric-sync': ({ mode }) => (mode === 'fit-upload' ? null : WRITTEN),
+  '/api/church/lyric-sync': ({ mode }) => (mode === 'fit-upload' ? null : LYRICS),
   '/api/church/profile': FREE,
   '/api/church/sermons': FREE,
 } satisfies Record<`/api/${string}`, CostOf>;

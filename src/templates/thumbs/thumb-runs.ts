@@ -61,7 +61,9 @@ export function editKeeps(
   { reason, jobId, refunded }: AiFailure,
   { sends, accepted }: Pick<ThumbHold, 'sends' | 'accepted'>,
 ): boolean {
-  if (refunded || reason === 'notfound' || (jobId && reason === 'upstream')) return false;
+  if (refunded || (jobId && reason === 'upstream')) return false;
+  // After a lost answer, this says nothing about the first request.
+  if (reason === 'notfound') return !accepted && sends > 1;
   const isFresh = sends === 1 && !accepted;
   if (!jobId && EARLY_REFUSALS.includes(reason)) return !isFresh;
   // The server looks the id up before it reports being busy, so it doesn't know this one.

@@ -22,7 +22,9 @@ export const syncKbps = (seconds: number) =>
 
 export const syncAudioArgs = (input: string, output: string, kbps: number) => [
   ...[...QUIET, '-i', input, ...FIRST_SOUND, ...SPEECH_SOUND],
-  ...['-c:a', 'libopus', '-b:a', `${kbps}k`, '-vbr', 'constrained', '-f', 'ogg', output],
+  ...['-c:a', 'libopus', '-b:a', `${kbps}k`, '-vbr', 'constrained'],
+  // Otherwise each file has a random number in it, and the same song would be another order.
+  ...['-fflags', '+bitexact', '-f', 'ogg', output],
 ];
 
 export function focusChunksOf(seconds: number): Chunk[] {

@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askAboutLyrics, takeArrived } from './ai-lyrics.ts';
+import { aiLyrics, askAboutLyrics } from './ai-lyrics.ts';
 
 test('what the user has corrected on the stage meanwhile stays', async () => {
   const timed = { start: 12, end: 14, sure: true };
@@ -23,20 +24,25 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   expect(editor.get().clip!.lyrics!.lines).toMatchObject([{ text: '아침 햇살', time: { start: 12 } }]);
 });
 
-test('an answer waits for the project that was left, and is taken once', async () => {
+test('an answer reaches the project that was closed meanwhile, and one that a full disk refused is not paid for again', async () => {
   const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
-  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync: async () => ({ ok: true, lines }) } });
+  const worshipLyricSync = vi.fn(async () => ({ ok: true, lines }));
+  const save = vi.fn(async (_request: { project: Project }) => ({ ok: true }));
+  const load = async () => ({ ok: true, project: sampleProject });
+  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync }, project: { load, save } });
   onTestFinished(() => void vi.unstubAllGlobals());
-  const lyricsAfterOpening = () => {
+  const askAndLeave = async () => {
     editor.open(sampleProject);
-    takeArrived();
-    return editor.get().clip!.lyrics?.lines;
+    const asking = askAboutLyrics();
+    editor.close();
+    await asking;
   };
-
-  editor.open(sampleProject);
-  const asking = askAboutLyrics();
-  editor.close();
-  await asking;
-  expect(lyricsAfterOpening()).toMatchObject([{ text: '아침 햇살', time: { start: 1, end: 3 } }]);
-  expect(lyricsAfterOpening()).toBeUndefined();
+  save.mockResolvedValueOnce({ ok: false });
+  await askAndLeave();
+  expect(aiLyrics.get().failure?.reason).toBe('space');
+  await askAndLeave();
+  expect(save.mock.lastCall![0].project.clips[0]!.lyrics!.lines).toMatchObject([
+    { text: '아침 햇살', time: { start: 1, end: 3 } },
+  ]);
+  expect(worshipLyricSync).toHaveBeenCalledOnce();
 });

@@ -1,12 +1,13 @@
-// Asks the server to align the open clip's lyrics. That takes minutes, so the result is kept if the user closes the
-// project.
+// Asks the server to align the open clip's lyrics. That takes minutes, so the result also reaches a project that was
+// closed meanwhile.
 import type { LyricSyncResult } from '#church/worship/requests.ts';
 import { focusCommands } from '#church/worship/sheet/focus-cuts.ts';
 import { lyricsFromAnswer } from '#church/worship/sheet/lyric-lines.ts';
 import { failed } from '#shared/answer.ts';
 import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { LyricLine } from '#shared/project/project-types.ts';
+import type { LyricLine, Project } from '#shared/project/project-types.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { AI } from './ko-worship.ts';
@@ -27,34 +28,29 @@ export const aiLyrics = createStore({
   failure: null as { clipId: string; reason: string } | null,
 });
 
-/** Finished results, by clip id. */
-const arrived = new Map<string, Arrived>();
+/** Answers that a full disk kept out of their project, by their request. The next press uses them. */
+const unsaved = new Map<string, LyricSyncResult>();
 
-/** Applies finished results to the open project, with one undo step per clip. */
-export function takeArrived(): void {
-  const { clips, source, name } = editor.get().project;
-  for (const clip of clips) {
-    const { id: clipId } = clip;
-    const { sent, answer } = arrived.get(clipId) ?? {};
-    if (!sent || !answer || !source) continue;
-    arrived.delete(clipId);
-    const fit = 'focusAsked' in answer ? answer : null;
-    const lines = lyricLinesOf(clip);
-    // Uses the current lines, because the user may have corrected captions meanwhile.
-    const asked = sent.map((line) => lines.find(({ id }) => id === line.id) ?? line);
-    const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, asked, answer);
-    const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
-    // Comes after the splits, which would otherwise divide a line's words between two cuts.
-    const commands: EditCommand[] = [...focus, { type: 'set-caption-lyrics', clipId, lyrics, anew: true }];
-    if (fit?.title && clip.title === name) commands.push({ type: 'rename-clip', clipId, title: fit.title });
-    editor.dispatchAll(commands);
-    const framed = focus.filter(({ type }) => type === 'set-segment-frame').length;
-    const told = [
-      fit && !fit.words ? AI.noWords : AI.timed(lyrics.lines.filter(({ time }) => time).length),
-      framed > 0 ? AI.framed(framed) : fit?.focusAsked && AI.notFramed,
-    ];
-    editor.say(told.filter(Boolean).join('. '), { undo: true });
-  }
+/** Returns null when the clip no longer exists. */
+function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
+  const { clips, source, name } = project;
+  const clip = clips.find(({ id }) => id === clipId);
+  if (!clip || !source) return null;
+  const fit = 'focusAsked' in answer ? answer : null;
+  const lines = lyricLinesOf(clip);
+  // Uses the current lines, because the user may have corrected captions meanwhile.
+  const asked = sent.map((line) => lines.find(({ id }) => id === line.id) ?? line);
+  const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, asked, answer);
+  const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
+  // Comes after the splits, which would otherwise divide a line's words between two cuts.
+  const commands: EditCommand[] = [...focus, { type: 'set-caption-lyrics', clipId, lyrics, anew: true }];
+  if (fit?.title && clip.title === name) commands.push({ type: 'rename-clip', clipId, title: fit.title });
+  const framed = focus.filter(({ type }) => type === 'set-segment-frame').length;
+  const told = [
+    fit && !fit.words ? AI.noWords : AI.timed(lyrics.lines.filter(({ time }) => time).length),
+    framed > 0 ? AI.framed(framed) : fit?.focusAsked && AI.notFramed,
+  ];
+  return { commands, told: told.filter(Boolean).join('. ') };
 }
 
 export async function askAboutLyrics(): Promise<void> {
@@ -63,19 +59,32 @@ export async function askAboutLyrics(): Promise<void> {
   if (!clip || !project.source || runningFor) return;
   const sent = mode === 'transcribe' ? [] : lyricLinesOf(clip);
   aiLyrics.set({ runningFor: clip.id, failure: null });
-  const answer = await qxDesktop!
-    .church!.worshipLyricSync({
-      path: project.source.path,
-      seconds: project.source.durationSeconds,
-      lines: sent.map(({ text }) => text),
-      mode: mode === 'sync' ? undefined : mode,
-      hints: hints.split(','),
-      focus,
-    })
-    .catch(() => failed('failed'));
-  const failure = answer.ok ? null : { clipId: clip.id, reason: answer.reason ?? 'failed' };
-  aiLyrics.set({ runningFor: null, failure });
-  if (!answer.ok) return;
-  arrived.set(clip.id, { sent, answer });
-  takeArrived();
+  const request = {
+    path: project.source.path,
+    seconds: project.source.durationSeconds,
+    lines: sent.map(({ text }) => text),
+    mode: mode === 'sync' ? undefined : mode,
+    hints: hints.split(','),
+    focus,
+  };
+  const key = JSON.stringify([clip.id, request]);
+  const known = unsaved.get(key);
+  const answer = known
+    ? { ok: true as const, ...known }
+    : await qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed'));
+  let reason = answer.ok ? null : (answer.reason ?? 'failed');
+  if (answer.ok) {
+    let told = '';
+    const placed = await changeProject(project.id, (now) => {
+      const edits = editsFor(now, clip.id, { sent, answer });
+      told = edits?.told ?? '';
+      return edits?.commands ?? null;
+    });
+    if (placed === 'not-saved') {
+      unsaved.set(key, answer);
+      reason = 'space';
+    } else unsaved.delete(key);
+    if (placed === 'placed' && editor.get().project.id === project.id) editor.say(told, { undo: true });
+  }
+  aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });
 }

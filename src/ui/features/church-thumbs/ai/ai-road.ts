@@ -106,15 +106,27 @@ export async function gatherStills(
   return { ok: true, stills: taken.frames, best };
 }
 
-async function drawBackground(
-  { title, verse }: Sermon['text'],
-  signal: AbortSignal,
-): Promise<OkAnswer<{ id: string }>> {
-  const answer = await ask('bg', { title, scripture: verse, size: 'wide' }, signal);
-  if (!answer.ok) return answer;
-  const picture = await fetch(`data:application/octet-stream;base64,${answer.told.base64}`).catch(() => null);
-  const kept = picture && (await keepPicture(await picture.blob(), 'bg'));
-  return kept && (kept.ok || kept.reason !== 'not-picture') ? kept : failed('failed');
+/** Backgrounds whose card hasn't been saved, by what they were drawn for. The next attempt uses them. */
+const unsaved = new Map<string, Blob>();
+const backgroundKey = ({ title, verse }: Sermon['text']) => JSON.stringify([title, verse]);
+
+async function drawBackground(text: Sermon['text'], signal: AbortSignal): Promise<OkAnswer<{ id: string }>> {
+  const key = backgroundKey(text);
+  let picture = unsaved.get(key);
+  if (!picture) {
+    const answer = await ask('bg', { title: text.title, scripture: text.verse, size: 'wide' }, signal);
+    if (!answer.ok) return answer;
+    const fetched = await fetch(`data:application/octet-stream;base64,${answer.told.base64}`).catch(
+      () => null,
+    );
+    picture = await fetched?.blob();
+    if (!picture) return failed('failed');
+    unsaved.set(key, picture);
+  }
+  const kept = await keepPicture(picture, 'bg');
+  if (kept.ok || kept.reason !== 'not-picture') return kept;
+  unsaved.delete(key);
+  return failed('failed');
 }
 
 /** `notes` list what is missing from the card. */
@@ -150,5 +162,7 @@ export async function makeCard(
     ai: true,
     preview: await previewOf(doc, 'wide'),
   });
-  return saved.ok ? { ok: true, id, notes } : saved;
+  if (!saved.ok) return saved;
+  if (background.ok) unsaved.delete(backgroundKey(text));
+  return { ok: true, id, notes };
 }
