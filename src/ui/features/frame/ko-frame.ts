@@ -147,6 +147,8 @@ export const FACE_TEXTS = {
   progress: (ratio: number | null) =>
     ratio === null ? '찾는 중' : `찾는 중 ${runningPercent(100 * ratio)}%`,
   stop: '그만',
+  framedByHand: '그동안 직접 맞춘 화면을 그대로 뒀어요',
+  arrange: '찾은 얼굴에 맞추기',
   talkAnyway: '그래도 두 화면으로',
   noModel: '얼굴 찾기에 필요한 파일을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   partial: '일부 컷은 끝까지 살펴보지 못했어요. 다시 해 주세요',

@@ -76,6 +76,17 @@ test('faces reach the clip for which they were searched, also when its project w
   expect(save.mock.lastCall![0].project.clips[0]!.design.dualFrame).toBeDefined();
 });
 
+test('a framing that was set by hand while faces were searched stays, and gives way at a press', async () => {
+  const { editor, actions } = open(TRACKED, null, null, { ok: true, speakers: null });
+  const running = actions.runLayout('talk');
+  editor.dispatch({ type: 'set-design', clipId: 'clip', design: { videoZoom: 2 } });
+  await running;
+  expect(editor.get().clip!.design).toMatchObject({ videoZoom: 2 });
+  expect(editor.get().clip!.design.dualFrame).toBeUndefined();
+  editor.get().notice!.action!.onClick();
+  await vi.waitFor(() => expect(editor.get().clip!.design.dualFrame).toBeDefined());
+});
+
 test('a person who is followed already is not looked for again', async () => {
   const { call, actions } = open(TRACKED);
   await actions.followPerson(faceAt(0.25));

@@ -101,6 +101,20 @@ const shapeOf = ({ design: { aspect, rotate, mirror } }: Clip) => ({
   mirror,
 });
 
+/** What the user can frame by himself. */
+const FRAMING = ['layout', 'dualFrame', 'videoZoom', 'videoAlignX', 'videoAlignY', 'faceFollow'] as const;
+const CUT_FRAMING = ['layout', 'frame', 'dualTop', 'focus'] as const;
+
+/** Whether the user has framed a clip by hand while it was searched. */
+const isFramedSince = (before: Clip, now: Clip) =>
+  FRAMING.some((key) => !same(before.design[key], now.design[key])) ||
+  now.segments.some((cut) => {
+    const old = before.segments.find(({ id }) => id === cut.id);
+    return old && CUT_FRAMING.some((key) => !same(old[key], cut[key]));
+  });
+
+const FOUND_FACES: readonly EditCommand['type'][] = ['set-segment-faces', 'set-segment-track'];
+
 /** The clip as it would be after these commands. */
 const clipAfter = (project: Project, clipId: string, commands: readonly EditCommand[]) =>
   commands.reduce(applyCommand, project).clips.find(({ id }) => id === clipId)!;
@@ -269,14 +283,19 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     );
   }
 
-  const layOut = (
+  /** `since` is the clip as it was when the search began. A framing that the user has set meanwhile stays. */
+  const layOut = async (
     at: Subject,
     kind: 'speaker' | 'talk',
     found: FoundPeople,
     before: readonly EditCommand[] = [],
     warning?: string,
-  ) =>
-    edit(at, (clip, project) => {
+    since?: Clip,
+  ): Promise<void> => {
+    let isKept = false;
+    await edit(at, (clip, project) => {
+      isKept = since !== undefined && isFramedSince(since, clip);
+      if (isKept) return { commands: before.filter(({ type }) => FOUND_FACES.includes(type)) };
       const { design, note } = placeLayoutResult(kind, {
         ...found,
         ...shapeOf(clip),
@@ -287,16 +306,21 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       autoLayout = design.dualFrame ? { ...found, clipId: clip.id, dualFrame } : null;
       return made;
     });
+    if (!isKept || !isOpen(at)) return;
+    const onClick = () => void layOut(at, kind, found, before, warning);
+    editor.say(FACE_TEXTS.framedByHand, { action: { label: FACE_TEXTS.arrange, onClick } });
+  };
 
   /** Sets two frames and, in the same undo step, shows the speaker in the whole picture. */
   async function applyTalk(
     at: Subject,
-    run: TrackedFaces,
+    run: TrackedFaces & { note?: string },
     before: readonly EditCommand[],
-    warning?: string,
+    since: Clip,
   ): Promise<void> {
+    const warning = run.note;
     const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
-    if (!run.people) return layOut(at, 'talk', found, before, warning);
+    if (!run.people) return layOut(at, 'talk', found, before, warning, since);
     const { clipId, ...source } = at;
     const project = await latestProject(at.projectId);
     const clip = project?.clips.find(({ id }) => id === clipId);
@@ -326,12 +350,16 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     // Checks that the cuts haven't changed since the splits were planned.
     const now = (await latestProject(at.projectId))?.clips.find(({ id }) => id === clipId);
     const fits = 'commands' in plan && now && same(asked(clip.segments), asked(now.segments));
-    if (fits) await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note);
-    else await layOut(at, 'talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()));
+    if (fits) await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note, since);
+    else await layOut(at, 'talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()), since);
   }
 
   /** `labels` are commands that join the undo step. */
-  async function runLayout(kind: 'speaker' | 'talk', pair?: PersonSeed[]): Promise<void> {
+  async function runLayout(
+    kind: 'speaker' | 'talk',
+    pair?: PersonSeed[],
+    since: Clip = openClip(),
+  ): Promise<void> {
     const at = subjectNow();
     const { clipId } = at;
     const { segments } = openClip();
@@ -343,10 +371,10 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
     if (kind === 'talk' && !isDoubtful) {
       chosenPair = { clipId, pair };
-      return applyTalk(at, run, commands, run.note);
+      return applyTalk(at, run, commands, since);
     }
     const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
-    await layOut(at, 'speaker', found, commands, run.note);
+    await layOut(at, 'speaker', found, commands, run.note, since);
     if (!isDoubtful) return;
     const onClick = () => void layOut(at, 'talk', found);
     if (isOpen(at)) editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick } });
@@ -357,15 +385,15 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
    * closed and opened again.
    */
   function queueTalk(clipIds: readonly string[]): void {
-    const waiting = new Set(clipIds);
-    const projectId = editor.get().project.id;
+    const { id: projectId, clips } = editor.get().project;
+    const waiting = new Map(clipIds.map((id) => [id, clips.find((clip) => clip.id === id)]));
     async function next(): Promise<void> {
       const { project, clip } = editor.get();
       const isFree = !queuedTalk.get().isRunning && !store.get().busy;
       if (waiting.size === 0) for (const leave of following) leave();
       else if (project.id === projectId && clip && waiting.has(clip.id) && isFree) {
         queuedTalk.set({ isRunning: true });
-        await runLayout('talk');
+        await runLayout('talk', undefined, waiting.get(clip.id));
         waiting.delete(clip.id);
         queuedTalk.set({ isRunning: false });
       }
