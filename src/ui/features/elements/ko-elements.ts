@@ -22,7 +22,6 @@ export const ELEMENT_TEXTS = {
   time: '시간',
   from: '시작',
   to: '끝',
-  seconds: '초',
   wholeOn: '다시 누르면 원래 길이로 돌아가요',
   size: '크기',
   opacity: '진하기',

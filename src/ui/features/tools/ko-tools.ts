@@ -17,7 +17,6 @@ export const TOOL_TEXTS = {
   reveal: '폴더에서 보기',
   start: '시작',
   end: '끝',
-  seconds: '초',
   keeps: (length: string) => `${length} 남아요`,
 } as const;
 

@@ -14,11 +14,12 @@ import {
 } from '#shared/video-tools.ts';
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { NumberInput, Segmented } from '#ui/kit/controls/fields.tsx';
+import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';
 import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';
+import { TimeField } from '#ui/kit/controls/time-field.tsx';
 import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
@@ -76,17 +77,15 @@ function TrimRange({ range: { start, end }, video, onChange }: TrimProps) {
         onChange={change}
       />
       <div className={styles.line}>
-        <NumberInput
-          label={`${TOOL_TEXTS.start} ${TOOL_TEXTS.seconds}`}
-          value={start}
-          unit={TOOL_TEXTS.seconds}
+        <TimeField
+          label={TOOL_TEXTS.start}
+          seconds={start}
           onSend={(typed) => change({ from: tenths(typed, 0, to - TRIM_GAP), to })}
         />
         –
-        <NumberInput
-          label={`${TOOL_TEXTS.end} ${TOOL_TEXTS.seconds}`}
-          value={end}
-          unit={TOOL_TEXTS.seconds}
+        <TimeField
+          label={TOOL_TEXTS.end}
+          seconds={end}
           onSend={(typed) => change({ from, to: tenths(typed, from + TRIM_GAP, max) })}
         />
         <p className="figures">{TOOL_TEXTS.keeps(tenthsText(Math.min(end, length) - start))}</p>

@@ -13,7 +13,8 @@ import { shapeOf } from '#ui/editor/layers/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { FieldRow, NumberInput } from '#ui/kit/controls/fields.tsx';
+import { FieldRow } from '#ui/kit/controls/fields.tsx';
+import { TimeField } from '#ui/kit/controls/time-field.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
@@ -89,10 +90,9 @@ export function VideoSettings({ layer }: { layer: VideoLayer }) {
       {!layer.fill && <SideSlider layer={layer} label={ELEMENT_TEXTS.size} value={layer.w} max={1} />}
       <OpacitySlider layer={layer} />
       <FieldRow label={ELEMENT_TEXTS.start}>
-        <NumberInput
+        <TimeField
           label={ELEMENT_TEXTS.start}
-          unit={ELEMENT_TEXTS.seconds}
-          value={layer.start ?? 0}
+          seconds={layer.start ?? 0}
           onSend={(start) => steps.send(layerCommand(layer, { start }), `layer:${layer.id}:start`)}
         />
       </FieldRow>

@@ -9,8 +9,8 @@ import { spreadLayer } from '#ui/editor/layers/spread-layer.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { NumberInput } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { TimeField } from '#ui/kit/controls/time-field.tsx';
 import styles from '../elements.module.css';
 import { layerCommand } from '../insert-layers.ts';
 import { ELEMENT_TEXTS } from '../ko-elements.ts';
@@ -25,10 +25,9 @@ export function LayerTime({ layer }: { layer: Layer }) {
     to: [layer.from + MIN_LAYER_SECONDS, Math.max(layer.to, joinedLength(clip))],
   } as const;
   const edge = (name: 'from' | 'to') => (
-    <NumberInput
+    <TimeField
       label={ELEMENT_TEXTS[name]}
-      unit={ELEMENT_TEXTS.seconds}
-      value={roundTo(playedFromJoined(layer[name], speed), 1)}
+      seconds={roundTo(playedFromJoined(layer[name], speed), 1)}
       onSend={(seconds) => {
         const [least, most] = ranges[name];
         const patch = { [name]: clamp(joinedFromPlayed(seconds, speed), least, most), pinned: null };

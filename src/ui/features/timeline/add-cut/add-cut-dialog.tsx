@@ -13,10 +13,10 @@ import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { FieldRow, Segmented, Slider, TextField } from '#ui/kit/controls/fields.tsx';
+import { FieldRow, Segmented, Slider } from '#ui/kit/controls/fields.tsx';
+import { TimeField } from '#ui/kit/controls/time-field.tsx';
 import { FILL, VideoStill } from '#ui/kit/films/video-still.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
-import { parseClock } from '../marks/clock-input.ts';
 import styles from './add-cut.module.css';
 import { closeAddCut } from './add-cut-store.ts';
 import { ADD_TEXTS } from './ko-add-cut.ts';
@@ -204,34 +204,5 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
         <Slider label={ADD_TEXTS.position} min={0} max={length} step={0.1} value={start} onChange={moveTo} />
       </div>
     </Dialog>
-  );
-}
-
-/** A time field. Invalid input leaves the time unchanged. */
-function TimeField({
-  label,
-  seconds,
-  onSend,
-}: {
-  label: string;
-  seconds: number;
-  onSend: (seconds: number) => void;
-}) {
-  const [draft, setDraft] = useState<string | null>(null);
-  const send = () => {
-    const typed = parseClock(draft ?? '');
-    if (typed !== null) onSend(typed);
-    setDraft(null);
-  };
-  return (
-    <TextField
-      label={label}
-      value={draft ?? tenthsText(seconds)}
-      wrong={draft !== null && parseClock(draft) === null}
-      onChange={setDraft}
-      onFocus={(event) => event.target.select()}
-      onBlur={send}
-      onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && send()}
-    />
   );
 }

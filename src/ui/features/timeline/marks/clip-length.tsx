@@ -10,9 +10,9 @@ import { TextField } from '#ui/kit/controls/fields.tsx';
 import { placeAbove } from '#ui/kit/popups/place-above.ts';
 import { Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { parseClock } from '#ui/kit/words/clock-input.ts';
 import { TIMELINE_TEXTS } from '../ko-timeline.ts';
 import { useCuts } from '../timeline-store.ts';
-import { parseClock } from './clock-input.ts';
 import { JUMP_TEXTS, LENGTH_TEXTS } from './ko-marks.ts';
 import styles from './marks.module.css';
 
