@@ -30,6 +30,8 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
       timeoutMs,
       maxBytes,
     });
+    // Nothing was sent, but not for want of a connection.
+    if (answer.kind === 'no-space') return { status: 507, body: null, fields: { error: 'space' } };
     if (answer.kind === 'too-big' || answer.kind === 'malformed')
       return { status: 200, body: null, fields: {} };
     if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;

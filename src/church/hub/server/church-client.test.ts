@@ -118,3 +118,9 @@ test("a publish can't become another action, and a fit sends only texts", async 
     { ...song, mode: 'fit', lines: ['주님'], hints: ['찬양'] },
   ]);
 });
+
+test('an order that the disk has no room for is told as a full disk, not as a lost connection', async () => {
+  const server = { accessToken: async () => 'token', call: async () => ({ kind: 'no-space' }) as const };
+  const client = createChurchClient(server as never);
+  expect(await CALLS.thumb(client)).toEqual(no('space'));
+});

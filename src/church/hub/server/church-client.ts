@@ -20,7 +20,12 @@ const REFUSED = { ok: false } as const;
 
 type ThumbAiAnswer =
   | { ok: true; status: 200; body: unknown }
-  | { ok: false; reason: 'invalid' | 'login' | 'network' | 'off' | 'failed'; status?: number; code?: string };
+  | {
+      ok: false;
+      reason: 'invalid' | 'login' | 'network' | 'off' | 'space' | 'failed';
+      status?: number;
+      code?: string;
+    };
 
 export type ChurchClient = ReturnType<typeof createChurchClient>;
 
@@ -98,6 +103,7 @@ export function createChurchClient(server: Pick<OwnServer, 'call' | 'accessToken
       if (!reply) return { ok: false, reason: 'network' };
       const { status, fields } = reply;
       if (status === 200 && reply.body !== null) return { ok: true, status, body: reply.body };
+      if (isRefusal(reply, 507, 'space')) return { ok: false, reason: 'space' };
       const reason = isRefusal(reply, 503, 'off') ? 'off' : status === 401 ? 'login' : 'failed';
       const { error } = fields;
       const isCode = typeof error === 'string' && /^[a-z_]{1,24}$/.test(error);
