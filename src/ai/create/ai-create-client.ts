@@ -60,6 +60,8 @@ interface Reply {
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
   server: AiServer;
+  /** The id of the user who is signed in. */
+  account(): string | null;
   /** Null when there is no store for results. */
   putImpl: PutImpl | null;
   sentFiles: Pick<SentFiles, 'urlOf' | 'add'>;
@@ -74,7 +76,7 @@ function refusalOf({ status, body }: Reply) {
 }
 
 export function createAiCreateClient(options: AiCreateClientOptions) {
-  const { server, putImpl, sentFiles, isResultUrl, pollMs = POLL_MS } = options;
+  const { server, account, putImpl, sentFiles, isResultUrl, pollMs = POLL_MS } = options;
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
   const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
   const joinPoll = createJoinedWork<Done<DoneJob>>();
@@ -172,11 +174,14 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     signal: AbortSignal,
     { onStatus, onOutage }: PollEvents,
   ): Promise<Done<DoneJob>> {
-    while (!signal.aborted) {
+    // Another user would be told that the job doesn't exist, and it would be lost to the one who ordered it.
+    const user = account();
+    const isOver = () => signal.aborted || account() !== user;
+    while (!isOver()) {
       const answer = answerOf(
         await send(`${CREATE_PATH}?job=${jobId}`, { timeoutMs: TIMEOUT_MS.poll, signal }),
       );
-      if (signal.aborted) break;
+      if (isOver()) break;
       if (answer.ok && answer.status === 'done') return answer;
       if (!answer.ok && (answer.jobId || !['unavailable', 'upstream'].includes(answer.reason))) return answer;
       if (!answer.ok) onOutage?.();

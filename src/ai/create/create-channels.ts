@@ -94,12 +94,14 @@ export function registerAiChannels(
     return result;
   }
 
-  /** The users whose lost orders this run has fetched. */
-  const caughtUp = new Set<string | null>();
+  /** The user whose lost orders were fetched last. After another one has signed in, there may be new ones. */
+  let caughtUp: string | null = null;
   async function catchUp(): Promise<void> {
-    if (caughtUp.has(account())) return;
-    caughtUp.add(account());
+    const user = account();
+    if (caughtUp === user) return;
+    caughtUp = user;
     for (const request of await runs.lostRequests()) {
+      if (account() !== user) return;
       const result = await create(request);
       if (result.ok && result.status === 'running') await poll(result.jobId);
     }

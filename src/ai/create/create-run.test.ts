@@ -78,6 +78,14 @@ test('a job stays pending for as long as it can still be received', async () => 
   session.token = null;
   expect(await outcome(jobId)).toEqual(['auth', 1]);
   session.token = token;
+  // Another user signs in while the job is waited for. It isn't his, so the server is no longer asked for it.
+  standIn.aiCreate.isSlow = true;
+  const waiting = outcome(jobId);
+  await vi.waitFor(() => expect(standIn.requests('GET /api/ai-create').length).toBeGreaterThan(0));
+  session.token = 'jiyoung';
+  expect(await waiting).toEqual(['canceled', 1]);
+  session.token = token;
+  standIn.aiCreate.isSlow = false;
   standIn.fail('/results/*', 500, 4);
   expect(await outcome(jobId)).toEqual(['failed', 1]);
   addLibraryFiles.mockResolvedValueOnce({ added: [], failed: [] });

@@ -141,3 +141,18 @@ test('what is running and would be lost is known, and joins the same wish', asyn
   expect((await Promise.all(presses)).map(({ kind }) => kind)).toEqual(['ok', 'ok']);
   expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
 });
+
+test('an order stays open when another user is told that its job doesn’t exist', async () => {
+  const { state, send, press, ledger } = setUp();
+  const [path, json, body] = ORDERS[1]!;
+  send.mockResolvedValueOnce(answered(body)).mockResolvedValue(answered({}, 404));
+  await press(path, json);
+  const ask = () =>
+    ledger().call({ path: `${path}?job=j` as ServerAddress, bearer: 'required', timeoutMs: 1 }, send);
+  state.user = 'jiyoung';
+  await ask();
+  state.user = 'minsu';
+  expect(await ledger().open()).toHaveLength(1);
+  await ask();
+  expect(await ledger().open()).toEqual([]);
+});

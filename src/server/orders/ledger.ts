@@ -141,7 +141,8 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
 
   /** Ends an order, because its result is stored or can never be received. */
   async function end(jobId: string): Promise<void> {
-    const over = (await store.list()).filter((each) => each.jobId === jobId);
+    // The server tells everybody else that the job doesn't exist.
+    const over = (await mine()).filter((each) => each.jobId === jobId);
     await Promise.all(over.map(({ id }) => store.remove(id)));
   }
 

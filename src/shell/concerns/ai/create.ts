@@ -42,6 +42,7 @@ export function buildAiCreate(core: Core): Concern {
   const sentFiles = createSentFiles(inUserData('ai-uploads.json'), core.account.sessionUserId);
   const client = createAiCreateClient({
     server,
+    account: core.account.sessionUserId,
     sentFiles,
     isResultUrl: objectStore.isResultUrl,
     downloadFetch: devStockFetch(core, objectStore.storeFetch),

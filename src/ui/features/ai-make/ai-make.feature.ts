@@ -2,12 +2,13 @@ import { WandSparkles } from 'lucide-react';
 import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { aiMake, askAgain, readAiFeatures } from './ai-store.ts';
+import { aiMake, askAgain, readAiFeatures, showMadeBy } from './ai-store.ts';
 
 const when = selected(aiMake, ({ wasOffered }) => wasOffered);
 
 function watchAiOffer(): void {
-  onUserChange(async ({ signedIn }) => {
+  onUserChange(async ({ signedIn, email }) => {
+    showMadeBy(email ?? '');
     const features = await readAiFeatures();
     if (signedIn && features?.pending.length) await (await import('./make-runner.ts')).resumePendingAiJobs();
   });

@@ -20,6 +20,13 @@ export interface AiComments {
   isUsed: boolean;
 }
 
+/** What each user has made since the application started, by e-mail address. Nobody else sees it. */
+const madeBy = new Map<
+  string,
+  { results: readonly AiResult[]; comments: Readonly<Record<string, AiComments>> }
+>();
+let shownUser = '';
+
 const OFFERED_KEY = 'qx-ai-offered';
 const offersNothing = (features: AiFeaturesAnswer | null) => !features || offeredKinds(features).length === 0;
 
@@ -39,6 +46,15 @@ export const aiMake = createStore({
   /** The last comments for each clip, by its id. */
   comments: {} as Readonly<Record<string, AiComments>>,
 });
+
+/** Shows what this user has made, and keeps what the previous one has. */
+export function showMadeBy(user: string): void {
+  if (user === shownUser) return;
+  const { results, comments } = aiMake.get();
+  madeBy.set(shownUser, { results, comments });
+  shownUser = user;
+  aiMake.set({ ...(madeBy.get(user) ?? { results: [], comments: {} }), outcome: null });
+}
 
 export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {
   const features = (await globalThis.qxDesktop?.shorts.ai.features().catch(() => null)) ?? null;
