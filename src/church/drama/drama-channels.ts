@@ -111,7 +111,8 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
     return runner.start(items);
   }
 
-  async function runs() {
+  async function runs(_request: Fields, event: AskerEvent) {
+    target ??= event;
     const listed = await runner.list();
     return { ok: true as const, runs: listed.map((run) => ({ ...run, items: run.items.map(shownEpisode) })) };
   }
@@ -167,5 +168,6 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   handle('church:drama-open', () => ({ ok: false }));
   handle('church:drama-drop', () => ({ ok: false }));
 
+  void runner.continueCutOff();
   return { idle: runner.idle };
 };

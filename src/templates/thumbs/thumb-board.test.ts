@@ -146,6 +146,18 @@ test('a set that takes too long is held for its account, and comes in parts with
   expect(await call('-save', items[0])).toEqual(no('expired'));
 });
 
+test('after a lost answer, no refusal ends the request', async () => {
+  const { client, start, sent } = setUp();
+  const { press } = start();
+  for (const reason of ['unavailable', 'notfound', 'auth', 'off']) {
+    client.create.mockResolvedValueOnce(no(reason));
+    expect(await press('one')).toEqual(expect.objectContaining(no(reason, { held: true })));
+  }
+  expect(await press('one')).toMatchObject({ ok: true });
+  expect(new Set(client.create.mock.calls.map(([, given]) => given!.requestId)).size).toBe(1);
+  expect(sent()).toHaveLength(5);
+});
+
 test('a hold is lost after a day, as is a fix; a set’s pictures stay', async () => {
   const { at, world, client, start } = setUp();
   const { press } = start();

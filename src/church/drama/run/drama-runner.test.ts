@@ -261,6 +261,19 @@ test('the next launch finds a cut run paused, sweeps its half files and keeps it
   expect(await next.usedSources()).toContain(EPISODE.source);
 });
 
+test('a run that was under way when the application ended goes on by itself', async () => {
+  const { start, server, until, launch, paid } = await begin();
+  let unanswered = 0;
+  server.after = ({ step }) => step === 'scene' && new Promise(() => (unanswered += 1));
+  await start();
+  await until(() => unanswered === 2);
+  server.after = () => undefined;
+  const next = launch();
+  await next.continueCutOff();
+  await until(() => !next.isDriving());
+  expect([(await next.list())[0]!.status, paid()]).toEqual(['done', ALL_STILL]);
+});
+
 test('a redraw reaches the video; a failed assembly keeps the old one until a rebuild', async () => {
   const { start, ended, runner, world, drawn, refuse, server, dir, paid } = await begin();
   world.builds = false;

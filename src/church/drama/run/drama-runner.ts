@@ -1,7 +1,8 @@
-/** Runs the dramas one at a time. After a stop, a failure or a crash, a run continues only when the user resumes it. */
+/** Runs the dramas one at a time. After a stop or a failure, a run continues only when the user resumes it. */
 import { obstacleFor } from '#ai/create/until-settled.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
@@ -211,6 +212,17 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       driven.push(runId);
       enqueue(run);
       return { ok: true };
+    },
+
+    /** Continues the runs that were under way when the application ended, while the server still keeps their results. */
+    async continueCutOff(): Promise<void> {
+      for (const run of await store.readable()) {
+        const sent = run.items.flatMap(({ steps }) => steps.map(({ sentAt = 0 }) => sentAt));
+        const isRecent = deps.now() - Math.max(run.createdAt, ...sent) < KEPT_MS;
+        if (run.status !== 'running' || driven.includes(run.id) || !isRecent) continue;
+        driven.push(run.id);
+        enqueue(run);
+      }
     },
 
     /** Returns the newest run first. */

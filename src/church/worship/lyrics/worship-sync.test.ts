@@ -166,7 +166,11 @@ test('ffmpeg makes the sound and a small copy of a real video, and a broken one 
     { runFfmpeg: (args, options) => runProcess('ffmpeg', args, options) },
   );
   await sync({ path, seconds: 2, mode: 'fit', focus: true });
-  const sound = Buffer.from(lyricSync.mock.lastCall![0].audio, 'base64');
+  const { audio } = lyricSync.mock.lastCall![0];
+  await sync({ path, seconds: 2 });
+  // Another sound would be another order.
+  expect(lyricSync.mock.lastCall![0].audio === audio).toBe(true);
+  const sound = Buffer.from(audio, 'base64');
   const heard = execFileSync('ffmpeg', '-v error -i - -ar 1000 -f u8 -'.split(' '), { input: sound });
   // The sound begins a second after the picture, and the lyrics must too.
   expect(heard.length / 1000).toBeCloseTo(2, 1);

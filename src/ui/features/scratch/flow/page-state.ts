@@ -55,7 +55,7 @@ export const emptyPage = () => ({
 
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore(emptyPage());
-keepInMindWhile(page, ({ script }) => script !== null, 'script');
+keepInMindWhile(page, ({ script, asking }) => script !== null || asking === 'plan', 'script');
 
 /** What the user has emptied last. */
 export const emptied = createStore({ page: null as PageState | null });
