@@ -55,7 +55,7 @@ const ACTION = anyOf(
 );
 /** Words that ask for something, whatever the request is about. */
 const ASKING = words`
-  (줘|주세요|줄래|주라|주실|부탁|지 마|(?<![가-힣])해(요|라|봐)?(?![가-힣]))
+  (줘|주세요|줄래|주라|주[시십셨심실]|하(십시오|시(고|겠))|부탁|지 마|(?<![가-힣])해(요|라|봐)?(?![가-힣]))
   ^(please )?(change|create|export|upload|translate|save|don't|do not|undo)
 `;
 
