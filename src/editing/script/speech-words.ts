@@ -29,9 +29,7 @@ export const OPENERS = words(`
 
 /** First words of a sentence that continues the one before it. */
 export const GOES_ON =
-  /^(?:그(?:러|래|런|렇|리고|건|게|거|때|분|사람|럼|중)|근데|왜냐|예를|첫 ?번째|[둘셋넷]째|이런|이렇게|이걸|또|물론|and|but|so|because)/i;
-/** First words of a sentence that opens a new subject. */
-export const OPENS_TOPIC = /^(?:자[,\s]|이번[에엔]|다음[은엔으]|마지막으로|여러분|오늘은|now[,\s]|finally)/i;
+  /^(?:그(?:러|래|런|렇|리고|건|게|거|때|분|사람|럼|중)|근데|왜냐|예를|[첫두세네] ?번째(?=[는로,])|[첫둘셋넷]째|이런|이렇게|이걸|또|물론|and|but|so|because)/i;
 
 /** Words that make people stop scrolling. */
 export const STRONG_WORDS =

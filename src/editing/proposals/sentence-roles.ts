@@ -1,0 +1,76 @@
+// Tells what a spoken Korean sentence does for its neighbours: whether it stands alone, asks, explains or concludes.
+// The expressions expect a text without notes.
+import { endsSentence, tidy } from '../script/speech.ts';
+import { GOES_ON } from '../script/speech-words.ts';
+
+const matches = (pattern: RegExp) => (text: string) => pattern.test(text);
+
+/** Notes of a subtitle file about who speaks or what is heard, as in "(질문자)" and "(청중 웃음)". */
+const NOTE = /[([][^)\]]{1,12}[)\]]/g;
+export const withoutNotes = (text: string) => tidy(text.replace(NOTE, ' '));
+
+/** Asks only for agreement, which ends a thought: "그렇죠?" */
+export const asksAgreement = matches(
+  /(?:^|\s)(?:그[죠지]|그렇[죠지]|맞[죠지]|알았[죠지어]요?|알겠[죠지어]요?|(?:아시|이해하시)겠[죠지어]요?)[.?…]*$/,
+);
+const ASKS =
+  /[?？]["'”’)]*$|(?:까요?|나요|[인은한된던건운른간]가요|습니까|느냐|[하되]냐)[.…]*$|궁금(?:합니다|해요|했습니다|해서요?)[.…]*$|(?:알고|듣고|여쭙고|여쭤보고|묻고) 싶습니다[.…]*$|고민입니다[.…]*$/;
+/** Questions that were written down without their mark: "저분이 뭐라고 했어요." */
+const ASKS_UNMARKED =
+  /(?:^|\s)(?:뭐라고|뭐가|뭐를|뭘|무엇\S*|어떻게|왜|누가|어디\S*|언제|얼마나?)(?:\s\S+){1,2}(?:[았었했]어요|까|나|냐)[.…]*$/;
+export const isQuestion = (text: string) =>
+  (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text);
+/** Somebody asks an expert for advice. */
+export const requestsAdvice = matches(
+  /궁금|여쭙|여쭤|질문|조언|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요)[?.]*$/,
+);
+
+/** Somebody is quoted, and the quotation began before this sentence or goes on behind it. */
+export const isInQuote = (text: string) => (text.match(/["“”]/g)?.length ?? 0) % 2 === 1;
+/** Familiar speech has endings of its own. */
+const FAMILIAR_END = /(?:[이거]야|거여|잖아|거지|[가-힣]다|[돼해]라|하자)$/;
+/** These endings lead on to another clause, even where the one who wrote the speech down has put a full stop. */
+const LEADS_ON =
+  /(?:[^다라냐자려]고|[으하되려]면|면서|[는은인한던]데|지만은?|[어아해여]서|으며|도록|다가|니까|때문에요?|아니라|[은는을를의먼])["'”’]?[.,…]*$/;
+export const isFinished = (text: string) =>
+  !LEADS_ON.test(text) &&
+  !(isInQuote(text) && !/["”]\S*$/.test(text)) &&
+  (endsSentence(text) || FAMILIAR_END.test(text));
+/** A full stop alone proves no sentence: people also put it behind a noun or a torn clause. */
+export const endsWithVerb = (text: string) =>
+  !/[가-힣]/.test(text) || /[다요죠까야어아여해돼지네라냐자니]["'”’]?[.?!…]*$/.test(text);
+
+/** Greetings and thanks say nothing to a viewer. */
+export const isCourtesy = matches(
+  /^(?:안녕하|반갑습|감사합|고맙습)|(?:감사|고맙습|부탁드립)(?:합)?니다[.!]*$|구독/,
+);
+
+/** Leaves the subject before it, but is understood alone: "그런데 제가 후회하는 점도 있어요." */
+export const turnsAway = matches(/^(?:그런데|근데|그럼|그러면|그리고)(?=[\s,])/);
+const ANSWERS =
+  /^(?:마찬가지|반대로|아니면|그랬|네|예|응|음|아니[,요.]|아뇨|아니에요|왜[?,. ]|없[죠지습]|있[죠지습]|안 ?그러|즉|다시 ?말|그냥|대신|\S{1,5}[죠지][?.]|무슨 ?말)/;
+/** Continues or answers what was said before. */
+export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) || ANSWERS.test(text));
+
+/** Contains a word that points to something outside of the sentence. */
+export const points = matches(
+  /(?:^|\s)(?:[그이저](?:런|렇게|래서?|게|걸|건|것\S*|거\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
+);
+/** What one of the first words points to was said before. */
+const FIRST_WORDS = 3;
+export const pointsBack = (text: string) => points(text.split(' ').slice(0, FIRST_WORDS).join(' '));
+
+/** Gives the reason of what was said before. */
+export const explains = matches(/(?:거든요|니까요|때문이[에예]요|때문입니다)[.,…]*$/);
+/** Prepares what comes next: "제가 어제 거기 갔는데요." */
+export const prepares = matches(/(?:거든요|[는은인한던]데요|니까요|[고서구면]요)[.,?…]*$/);
+/** Draws the conclusion of what was said before. */
+export const sumsUp = matches(/^(?:그래서|그러니까?|그러므로|결국|따라서)(?=[\s,])/);
+/** Advises, or says what something really is. Viewers stay for that. */
+export const concludes = matches(
+  /(?:세요|[돼되]요|됩니다|말이[에예]요|[이거][에예]요|거야|겁니다|[해마]라)[.!]*$|(?:아니라|는 건|는 것은) .*(?:[에예]요|입니다)[.!]*$/,
+);
+/** The talk turns here: against what was expected, or to the reason. */
+export const surprises = matches(
+  /^(?:그런데|근데|하지만|그렇지만|오히려|사실은?|알고 ?보니|막상)(?=[\s,])|(?:[이가]|게) 아니(?:라|고|에요|야)|왜냐|때문이/,
+);

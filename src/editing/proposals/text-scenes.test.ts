@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { transcriptFromLines } from '../script/transcript-tools.ts';
+import { sampleSessionFromText } from './text-session.ts';
+
+const SECONDS_PER_CHAR = 0.16;
+const PAUSE_SECONDS = 0.25;
+
+/** Returns the first words, the last words and the title of each scene. A pause follows a line that ends with "/". */
+function scenesOf(talk: string): string[][] {
+  let end = 0;
+  const lines = talk
+    .trim()
+    .split('\n')
+    .map((line) => {
+      const text = line.replace(' /', '');
+      const start = end + PAUSE_SECONDS;
+      end = start + text.length * SECONDS_PER_CHAR;
+      const spoken = { text, start, end };
+      if (line !== text) end += 2;
+      return spoken;
+    });
+  return sampleSessionFromText(transcriptFromLines(lines), end)!.candidates.map((scene) => {
+    const said = lines.filter(
+      ({ start, end }) => start > scene.startSeconds - 0.1 && end < scene.endSeconds + 0.1,
+    );
+    return [said[0]!.text, said.at(-1)!.text, scene.title];
+  });
+}
+
+const VLOG = `
+안녕하세요, 여러분. 오늘은 제가 제주도에 왔어요.
+제가 혼자 여행을 온 건 이번이 처음인데요.
+저는 원래 계획을 정말 꼼꼼하게 세우는 편이에요.
+그런데 이번에는 숙소만 예약하고 그냥 왔어요.
+이제 제가 오름에 올라가 볼게요.
+제가 운동을 안 해서 너무 힘드네요.
+와, 여기 진짜 예쁘다.
+제가 혼자 여행을 와서 알게 된 게 하나 있어요.
+저는 혼자 있으면 외로울 줄 알았어요.
+그런데 막상 혼자 걸어 보니까 외로운 게 아니라 조용한 거였어요.
+제가 그동안 조용한 시간을 외로움이라고 불렀던 거예요.
+그래서 혼자 여행을 망설이는 분이 있다면 하루만 먼저 다녀와 보세요.
+오늘 영상은 여기까지예요.
+구독과 좋아요 부탁드립니다.`;
+
+const REVIEW = `
+안녕하세요, 가전 리뷰하는 민수입니다.
+오늘은 제가 세 달 동안 쓴 로봇 청소기를 이야기해 볼게요.
+가격은 89만 원이고요, 제가 직접 샀습니다.
+먼저 제가 좋았던 점부터 말씀드릴게요.
+저는 강아지를 두 마리 키워서 털이 정말 많이 나와요.
+예전 청소기는 털이 브러시에 감겨서 제가 매주 가위로 잘랐어요.
+이 청소기는 세 달 동안 브러시를 한 번도 자르지 않았습니다.
+강아지를 키우는 집이라면 브러시부터 확인하세요.
+소음은 어떨까요?
+제가 재 보니까 62데시벨이었습니다.
+옆방에서 통화를 해도 괜찮은 정도예요.
+시청해 주셔서 감사합니다.`;
+
+const INTERVIEW = `
+(진행자) 오늘은 빵집을 세 번 망하고 네 번째에 성공하신 김서연 대표님을 모셨습니다.
+(김서연) 안녕하세요, 김서연입니다.
+(진행자) 첫 번째 빵집은 왜 망했어요? /
+(김서연) 제가 빵만 잘 만들면 되는 줄 알았어요.
+새벽 세 시에 일어나서 빵을 서른 가지나 만들었거든요. (웃음)
+그런데 손님은 매일 같은 빵 세 가지만 사 갔어요.
+나머지 빵은 제가 밤마다 버렸어요.
+빵집은 빵을 많이 만드는 가게가 아니라 버리는 빵이 없는 가게예요.
+(진행자) 그럼 지금은 몇 가지를 만드세요? /
+(김서연) 지금은 다섯 가지만 만듭니다.
+(진행자) 직원들은 처음에 반대하지 않았어요? /
+(김서연) 다들 반대했죠. 제가 직원들한테 버린 빵의 값을 보여 줬어요.
+한 달에 4백만 원이었어요.
+직원들이 그 숫자를 보고 아무 말도 못 했어요.
+직원을 설득하는 건 말이 아니라 숫자예요.
+(진행자) 오늘 말씀 감사합니다.`;
+
+test.each([
+  [
+    'a vlog',
+    VLOG,
+    [
+      '제가 혼자 여행을 온 건 이번이 처음인데요.',
+      '그래서 혼자 여행을 망설이는 분이 있다면 하루만 먼저 다녀와 보세요.',
+      '혼자 여행을 와서 알게 된 게 하나 있어요',
+    ],
+  ],
+  [
+    'a review',
+    REVIEW,
+    [
+      '오늘은 제가 세 달 동안 쓴 로봇 청소기를 이야기해 볼게요.',
+      '강아지를 키우는 집이라면 브러시부터 확인하세요.',
+      '강아지를 키우는 집이라면 브러시부터 확인하세요',
+    ],
+  ],
+  [
+    'an interview',
+    INTERVIEW,
+    [
+      '(진행자) 직원들은 처음에 반대하지 않았어요?',
+      '직원을 설득하는 건 말이 아니라 숫자예요.',
+      '직원을 설득하는 건 말이 아니라 숫자예요',
+    ],
+  ],
+])('%s is cut into whole thoughts, without greetings and open questions', (_, talk, best) => {
+  const scenes = scenesOf(talk);
+  expect(scenes).toContainEqual(best);
+  for (const [first, last, title] of scenes) {
+    expect(first).not.toMatch(/안녕하세요/);
+    expect(last).not.toMatch(/[?]$|감사합니다|구독/);
+    expect(title).not.toMatch(/[()]/);
+  }
+});
