@@ -262,12 +262,13 @@ test('the next launch finds a cut run paused, sweeps its half files and keeps it
 });
 
 test('a run that was under way when the application ended goes on by itself', async () => {
-  const { start, server, until, launch, paid } = await begin();
-  let unanswered = 0;
-  server.after = ({ step }) => step === 'scene' && new Promise(() => (unanswered += 1));
-  await start();
-  await until(() => unanswered === 2);
-  server.after = () => undefined;
+  const { start, refuse, ended, launch, until, dir, paid } = await begin();
+  refuse({ 'scene0.0': refusal(503, 'off') });
+  const record = join(dir, await start(), 'run.json');
+  await ended();
+  // This is what a killed application leaves behind.
+  writeFileSync(record, readFileSync(record, 'utf8').replaceAll('"status":"paused"', '"status":"running"'));
+  refuse({});
   const next = launch();
   await next.continueCutOff();
   await until(() => !next.isDriving());
