@@ -76,8 +76,12 @@ const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
   'box-line': {
     // Boxes lie behind the whole cue, so its outline is thin all the time. Captions with a background box get no such
     // boxes.
-    cue: (options) =>
-      options.borderStyle === 3 ? '' : `\\bord${thinOutline(options.outline ?? 8)}${inkOnBox(options)}`,
+    cue: (options) => {
+      if (options.borderStyle === 3) return '';
+      const ink = inkOnBox(options);
+      // The dark shadow would blur dark letters.
+      return `\\bord${thinOutline(options.outline ?? 8)}${ink && `${ink}\\shad0`}`;
+    },
   },
 };
 

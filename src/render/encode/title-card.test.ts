@@ -46,10 +46,8 @@ test('the title fills its card, in the look that it has in the film', async () =
     ['3', '18'],
     ['3', '18'],
   ]);
-  // Dark letters on the light ground need no outline, but light ones beside them do.
-  expect((await cardOf({ line1Color: 'ink', line2Color: 'ink' })).styles.map((each) => each[3])).toEqual([
-    '0',
-    '0',
-  ]);
-  expect((await cardOf({ line1Color: 'ink' })).styles.map((each) => each[3])).toEqual(['6', '6']);
+  // On the light ground light letters turn dark, and none has an outline, which would fill its gaps.
+  const onLight = await cardOf({ line1Color: 'ink' });
+  expect(onLight.styles.map((each) => each[3])).toEqual(['0', '0']);
+  expect(onLight.text).not.toContain('&H0000F5FF');
 });

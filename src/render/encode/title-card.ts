@@ -4,13 +4,12 @@
  */
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isDarkTextColor, titleCardBackground } from '#ass/ass-colour.ts';
+import { assColorHex, getAssColor, titleCardBackground } from '#ass/ass-colour.ts';
+import type { HexColor } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { canvasInk } from '#subtitles/document/canvas-ink.ts';
 import type { FileRenderServices } from './render-file.ts';
-
-/** Keeps letters readable on a light ground, in pixels. */
-const LIGHT_GROUND_OUTLINE = 6;
 
 interface TitleCard {
   title: TitlePayload;
@@ -45,22 +44,31 @@ const hasBox = ({ boxColor }: TitlePayload, { titleBackground = 'none' }: Render
   boxColor !== undefined && titleBackground !== 'none';
 
 function titleOnCard(title: TitlePayload, payload: RenderPayload): TitlePayload {
+  const ground = titleCardBackground(title, payload.canvasBackground);
   // A box keeps its own padding, which is an outline, too.
-  const isBare = titleCardBackground(title, payload.canvasBackground) !== 'black' && !hasBox(title, payload);
-  const colours = [
-    title.line1 && title.line1Color,
-    title.line2 && title.line2Color,
-    title.line3 && title.line3Color,
-  ];
-  const isDark = colours.filter(Boolean).every((colour) => isDarkTextColor(colour));
-  const outline = { color: 'ink', width: isDark ? 0 : LIGHT_GROUND_OUTLINE } as const;
+  const isBare = ground !== 'black' && !hasBox(title, payload) && !title.outline;
   return {
     ...title,
+    ...(isBare && inkedTitle(title, ground.replace('0x', '#'))),
     mode: 'fixed',
     fit: true,
     positionPreset: 'title-middle-caption-bottom',
     offsetX: 0,
     offsetY: 0,
-    outline: title.outline ?? (isBare ? outline : null),
+  };
+}
+
+/** Darkens light letters on a light ground. An outline would fill the gaps of dark ones. */
+function inkedTitle(
+  { line1Color, line2Color, line3Color }: TitlePayload,
+  ground: string,
+): Partial<TitlePayload> {
+  const ink = canvasInk(ground);
+  const inked = (color: string | undefined) => assColorHex(ink.color(getAssColor(color))) as HexColor;
+  return {
+    line1Color: inked(line1Color),
+    line2Color: inked(line2Color),
+    ...(line3Color && { line3Color: inked(line3Color) }),
+    outline: { color: 'ink', width: 0 },
   };
 }

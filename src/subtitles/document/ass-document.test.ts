@@ -204,8 +204,9 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
   // On a square frame the caption lies over the video.
   const square = { x: 1080, y: 1080 };
   expect(ink({}, square)).toBe(false);
+  // Dark letters need a firm light edge there.
   const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square } as const;
-  expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&HDDFFFFFF');
+  expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&H18FFFFFF');
   // A light colour that the user chose gets a dark outline.
   for (const captionColor of ['white', 'yellow', '#FFE08A'] as const) {
     const light = { canvasBackground: 'white', sourceAspectRatio: 16 / 9, captionColor } as const;

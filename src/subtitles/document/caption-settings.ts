@@ -23,6 +23,9 @@ import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
 /** The height of a caption line relative to its font size. Captions are drawn at a scale of 103 %. */
 export const CAPTION_LINE_PITCH = 1.03;
 
+/** The edge of dark letters over the video, nearly opaque. On the canvas they have a faint one. */
+const LIGHT_EDGE_OVER_VIDEO = '&H18FFFFFF';
+
 export interface CaptionSettings {
   /** False when captions are off. Nothing that belongs to captions is written then. */
   drawn: boolean;
@@ -92,6 +95,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const style: CaptionStyleOptions = {
     ...placed,
     primaryColor: styleColor(options.captionColor) ?? placed.primaryColor,
+    ...(hasLightEdge && !onLight && { outlineColor: LIGHT_EDGE_OVER_VIDEO }),
     ...(fill && { outlineColor: fill, backColor: fill }),
     alignment: alignedTo(options.captionAlign, placed.alignment),
     marginV: belowVideo(placed, document),

@@ -16,9 +16,10 @@ test('text counts as over the video when more than half of it is', () => {
     ['bottom-info', { cardInset: 38 }, [1080, 1350], [804, 864], false],
     ['blur-background', {}, [1080, 1350], [600, 700], false],
     ['square-title', {}, [1080, 1350], [700, 700], false],
-    ['square-title', {}, [1080, 1920], [900, 1000], false],
-    // A tall source, or two pictures, leave none of the margins that 9:16 frames have for text.
-    ['original-fit', wide, [1080, 1920], [700, 800], false],
+    ['square-title', {}, [1080, 1920], [900, 1000], true],
+    ['original-fit', wide, [1080, 1920], [700, 800], true],
+    ['original-fit', wide, [1080, 1920], [200, 300], false],
+    // A tall source and two pictures leave no margins for text.
     ['original-fit', { sourceAspectRatio: 9 / 16 }, [1080, 1920], [200, 300], true],
     ['original-fit', { sourceAspectRatio: 1 }, [1080, 1920], [200, 300], false],
     ['square-title', { dualFrame: { split: 0.5 } }, [1080, 1920], [200, 300], true],

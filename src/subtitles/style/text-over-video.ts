@@ -4,7 +4,7 @@
  */
 
 import { isPadLayout, type PadVideoOptions, padVideoAcross, padVideoBand } from '#geometry/aspects.ts';
-import { type Box, DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { placeApplies, placedBox } from '#geometry/video-place.ts';
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
 
@@ -73,9 +73,6 @@ export function padTextOverVideo(
   boxes: readonly TextBox[],
 ): boolean {
   const video = videoOptions(layout, options, playRes);
-  // Frames of 9:16 and taller ones have margins for text, except when a tall source is shown as a whole.
-  const fills = layout === 'original-fit' && (video.sourceAspectRatio || DEFAULT_SOURCE_ASPECT) < 1.2;
-  if (!video.placed && !fills && playRes.y * 1080 >= 1920 * playRes.x) return false;
   const band = padVideoBand(layout, playRes, video);
   return band !== null && boxes.some(({ top, bottom }) => mostlyInside(top, bottom, band.top, band.bottom));
 }

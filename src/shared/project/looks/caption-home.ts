@@ -12,6 +12,8 @@ const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-g
  * description where the two fullest layouts have their captions, so captions keep clear of them.
  */
 export function captionHomeOf({ aspect = '9:16', layout, positionPreset }: Look): number {
+  // The whole picture fills this frame, so captions needn't keep clear of it.
+  if (aspect === '16:9' && layout === 'original-fit') return 52;
   if (aspect !== '9:16' || !FULL_LAYOUTS.includes(layout) || positionPreset === 'bottom-info') return 0;
   return positionPreset === 'title-bottom-caption-top' ? HOME.top : HOME.bottom;
 }
