@@ -7,7 +7,7 @@
  */
 import { createCoalescer } from '#kit/coalescer.ts';
 import { asRecord } from '#shared/record.ts';
-import { isSecureUrl } from './account/server-token.ts';
+import { isSecureUrl, subjectOf } from './account/server-token.ts';
 import { withAppHeaders } from './app-headers.ts';
 import { type CallLimits, type HttpAnswer, httpCall } from './http-call.ts';
 import type { ServerAddress } from './orders/server-paths.ts';
@@ -60,8 +60,8 @@ export interface OwnServerOptions {
    * unencrypted and reveal the token.
    */
   baseUrl: string;
-  /** Null while nobody is signed in. */
-  getAccessToken(): Promise<string | null>;
+  /** Null while nobody is signed in. A token that the server has `refused` is renewed. */
+  getAccessToken(refused?: string): Promise<string | null>;
   fetchImpl?: typeof fetch;
   now?: () => number;
 }
@@ -88,8 +88,9 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
     const { path, bearer, json, signal, redirect } = asked;
     if (!baseUrl) return { kind: 'no-server' };
     const headers = { ...asked.headers };
+    let token: string | null = null;
     if (bearer !== 'none') {
-      const token = typeof bearer === 'object' ? bearer.token : await tokenUnlessStopped(signal);
+      token = typeof bearer === 'object' ? bearer.token : await tokenUnlessStopped(signal);
       if (token) headers.authorization = `Bearer ${token}`;
       else if (bearer !== 'optional') return { kind: signal?.aborted ? 'stopped' : 'no-token' };
     }
@@ -103,7 +104,15 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
       }
     }
     const method = asked.method ?? (body === undefined ? 'GET' : 'POST');
-    return httpCall(fetchImpl, baseUrl + path, withAppHeaders({ method, headers, body, redirect }), asked);
+    const send = () =>
+      httpCall(fetchImpl, baseUrl + path, withAppHeaders({ method, headers, body, redirect }), asked);
+    const answer = await send();
+    if (answer.kind !== 'refused' || answer.status !== 401 || !token) return answer;
+    const renewed = await options.getAccessToken(token).catch(() => null);
+    if (!renewed || renewed === token || subjectOf(renewed) !== subjectOf(token) || signal?.aborted)
+      return answer;
+    headers.authorization = `Bearer ${renewed}`;
+    return send();
   }
 
   let answered: { health: Health; at: number } | null = null;

@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { posixTest as test } from '../../test/posix.ts';
+import { reasonError } from './cancelled-error.ts';
 import { createHearingRig } from './testing/hearing-rig.ts';
 import type { ServerRequest, ServerTranscriber } from './types.ts';
 
@@ -122,6 +123,10 @@ test('failures name the step that failed', async () => {
     reason: 'transcribe-failed',
     detail: 'No space left on device',
   });
+  // What is too long for the server is heard here.
+  const refusing = { ...cloud, transcribe: () => Promise.reject(reasonError('invalid-duration')) };
+  const heardHere = rig.controllerWith({ cloud: refusing }).controller.start({ videoPath: short });
+  expect(await heardHere).toMatchObject({ ok: true });
   const withoutModel = rig.controllerWith({ env: { QX_WHISPER_MODEL_DIR: join(rig.dir, 'none') } });
   expect(await withoutModel.controller.start({ videoPath: short })).toMatchObject({
     reason: 'model-not-ready',

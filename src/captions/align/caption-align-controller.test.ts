@@ -108,7 +108,7 @@ test('a model of unknown size is fetched once, goes on after a break and gets it
 });
 
 test.each([
-  [{ totalMemoryBytes: 12 * 2 ** 30 - 1 }, 'device-unsupported'],
+  [{ totalMemoryBytes: 10 * 2 ** 30 }, 'device-unsupported'],
   [{ hasRuntime: false }, 'device-unsupported'],
   [{ measureFreeBytes: async () => 2 ** 30 }, 'insufficient-disk'],
 ])('with %j the model is not fetched', async (options, reason) => {

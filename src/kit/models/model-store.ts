@@ -80,11 +80,18 @@ const exists = (path: string) =>
 const isWhole = ({ sizeBytes, sizeIsEstimate }: ModelManifest, size: number) =>
   sizeIsEstimate ? size > 0 : size === sizeBytes;
 
+/** Firmware and graphics keep a part of the installed memory, so a computer with 8 GB may report only 7. */
+const REPORTED_SHARE = 7 / 8;
+
+/** Whether the computer has this much memory installed. */
+export const hasInstalled = (bytes: number, totalMemoryBytes: number) =>
+  totalMemoryBytes >= bytes * REPORTED_SHARE;
+
 export function isMemorySufficient(
   { minTotalMemoryBytes }: Pick<ModelManifest, 'minTotalMemoryBytes'>,
   totalMemoryBytes: number,
 ): boolean {
-  return totalMemoryBytes >= minTotalMemoryBytes;
+  return hasInstalled(minTotalMemoryBytes, totalMemoryBytes);
 }
 
 export async function sha256File(path: string): Promise<string> {

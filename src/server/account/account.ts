@@ -32,7 +32,7 @@ export function createAccount(options: AccountOptions) {
   // Confirmations need a real session. With only the development token, the user counts as a guest.
   const consentRecords = createAuthMeta({
     authClient,
-    getAccessToken: refreshAccessToken,
+    getAccessToken: () => refreshAccessToken(),
     hasSession: () => authStore.load() !== null,
     rememberOnDevice: (termsV) => writeSmallFile(deviceFile, JSON.stringify({ termsV }), `${deviceFile}.tmp`),
   });
@@ -45,7 +45,8 @@ export function createAccount(options: AccountOptions) {
     hasDevToken: () => devAccessToken() !== '',
 
     /** The token for requests to the server. */
-    currentAccessToken: async () => (await refreshAccessToken()) || devAccessToken() || null,
+    currentAccessToken: async (refused?: string) =>
+      (await refreshAccessToken(refused)) || devAccessToken() || null,
 
     /** The id with which the user's own records are marked. */
     sessionUserId(): string | null {

@@ -36,6 +36,13 @@ test('calls just before the end share one renewal', async () => {
   expect(held).toEqual({ ...session('new', 1), email: 'a@b.c' });
 });
 
+test('a token that the server refuses is renewed, although this computer takes it for valid', async () => {
+  held = session('old', 1);
+  const currentAccessToken = createSessionToken(vault, async () => session('new', 1));
+  expect(await currentAccessToken()).toBe('access old');
+  expect(await currentAccessToken('access old')).toBe('access new');
+});
+
 test('a refused renewal signs out', async () => {
   expect(await createSessionToken(vault, async () => null)()).toBeNull();
   expect(held).toBeNull();

@@ -46,27 +46,34 @@ export function createDevToken({ isPackaged, serverBaseUrl, env = {} }: DevToken
 }
 
 /**
- * Returns a function for the session's access token, which is renewed shortly before it expires. If renewing it is
- * refused, the user is signed out.
+ * Returns a function for the session's access token, which is renewed shortly before it expires, and when the server has
+ * `refused` it: after the computer's clock was set back, an expired token looks valid here. If renewing an expired token
+ * is refused, the user is signed out.
  */
 export function createSessionToken(
   vault: Pick<AuthStore, 'load' | 'save' | 'clear' | 'needsRefresh'>,
   renew: (refreshToken: string) => Promise<AuthSession | null>,
 ) {
   // Combines calls, because the service accepts each renewal token only once. A second call would sign the user out.
-  return createCoalescer(async (): Promise<string | null> => {
+  let refusedToken: string | undefined;
+  const current = createCoalescer(async (): Promise<string | null> => {
     const session = vault.load();
     if (!session) return null;
-    if (!vault.needsRefresh(session)) return session.accessToken;
+    const isExpired = vault.needsRefresh(session);
+    if (!isExpired && session.accessToken !== refusedToken) return session.accessToken;
     const fresh = await renew(session.refreshToken);
     const held = vault.load();
     // The user signed out or in again during the renewal, so the new state counts.
     if (held?.refreshToken !== session.refreshToken) return held?.accessToken ?? null;
     if (!fresh) {
-      vault.clear();
+      if (isExpired) vault.clear();
       return null;
     }
     vault.save({ ...fresh, email: fresh.email ?? session.email });
     return fresh.accessToken;
   });
+  return (refused = refusedToken) => {
+    refusedToken = refused;
+    return current();
+  };
 }

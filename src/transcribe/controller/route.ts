@@ -53,7 +53,11 @@ export function createRoute(
   const hearWhole = async (request: RouteRequest & { shownPath: string }): Promise<TranscribeResult> => {
     const way = await chooseWay(request);
     if (typeof way !== 'string') return way;
-    return way === 'server' ? server!.run(request) : runLocalJob(request);
+    if (way === 'here') return runLocalJob(request);
+    const answer = await server!.run(request);
+    // The server refuses very long sources before it hears any of them. This machine can transcribe them.
+    if (answer.ok || answer.reason !== 'invalid-duration') return answer;
+    return model.ready() ? runLocalJob(request) : failed('model-not-ready');
   };
 
   /** Cuts out the sound of a section and transcribes it like a complete source. */
