@@ -5,6 +5,7 @@ import { createPrecisionWaiter } from '#ui/editor/timing/precision-waiter.ts';
 import { addFocusLine, spokenTextAround } from '../proposals/suggestion-text.ts';
 import { splitLineByText, spreadCaptionLines, transcriptLines } from './caption-lines.ts';
 import { parseSubtitleFile } from './subtitle-file.ts';
+import { withoutSubtitleNotes } from './subtitle-notes.ts';
 import {
   captionLabelAt,
   guessLanguage,
@@ -218,4 +219,22 @@ test('an export waits for exact times only when they are near, and never for eve
   expect(waiter.ask('project', busy)).toBeNull();
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
+});
+
+test('captions leave out who speaks and what is heard, and begin anew with another speaker', () => {
+  const texts = [
+    '(민수) 반가워요 (청중 웃음)',
+    '(박수)',
+    '(지우) 네 (민수) 가격(세금 포함)은요?',
+    '(지우) 무료예요',
+    '(민수) 좋네요',
+  ];
+  const cues = withoutSubtitleNotes(texts.map((text, at) => ({ text, start: at * 8, end: at * 8 + 8 })));
+  expect(cues).toEqual([
+    { text: '반가워요', start: 0, end: 8 },
+    { text: '네', start: 16, end: 16.889 },
+    { text: '가격(세금 포함)은요?', start: 16.889, end: 24 },
+    { text: '무료예요', start: 24, end: 32 },
+    { text: '좋네요', start: 32, end: 40 },
+  ]);
 });

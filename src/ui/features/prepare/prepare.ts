@@ -2,6 +2,7 @@
 
 import { endsSentence, tidy } from '#editing/script/speech.ts';
 import { parseSubtitleFile, type SubtitleCue } from '#editing/script/subtitle-file.ts';
+import { withoutSubtitleNotes } from '#editing/script/subtitle-notes.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
@@ -153,7 +154,7 @@ export function readAttachedSubtitles(
   sourceSeconds: number,
 ): AttachedSubtitles | null {
   if (!SUBTITLE_NAME.test(name)) return null;
-  const { cues } = parseSubtitleFile(text);
+  const cues = withoutSubtitleNotes(parseSubtitleFile(text).cues);
   if (cues.length === 0 && /\.txt$/i.test(name)) {
     const spread = spreadTextLines(text, sourceSeconds);
     const line = spread.length > 0 ? SUBTITLE_FILE.spread(spread.length) : SUBTITLE_FILE.empty;
