@@ -54,7 +54,7 @@ export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) 
 
 /** Contains a word that points to something outside of the sentence. */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런|렇게|래서?|게|걸|건|것\S*|거\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?:[그이저](?:런|렇게|래서?|게|걸|건|것\S*|거\S*|분\S*|들\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
 );
 /** What one of the first words points to was said before. */
 const FIRST_WORDS = 3;
@@ -63,7 +63,7 @@ export const pointsBack = (text: string) => points(text.split(' ').slice(0, FIRS
 /** Gives the reason of what was said before. */
 export const explains = matches(/(?:거든요|니까요|때문이[에예]요|때문입니다)[.,…]*$/);
 /** Prepares what comes next: "제가 어제 거기 갔는데요." */
-export const prepares = matches(/(?:거든요|[는은인한던]데요|니까요|[고서구면]요)[.,?…]*$/);
+export const prepares = matches(/(?:거든요|[는은인한던]데요|니까요|[고서구면은는]요)[.,?…]*$/);
 /** Draws the conclusion of what was said before. */
 export const sumsUp = matches(/^(?:그래서|그러니까?|그러므로|결국|따라서)(?=[\s,])/);
 /** Advises, or says what something really is. Viewers stay for that. */
