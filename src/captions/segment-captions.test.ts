@@ -89,26 +89,27 @@ test('an excluded line takes its time out of the cut', () => {
   expect(pulled[1]!.startSeconds).toBeCloseTo(104.2, 9);
 });
 
-test('a last line that would only flash joins the one before it', () => {
+test('a last line that would only flash joins the one before it, unless its words would show long before they are said', () => {
   const words = (text: string) => [{ text, from: 0, to: 0.4 }];
-  const drawn = (lastEnd: number, more: PayloadCaption = {}) =>
+  const drawn = (lastEnd: number, more: PayloadCaption = {}, previousStart = 1.2) =>
     getRenderableSegmentCaptions(
       cut(4, [
-        line(0, 2, '가', { id: 'a', words: words('가') }),
+        line(previousStart, 2, '가', { id: 'a', words: words('가') }),
         line(2.1, lastEnd, '나', { id: 'b', words: words('나'), ...more }),
       ]),
     );
   expect(drawn(2.6)).toEqual([
     {
-      startSeconds: 0,
+      startSeconds: 1.2,
       endSeconds: 2.6,
       text: '가 나',
       id: 'a',
-      words: [...words('가'), { text: '나', from: 2.1, to: 2.5 }],
+      words: [...words('가'), { text: '나', from: expect.closeTo(0.9), to: expect.closeTo(1.3) }],
       mergedCaptionIds: ['a', 'b'],
       sourceIndex: 0,
     },
   ]);
+  expect(drawn(2.6, {}, 0)).toHaveLength(2);
   expect(drawn(2.75)).toHaveLength(2);
   expect(drawn(2.6, { cues: ['나'] })).toHaveLength(2);
   expect(drawn(2.6, { hidden: true })).toHaveLength(1);

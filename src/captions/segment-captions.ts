@@ -24,6 +24,8 @@ const MIN_LINE_SECONDS = 0.45;
 const DEFAULT_LINE_SECONDS = 1;
 /** The last line of a cut is joined to the one before it when it is shorter than this. */
 const MIN_LAST_LINE_SECONDS = 0.65;
+/** Joining it must not show its words earlier than this before they are said. */
+const MAX_EARLY_SECONDS = 1;
 const MIN_LINE_CUT_SECONDS = 0.35;
 const MIN_RENDER_CAPTION_SECONDS = 0.8;
 /** The largest gap over which a lyric line continues from one cut to the next. */
@@ -128,6 +130,7 @@ function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: numbe
   const [previous, last] = lines.slice(-2);
   if (!previous || !last) return lines;
   if (last.endSeconds - last.startSeconds >= MIN_LAST_LINE_SECONDS - EPSILON) return lines;
+  if (last.startSeconds - previous.startSeconds > MAX_EARLY_SECONDS) return lines;
   if ([previous, last].some((line) => line.silent || filled(line.cues))) return lines;
 
   const { words: previousWords, ...rest } = previous;
