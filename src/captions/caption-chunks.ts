@@ -39,7 +39,7 @@ export {
   splitPhraseIntoLines,
 } from './caption-lines.ts';
 
-import { BEST_BREAK, WORD_GAP } from './korean-breaks.ts';
+import { BEST_BREAK, TORN, WORD_GAP } from './korean-breaks.ts';
 
 export { isBadKoreanBreak } from './korean-breaks.ts';
 
@@ -143,7 +143,9 @@ export function rebalanceCaptionRenderChunks(
   const measured = measureWords(collapse(chunks.join(' ')), budget);
   const { words, costs: breaks } = measured;
   const count = words.length;
-  const endsSentence = words.map((word, at) => at === count - 1 || SENTENCE_END.test(word));
+  const endsSentence = words.map(
+    (word, at) => at === count - 1 || (SENTENCE_END.test(word) && breaks[at + 1]! < TORN),
+  );
   const sentences = endsSentence.filter(Boolean).length;
   const most = Math.min(count, chunks.length + (spare > 0 ? spare + sentences - 1 : 0));
   if (most < 2 || count < chunks.length) return [...chunks];

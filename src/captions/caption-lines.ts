@@ -79,9 +79,9 @@ function fillPieces(letters: readonly string[], room: number): string[] {
  */
 export function splitLongToken(token: string, budget: number): string[] {
   const letters = token
-    .split(/(\d[\d,.:]*)/)
+    .split(/([a-z\d]+(?:[,.:]\d+)*[./:@?=&_-]*)/i)
     .flatMap((part) =>
-      /^\d/.test(part) && getCaptionLineMeasure(part) <= budget ? part : graphemesOf(part),
+      /^[a-z\d]/i.test(part) && getCaptionLineMeasure(part) <= budget ? part : graphemesOf(part),
     );
   const fewest = fillPieces(letters, budget);
   for (let room = getCaptionLineMeasure(token) / fewest.length; room < budget; room += 0.5) {

@@ -30,7 +30,7 @@ export function isAttributive(word: string): boolean {
 
 /** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "오후 2시". */
 const NUMBER_PART =
-  /(\d[만억조천]|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
+  /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
 const NUMERAL =
   /^(?=.)(\d.*|석|넉|몇|반|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
@@ -50,7 +50,7 @@ const isCounted = (word: string, before: string) =>
  * The spaces at which text may break. An amount such as "1만 9,900원" counts as one word, because it would look like two
  * amounts if it were broken.
  */
-export const WORD_GAP = /(?<!\d[만억조천]) | (?![\d원])/;
+export const WORD_GAP = /(?<!\d[십백천만억조]+) | (?![\d원])/;
 
 /**
  * Whether two words are said as one: a bound noun belongs to the word before it, and a number to what it counts, as in
@@ -103,6 +103,19 @@ const VERBAL = /^([안못잘더덜꼭]|[주보하되두놓내가오]지|버리�
 
 /** Verbs of one syllable that describe the next noun, such as "딴" and "쓸", in decomposed Hangul. */
 const SHORT_MODIFIER = /[\u11ab\u11af]$/;
+
+/** A numbered part of a book, a law or a contract. It belongs to the name before it, whatever that name ends like. */
+const NUMBERED_PART = /^\d+(장|절|편|쪽|조|항)/;
+/** A unit that is written apart from its number: "30 cm", "25 명". */
+const isUnitOf = (number: string, unit: string) =>
+  /^\P{L}*\d$/u.test(number) && /^([a-z%]|[가-힣])/i.test(unit);
+/** A person's full name, by the most frequent family names, and the words that follow one. */
+const FULL_NAME =
+  /^[김이박최정강조윤장임한오서신권황안송전홍유고문양손배백허남심노하곽성차주우구민나진지엄채원천방공현][가-힣]{2}$/;
+const PERSON_TITLE = /^([가-힣]{1,4}님|씨)/;
+/** Two parts of a web address that is longer than a line. */
+const isInAddress = (tail: string, head: string) =>
+  /[a-z\d][./:@?=&_-]+$/i.test(tail) && /^[a-z\d]/.test(head);
 
 /** Words for a time. Those that aren't followed by a more exact time can stand alone. */
 const TIME = /^(오늘|어제|내일|모레|지금|요즘|올해|작년|내년|오전|오후|새벽|아침|점심|저녁|밤|낮|주말)$/;
@@ -160,8 +173,11 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     ['clause', 'adverb', 'modifier'].includes(next) ||
     VERBAL.test(head) ||
     (head.length === 1 && SHORT_MODIFIER.test(head.normalize('NFD')) && !NUMERAL.test(head));
+  if (isUnitOf(tail, head)) return STRANDED;
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
+  if (FULL_NAME.test(tail) && PERSON_TITLE.test(head) && !TIME.test(tail.slice(0, -1))) return 8;
+  if (NUMBERED_PART.test(head) && role !== 'topic') return 8;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head)) {
     if (!isNoun || /기[도만로]$/.test(tail)) return 8;
@@ -192,6 +208,7 @@ export function breakCosts(words: readonly string[]): number[] {
   return words.map((head, at) => {
     const tail = words[at - 1];
     if (tail === undefined) return 0;
+    if (isInAddress(tail, head)) return STRANDED;
     if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
     const before = words[at - 2] ?? '';
     if (isBadKoreanBreak(`${before} ${tail}`, head))

@@ -16,9 +16,17 @@ import { splitSyllable } from '#shared/syllables.ts';
 export type WordRole =
   'clause' | 'adverb' | 'modifier' | 'topic' | 'subject' | 'object' | 'case' | 'linked' | 'bare';
 
-/** The endings that connect a clause to the next one. The particles 에서, 께서 and 까지만 only look like them. */
+/** The endings that connect a clause to the next one. The particle 까지만 only looks like one. */
 const CONNECTIVE =
-  /([가-힣][고면며]|[^에께]서|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데|[으하되보가오나]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔]도|[이니]라)$/;
+  /([가-힣][고면며]|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데|[으하되보가오나]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔]도|[이니]라)$/;
+/**
+ * In "해서" and "먹어서", 서 follows a verb's form in ㅏ or ㅓ, which no consonant closes. After another syllable it ends a
+ * noun or a name: 고린도전서, 설명서, 은서. The particles 에서 and 께서 only look like a verb.
+ */
+const VERB_SEO = /([면고]|[^에께\P{L}])서$/u;
+const OPEN_A_OR_EO = /[\u1161\u1162\u1165\u1166\u1167\u116a\u116b\u116f\u1170]\u1109\u1165$/;
+const isVerbWithSeo = (word: string) =>
+  VERB_SEO.test(word) && (/[면고]서$/.test(word) || OPEN_A_OR_EO.test(word.normalize('NFD')));
 /** The endings of a whole sentence, since speech is often written down without marks. */
 const SENTENCE = /(니다|[어아여해워려켜쳐져에예세게네데래구까돼]요|죠|까|[았었했겠있없]다)$/;
 /** Nouns that end a clause when a verb describes them: "시작할 때", "헹군 다음". */
@@ -107,7 +115,8 @@ export function roleOf(text: string, textBefore = ''): WordRole {
   )
     return 'bare';
   if (ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
-  if (CONNECTIVE.test(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word)) return 'clause';
+  if (CONNECTIVE.test(word) || isVerbWithSeo(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word))
+    return 'clause';
   if (isModifier(word, before)) return 'modifier';
   const role = roleOfNoun(word, before);
   const isConverb = role === 'bare' && CONVERB.test(word) && (/[에로]$/.test(before) || expectsVerb(before));
