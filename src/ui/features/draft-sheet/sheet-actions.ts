@@ -6,7 +6,7 @@ import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
-import { pushOwnNotices } from '#ui/features/posts/post-notices.ts';
+import { pushOwnNotices, scheduledId } from '#ui/features/posts/post-notices.ts';
 import { sendGuard } from '#ui/features/posts/post-store.ts';
 import { hasSignInEnded } from '#ui/features/sign-in/auth-store.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
@@ -32,7 +32,7 @@ function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: numbe
   const [key, at] = [`draft:${projectId}:${row.clipId}`, new Date(now).toISOString()];
   if (row.state === 'scheduled') {
     const kind = 'upload-scheduled';
-    return { id: `${kind}:${key}:${row.at}`, kind, at, text: rowLine(row), target: { screen: 'schedule' } };
+    return { id: scheduledId(row.jobId), kind, at, text: rowLine(row), target: { screen: 'schedule' } };
   }
   const text =
     row.reason === 'failed' ? SHEET.notScheduled : `${SHEET.notScheduled} · ${ROW_REASONS[row.reason]}`;

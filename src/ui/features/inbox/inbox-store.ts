@@ -95,6 +95,14 @@ export function pushNotices(pushed: readonly InboxNotice[], { renew = false } = 
   change({ notices: newestFirst.slice(0, MAX_NOTICES) });
 }
 
+/** Replaces notices whose event has changed. Null takes a notice away. */
+export function correctNotices(correct: (notice: InboxNotice) => InboxNotice | null): void {
+  const { notices } = inbox.get();
+  const corrected = notices.flatMap((notice) => correct(notice) ?? []);
+  const isSame = corrected.length === notices.length && corrected.every((each, at) => each === notices[at]);
+  if (!isSame) change({ notices: corrected });
+}
+
 export function markRead(id: string): void {
   change({
     notices: inbox.get().notices.map((notice) => (notice.id === id ? { ...notice, read: true } : notice)),

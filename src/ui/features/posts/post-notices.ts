@@ -5,7 +5,7 @@ import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
 import { hasSucceeded, type PublishResult, resultReason } from '#channel/publish/rules/publish-results.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
-import { type InboxNotice, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { correctNotices, type InboxNotice, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 
 const DAY_MS = 86_400_000;
@@ -48,6 +48,22 @@ export const jobNotices = (jobs: readonly SocialJob[], now: number) =>
     return [{ id: `${kind}:${id}`, kind, at: iso(at), text, read, platform, target: SCHEDULE }];
   });
 
+export const scheduledId = (jobId: string) => `upload-scheduled:${jobId}`;
+const scheduledText = (title: string | undefined, platform: SocialPlatform, at: string) =>
+  `${prefixOf(title)}${scheduleText(at)} ${PLATFORM_NAMES[platform]}에 올려요`;
+
+/** Takes back what the inbox says of posts that were withdrawn since, and corrects the time of those that were moved. */
+export function correctScheduled(jobs: readonly SocialJob[]): void {
+  const byNotice = new Map(jobs.map((job) => [scheduledId(job.id), job]));
+  correctNotices((notice) => {
+    const job = byNotice.get(notice.id);
+    if (job?.status === 'canceled') return null;
+    if (job?.status !== 'queued' || !job.scheduledAt) return notice;
+    const isTrue = notice.text.includes(scheduleText(job.scheduledAt));
+    return isTrue ? notice : { ...notice, text: scheduledText(job.title, job.platform, job.scheduledAt) };
+  });
+}
+
 /** Immediate posts are reported later, through their jobs. */
 export const publishNotices = (results: readonly PublishResult[], now: number) =>
   results.flatMap((result): InboxNotice[] => {
@@ -59,8 +75,8 @@ export const publishNotices = (results: readonly PublishResult[], now: number) =
       return [{ ...base, id, kind: 'upload-fail', text: failureText(title, platform, resultReason(result)) }];
     }
     if (Number.isNaN(Date.parse(job.scheduledAt ?? ''))) return [];
-    const text = `${prefixOf(title)}${scheduleText(job.scheduledAt!)} ${PLATFORM_NAMES[platform]}에 올려요`;
-    return [{ ...base, id: `upload-scheduled:${job.id}`, kind: 'upload-scheduled', text }];
+    const text = scheduledText(title, platform, job.scheduledAt!);
+    return [{ ...base, id: scheduledId(job.id), kind: 'upload-scheduled', text }];
   });
 
 export function expiryOf({ expiresAt }: SocialAccount, now: number): 'expired' | 'expiring' | null {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import type { SocialJob } from '#shared/social.ts';
 import { inbox } from '#ui/features/inbox/inbox-store.ts';
 import { refreshPosts } from './post-store.ts';
@@ -39,4 +40,30 @@ test.each([
   ]);
   // One check per day, one at the due time, and none afterwards.
   expect(jobs.mock.calls.length).toBeLessThan(6);
+});
+
+test('the inbox follows a scheduled post that is moved, and forgets one that is withdrawn', async () => {
+  const notice = {
+    id: 'upload-scheduled:job',
+    kind: 'upload-scheduled',
+    at: '2026-03-01T09:00:00Z',
+  } as const;
+  inbox.set({ notices: [{ ...notice, text: '3월 3일에 올려요' }], gone: [] });
+  const job = { id: 'job', platform: 'youtube', status: 'queued', title: '면접' };
+  const answerWith = (change: object) =>
+    vi.stubGlobal('qxDesktop', {
+      shorts: {
+        social: {
+          jobs: async () => ({ ok: true, jobs: [{ ...job, ...change }] }),
+          ledger: async () => ({ ok: false }),
+        },
+      },
+    });
+  const scheduledAt = '2099-03-05T09:00:00Z';
+  answerWith({ scheduledAt });
+  await refreshPosts();
+  expect(inbox.get().notices).toMatchObject([{ text: expect.stringContaining(scheduleText(scheduledAt)) }]);
+  answerWith({ scheduledAt, status: 'canceled' });
+  await refreshPosts();
+  expect(inbox.get().notices).toEqual([]);
 });

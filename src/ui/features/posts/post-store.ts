@@ -5,7 +5,7 @@ import { jobTone } from '#channel/publish/rules/job-reasons.ts';
 import type { SocialJob } from '#shared/social.ts';
 import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
-import { jobNotices, pushOwnNotices } from './post-notices.ts';
+import { correctScheduled, jobNotices, pushOwnNotices } from './post-notices.ts';
 
 const POLL_MS = { busy: 2500, resting: 60_000 };
 /** Limits a single wait, because timers can't run for weeks. */
@@ -65,6 +65,7 @@ async function read(number: number): Promise<void> {
     ledger: ledger?.ok ? ledger : NO_LEDGER,
     broken: !ledger?.ok,
   });
+  correctScheduled(jobs ?? []);
   pushOwnNotices(jobNotices(jobs ?? [], Date.now()));
   lookAgainWhenDue(posts.get().jobs, Date.now());
 }

@@ -2,6 +2,7 @@
 import { movedTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
+import { correctScheduled } from '#ui/features/posts/post-notices.ts';
 import { keepJob, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -46,6 +47,17 @@ export const editJob = (job: SocialJob, texts: PostTexts) =>
     const answer = await qxDesktop!.shorts.social.jobs({ editId: job.id, ...texts }).catch(() => null);
     if (answer?.ok) return { text: JOB_EDIT.saved };
     return failure(answer?.status === 409 ? JOB_EDIT.late : JOB_EDIT.failed);
+  });
+
+export const cancelJob = (job: SocialJob) =>
+  alone(job, async () => {
+    const answer = await qxDesktop!.shorts.social.jobs({ cancelId: job.id }).catch(() => null);
+    if (!answer?.ok)
+      return failure(answer?.status === 409 ? CALENDAR_COPY.tooLate : CALENDAR_COPY.notCanceled);
+    const canceled = { ...job, status: 'canceled' } as const;
+    keepJob(canceled);
+    correctScheduled([canceled]);
+    return { text: CALENDAR_COPY.canceled };
   });
 
 async function sendAgain(jobId: string): Promise<Outcome> {

@@ -25,9 +25,10 @@ import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
+import { useArmed } from '#ui/kit/controls/use-armed.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
-import { calendarWork, editJob, repeatJob } from './job-actions.ts';
+import { calendarWork, cancelJob, editJob, repeatJob } from './job-actions.ts';
 import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';
 import styles from './schedule.module.css';
 
@@ -48,6 +49,7 @@ interface JobRowProps {
 export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
   const working = useStore(calendarWork, (state) => state.working);
   const [isEdited, setEdited] = useState(false);
+  const [armed, setArmed] = useArmed(`[data-cancel="${CSS.escape(job.id)}"]`);
   const { entry, retried, byHand, retry, direct } = jobRetryState(job, ledger, now);
   const title = job.title || entry?.text.title || CALENDAR_COPY.untitled;
   // The texts on the server may be newer than those in the ledger. An edit without description or tags would delete
@@ -91,6 +93,16 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
                 onClick={() => moveBy(1)}
               />
             </>
+          )}
+          {canChange && (
+            <Button
+              kind="quiet"
+              data-cancel={job.id}
+              off={off}
+              onClick={() => (armed ? cancelJob(job) : setArmed(job.id))}
+            >
+              {armed ? CALENDAR_COPY.reallyCancel : CALENDAR_COPY.cancel}
+            </Button>
           )}
           {canChange && texts && (
             <Button kind="quiet" onClick={() => setEdited(true)}>
