@@ -152,13 +152,13 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   }
   await picture('finish');
 
-  // A removed video stays on the disk while a clip uses it. A removed font is deleted, and the clip gets the default
+  // A removed video stays on the disk while a clip uses it. A removed font goes to the trash, and the clip gets the default
   // one.
   await press('보관함', 'tab');
   for (const name of ['phone', 'Pretendard Thin']) {
-    await inRow(name, `${name} 빼기`);
+    await inRow(name, `${name} 지우기`);
     await picture('armed');
-    await press('정말 빼기');
+    await press('정말 지우기');
   }
   await sees('기본 글꼴로 바뀌었어요');
   await expect.poll(design, soon).not.toHaveProperty('captionFontFamily');
