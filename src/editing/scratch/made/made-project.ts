@@ -2,6 +2,7 @@
 // scene.
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
 import { TITLE_DEFAULTS } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
@@ -132,8 +133,7 @@ function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelS
     ...template.design,
     layout: 'blur-background',
     fillCaptionGaps: true,
-    // Cards and screen captures leave the lowest part of the frame to the captions.
-    captionOffsetY: 0,
+    captionOffsetY: captionHomeOf({ layout: 'blur-background' }),
     title: { ...TITLE_DEFAULTS, positionPreset: 'title-top-caption-bottom', ...template.title, ...lines },
   };
   if (wantsNoCaptions(plan)) design.captionStyle = 'none';

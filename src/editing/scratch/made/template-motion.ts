@@ -30,10 +30,12 @@ const SHORTEST_SECONDS = 0.5;
 /** A price shows for at least this long, so that it can be read. */
 const PRICE_SECONDS = 1.5;
 /** Heights between the title and the captions, as shares of the frame. */
-const CARD_Y = { min: 0.25, max: 0.72 };
-const FREE_BAND = { top: 0.235, bottom: 0.765 };
+const CARD_Y = { min: 0.25, max: 0.62 };
+const FREE_BAND = { top: 0.235, bottom: 0.67 };
 /** Height for a card in a scene without a calm area. In most pictures this is below a face. */
-const CALM_Y = 0.64;
+const CALM_Y = 0.6;
+/** The core names no lower height. There the card would reach the captions, so it is raised. */
+const LOWEST_CALM_Y = 0.72;
 /** The core only names another height when a card at the usual one would cover something. */
 const USUAL_Y = 0.4;
 /** Tallest card that fits a calm area, as a share of the height. */
@@ -195,7 +197,7 @@ function templateMotion(
   const priced = scenes[priceSceneOf(plan)];
   if (!priced || priced.end <= priced.start) return layer;
   const { start, end, cardY } = priced;
-  const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= CARD_Y.max;
+  const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= LOWEST_CALM_Y;
   const { text, card } = plan.scenes[priceSceneOf(plan)]!;
   // A price without a name only shows while it is said, because it could be taken for the price of the next item.
   const said = priceNameOf(withWon(card!.label)) ? null : priceSpanIn(text, card!.label, priced);
@@ -206,7 +208,7 @@ function templateMotion(
     ...layer,
     from: Math.max(start, span.from),
     to: Math.min(end, span.to),
-    y: isCalm ? cardY : layer.y,
+    y: isCalm ? Math.min(cardY, CARD_Y.max) : layer.y,
     still: true,
   };
 }

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import { SCRATCH_TEMPLATES } from '#editing/scratch/ko-templates.ts';
+import { projectFromRun } from '#editing/scratch/made/made-project.ts';
+import { planOf } from '#editing/scratch/testing.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import type { Design } from '#shared/project/project-types.ts';
+import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { getCaptionStyleOptions } from '#subtitles/style/caption-style.ts';
 import { middleEllipsis } from '../view/ko-view.ts';
@@ -48,10 +52,15 @@ function roomOfCaptions(project = sampleProject, id = clipId): number {
 test('captions that nobody moved keep clear of the texts of every platform', () => {
   expect(roomOfCaptions()).toBeGreaterThanOrEqual(0);
   for (const template of BUILT_IN_TEMPLATES) {
-    // Under the square picture there is no other room for captions.
-    if (template.design.layout === 'square-title') continue;
     const project = edited(sampleProject, { type: 'apply-template', clipId, template });
     expect.soft(roomOfCaptions(project), template.name).toBeGreaterThanOrEqual(0);
+  }
+  for (const { id } of SCRATCH_TEMPLATES) {
+    const reel = { scenes: [{ start: 0, end: 4, voiceAt: 0 }], duration: 4 };
+    const file = { path: '/reel.mp4', name: 'reel.mp4', playbackUrl: '', mediaInfo: null };
+    const build = { file, fingerprint: 'f', reel, voiceSeconds: [4] } as unknown as ScratchBuild;
+    const run = { plan: planOf(1, id), picks: [] as never[], language: 'ko', credits: [] as never[], build } as const;
+    expect.soft(roomOfCaptions(projectFromRun(run, 'p', ''), 'p-clip'), id).toBeGreaterThanOrEqual(0);
   }
 });
 
