@@ -2,6 +2,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { assColorHex } from '#ass/ass-colour.ts';
+import { contrastRatio } from '#ass/light-ink.ts';
 import type { EndingPayload } from '#shared/render/render-types.ts';
 import { buildCardGraph, type CardOptions, endingCardOptions, writeCardAssFile } from './cards.ts';
 
@@ -64,4 +66,21 @@ test('a card lasts at least half a second and fades to its own ground', async ()
     (await buildCardGraph(dir, 'card', { durationSeconds: 0.2, fadeOut: true, background })).filterComplex;
   expect(await fade()).toContain(',fade=t=out:st=0.22:d=0.28,format');
   expect(await fade('0xf7f7f5')).toContain(':d=0.28:color=0xf7f7f5,format');
+});
+
+test('after a film on a light canvas the closing card is light, with dark letters', async () => {
+  const ending: EndingPayload = {
+    mode: 'brand-info',
+    brandName: '채널',
+    message: '또 만나요',
+    contact: '',
+    accentColor: 'yellow',
+  };
+  const yellow = { layout: 'square-title', canvasBackground: '#ffd84d' } as const;
+  const card = endingCardOptions(ending, yellow);
+  expect(card.background).toBe('0xffd84d');
+  const { styles } = await documentOf(card);
+  for (const style of styles) expect(contrastRatio(assColorHex(style[3])!, '#ffd84d')).toBeGreaterThan(2.9);
+  // This layout has a blurred picture in place of the canvas.
+  expect(endingCardOptions(ending, { ...yellow, layout: 'blur-background' }).background).toBeUndefined();
 });

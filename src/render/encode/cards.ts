@@ -5,11 +5,12 @@
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { getAssColor } from '#ass/ass-colour.ts';
+import { getAssColor, getCanvasBackgroundColor, isLightCanvasBackground } from '#ass/ass-colour.ts';
 import { documentText, styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText, getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
 import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
+import { isPadLayout } from '#geometry/aspects.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { roundPicture } from '#media/ffmpeg/round-picture.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
@@ -23,6 +24,7 @@ import { decimalText } from '#shared/numbers.ts';
 import type { PlayRes, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { EndingPayload, Size } from '#shared/render/render-types.ts';
+import { canvasInk } from '#subtitles/document/canvas-ink.ts';
 import { lineWidth } from '#subtitles/titles/title-fit.ts';
 import { wrapTitleRows } from '#subtitles/titles/title-rows.ts';
 import { ENDING_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
@@ -114,12 +116,16 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
   const { family, captionBold, titleFamily, titleBold } = getShortsFontConfig(
     card.titleFontPreset ?? card.fontPreset,
   );
+  const ground = card.background?.replace('0x', '#');
+  // An outline would fill the gaps of the dark letters on a light ground.
+  const ink = isLightCanvasBackground(ground) && ground ? canvasInk(ground) : null;
+  const inked = (color: string) => (ink ? ink.color(getAssColor(color)) : getAssColor(color));
   const common = { outlineColour: EDGE_COLOUR, backColour: EDGE_COLOUR, alignment: 8 };
   const title = {
     ...common,
     font: titleFamily,
     bold: titleBold,
-    outline: 5,
+    outline: ink ? 0 : 5,
     marginL: px(82),
     marginR: px(82),
   };
@@ -145,7 +151,7 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
       ...title,
       ...fitted('line1', titleFamily, marginL + px(82)),
       name: 'CardMain',
-      primary: getAssColor(card.line1Color ?? 'white'),
+      primary: inked(card.line1Color ?? 'white'),
       marginL,
       marginV: px(700),
     },
@@ -153,7 +159,7 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
       ...title,
       ...fitted('line2', titleFamily, px(2 * 82)),
       name: 'CardAccent',
-      primary: getAssColor(card.line2Color ?? card.accentColor ?? 'yellow'),
+      primary: inked(card.line2Color ?? card.accentColor ?? 'yellow'),
       marginV: px(820),
     },
     {
@@ -161,9 +167,9 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
       ...fitted('line3', family, px(2 * 100)),
       name: 'CardSub',
       font: family,
-      primary: getAssColor(card.line3Color ?? 'white'),
+      primary: inked(card.line3Color ?? 'white'),
       bold: captionBold,
-      outline: 4,
+      outline: ink ? 0 : 4,
       marginL: px(100),
       marginR: px(100),
       marginV: px(980),
@@ -231,10 +237,15 @@ function markPlace(card: CardOptions) {
   return { path, side: onFrame(side), x: onFrame(x), y: onFrame(px(left ? 692 : 520)) };
 }
 
-/** The closing card: brand name, message and contact. */
+/** The closing card: brand name, message and contact. It stays light after a film on a light canvas. */
 export function endingCardOptions(
   ending: EndingPayload,
-  { fontPreset, titleFontPreset }: Pick<RenderPayload, 'fontPreset' | 'titleFontPreset'>,
+  {
+    fontPreset,
+    titleFontPreset,
+    layout,
+    canvasBackground,
+  }: Pick<RenderPayload, 'fontPreset' | 'titleFontPreset' | 'layout' | 'canvasBackground'>,
   extra: CardOptions = {},
 ): CardOptions {
   const { markPath, markPlacement } = ending;
@@ -256,6 +267,10 @@ export function endingCardOptions(
     fontPreset,
     titleFontPreset,
     fadeOut: false,
+    ...(isPadLayout(layout) &&
+      isLightCanvasBackground(canvasBackground) && {
+        background: getCanvasBackgroundColor(canvasBackground),
+      }),
     ...extra,
   };
 }
