@@ -25,16 +25,19 @@ const ffmpeg = (...args) => run('ffmpeg', ['-v', 'error', '-y', ...args]);
 /** Seconds for which a text stays visible after its last word. */
 const REST_SECONDS = 0.7;
 
+/** A caption that begins with the film has no entrance, so words begin slightly later. */
+const LEAD_SECONDS = 0.1;
+
 /** Returns times for the words of a text, as a calm speaker would say them. */
 function spoken(text) {
-  let at = 0;
+  let at = LEAD_SECONDS;
   const words = text.split(' ').map((word, index) => {
     const start = at;
     at += 0.16 * word.length + 0.1;
     return { index, text: word, start, end: at - 0.04, p: 1 };
   });
   words.at(-1).end = at + REST_SECONDS;
-  return { words, start: 0, end: at + REST_SECONDS };
+  return { words, start: LEAD_SECONDS, end: at + REST_SECONDS };
 }
 
 /** Returns the film of one sentence. The commands in `after` give the clip its look. */
@@ -49,7 +52,8 @@ async function filmOf({ name, source, says, title, after }) {
     wordStart: 0,
     wordEnd: words.length - 1,
   };
-  const cut = { id: 'cut', sourceStart: start, sourceEnd: end + 0.1 };
+  const sourceStart = Math.max(0, start - LEAD_SECONDS);
+  const cut = { id: 'cut', sourceStart, sourceEnd: end + 0.1 };
   const project = [
     {
       type: 'set-source',
@@ -79,8 +83,8 @@ async function filmOf({ name, source, says, title, after }) {
   return {
     path: `${stem}.mp4`,
     /** Seconds into the film at which the last word has been said and all animations have ended. */
-    settled: words.at(-1).start - start + 0.25,
-    seconds: end - start,
+    settled: words.at(-1).start - sourceStart + 0.25,
+    seconds: end - sourceStart,
   };
 }
 

@@ -387,7 +387,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     name: '차분한 한마디',
     tag: 'mood',
     design: {
-      layout: 'blur-background',
+      layout: 'top-gradient',
       captionFontPreset: 'nanum-myeongjo',
       captionScale: 1.25,
       captionAnimation: 'stretch-group',
@@ -396,7 +396,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     title: {
       fontPreset: 'nanum-myeongjo',
       scale: 150,
-      offsetY: -40,
+      offsetY: -43,
       lineSpacing: 8,
       line2Color: '#f2d9a6',
       outline: { color: '#2b2320', width: 8 },
