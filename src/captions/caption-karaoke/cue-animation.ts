@@ -21,6 +21,7 @@ import {
   formatKaraokeAssText,
   formatPopAssText,
   formatWordAnimatedAssText,
+  opensFilm,
   thinOutline,
   type WordAnimation,
 } from './word-texts.ts';
@@ -64,10 +65,13 @@ const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
   'slide-up-group': STILL,
   'fade-in-group': STILL,
   'pop-group': { cue: () => transform(0, 120, peakOf('pop-group')) + transform(120, 220, BASE) },
-  'stretch-group': { cue: () => `\\fscx0${transform(0, 220, `\\fscx${BASE_SCALE}`)}` },
+  'stretch-group': {
+    cue: ({ eventStart }) =>
+      opensFilm(eventStart) ? '' : `\\fscx0${transform(0, 220, `\\fscx${BASE_SCALE}`)}`,
+  },
   'bounce-group': {
-    cue: () =>
-      scaleTags(0) +
+    cue: ({ eventStart }) =>
+      (opensFilm(eventStart) ? '' : scaleTags(0)) +
       transform(0, 140, peakOf('bounce-group')) +
       transform(140, 230, scaleTags(96)) +
       transform(230, 300, BASE),

@@ -15,5 +15,5 @@ export {
   toBoxStyleColor,
 } from './word-layout.ts';
 export { formatWordOverlays, planWordOverlays, type WordOverlayPlan } from './word-overlays.ts';
-export { CUE_FADE_OUT_MS, getCuePrefixFade } from './word-texts.ts';
+export { CUE_FADE_OUT_MS, getCuePrefixFade, opensFilm } from './word-texts.ts';
 export { tokenizeCueWords } from './word-timings.ts';

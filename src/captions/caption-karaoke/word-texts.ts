@@ -15,7 +15,7 @@ import {
   transform,
   visibilityTags,
 } from './cue-text.ts';
-import { eventOffsetMs, litWindows } from './lit-windows.ts';
+import { eventOffsetMs, litWindows, writtenEventStartCs } from './lit-windows.ts';
 
 /** How a word grows when it is spoken: milliseconds from its start, and the scale in percent. */
 export const POP = { upMs: 80, scale: 112 };
@@ -36,10 +36,19 @@ const BASE = scaleTags(BASE_SCALE);
 /** An invisible space of no width that keeps a line at the full height of its words. */
 const STRUT = `{\\fscx0\\fscy${ELEVATE.scale}}\\h`;
 
+/**
+ * Whether a caption belongs to the film's first picture. Platforms take that one as the cover, so the caption is visible
+ * there at once, without an entrance.
+ */
+export const opensFilm = (eventStart?: number): boolean =>
+  eventStart !== undefined && writtenEventStartCs(eventStart) === 0;
+
 /** The fade-in and fade-out at the beginning of a caption's text, in milliseconds. */
-export function getCuePrefixFade(animation: CaptionAnimation): { inMs: number; outMs: number } {
-  const { fadeInMs } = traitsOf(animation);
-  return { inMs: fadeInMs, outMs: CUE_FADE_OUT_MS };
+export function getCuePrefixFade(
+  animation: CaptionAnimation,
+  eventStart?: number,
+): { inMs: number; outMs: number } {
+  return { inMs: opensFilm(eventStart) ? 0 : traitsOf(animation).fadeInMs, outMs: CUE_FADE_OUT_MS };
 }
 
 /** The tags that give a highlighted word its colour and take it back. */
@@ -144,7 +153,8 @@ export function formatWordAnimatedAssText(
   const text = formatCueWords(cueText, options, ({ index, text: word, emphasised }) => {
     const timing = wordTimings[index];
     const on = timing && eventOffsetMs(timing.start, eventStart);
-    const shownFrom = on === undefined ? undefined : Math.max(0, Math.min(on, goneMs - MIN_SHOWN_MS));
+    const isThere = on === undefined || (index === 0 && opensFilm(eventStart));
+    const shownFrom = isThere ? undefined : Math.max(0, Math.min(on, goneMs - MIN_SHOWN_MS));
     const lit = windows[index];
     switch (mode) {
       case 'bounce':

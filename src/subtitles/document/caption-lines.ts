@@ -7,6 +7,7 @@ import {
   buildRiseTag,
   formatCueAnimation,
   getCuePrefixFade,
+  opensFilm,
   shouldPinCaptionPosition,
   type WordOverlayPlan,
 } from '#captions/caption-karaoke/index.ts';
@@ -72,7 +73,7 @@ function animatedText(
     getAssOverrideColor,
   });
   const { lead = '', body = '', motion } = animated;
-  const { inMs, outMs } = getCuePrefixFade(animated.mode);
+  const { inMs, outMs } = getCuePrefixFade(animated.mode, start);
   return {
     head: `{\\fad(${inMs},${outMs})${CAPTION_BASE_TAGS}}`,
     lead,
@@ -111,7 +112,8 @@ export function drawCaption(
   const marginV = marginFor(event.text);
   const anchor = getCaptionAnchor(style, marginV, playRes);
 
-  const plain = staticText(still ? event.text.replace(/\\fad\(\d+,\d+\)/g, '') : event.text);
+  const shown = opensFilm(event.start) ? event.text.replace(/\\fad\(\d+,/g, '\\fad(0,') : event.text;
+  const plain = staticText(still ? event.text.replace(/\\fad\(\d+,\d+\)/g, '') : shown);
   const karaoke = still ? undefined : event.karaoke;
   const texts = layers.map((layer) =>
     karaoke ? animatedText(event, karaoke, scene, layer, anchor, plan) : plain,

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { drawnTitle } from '#render/title-payload.ts';
+import { CAPTION_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import { MEASURED } from '../testing/built-document.ts';
 import { createTwoRenderers } from '../testing/two-renderers.ts';
@@ -60,4 +61,15 @@ test.each<[string, number, CaptionRenderOptions, string?]>([
   }
   expect(drawn).toBeGreaterThan(10_000);
   expect(furthest).toBeLessThanOrEqual(0.06 * 255);
+});
+
+test('a caption that begins with the film is in its first picture, which platforms take as the cover', () => {
+  const captions = [{ startSeconds: 0, endSeconds: 3, text: '오늘은 정말 중요한 이야기', id: 'a' }];
+  const services = { ...MEASURED, fonts: measuredFontsIn(renderers.fontsDir) };
+  for (const captionAnimation of CAPTION_ANIMATIONS) {
+    const { text } = buildAssDocument({ captions }, 10, 'blur-background', { captionAnimation }, services);
+    const picture = renderers.drawInPage(text!, 0);
+    const drawn = picture.filter((value) => value !== 0x80).length;
+    expect.soft(drawn, captionAnimation).toBeGreaterThan(1000);
+  }
 });

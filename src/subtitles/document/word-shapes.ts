@@ -15,6 +15,7 @@ import {
   CUE_FADE_OUT_MS,
   emphasisRanges,
   formatWordOverlays,
+  opensFilm,
   lineBoxesOf,
   planWordOverlays,
   roundedRectPath,
@@ -115,6 +116,7 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   const radius = scene.style.fontSize * BOX_RADIUS;
   // The boxes fade out with the caption. Otherwise the last frame would show boxes without words.
   const fade = `\\fad(0,${CUE_FADE_OUT_MS})`;
+  const growth = opensFilm(start) ? '' : '\\fscx0\\t(0,220,\\fscx100)';
   const line = (from: number, to: number, text: string) =>
     dialogueLine({ layer: 1, start: from, end: to, style: 'WordBox', text });
 
@@ -122,7 +124,7 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
     // The shape is drawn from the origin, so that it can grow from its own left edge.
     return lineBoxesOf(standingBoxes(cueText, event, scene)).map(({ x0, y0, x1, y1 }) => {
       const box = { x0: 0, y0: 0, x1: x1 - x0, y1: y1 - y0 };
-      return line(start, end, drawing(`\\pos(${x0},${y0})${fade}\\fscx0\\t(0,220,\\fscx100)`, box, radius));
+      return line(start, end, drawing(`\\pos(${x0},${y0})${fade}${growth}`, box, radius));
     });
   }
   const boxes = buildWordBoxes(cueText, words, { ...geometryOf(cueText, scene), end });
@@ -149,9 +151,8 @@ export function highlightLines(
   const { start, end, plainText, karaoke } = event;
   if (!plainText) return [];
   const { fontSize, outline } = scene.style;
-  const fade = still
-    ? ''
-    : `\\fad(${traitsOf(karaoke?.mode ?? 'none').highlighterFadeInMs},${CUE_FADE_OUT_MS})`;
+  const fadeInMs = opensFilm(start) ? 0 : traitsOf(karaoke?.mode ?? 'none').highlighterFadeInMs;
+  const fade = still ? '' : `\\fad(${fadeInMs},${CUE_FADE_OUT_MS})`;
   const boxes = highlightBoxes(plainText, scene.emphasisKeywords, standingBoxes(plainText, event, scene), {
     grow: Math.round(outline / 2),
   });
