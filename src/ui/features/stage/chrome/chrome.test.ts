@@ -59,7 +59,13 @@ test('captions that nobody moved keep clear of the texts of every platform', () 
     const reel = { scenes: [{ start: 0, end: 4, voiceAt: 0 }], duration: 4 };
     const file = { path: '/reel.mp4', name: 'reel.mp4', playbackUrl: '', mediaInfo: null };
     const build = { file, fingerprint: 'f', reel, voiceSeconds: [4] } as unknown as ScratchBuild;
-    const run = { plan: planOf(1, id), picks: [] as never[], language: 'ko', credits: [] as never[], build } as const;
+    const run = {
+      plan: planOf(1, id),
+      picks: [] as never[],
+      language: 'ko',
+      credits: [] as never[],
+      build,
+    } as const;
     expect.soft(roomOfCaptions(projectFromRun(run, 'p', ''), 'p-clip'), id).toBeGreaterThanOrEqual(0);
   }
 });
