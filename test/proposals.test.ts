@@ -74,6 +74,10 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await drop(video);
   await sees('AI가 좋은 장면을 찾고 있어요');
   await picture('wait');
+  void page.reload().catch(() => {});
+  await sees('하던 일을 멈추고 새로고침할까요?');
+  await picture('reload question');
+  await press('계속하기');
   await press('홈');
   await expect.poll(() => calls().length, WAIT).toBe(1);
   release();

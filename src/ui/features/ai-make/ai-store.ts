@@ -47,6 +47,10 @@ export const aiMake = createStore({
   comments: {} as Readonly<Record<string, AiComments>>,
 });
 
+/** Whether a result of this user may be shown. Somebody who signs in for a request is still the same person. */
+export const isSeenBy = (user: string) => user === '' || user === shownUser;
+export const userNow = () => shownUser;
+
 /** Shows what this user has made, and keeps what the previous one has. */
 export function showMadeBy(user: string): void {
   if (user === shownUser) return;

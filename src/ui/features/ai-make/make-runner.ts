@@ -5,7 +5,7 @@ import { noteChanged } from '#ui/features/library/library-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
-import { type AiResult, aiMake, readAiFeatures } from './ai-store.ts';
+import { type AiResult, aiMake, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 
 const ai = () => qxDesktop!.shorts.ai;
@@ -56,10 +56,16 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   if (aiMake.get().run) return AI_TEXTS.busy;
   if (!request.prompt) return AI_TEXTS.needsPrompt;
   aiMake.set({ run: {}, outcome: null });
+  const user = userNow();
   const { kind, option, prompt } = request;
   const end = await send(request);
   // Runs before the outcome is shown, because the user may then start the next request at once.
   await readAiFeatures();
+  // Another user has signed in. What was ordered waits for the one who ordered it.
+  if (!isSeenBy(user)) {
+    aiMake.set({ run: null });
+    return end;
+  }
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
   else if ('comments' in end) {
     const { comments } = end;
