@@ -4,12 +4,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Caption, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editNoticeFor } from '#ui/editor/project/edit-notices.ts';
-import {
-  type CaptionEdit,
-  captionEditCommands,
-  captionEditNotice,
-  selectionTarget,
-} from './caption-inline.ts';
+import { type CaptionEdit, captionEditCommands, captionEditNotice } from './caption-inline.ts';
 import { findSpot, noteCorrection, readHintState, replaceOccurrence, wordSpots } from './dictionary-hints.ts';
 
 const at = { clipId: 'clip' };
@@ -105,21 +100,6 @@ test('a voice that took the place of the speech is told of when cuts leave it be
     kindAfter({ ...trim, segmentId: 'b', sourceStart: 5, sourceEnd: 8 }),
     kindAfter({ ...split, atSourceSeconds: 2 }),
   ]).toEqual(['voiceOff', undefined, undefined]);
-});
-
-test('the keys act on what is picked, as far as it is there', () => {
-  const clip = sampleProject.clips[0]!;
-  const titled = { ...clip, design: { ...clip.design, title: { mode: 'fixed' as const, line1: '바다' } } };
-  expect(selectionTarget(clip, { stagePick: 'caption', playhead: 3.2 })).toEqual({
-    kind: 'caption',
-    id: 'a-w3',
-  });
-  expect(selectionTarget(titled, { stagePick: 'title', playhead: 0 })).toEqual({ kind: 'title' });
-  expect(selectionTarget(clip, { layerId: 'gone', cutId: 'b', playhead: 0 })).toEqual({
-    kind: 'cut',
-    id: 'b',
-  });
-  expect(selectionTarget(clip, { playhead: 0 })).toBeNull();
 });
 
 test('a word that is corrected the same way again is learned once', () => {

@@ -139,22 +139,6 @@ export function captionEditNotice(results: readonly CaptionEditResult[]): EditNo
   );
 }
 
-// ── What the keyboard acts on ───────────────────────────────────────────────────────────────────────────
-
-type SelectionTarget = { kind: 'layer' | 'caption' | 'cut'; id: string } | { kind: 'title' };
-
-/** In these tabs the keyboard moves the video's own frame, so selected layers don't react to keys. */
-const TABS_WITHOUT_LAYERS: readonly (string | null | undefined)[] = ['layout'];
-export const layersActUnder = (tab: string | null | undefined) => !TABS_WITHOUT_LAYERS.includes(tab);
-
-interface Selection {
-  layerId?: string | null;
-  stagePick?: 'title' | 'caption' | null;
-  playhead: SourceSeconds;
-  tab?: string | null;
-  cutId?: string | null;
-}
-
 /** Returns the caption that shows at a moment of the source. */
 export function captionAt(clip: Clip, time: SourceSeconds, preferredCut?: string | null): Caption | null {
   const cut = cutAt(clip, time, preferredCut);
@@ -164,20 +148,4 @@ export function captionAt(clip: Clip, time: SourceSeconds, preferredCut?: string
       !excluded && !hidden && fromSeconds <= at && at < toSeconds,
   );
   return line ?? null;
-}
-
-export function selectionTarget(
-  clip: Clip | null | undefined,
-  { layerId, stagePick, playhead, tab, cutId }: Selection,
-): SelectionTarget | null {
-  if (!clip) return null;
-  const { layers = [], title, captionStyle } = clip.design;
-  if (layerId && layersActUnder(tab) && layers.some((layer) => layer.id === layerId))
-    return { kind: 'layer', id: layerId };
-  if (stagePick === 'title') return (title?.mode ?? 'none') === 'none' ? null : { kind: 'title' };
-  if (stagePick === 'caption') {
-    const line = captionStyle === 'none' ? null : captionAt(clip, playhead, cutId);
-    return line && { kind: 'caption', id: line.captionId };
-  }
-  return clip.segments.some((cut) => cut.id === cutId) ? { kind: 'cut', id: cutId! } : null;
 }

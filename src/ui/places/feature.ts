@@ -148,6 +148,11 @@ export interface Control extends Entry {
   repeats?: true;
   /** The shortcut also works while the user types in a field. */
   inFields?: true;
+  /**
+   * The shortcut also works beside an open popover, and in a field unless that holds typed text which the project doesn't
+   * have yet. The browser takes back such text.
+   */
+  takesBack?: true;
   /** When the command can't run, pressing its key shows the reason. Other commands show it only on their buttons. */
   tellsWhy?: true;
   /** Lists the command in the menu beside the export button. */

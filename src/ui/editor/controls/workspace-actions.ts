@@ -46,7 +46,7 @@ function facts(): PaletteFacts {
 }
 
 function factsOf(
-  { project, clip, cutsLocked, history }: EditorState,
+  { project, clip, cutsLocked, history, bringBack }: EditorState,
   { seconds, length, playing, card }: PlayheadState,
 ): PaletteFacts {
   const moment = clip && momentAt(clip, seconds);
@@ -58,7 +58,7 @@ function factsOf(
     cutId: moment?.segmentId ?? null,
     canPlay: length > 0,
     playing: playing || card !== null,
-    canUndo: history.past.length > 0,
+    canUndo: history.past.length > 0 || bringBack !== null,
     canRedo: history.future.length > 0,
   };
 }

@@ -3,7 +3,7 @@ import { type JoinedSeconds, joinedFromPlayed } from '#shared/clocks.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, clipSpeed, newId } from '#shared/project/project-types.ts';
 import { playhead } from '../playing/playhead.ts';
-import { editor } from '../project/editor-store.ts';
+import { editor, pickedIn } from '../project/editor-store.ts';
 import { LAYER_BLOCK_TEXTS, spreadText } from './ko-layers.ts';
 import {
   aspectOf,
@@ -25,7 +25,8 @@ const leftSpans = new Map<string, LayerSpan>();
 
 /** Without measured `facts`, the layer's box is estimated. */
 export function spreadLayer(mode: LayerActionId, facts?: BoxFacts): void {
-  const { project, clip, layerId, layersLocked } = editor.get();
+  const { project, clip, layersLocked } = editor.get();
+  const layerId = pickedIn(editor.get(), 'layer');
   const layer = clip && layersOf(clip).find(({ id }) => id === layerId);
   if (!clip || !layer) return;
   if (layersLocked) {

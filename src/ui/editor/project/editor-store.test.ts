@@ -30,12 +30,48 @@ test('picks fall away with what they named, and a step back shows the clip that 
   const editor = createEditor();
   editor.open(edited(sampleProject, { type: 'add-clip', clipId: 'other', title: '산' }));
   editor.dispatch(split);
-  editor.pick({ cutId: 'a2', stagePick: 'title' });
+  editor.pick({ kind: 'cut', id: 'a2' });
+  editor.dispatch({ type: 'rename-clip', clipId: 'clip', title: '파도' });
+  expect(editor.get().picked).toEqual({ kind: 'cut', id: 'a2' });
   editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'a2' });
-  expect(editor.get()).toMatchObject({ cutId: null, stagePick: 'title' });
+  expect(editor.get().picked).toBeNull();
   editor.openClip('other');
   editor.undo();
   expect(editor.get().clip?.id).toBe('clip');
+});
+
+test('an arrow key right after a drag is a step of its own, and further ones join it', () => {
+  const editor = createEditor(() => 1000);
+  editor.open(sampleProject);
+  const trimTo = (sourceEnd: number, goesOn?: boolean) =>
+    editor.dispatchCoalesced(
+      { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 0, sourceEnd },
+      'trim',
+      { goesOn, isWhole: true },
+    );
+  trimTo(4.5, false);
+  trimTo(4, true);
+  trimTo(3.5);
+  trimTo(3);
+  editor.undo();
+  expect(editor.get().clip!.segments[0]!.sourceEnd).toBe(4);
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
+});
+
+test('undo restores what was removed beside the project, unless an edit came first', () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  let restored = 0;
+  const remove = () => editor.undoBy(() => (restored += 1));
+  editor.dispatch(rename);
+  remove();
+  editor.undo();
+  expect([restored, editor.get().clip!.title]).toEqual([1, '파도']);
+  remove();
+  editor.dispatch(split);
+  editor.undo();
+  expect([restored, editor.get().clip!.segments.length]).toEqual([1, 2]);
 });
 
 test('where a clip is removed, the next one opens, and behind the last the one before', () => {

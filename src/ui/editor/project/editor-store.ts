@@ -2,6 +2,7 @@
 // `useClip`; event handlers call it directly.
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
+import { PICK_RULES, type Picked, type PickedKind } from '#editing/picked.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
@@ -22,15 +23,6 @@ import {
 } from './edit-history.ts';
 import { editNoticeFor } from './edit-notices.ts';
 
-/** The selection for the next action. Items that were removed from the clip are deselected automatically. */
-interface Picked {
-  cutId: string | null;
-  captionId: string | null;
-  layerId: string | null;
-  /** A text that is selected on the stage. */
-  stagePick: 'title' | 'caption' | null;
-}
-
 interface Notice {
   text: string;
   tone?: 'fail';
@@ -41,7 +33,11 @@ interface Notice {
   action?: { label: string; onClick(): void };
 }
 
-export interface EditorState extends Picked {
+export interface EditorState {
+  /** The one thing on which the keys act. It is let go when the clip no longer contains it. */
+  picked: Picked | null;
+  /** The user wants to write the text of what is picked, so its field takes the focus (`useWritingField`). */
+  isWriting: boolean;
   history: HistoryState;
   /** The current state of the project. Without an id when no project is open. */
   project: Project;
@@ -50,6 +46,8 @@ export interface EditorState extends Picked {
   cutsLocked: boolean;
   layersLocked: boolean;
   notice: Notice | null;
+  /** Restores what was removed last, if that isn't stored in the project. */
+  bringBack: (() => void) | null;
 }
 
 export interface Editor extends Readable<EditorState> {
@@ -81,10 +79,12 @@ export interface Editor extends Readable<EditorState> {
   measured(project: Project): Project;
   /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
   follow(rule: EditRule): () => void;
+  /** Lets the next undo restore something that isn't stored in the project, unless an edit comes first. */
+  undoBy(bringBack: () => void): void;
   undo(): void;
   redo(): void;
   jumpTo(depth: number): void;
-  pick(picked: Partial<Picked>): void;
+  pick(picked: Picked | null, options?: { toWrite?: boolean }): void;
   /** Does nothing for an unregistered tab. */
   openTab(id: string): void;
   lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
@@ -95,21 +95,7 @@ export interface Editor extends Readable<EditorState> {
   readonly steps: HistoryMeta;
 }
 
-const NOTHING_PICKED: Picked = { cutId: null, captionId: null, layerId: null, stagePick: null };
-
-function stillPicked({ cutId, captionId, layerId, stagePick }: Picked, clip: Clip | null): Picked {
-  const cut = clip?.segments.some(({ id }) => id === cutId);
-  const line =
-    captionId !== null &&
-    clip?.segments.some(({ captions }) => captions.some((caption) => caption.captionId === captionId));
-  const layer = clip?.design.layers?.some(({ id }) => id === layerId);
-  return {
-    cutId: cut ? cutId : null,
-    captionId: line ? captionId : null,
-    layerId: layer ? layerId : null,
-    stagePick,
-  };
-}
+const NOTHING_PICKED = { picked: null, isWriting: false } as const;
 
 /** When undo or redo doesn't change the open clip, the clip that it changed is opened. */
 function clipToSee(before: Project, after: Project, openId: string | undefined): string | undefined {
@@ -128,9 +114,12 @@ export function createEditor(now: () => number = Date.now): Editor {
     cutsLocked: false,
     layersLocked: false,
     notice: null,
+    bringBack: null,
   });
   const steps: HistoryMeta = new WeakMap();
   const rules = new Set<EditRule>();
+  /** The key of the last drag. An arrow key right after it changes the same thing, but is a step of its own. */
+  let dragKey: string | null = null;
   /** Measurements that a state of the history hasn't received yet. Updating all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly AutomaticCommand[]>();
   /** The state that replaced another one when a measurement or a fact arrived. */
@@ -143,8 +132,10 @@ export function createEditor(now: () => number = Date.now): Editor {
     const place = before.project.clips.findIndex(({ id }) => id === clipId);
     const inPlace = project.clips[Math.min(place, project.clips.length - 1)];
     const clip = project.clips.find(({ id }) => id === clipId) ?? inPlace ?? project.clips[0] ?? null;
-    const picked = clip?.id === before.clip?.id ? stillPicked(before, clip) : NOTHING_PICKED;
-    store.set({ history, project, clip, ...picked, ...change });
+    const { picked } = before;
+    const isStillThere =
+      picked && clip && clip.id === before.clip?.id && PICK_RULES[picked.kind].isIn(clip, picked.id);
+    store.set({ history, project, clip, ...(!isStillThere && NOTHING_PICKED), ...change });
   };
 
   const dispatchAll = (commands: readonly EditCommand[], key = newId(), given: HistoryOptions = {}) => {
@@ -162,7 +153,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     for (const rule of rules) present = rule(last, present).reduce(applyCommand, present);
     const history = { ...edited, present };
     if (present !== start) steps.set(present, { label: historyLabel(commands[0]!), at, key });
-    show(history, clip?.id);
+    show(history, clip?.id, { bringBack: null });
     // Compares with the state before the whole step, so that a drag finally reports everything it removed.
     const told = editNoticeFor(start, present);
     if (!told && goesOn && store.get().notice?.loss) store.set({ notice: null });
@@ -196,11 +187,17 @@ export function createEditor(now: () => number = Date.now): Editor {
     const lacking = owed.get(reached.present);
     owed.delete(reached.present);
     const history = lacking ? amended(reached, lacking) : reached;
-    show(history, clipToSee(project, history.present, clip?.id), { notice: null });
+    show(history, clipToSee(project, history.present, clip?.id), { notice: null, bringBack: null });
   };
 
   const resume = (history: HistoryState, clipId?: string | null) =>
-    show(history, clipId, { ...NOTHING_PICKED, cutsLocked: false, layersLocked: false, notice: null });
+    show(history, clipId, {
+      ...NOTHING_PICKED,
+      cutsLocked: false,
+      layersLocked: false,
+      notice: null,
+      bringBack: null,
+    });
 
   return {
     get: store.get,
@@ -210,11 +207,12 @@ export function createEditor(now: () => number = Date.now): Editor {
     close: () => show(nothing, null, { notice: null }),
     openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
     dispatch: (command) => dispatchAll([command]),
-    dispatchCoalesced: (command, key, { goesOn, isWhole } = {}) =>
-      dispatchAll([command], key, {
-        isWhole,
-        ...(goesOn !== undefined && { windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 }),
-      }),
+    dispatchCoalesced(command, key, { goesOn, isWhole } = {}) {
+      const isAfterDrag = goesOn === undefined && key === dragKey;
+      dragKey = goesOn === undefined ? null : key;
+      if (goesOn === undefined && !isAfterDrag) return dispatchAll([command], key, { isWhole });
+      return dispatchAll([command], key, { isWhole, windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 });
+    },
     dispatchAll: (commands, key) => dispatchAll(commands, key),
     note(command) {
       const before = store.get().history;
@@ -255,10 +253,16 @@ export function createEditor(now: () => number = Date.now): Editor {
       rules.add(rule);
       return () => void rules.delete(rule);
     },
-    undo: () => travel(undo(store.get().history)),
+    undoBy: (bringBack) => store.set({ bringBack, notice: null }),
+    undo() {
+      const { bringBack, history } = store.get();
+      if (!bringBack) return travel(undo(history));
+      store.set({ bringBack: null });
+      bringBack();
+    },
     redo: () => travel(redo(store.get().history)),
     jumpTo: (depth) => travel(jumpTo(store.get().history, depth)),
-    pick: (picked) => store.set(picked),
+    pick: (picked, { toWrite = false } = {}) => store.set({ picked, isWriting: toWrite }),
     openTab: (id) => store.set({ tab: tabFor(id)?.id ?? store.get().tab }),
     lock: (locks) => store.set(locks),
     say(text, { undo: offersUndo, tone, action } = {}) {
@@ -285,6 +289,12 @@ editor.follow(followCuts);
 export function useEditor<Part>(select: (state: EditorState) => Part): Part {
   return useStore(editor, select);
 }
+
+/** Returns the id of what is picked if it is of this kind. */
+export const pickedIn = ({ picked }: EditorState, kind: PickedKind): string | null =>
+  picked?.kind === kind ? (picked.id ?? null) : null;
+
+export const usePickedId = (kind: PickedKind) => useEditor((state) => pickedIn(state, kind));
 
 function openClipOf({ clip }: EditorState): Clip {
   if (!clip) throw new Error('no clip is open');

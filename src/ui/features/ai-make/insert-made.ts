@@ -5,7 +5,7 @@ import { geometryFor } from '#geometry/render-geometry.ts';
 import type { AssetItem } from '#media/library/types.ts';
 import { motionSize } from '#motion/motion-size.ts';
 import { layersOf } from '#ui/editor/layers/layer-actions.ts';
-import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
+import { type EditorState, editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { surroundingsOf } from '#ui/features/elements/comments/surroundings.ts';
 import { insertLayer, showEntered, updateLayer, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { applyAsset } from '#ui/features/library/asset-actions.ts';
@@ -21,8 +21,8 @@ export async function insertAiResult(item: AssetItem): Promise<void> {
   if (layerCount() > before) editor.say(AI_TEXTS.inserted);
 }
 
-export const pickedCard = ({ clip, layerId }: EditorState) =>
-  clip ? commentCardsOf(clip).find(({ id }) => id === layerId) : undefined;
+export const pickedCard = (state: EditorState) =>
+  state.clip ? commentCardsOf(state.clip).find(({ id }) => id === pickedIn(state, 'layer')) : undefined;
 
 /** An empty nickname isn't stored, and the comment text would then be read as the nickname. */
 const named = (comment: AiComment) => ({ ...comment, nick: comment.nick || AI_TEXTS.nameless });

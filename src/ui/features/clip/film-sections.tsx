@@ -1,6 +1,6 @@
 import { RotateCcw, RotateCw } from 'lucide-react';
 import { segmentMirrored, turnedRight } from '#shared/orientation.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn, useEditor } from '#ui/editor/project/editor-store.ts';
 import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -12,7 +12,7 @@ import { FILM_TEXTS, TURN_TEXTS } from './ko-clip.ts';
 export function TurnSection() {
   const design = useDesign();
   const { rotate = 0, mirror } = design;
-  const cut = useEditor(({ clip, cutId }) => clip?.segments.find(({ id }) => id === cutId));
+  const cut = useEditor((state) => state.clip?.segments.find(({ id }) => id === pickedIn(state, 'cut')));
   const turn = (degrees: number) =>
     editor.dispatch({ type: 'set-rotate', clipId: openClipId(), rotate: turnedRight(design, degrees) });
   const flip = (on: boolean, segmentId?: string) =>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type MouseEvent, useState } from 'react';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
@@ -20,6 +20,11 @@ async function pickElementKind({ id, picker, add }: ElementKind): Promise<void> 
     editor.say(OFF_TEXTS.failed, { tone: 'fail' });
   }
 }
+
+/**
+ * Ignores the second click of a double-click, which would otherwise add a second element before the panel has changed.
+ */
+export const dropSecondClick = (event: MouseEvent) => event.detail > 1 && event.stopPropagation();
 
 function ElementCard({ card, off }: { card: ElementKind; off: string | null }) {
   const [isBusy, setBusy] = useState(false);
@@ -50,7 +55,7 @@ export function ElementCards() {
   const why = useEditor(whyNoLayer);
   return (
     <PanelSection title={ELEMENT_TEXTS.add}>
-      <div className={styles.cards}>
+      <div className={styles.cards} onClickCapture={dropSecondClick}>
         {cards.map((card) => (
           <ElementCard key={card.id} card={card} off={why} />
         ))}

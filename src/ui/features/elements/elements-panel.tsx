@@ -1,15 +1,15 @@
 import { ChevronLeft, Trash2 } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import type { Layer } from '#shared/project/project-types.ts';
 import { LAYER_BLOCK_TEXTS } from '#ui/editor/layers/ko-layers.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import type { Part } from '#ui/places/feature.ts';
 import { Parts, Placed } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
-import { ElementCards } from './element-cards.tsx';
+import { dropSecondClick, ElementCards } from './element-cards.tsx';
 import styles from './elements.module.css';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 import { LayerList } from './layer-list.tsx';
@@ -18,15 +18,10 @@ import { panelView, showElementList } from './panel-view.ts';
 import { LayerTime } from './settings/layer-time.tsx';
 
 const closePicker = () => panelView.set({ picker: null });
-/**
- * Ignores the second click of a double-click, which would otherwise add a second element before the picker has closed.
- */
-const dropSecondClick = (event: MouseEvent) => event.detail > 1 && event.stopPropagation();
-
 /** Shows the selected layer's settings, or an open picker, or everything that can be added and the existing layers. */
 export function ElementsPanel() {
   const { layers = [] } = useDesign();
-  const layerId = useEditor((state) => state.layerId);
+  const layerId = usePickedId('layer');
   const pickerId = useStore(panelView, ({ picker }) => picker);
   const card = useRegistered('elements').find(({ id }) => id === pickerId);
   const layer = layers.find(({ id }) => id === layerId);

@@ -97,8 +97,8 @@ function seekInto(layer: Layer, entrance: number): void {
   followed = { from: layer.from, jumps, seconds };
 }
 
-export function openLayer(layerId: string): void {
-  editor.pick({ layerId, cutId: null, captionId: null, stagePick: null });
+export function openLayer(layerId: string, options?: { toWrite?: boolean }): void {
+  editor.pick({ kind: 'layer', id: layerId }, options);
   panelView.set({ picker: null });
   editor.openTab('layer');
 }
@@ -121,7 +121,7 @@ export function insertLayer(
   const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
   awaitFaces(layer, clip, (now) => besideOthers(made, now, measures));
-  openLayer(layer.id);
+  openLayer(layer.id, { toWrite: true });
   showEntered(layer);
   return layer;
 }
@@ -133,7 +133,6 @@ const atHome = <New extends Layer>(layer: New, clip: Clip): New =>
 export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer>): void {
   const text = typed.trim() || TEXT_TEXTS.sample;
   insertLayer((base, clip) => {
-    if (!typed.trim()) panelView.set({ typeInto: base.id });
     const plain: TextLayer = {
       ...base,
       kind: 'text',

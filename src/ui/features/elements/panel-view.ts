@@ -6,20 +6,18 @@ export const panelView = createStore<{
   picker: string | null;
   /** The word by which the command palette has found the open picker. Its own search begins with it. */
   foundBy: string;
-  /** A new text layer whose sample text the user can replace. */
-  typeInto: string | null;
   /** Ids of pictures and videos that will be missing from the export, because their files can't be read. */
   leftOut: string[] | null;
-}>({ picker: null, foundBy: '', typeInto: null, leftOut: null });
+}>({ picker: null, foundBy: '', leftOut: null });
 
 /** Opens the picker that a word stands for, if there is one. */
 export function showFoundElement(word: string): void {
   const card = registered('elements').find(({ name, aliases = [] }) => [name, ...aliases].includes(word));
-  editor.pick({ layerId: null });
+  editor.pick(null);
   panelView.set({ picker: card?.picker ? card.id : null, foundBy: word });
 }
 
 export function showElementList(): void {
   panelView.set({ picker: null });
-  editor.pick({ layerId: null });
+  editor.pick(null);
 }

@@ -4,7 +4,7 @@ import { clipSpeed } from '#shared/project/project-types.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pickedOnStage } from '#ui/editor/layers/shown-layers.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import type { Control } from '#ui/places/feature.ts';
 import type { LayerClipboard } from './hand/paste-layer.ts';
@@ -34,7 +34,8 @@ export const NUDGES = ARROWS.flatMap(([arrow, x, y]) =>
 
 /** Whether the selected layer is visible at the playhead. The stage may still show the moment before a jump. */
 function isPickedInSight(): boolean {
-  const { clip, layerId } = editor.get();
+  const { clip } = editor.get();
+  const layerId = pickedIn(editor.get(), 'layer');
   const layer = clip?.design.layers?.find(({ id }) => id === layerId);
   if (!clip || !layer || !pickedOnStage.get().box) return false;
   return isLayerOn(layer, joinedFromPlayed(playhead.get().seconds, clipSpeed(clip)));
@@ -63,13 +64,14 @@ export const LAYER_CONTROLS: readonly Control[] = [
     keys: ['⌘C'],
     tellsWhy: true,
     claimsKey() {
-      const { layerId, cutId } = editor.get();
-      return (layerId ?? cutId) !== null && !getSelection()?.toString();
+      return editor.get().picked !== null && !getSelection()?.toString();
     },
     why() {
-      const { layerId, cutId } = editor.get();
-      if (layerId) return null;
-      return cutId ? '컷은 복사할 수 없어요. 복사할 요소를 골라 주세요' : '복사할 요소를 먼저 골라 주세요';
+      const { picked } = editor.get();
+      if (picked?.kind === 'layer') return null;
+      return picked?.kind === 'cut'
+        ? '컷은 복사할 수 없어요. 복사할 요소를 골라 주세요'
+        : '복사할 요소를 먼저 골라 주세요';
     },
   },
   {

@@ -3,8 +3,7 @@ import { type Layer, newId } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 
 /** Selects a layer without changing the panel, because the press may become a drag. */
-export const pickLayer = (layerId: string): void =>
-  editor.pick({ layerId, cutId: null, captionId: null, stagePick: null });
+export const pickLayer = (layerId: string): void => editor.pick({ kind: 'layer', id: layerId });
 
 /** Merges all changes of one drag into one undo step, however long it takes. */
 export function layerGesture(clipId: string, layerId: string) {

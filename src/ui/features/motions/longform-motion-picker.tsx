@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { idList } from '#motion/catalogue.ts';
 import { motionRow } from '#motion/rows.ts';
-import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { panelView } from '#ui/features/elements/panel-view.ts';
@@ -66,7 +66,7 @@ function LongformMotionPicker({ blocked, onInsert, onAll }: LongformMotionPicker
 /** Keeps its selection while a picker or a layer's settings are open. */
 export function LongformMotions() {
   const blocked = useEditor(whyNoLayer);
-  const hasLayer = useEditor(({ layerId }) => layerId !== null);
+  const hasLayer = usePickedId('layer') !== null;
   const hasPicker = useStore(panelView, ({ picker }) => picker !== null);
   return (
     <div hidden={hasLayer || hasPicker}>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useState } from 'react';
+import { type KeyboardEvent, type Ref, useId, useState } from 'react';
 import { hiddenParts, isCommentCard, PART_LINES } from '#editing/layers/comment-cards.ts';
 import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
 import { secondsWithLines } from '#motion/entrance.ts';
@@ -8,6 +8,7 @@ import { LOOKS } from '#motion/sets/looks.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import { type MotionLayer, roundSeconds } from '#shared/project/project-types.ts';
+import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
@@ -26,10 +27,11 @@ interface LineFieldProps {
   placeholder: string;
   hint?: string;
   onChange: (text: string) => void;
+  ref?: Ref<HTMLTextAreaElement>;
 }
 
 /** A single line of text that wraps in its field, so that all of it is visible. */
-function LineField({ label, value, limit, placeholder, hint, onChange }: LineFieldProps) {
+function LineField({ label, value, limit, placeholder, hint, onChange, ref }: LineFieldProps) {
   const id = useId();
   const toNextField = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
@@ -40,6 +42,7 @@ function LineField({ label, value, limit, placeholder, hint, onChange }: LineFie
     <div className={styles.field}>
       <label htmlFor={id}>{label}</label>
       <textarea
+        ref={ref}
         id={id}
         className={classes(shared.lines, styles.words)}
         aria-label={label}
@@ -59,6 +62,7 @@ function LineField({ label, value, limit, placeholder, hint, onChange }: LineFie
 /** The fields keep exactly what the user types, including spaces that aren't stored, until the focus leaves them. */
 function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
   const steps = useEditSteps();
+  const first = useWritingField<HTMLTextAreaElement>('layer', layer.id);
   const set = parseSetTemplate(layer.template);
   const usual = set ? LOOKS[set.themeId].kicker[set.kind] : '';
   const own = { lines: layer.lines, kicker: layer.kicker ?? usual };
@@ -100,6 +104,7 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
       )}
       {row.fields.map(({ label, sample, hint }, index) => (
         <LineField
+          ref={index === 0 ? first : undefined}
           key={label}
           label={label}
           value={lines[index]!}

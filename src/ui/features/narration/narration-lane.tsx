@@ -1,7 +1,7 @@
 import { Mic } from 'lucide-react';
 import { linesIn } from '#editing/narration/lines.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
-import { useClip } from '#ui/editor/project/editor-store.ts';
+import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
 import sound from '#ui/features/sound/sound.module.css';
 import { keepPress } from '#ui/features/sound/sound-lanes.tsx';
@@ -13,6 +13,7 @@ import { NARRATION_TEXTS } from './ko-narration.ts';
 export function NarrationLane({ axis, scale: { pxPerSecond } }: LaneProps) {
   const clip = useClip();
   const length = useOutputSeconds();
+  const isPicked = useEditor(({ picked }) => picked?.kind === 'narration');
   const { narration } = clip.design;
   if (!narration) return null;
   const speed = clipSpeed(clip);
@@ -35,7 +36,11 @@ export function NarrationLane({ axis, scale: { pxPerSecond } }: LaneProps) {
                 type="button"
                 title={text}
                 onPointerDown={keepPress}
-                onClick={() => openSound('narration')}
+                aria-pressed={isPicked}
+                onClick={() => {
+                  editor.pick({ kind: 'narration' });
+                  openSound('narration');
+                }}
               >
                 <Mic size={12} />
                 {text}

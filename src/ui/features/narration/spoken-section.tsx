@@ -3,8 +3,8 @@ import { Fragment } from 'react';
 import { cutOffSeconds, linesIn } from '#editing/narration/lines.ts';
 import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { TTS_SPEEDS } from '#shared/speech.ts';
-import { editor, useClip } from '#ui/editor/project/editor-store.ts';
-import { designCommand, setDesign } from '#ui/features/looks/edit-look.ts';
+import { useClip } from '#ui/editor/project/editor-store.ts';
+import { designCommand } from '#ui/features/looks/edit-look.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { toggleListening } from '#ui/features/sound/listening.ts';
 import sound from '#ui/features/sound/sound.module.css';
@@ -20,6 +20,7 @@ import styles from './narration.module.css';
 import { redoLine, retryFailedLine, speakAgain } from './narration-actions.ts';
 import { readNarration } from './narration-audio.ts';
 import { failure, manner, narrating } from './narration-store.ts';
+import { removeNarration } from './remove-narration.ts';
 import { isOwnVoice } from './speak-line.ts';
 
 export const SPEED_CHOICES = TTS_SPEEDS.map((speed) => ({ value: `${speed}`, label: SPEED_NAMES[speed]! }));
@@ -104,15 +105,6 @@ export function SpokenSection({ narration }: { narration: Narration }) {
       </Button>
     </PanelSection>
   );
-}
-
-/** A changed voice or dubbing had muted the source, so its sound is switched on again. */
-function removeNarration(): void {
-  setDesign({ narration: null });
-  if (editor.get().clip?.design.sourceVolume === 0)
-    editor.say(TEXTS.sourceOff, {
-      action: { label: TEXTS.sourceOn, onClick: () => setDesign({ sourceVolume: null }) },
-    });
 }
 
 function Listen({ name, path }: { name: string; path: string }) {

@@ -23,7 +23,7 @@ import { cleanSayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
 import { paletteRows } from '#ui/editor/controls/palette.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { registered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
@@ -35,7 +35,8 @@ const TURNS_KEPT = 20;
 
 /** The facts about the open clip that requests need. */
 export function sayFacts(): SayFacts {
-  const { clip, project, layerId } = editor.get();
+  const { clip, project } = editor.get();
+  const layerId = pickedIn(editor.get(), 'layer');
   const { layers = [], aspect = '9:16' } = clip!.design;
   const placed = layers.map((layer) => {
     const { x, y, w, h } = layerFrameRect(layer, aspect);

@@ -35,7 +35,7 @@ export function goToToken(parts: readonly SaidPart[], token: number): void {
   const sourceSeconds = said
     ? said + INSIDE_SECONDS
     : cut.sourceStart + caption.fromSeconds + CAPTION_SEEN_SECONDS;
-  editor.pick({ captionId: caption.captionId, cutId: null, layerId: null, stagePick: null });
+  editor.pick({ kind: 'caption', id: caption.captionId });
   playhead.seek(secondsOf(clip, { sourceSeconds, segmentId: cut.id }));
 }
 

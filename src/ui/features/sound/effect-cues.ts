@@ -1,4 +1,5 @@
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { effectId } from '#editing/picked.ts';
 import { SFX_CATALOG } from '#media/sfx-catalog.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
 import { newId, type SfxCue } from '#shared/project/project-types.ts';
@@ -13,7 +14,7 @@ const ENTRIES = new Map(SFX_CATALOG.map((entry) => [entry.id, entry]));
 
 /** Sorted by time. `outside`: the effect's moment was cut out. */
 export function cuesOn(cues: readonly SfxCue[], axis: TimelineAxis) {
-  const markers = cues.map(({ id, at }, index) => ({ id: id ?? String(index), at }));
+  const markers = cues.map((cue, place) => ({ id: effectId(cue, place), at: cue.at }));
   return markerLanes(markers, axis)
     .map(({ id, lane, outside }, index) => {
       const cue = cues[index]!;

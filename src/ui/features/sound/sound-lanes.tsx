@@ -1,7 +1,7 @@
 import { Music, X } from 'lucide-react';
 import { type PointerEvent, useEffect } from 'react';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
-import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
@@ -17,6 +17,7 @@ export const keepPress = (event: PointerEvent) => event.stopPropagation();
 export function MusicLane({ clip, axis, scale: { pxPerSecond } }: LaneProps) {
   const id = useEditor((state) => state.clip?.design.bgm?.id);
   const label = useStore(musicTracks, (tracks) => tracks.find((track) => track.id === id)?.label);
+  const isPicked = useEditor(({ picked }) => picked?.kind === 'music');
   useEffect(() => void (id && !label && musicTracks.reload()), [id, label]);
   return (
     <div className={styles.lane}>
@@ -31,7 +32,11 @@ export function MusicLane({ clip, axis, scale: { pxPerSecond } }: LaneProps) {
             type="button"
             title={SOUND_TEXTS.music}
             onPointerDown={keepPress}
-            onClick={() => openSound('music')}
+            aria-pressed={isPicked}
+            onClick={() => {
+              editor.pick({ kind: 'music' });
+              openSound('music');
+            }}
           >
             <Music size={12} />
             {label ?? SOUND_TEXTS.music}
@@ -44,6 +49,7 @@ export function MusicLane({ clip, axis, scale: { pxPerSecond } }: LaneProps) {
 
 export function EffectLane({ axis, scale: { pxPerSecond } }: LaneProps) {
   const cues = useEditor((state) => state.clip?.design.sfx) ?? [];
+  const pickedId = usePickedId('effect');
   return (
     <div className={styles.lane}>
       {cuesOn(cues, axis)
@@ -55,7 +61,15 @@ export function EffectLane({ axis, scale: { pxPerSecond } }: LaneProps) {
             data-lane-effect
             style={{ left: position * pxPerSecond, minWidth: seconds * pxPerSecond }}
           >
-            <button type="button" onPointerDown={keepPress} onClick={() => openSound('effects')}>
+            <button
+              type="button"
+              aria-pressed={id === pickedId}
+              onPointerDown={keepPress}
+              onClick={() => {
+                editor.pick({ kind: 'effect', id });
+                openSound('effects');
+              }}
+            >
               {label}
             </button>
             <button

@@ -8,7 +8,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { SPEED_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pauses, useControl, usePauses } from '#ui/editor/controls/workspace-actions.ts';
-import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useClip, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
@@ -32,7 +32,7 @@ export function SpeedPanel() {
 
 function SpeedSection() {
   const clip = useClip();
-  const pickedCutId = useEditor((state) => state.cutId);
+  const pickedCutId = usePickedId('cut');
   const [kept, setKept] = useState<{ cut: string | null; scope: Scope }>({ cut: null, scope: 'cut' });
   const cut = clip.segments.find(({ id }) => id === pickedCutId);
   const scope: Scope = !cut ? 'clip' : kept.cut === cut.id ? kept.scope : 'cut';

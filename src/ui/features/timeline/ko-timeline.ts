@@ -15,7 +15,8 @@ export const TIMELINE_TEXTS = {
   caption: '자막',
   hidden: '숨긴 자막',
   captionBand: '타임라인을 키우면 자막이 한 줄씩 보여요',
-  captionEdge: '끌어서 자막 시간을 바꿔요',
+  captionEdge: '끌거나 ←→로 자막 시간을 바꿔요. Shift와 함께 한 장면씩',
+  captionEdges: { start: '자막 앞쪽 끝', end: '자막 뒤쪽 끝' },
 } as const;
 
 export const LANE_TEXTS = {
@@ -32,6 +33,7 @@ export const CUT_TEXTS = {
   band: '타임라인을 키우면 컷이 하나씩 보여요',
   move: '끌어서 옮겨요 (Alt+←→)',
   pickToMove: '먼저 옮길 컷을 골라 주세요',
+  unpickToCut: '컷을 자르려면 먼저 Esc를 눌러 고른 것을 풀어 주세요',
   splitInto: (count: number) => `컷 ${count}개로 나눴어요`,
   onePart: '이 컷에는 나눌 만한 곳이 없어요',
   start: '컷 앞쪽 끝',

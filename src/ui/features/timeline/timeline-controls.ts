@@ -4,7 +4,7 @@ import { cutKept } from '#shared/project/project-types.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Control } from '#ui/places/feature.ts';
 import { openAddCut } from './add-cut/add-cut-store.ts';
@@ -14,7 +14,7 @@ import { addBookmark, bookmarks, bookmarkWhy } from './marks/bookmarks.ts';
 
 /** Returns the selected caption, or else the one at the playhead. */
 export const captionToSplit = ({ clip, playhead, cutId }: PaletteFacts): string | null =>
-  editor.get().captionId ?? (clip && captionAt(clip, playhead, cutId)?.captionId) ?? null;
+  pickedIn(editor.get(), 'caption') ?? (clip && captionAt(clip, playhead, cutId)?.captionId) ?? null;
 
 /** Returns the next moment after the playhead that the clip doesn't contain. */
 function nextUnused({ project, clip, playhead }: PaletteFacts): number {

@@ -1,10 +1,20 @@
-import { memo, type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type MouseEvent,
+  memo,
+  type PointerEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { TimelineView } from '#editing/cuts/trim-drag.ts';
+import type { Picked } from '#editing/picked.ts';
 import { clamp } from '#shared/numbers.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
-import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { Placed } from '#ui/places/placed.tsx';
@@ -87,6 +97,16 @@ export function Timeline() {
       onEnd: () => playhead.endDrag(),
     });
   };
+  // A press on something that can't be chosen, such as a pause, lets go of what was chosen before. Otherwise the Delete
+  // key would remove that.
+  const pickedBefore = useRef<Picked | null>(null);
+  const notePicked = () => {
+    pickedBefore.current = editor.get().picked;
+  };
+  const letGo = ({ target, currentTarget }: MouseEvent<HTMLElement>) => {
+    const isPress = currentTarget.contains(target as Node) && (target as Element).closest('button');
+    if (isPress && editor.get().picked === pickedBefore.current) editor.pick(null);
+  };
   return (
     <>
       <TimelineTools
@@ -99,11 +119,15 @@ export function Timeline() {
       />
       <div className={styles.lanes}>
         <LaneGrips scroller={scroller} />
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: a key press on a button is a click, too */}
         <section
           ref={scroller}
           className={styles.scroller}
           aria-label={TIMELINE_TEXTS.name}
           onScroll={onScroll}
+          onPointerDownCapture={notePicked}
+          onClickCapture={(event) => event.detail === 0 && notePicked()}
+          onClick={letGo}
         >
           <div
             ref={track}

@@ -10,6 +10,7 @@ import {
   type TitleBlock,
   type TitleLine,
 } from '#shared/project/project-types.ts';
+import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
@@ -76,10 +77,12 @@ interface LineFieldProps {
 
 function LineField({ line, title, autoFocus, onSelect }: LineFieldProps) {
   const steps = useEditSteps();
+  const field = useWritingField<HTMLInputElement>('title');
   const label = TITLE_TEXTS.lines[line];
   return (
     <div className={styles.line}>
       <TextField
+        ref={line === 'line1' ? field : undefined}
         label={label}
         placeholder={label}
         maxLength={MAX_TITLE_LINE_CHARS[line]}

@@ -2,7 +2,7 @@ import { ArrowRight, Link2 } from 'lucide-react';
 import { memo, useMemo, useRef, useState } from 'react';
 import type { CutTransition } from '#shared/project/project-types.ts';
 import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
-import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { BOUNDARY_TEXTS, TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { type BoundKind, cutBounds } from './cut-bounds.ts';
@@ -11,7 +11,7 @@ import styles from './transitions.module.css';
 
 export function TransitionBounds() {
   const clip = useClip();
-  const picked = useEditor((state) => state.cutId);
+  const picked = useEditor((state) => pickedIn(state, 'transition') ?? pickedIn(state, 'cut'));
   const playing = usePlayhead(({ seconds }) => momentAt(clip, seconds).segmentId);
   const bounds = useMemo(() => cutBounds(clip), [clip]);
   if (bounds.length === 0) return null;
@@ -62,7 +62,7 @@ const TransitionBound = memo(function TransitionBound({
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         onClick={() => {
-          editor.pick({ cutId });
+          editor.pick({ kind: 'transition', id: cutId });
           setOpen(!isOpen);
         }}
       >

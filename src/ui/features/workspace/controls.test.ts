@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { controlOfKey } from '#ui/editor/controls/keys.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { followClip, playhead as head } from '#ui/editor/playing/playhead.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { feature as stage } from '#ui/features/stage/stage.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
-import { registerFeatures } from '#ui/places/register.ts';
+import { registered, registerFeatures } from '#ui/places/register.ts';
 import { feature as workspace } from './workspace.feature.ts';
 
 registerFeatures([stage, timeline, workspace]);
@@ -72,15 +73,30 @@ test('the second time a scene plays, the tools cut that time', () => {
 test('delete takes what is picked, never the last cut', () => {
   open();
   expect(actions.why('removePick')).toBeTruthy();
-  editor.pick({ cutId: 'a' });
+  editor.pick({ kind: 'cut', id: 'a' });
   actions.run('removePick');
   expect(cuts()).toEqual([[5, 10]]);
-  editor.pick({ cutId: 'b' });
+  editor.pick({ kind: 'cut', id: 'b' });
   actions.run('removePick');
   expect(cuts()).toEqual([[5, 10]]);
-  editor.pick({ stagePick: 'caption' });
+  editor.pick({ kind: 'shown-caption' });
   actions.run('removePick');
   expect(editor.get().clip!.segments[0]!.captions[0]!.hidden).toBe(true);
+});
+
+test('the keys that cut the film rest while something over the film is picked', () => {
+  open(edited(sampleProject, { type: 'set-title', clipId: 'clip', title: { mode: 'fixed', line1: '바다' } }));
+  const press = { key: 's', code: 'KeyS', shiftKey: false, metaKey: false, ctrlKey: false, altKey: false };
+  const meant = () => {
+    const control = controlOfKey(registered('controls'), press, false)!;
+    return [control.id, actions.why(control.id) !== null];
+  };
+  head.seek(2);
+  expect(meant()).toEqual(['splitCut', false]);
+  editor.pick({ kind: 'title' });
+  expect(meant()).toEqual(['keptCutKeys', true]);
+  editor.pick({ kind: 'cut', id: 'a' });
+  expect(meant()).toEqual(['splitCut', false]);
 });
 
 test('up and down go from cut to cut', () => {

@@ -2,9 +2,29 @@ import { useEffect } from 'react';
 import { controlOfKey, takesTyping } from '#ui/editor/controls/keys.ts';
 import { actions, hasCommandKey } from '#ui/editor/controls/workspace-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { isPopoverAlone, isPopupOpen } from '#ui/kit/popups/popup-keys.ts';
 import { registered } from '#ui/places/register.ts';
 
 const SLIDER_KEYS = /^(?:Arrow|Home$|End$|Page)/;
+
+const textOf = (field: HTMLElement) => ('value' in field ? String(field.value) : field.textContent);
+
+/** Knows whether a field holds typed text that the project doesn't have yet. */
+function followDrafts() {
+  let draft: { field: HTMLElement; text: string; lastEdit: number | null } | null = null;
+  const lastEdit = () => editor.get().history.lastAt;
+  const onBeforeInput = ({ target }: Event) => {
+    const isSame = draft?.field === target && draft?.lastEdit === lastEdit();
+    if (!isSame && target instanceof HTMLElement)
+      draft = { field: target, text: textOf(target), lastEdit: lastEdit() };
+  };
+  window.addEventListener('beforeinput', onBeforeInput, true);
+  return {
+    isDraft: (target: EventTarget | null) =>
+      draft?.field === target && draft?.lastEdit === lastEdit() && textOf(draft!.field) !== draft!.text,
+    stop: () => window.removeEventListener('beforeinput', onBeforeInput, true),
+  };
+}
 
 /** Whether the focused element needs the key itself. */
 function belongsTo(target: EventTarget | null, { key }: KeyboardEvent): boolean {
@@ -32,11 +52,15 @@ function withTypedText(target: EventTarget | null, run: () => void): void {
  */
 export function useEditorKeys(): void {
   useEffect(() => {
+    const drafts = followDrafts();
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.defaultPrevented || event.isComposing) return;
-      if (document.documentElement.hasAttribute('data-popup')) return;
       const control = controlOfKey(registered('controls'), event, hasCommandKey());
-      if (!control || (!control.inFields && belongsTo(event.target, event))) return;
+      if (isPopupOpen() && !(control?.takesBack && isPopoverAlone())) return;
+      // The letters would go on being typed into a field that the user can't leave by keyboard.
+      if (event.key === 'Escape' && takesTyping(event.target)) return (event.target as HTMLElement).blur();
+      const worksInFields = control?.inFields || (control?.takesBack && !drafts.isDraft(event.target));
+      if (!control || (!worksInFields && belongsTo(event.target, event))) return;
       event.preventDefault();
       if (event.repeat && !control.repeats) return;
       const why = actions.why(control.id);
@@ -54,6 +78,7 @@ export function useEditorKeys(): void {
     window.addEventListener('keydown', onKeyDown);
     window.addEventListener('click', onClick);
     return () => {
+      drafts.stop();
       window.removeEventListener('keydown', onKeyDown);
       window.removeEventListener('click', onClick);
     };

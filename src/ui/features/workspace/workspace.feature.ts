@@ -49,6 +49,7 @@ export const feature: Feature = {
       keys: ['⌘Z'],
       repeats: true,
       why: ({ canUndo }) => (canUndo ? null : OFF_TEXTS.noUndo),
+      takesBack: true,
       run: editor.undo,
     },
     {
@@ -60,6 +61,7 @@ export const feature: Feature = {
       keys: ['⇧⌘Z', '⌘Y'],
       repeats: true,
       why: ({ canRedo }) => (canRedo ? null : OFF_TEXTS.noRedo),
+      takesBack: true,
       run: editor.redo,
     },
     {
@@ -75,7 +77,7 @@ export const feature: Feature = {
       order: 310,
       name: '고른 것 풀기',
       keys: ['Esc'],
-      run: () => editor.pick({ cutId: null, captionId: null, layerId: null, stagePick: null }),
+      run: () => editor.pick(null),
     },
     // Works in fields, too, where the browser would otherwise offer to save the page.
     { id: 'save', order: 320, name: '저장하기', keys: ['⌘S'], inFields: true },

@@ -82,7 +82,7 @@ export function NumberInput({ label, value, disabled, unit, step = 0.1, onSend }
           if (event.key === 'Enter') {
             event.preventDefault();
             edit({ kind: 'enter' });
-          } else if (event.key === 'Escape') {
+          } else if (event.key === 'Escape' && draft !== null) {
             event.stopPropagation();
             edit({ kind: 'escape' });
           }

@@ -24,6 +24,9 @@ export const openPopups = createStore<Record<PopupKind, number>>({
 });
 
 export const isPopupOpen = () => Object.values(openPopups.get()).some((count) => count > 0);
+/** Whether only popovers are open. Beside them, shortcuts with Ctrl or Command can work. */
+export const isPopoverAlone = () =>
+  Object.entries(openPopups.get()).every(([kind, count]) => kind === 'popover' || count === 0);
 export const useIsPopupOpen = () => useStore(openPopups, isPopupOpen);
 
 function mark(kind: PopupKind, by: 1 | -1): void {
@@ -91,6 +94,7 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
     const inside = box.contains(focused);
     // A text field inside the popup gets all keys but Escape and Tab.
     if (inside && isTextField(focused) && event.key !== 'Escape' && event.key !== 'Tab') return;
+    if (kind === 'popover' && (event.ctrlKey || event.metaKey)) return;
     event.stopImmediatePropagation();
     if (event.isComposing) return;
     if (event.key === 'Escape') {

@@ -8,6 +8,7 @@ import {
   type RankLayer,
   type VideoLayer,
 } from '#shared/project/project-types.ts';
+import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { LAYER_ACTION_NAMES } from '#ui/editor/layers/ko-layers.ts';
 import { shapeOf } from '#ui/editor/layers/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
@@ -142,12 +143,14 @@ const keptItems = (typed: string) => parseRankItems(typed).slice(0, MAX_RANK_ITE
 function RankItemsField({ layer }: { layer: RankLayer }) {
   const { aspect = '9:16' } = useDesign();
   const steps = useEditSteps();
+  const field = useWritingField<HTMLTextAreaElement>('layer', layer.id);
   const [isOver, setOver] = useState(false);
   const fitting = layer.items.filter((_, place) => rankRoom(place + 1, aspect) >= 0).length;
   const warning = fitting < layer.items.length ? RANK_TEXTS.tooHigh(fitting) : isOver && RANK_TEXTS.tooMany;
   return (
     <>
       <LinesField
+        ref={field}
         label={RANK_TEXTS.items}
         placeholder={RANK_TEXTS.placeholder}
         value={rankItemsText(layer.items)}

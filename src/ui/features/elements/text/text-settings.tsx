@@ -1,5 +1,5 @@
 import { AlignCenter, Bold, Italic } from 'lucide-react';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { textLookPatch, textStyleOf, unifyTextFonts } from '#editing/layers/text-styles.ts';
 import {
   DEFAULT_TEXT_SIZE,
@@ -9,6 +9,7 @@ import {
   MIN_TEXT_SIZE,
 } from '#shared/project/layers/layer-kinds.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
+import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { fontValueOf, textFontPatch } from '#ui/features/fonts/font-use.ts';
@@ -20,7 +21,6 @@ import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
 import { ELEMENT_TEXTS, ENTRANCE_NAMES, SPOT_NAMES, TEXT_TEXTS } from '../ko-elements.ts';
-import { panelView } from '../panel-view.ts';
 import { ColorRow, LayerSlider, LinesField, OpacitySlider, SelectRow } from '../settings/layer-fields.tsx';
 import { stageDocument } from '../stage-facts.ts';
 import { saveStyle } from './saved-styles.ts';
@@ -75,14 +75,8 @@ export function TextSettings({ layer }: Props) {
 }
 
 function Words({ layer }: Props) {
-  const field = useRef<HTMLTextAreaElement>(null);
+  const field = useWritingField<HTMLTextAreaElement>('layer', layer.id);
   const steps = useEditSteps();
-  useEffect(() => {
-    if (panelView.get().typeInto !== layer.id) return;
-    panelView.set({ typeInto: null });
-    field.current?.focus();
-    field.current?.select();
-  }, [layer.id]);
   return (
     <LinesField
       ref={field}

@@ -60,7 +60,7 @@ it('pastes at the playhead and in sight, or says why not', () => {
 
 it('takes the arrows only while the playhead is on the chosen layer, also before the stage has drawn a jump', () => {
   editor.open(edited(sampleProject, { type: 'add-layer', clipId: 'clip', layer: picture }));
-  editor.pick({ layerId: 'original' });
+  editor.pick({ kind: 'layer', id: 'original' });
   const unfollow = followClip(editor, playhead);
   pickedOnStage.set({ box });
   const press = {

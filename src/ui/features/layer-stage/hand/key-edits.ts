@@ -3,7 +3,7 @@ import type { Point } from '#shared/render/caption-types.ts';
 import { spansWholeClip } from '#ui/editor/layers/layer-actions.ts';
 import { pickedOnStage } from '#ui/editor/layers/shown-layers.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { newLayerStart, showEntered } from '#ui/features/elements/insert-layers.ts';
 import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
 import { layerClipboard, NUDGES } from '../layer-controls.ts';
@@ -13,8 +13,8 @@ import { pasteLayer } from './paste-layer.ts';
 import { movedLayer } from './place-drag.ts';
 
 function pickedLayer() {
-  const { clip, layerId } = editor.get();
-  return clip?.design.layers?.find(({ id }) => id === layerId);
+  const state = editor.get();
+  return state.clip?.design.layers?.find(({ id }) => id === pickedIn(state, 'layer'));
 }
 
 function nudge(by: Point): void {

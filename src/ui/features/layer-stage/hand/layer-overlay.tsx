@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { layersActUnder } from '#editing/script/caption-inline.ts';
+import { layersActUnder } from '#editing/picked.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -11,7 +11,7 @@ import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import type { BoxFacts } from '#ui/editor/layers/layer-actions.ts';
 import { layerPixelRect } from '#ui/editor/layers/layer-boxes.ts';
 import { filmLayers, pickedOnStage, pictureRatios } from '#ui/editor/layers/shown-layers.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { openLayer } from '#ui/features/elements/insert-layers.ts';
 import { layerName } from '#ui/features/elements/layer-name.ts';
 import { captionSurfaceSnapshot, type SurfaceSnapshot } from '#ui/features/stage/texts/caption-surface.ts';
@@ -66,7 +66,7 @@ export function LayerOverlay({ live }: OverlayProps) {
   const captions = useStore(live, (view) => view.document.captions);
   const own = useEditor(({ clip, tab }) => (layersActUnder(tab) ? clip?.design.layers : undefined));
   const second = useStore(live, (view) => (own ? view.second : null));
-  const pickedId = useEditor((state) => state.layerId);
+  const pickedId = usePickedId('layer');
   const locked = useEditor((state) => state.layersLocked);
   const ratios = useStore(pictureRatios, (known) => known);
   const [drag, setDrag] = useState<Drag | null>(null);
@@ -182,6 +182,7 @@ export function LayerOverlay({ live }: OverlayProps) {
           onPointerDown={press(layer, box, movedLayer)}
           // Handles keyboard presses only. Pointer presses are handled above, where they are distinguished from drags.
           onClick={(event) => event.detail === 0 && openLayer(layer.id)}
+          onDoubleClick={() => openLayer(layer.id, { toWrite: true })}
         />
       ))}
       {picked && !locked && resizedFields(picked.layer).length > 0 && (

@@ -7,7 +7,7 @@ import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { layerEdgeDrag } from '#ui/editor/layers/layer-drag.ts';
 import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { showLayer } from '#ui/features/elements/insert-layers.ts';
 import { layerName } from '#ui/features/elements/layer-name.ts';
 import { LayerPicture } from '#ui/features/elements/layer-picture.tsx';
@@ -25,7 +25,7 @@ const READABLE_PX = 14;
 /** Shows when each layer is visible. The user can drag a layer's block or its ends. */
 export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
   const layers = useEditor((state) => state.clip?.design.layers) ?? [];
-  const pickedId = useEditor((state) => state.layerId);
+  const pickedId = usePickedId('layer');
   const locked = useEditor((state) => state.layersLocked);
   /** All layers keep their rows during a drag. `line` is the place on the ruler that the block has snapped to. */
   const [drag, setDrag] = useState<{ rows: number[]; line: number | null } | null>(null);

@@ -43,6 +43,9 @@ const LONGEST_MS = 1500;
 /** Height of a line on the grid of 1920 pixels, used when no caption is visible. */
 const LINE_PX = 100;
 
+/** The texts of the stage by the kind under which they are picked. */
+const TEXT_OF = { title: 'title', 'shown-caption': 'caption' } as const;
+
 const TOOLS: Record<TextPick, readonly ToolView[]> = {
   title: [
     { id: 'edit', group: 'text', name: STAGE_TEXTS.editTitle, icon: <Pencil size={15} /> },
@@ -72,7 +75,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
   const captions = useStore(live, (view) => view.document.captions);
   const line = useStore(live, (view) => view.caption);
   const isPlaying = usePlayhead((head) => head.playing);
-  const pick = useEditor((state) => state.stagePick);
+  const pick = useEditor(({ picked }) => TEXT_OF[picked?.kind as keyof typeof TEXT_OF] ?? null);
   const [cover, setCover] = useState<Cover | null>(null);
   /** The document from the end of the user's edit, which doesn't contain the change yet. */
   const [outdated, setOutdated] = useState<StageCaptions | null | undefined>();
@@ -131,7 +134,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
   };
 
   const choose = (kind: TextPick) => {
-    editor.pick({ stagePick: kind, captionId: null, cutId: null, layerId: null });
+    editor.pick({ kind: kind === 'title' ? 'title' : 'shown-caption' }, { toWrite: true });
     if (kind === 'caption') type();
     else editor.openTab('title');
   };

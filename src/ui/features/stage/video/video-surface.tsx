@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react';
+import type { PickedKind } from '#editing/picked.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Clip, MAX_DUAL_SPLIT, MIN_DUAL_SPLIT, type Segment } from '#shared/project/project-types.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
@@ -23,6 +24,8 @@ import { PlacedVideo } from './placed-video.tsx';
 import styles from './video.module.css';
 import { VideoBox } from './video-box.tsx';
 
+const ON_STAGE: ReadonlySet<PickedKind> = new Set(['title', 'shown-caption', 'layer']);
+
 /**
  * The picture itself. A click plays or pauses. While the user sets its place, it can be dragged, resized and moved by
  * keyboard.
@@ -32,8 +35,8 @@ export function VideoSurface({ live }: { live: LiveStage }) {
   const isDual = useEditor(({ clip }) => Boolean(clip?.design.dualFrame));
   const scene = useStore(live, (view) => (isPlaced ? view.scene : null));
   const press = () => {
-    const { stagePick, layerId } = editor.get();
-    if (stagePick || layerId) editor.pick({ stagePick: null, layerId: null });
+    const { picked } = editor.get();
+    if (picked && ON_STAGE.has(picked.kind)) editor.pick(null);
     else playhead.toggle();
   };
   const [first, second] = scene?.plan.parts ?? [];

@@ -52,7 +52,7 @@ function add(range: SourceSpan, where: 'end' | 'at'): void {
     commands.push({ type: 'move-segment', clipId: clip.id, segmentId: added.segmentId, toIndex: index });
   closeAddCut();
   if (!added || !editor.dispatchAll(commands)) return;
-  editor.pick({ cutId: added.segmentId, captionId: null, layerId: null, stagePick: null });
+  editor.pick({ kind: 'cut', id: added.segmentId });
   playhead.seek(secondsOf(editor.get().clip!, { sourceSeconds: range.start, segmentId: added.segmentId }));
   editor.say(ADD_TEXTS.added, { undo: true });
   actions.run('fitClip');

@@ -1,5 +1,6 @@
-import type { PointerEvent, RefObject } from 'react';
+import type { KeyboardEvent, PointerEvent, RefObject } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
 import type { Caption, Segment } from '#shared/project/project-types.ts';
@@ -23,10 +24,30 @@ function goTo(cut: Segment, seconds: number, dragging: boolean): void {
   playhead.seek(secondsOf(editor.get().clip!, at), { dragging });
 }
 
+const FRAME_SECONDS = 1 / 30;
+const KEY_STEP_SECONDS = 0.1;
+
+type Times = { from: SourceSeconds; to: SourceSeconds };
+
+/** Returns the line's time after one of its edges was moved. */
+function movedEdge({ sourceStart, sourceEnd }: Segment, { from, to }: Times, edge: Edge, by: number): Times {
+  return edge === 'start'
+    ? { from: clamp(from + by, sourceStart, to - MIN_CAPTION_SECONDS), to }
+    : { from, to: clamp(to + by, from + MIN_CAPTION_SECONDS, sourceEnd) };
+}
+
+const timesOf = ({ sourceStart }: Segment, { fromSeconds, toSeconds }: Caption): Times => ({
+  from: sourceStart + fromSeconds,
+  to: sourceStart + toSeconds,
+});
+
+const edgeKey = (clipId: string, captionId: string) => `caption-times:${clipId}:${captionId}`;
+
 export interface CaptionHandlers {
   onPick: (captionId: string) => void;
   onOpen: (captionId: string) => void;
   onEdgePress: (event: PointerEvent<HTMLElement>, captionId: string, edge: Edge) => void;
+  onEdgeKey: (event: KeyboardEvent<HTMLElement>, captionId: string, edge: Edge) => void;
 }
 
 export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHandlers {
@@ -34,7 +55,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
     onPick(captionId) {
       const found = lineWith(captionId);
       if (!found) return;
-      editor.pick({ captionId, cutId: null, layerId: null, stagePick: null });
+      editor.pick({ kind: 'caption', id: captionId });
       goTo(found.cut, found.line.fromSeconds + CAPTION_SEEN_SECONDS, false);
     },
 
@@ -53,21 +74,17 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
       const { cut, line } = found;
       const { axis, pxPerSecond, scroller } = facts.current;
       const rate = axis.spans.find(({ segmentId }) => segmentId === cut.id)?.rate ?? 1;
-      const from = cut.sourceStart + line.fromSeconds;
-      const to = cut.sourceStart + line.toSeconds;
+      const start = timesOf(cut, line);
       let changed = false;
       playhead.pause();
       startDrag(event, scroller, {
         scrolls: 'x',
         onMove({ deltaPx }) {
           const by = (deltaPx / pxPerSecond) * rate;
-          const times =
-            edge === 'start'
-              ? { from: clamp(from + by, cut.sourceStart, to - MIN_CAPTION_SECONDS), to }
-              : { from, to: clamp(to + by, from + MIN_CAPTION_SECONDS, cut.sourceEnd) };
+          const times = movedEdge(cut, start, edge, by);
           const command = { type: 'set-caption-times', clipId, captionId, times } as const;
-          const key = `caption-times:${clipId}:${captionId}`;
-          changed = editor.dispatchCoalesced(command, key, { goesOn: changed, isWhole: true }) || changed;
+          const options = { goesOn: changed, isWhole: true };
+          changed = editor.dispatchCoalesced(command, edgeKey(clipId, captionId), options) || changed;
           // The actual time, because neighbouring lines limit it.
           const now = lineWith(captionId)?.line ?? line;
           goTo(cut, edge === 'start' ? now.fromSeconds : now.toSeconds, true);
@@ -77,6 +94,21 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
           playhead.endDrag();
         },
       });
+    },
+
+    onEdgeKey(event, captionId, edge) {
+      const direction = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+      const found = lineWith(captionId);
+      const clipId = editor.get().clip?.id;
+      if (!direction || !found || !clipId) return;
+      event.preventDefault();
+      event.stopPropagation();
+      const by = direction * (event.shiftKey ? FRAME_SECONDS : KEY_STEP_SECONDS);
+      const times = movedEdge(found.cut, timesOf(found.cut, found.line), edge, by);
+      const command = { type: 'set-caption-times', clipId, captionId, times } as const;
+      editor.dispatchCoalesced(command, edgeKey(clipId, captionId));
+      const now = lineWith(captionId)?.line ?? found.line;
+      goTo(found.cut, edge === 'start' ? now.fromSeconds : now.toSeconds, false);
     },
   };
 }

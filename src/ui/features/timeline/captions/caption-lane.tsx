@@ -1,5 +1,7 @@
 import { memo, useMemo, useState } from 'react';
+import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { linesOn } from '#ui/editor/lines/played-lines.ts';
+import { usePickedId } from '#ui/editor/project/editor-store.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
@@ -16,6 +18,7 @@ const EDGES = ['start', 'end'] as const;
 
 export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
   const lines = useMemo(() => linesOn(clip, axis, scale), [clip, axis, scale]);
+  const pickedId = usePickedId('caption');
   const [handlers] = useState(() => createCaptionHandlers(facts));
   const seen = lines.filter(({ from, to }) => to > scale.from && from < scale.to);
   const { wide, bands } = bandNarrow(seen, scale, PRESSABLE_PX);
@@ -40,6 +43,9 @@ export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
               text={caption.text}
               isShown={!caption.hidden && !caption.excluded}
               isReadable={width >= READABLE_PX}
+              isPicked={caption.captionId === pickedId}
+              from={caption.fromSeconds}
+              to={caption.toSeconds}
               {...handlers}
             />
             {caption.cues?.slice(1).map((cue) => (
@@ -61,6 +67,10 @@ interface CaptionBlockProps extends CaptionHandlers {
   text: string;
   isShown: boolean;
   isReadable: boolean;
+  isPicked: boolean;
+  /** When the line is shown, in seconds of its cut. */
+  from: number;
+  to: number;
 }
 
 const CaptionBlock = memo(function CaptionBlock({
@@ -68,9 +78,13 @@ const CaptionBlock = memo(function CaptionBlock({
   text,
   isShown,
   isReadable,
+  isPicked,
+  from,
+  to,
   onPick,
   onOpen,
   onEdgePress,
+  onEdgeKey,
 }: CaptionBlockProps) {
   const isHeard = useStore(heard, ({ captionId }) => captionId === id);
   return (
@@ -79,6 +93,7 @@ const CaptionBlock = memo(function CaptionBlock({
         type="button"
         className={classes(styles.caption, !isShown && styles.hidden, isHeard && styles.heard)}
         aria-label={text}
+        aria-pressed={isPicked}
         title={isShown ? text : `${TIMELINE_TEXTS.hidden}: ${text}`}
         onPointerDown={(event) => event.stopPropagation()}
         onClick={() => onPick(id)}
@@ -88,11 +103,17 @@ const CaptionBlock = memo(function CaptionBlock({
       </button>
       {isReadable &&
         EDGES.map((edge) => (
-          <span
+          <div
             key={edge}
             className={classes(styles.captionEdge, styles[edge])}
+            role="slider"
+            tabIndex={isPicked ? 0 : -1}
+            aria-label={TIMELINE_TEXTS.captionEdges[edge]}
+            aria-valuenow={edge === 'start' ? from : to}
+            aria-valuetext={tenthsText(edge === 'start' ? from : to)}
             title={TIMELINE_TEXTS.captionEdge}
             onPointerDown={(event) => onEdgePress(event, id, edge)}
+            onKeyDown={(event) => onEdgeKey(event, id, edge)}
           />
         ))}
     </>

@@ -3,6 +3,7 @@ import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { fixedText } from '#shared/numbers.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Rotation, Segment } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { CUT_TEXTS } from '../ko-timeline.ts';
 import { TimelineThumbs } from '../media/timeline-thumbs.tsx';
@@ -45,6 +46,8 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
         title={picked ? CUT_TEXTS.move : undefined}
         onPointerDown={(event) => onPress(event, cut)}
         onKeyDown={(event) => onKey(event, cut)}
+        // Handles the space bar only. Pointer presses are handled above, where they are distinguished from drags.
+        onClick={(event) => event.detail === 0 && editor.pick({ kind: 'cut', id: cut.id })}
       >
         <Film {...props} />
         <span className={styles.marks}>

@@ -7,17 +7,19 @@ import {
   snapCutPoint,
   trimEdgeTo,
 } from '#editing/cuts/cut-commands.ts';
-import { selectionTarget } from '#editing/script/caption-inline.ts';
+import { PICK_RULES, type Picked, selectionTarget } from '#editing/picked.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { cutKept, newId, type Segment } from '#shared/project/project-types.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import type { PaletteFacts } from '#ui/editor/controls/palette.ts';
 import { actions, pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
+import { removeNarration } from '#ui/features/narration/remove-narration.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Control } from '#ui/places/feature.ts';
 import { CUT_TEXTS } from '../ko-timeline.ts';
+import { removeBookmark } from '../marks/bookmarks.ts';
 
 const whyBy =
   (rule: CutRule) =>
@@ -75,32 +77,34 @@ const trim = (edge: 'start' | 'end') => () => {
   if (range) editor.dispatch({ type: 'trim-segment', clipId: at.clip.id, segmentId: at.cut.id, ...range });
 };
 
-function pickedTarget({ clip, playhead: time }: PaletteFacts) {
-  const { tab, cutId, layerId, stagePick } = editor.get();
-  return selectionTarget(clip, { layerId, stagePick, playhead: time, tab, cutId });
+function pickedTarget({ clip, playhead: time, cutId }: PaletteFacts): Picked | null {
+  const { tab, picked } = editor.get();
+  return selectionTarget(clip, picked, { playhead: time, cutId, tab });
 }
 
 function removeWhy(facts: PaletteFacts): string | null {
   const picked = pickedTarget(facts);
   if (!picked) return OFF_TEXTS.nothingPicked;
-  if (picked.kind === 'layer') return editor.get().layersLocked ? OFF_TEXTS.layersLocked : null;
-  if (picked.kind !== 'cut') return null;
-  if (facts.cutLocked) return OFF_TEXTS.cutsLocked;
-  return facts.clip?.segments.length === 1 ? OFF_TEXTS.lastCut : null;
+  const { lock } = PICK_RULES[picked.kind];
+  if (lock && editor.get()[lock]) return OFF_TEXTS[lock];
+  return picked.kind === 'cut' && facts.clip?.segments.length === 1 ? OFF_TEXTS.lastCut : null;
 }
 
 function remove(): void {
   const facts = actions.facts();
   const picked = pickedTarget(facts);
   if (!facts.clip || !picked) return;
-  const clipId = facts.clip.id;
-  const commands: Record<typeof picked.kind, (id: string) => EditCommand> = {
-    layer: (layerId) => ({ type: 'remove-layer', clipId, layerId }),
-    cut: (segmentId) => ({ type: 'remove-segment', clipId, segmentId }),
-    caption: (captionId) => ({ type: 'set-caption-hidden', clipId, captionId, hidden: true }),
-    title: () => ({ type: 'set-title', clipId, title: { mode: 'none' } }),
-  };
-  editor.dispatch(commands[picked.kind]('id' in picked ? picked.id : ''));
+  const { kind, id = '' } = picked;
+  const command = PICK_RULES[kind].removal?.(facts.clip.id, id, facts.clip);
+  if (kind === 'bookmark') removeBookmark(Number(id));
+  else if (kind === 'narration') removeNarration();
+  else if (command) editor.dispatch(command);
+}
+
+/** Things that lie over the film keep out the keys that cut it, since who presses such a key means the chosen thing. */
+function keepsCutKeys(): boolean {
+  const picked = pickedTarget(actions.facts());
+  return picked !== null && !PICK_RULES[picked.kind].letsCut;
 }
 
 /** Moves a cut to another place, and the playhead to its start. */
@@ -113,8 +117,8 @@ export function moveCut({ id: segmentId, sourceStart }: Segment, toIndex: number
 
 function moveControl(id: string, order: number, name: string, key: string, by: -1 | 1): Control {
   const pickedPlace = () => {
-    const { clip, cutId } = editor.get();
-    return clip?.segments.findIndex((cut) => cut.id === cutId) ?? -1;
+    const state = editor.get();
+    return state.clip?.segments.findIndex((cut) => cut.id === pickedIn(state, 'cut')) ?? -1;
   };
   return {
     id,
@@ -130,14 +134,25 @@ function moveControl(id: string, order: number, name: string, key: string, by: -
   };
 }
 
+const CUT_KEYS = { splitCut: ['S', '⌘B'], trimBefore: ['Q'], trimAfter: ['W'] } as const;
+
 export const CUT_CONTROLS: readonly Control[] = [
+  {
+    id: 'keptCutKeys',
+    order: 199,
+    name: '나누기',
+    keys: Object.values(CUT_KEYS).flat(),
+    claimsKey: keepsCutKeys,
+    tellsWhy: true,
+    why: () => CUT_TEXTS.unpickToCut,
+  },
   {
     id: 'splitCut',
     order: 200,
     name: '나누기',
     group: 'cut',
     aliases: ['자르기', '컷', '쪼개기', 'split', 'cut'],
-    keys: ['S', '⌘B'],
+    keys: CUT_KEYS.splitCut,
     tellsWhy: true,
     why: whyBy('split-cut'),
     run: split,
@@ -160,7 +175,7 @@ export const CUT_CONTROLS: readonly Control[] = [
     name: '앞 자르기',
     group: 'cut',
     aliases: ['앞부분 지우기', 'trim'],
-    keys: ['Q'],
+    keys: CUT_KEYS.trimBefore,
     tellsWhy: true,
     why: whyBy('trim-before'),
     run: trim('start'),
@@ -171,7 +186,7 @@ export const CUT_CONTROLS: readonly Control[] = [
     name: '뒤 자르기',
     group: 'cut',
     aliases: ['뒷부분 지우기', 'trim'],
-    keys: ['W'],
+    keys: CUT_KEYS.trimAfter,
     tellsWhy: true,
     why: whyBy('trim-after'),
     run: trim('end'),

@@ -100,7 +100,7 @@ test('Escape takes a drag back, a locked cut stays, and a click only goes there'
 
   handlers.onPress(pressed(120), cutWith('first-1'));
   release();
-  expect([editor.get().cutId, playhead.get().seconds, ranges()]).toEqual(['first-1', 1.2, before]);
+  expect([editor.get().picked?.id, playhead.get().seconds, ranges()]).toEqual(['first-1', 1.2, before]);
 
   editor.lock({ cutsLocked: true });
   grab('first-1', 'end');

@@ -83,7 +83,7 @@ export function createCutHandlers(
     const lengthOf = ({ axisStart, axisEnd }: AxisSpan) => axisEnd - axisStart;
     let changed = false;
     let last: TrimAnswer | undefined;
-    editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+    editor.pick({ kind: 'cut', id: cut.id });
     playhead.pause();
 
     startDrag(event, scroller, {
@@ -186,7 +186,7 @@ export function createCutHandlers(
         delete block.dataset.lifted;
         gesture.set({ dropX: null, lifted: null });
         if (canceled) return;
-        editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+        editor.pick({ kind: 'cut', id: cut.id });
         if (!moved) playhead.seek(headAt(axis, own.axisStart + pressedAt / pxPerSecond, cut.id));
         else if (toIndex !== place) moveCut(cut, toIndex);
       },
@@ -198,13 +198,13 @@ export function createCutHandlers(
     const { axis, pxPerSecond, track } = facts.current;
     const at = (clientX - track.getBoundingClientRect().left) / pxPerSecond;
     const pressed = axis.spans.find(({ axisStart, axisEnd }) => axisStart <= at && at < axisEnd);
-    if (pressed) editor.pick({ cutId: pressed.segmentId, captionId: null, layerId: null, stagePick: null });
+    if (pressed) editor.pick({ kind: 'cut', id: pressed.segmentId });
   };
 
   const onKey = (event: KeyboardEvent<HTMLElement>, cut: Segment) => {
     const isMove = event.altKey && event.key.startsWith('Arrow');
     if (event.key !== 'Enter' && !isMove) return;
-    editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+    editor.pick({ kind: 'cut', id: cut.id });
     // The editor's own shortcuts move the selected cut, wherever the focus is.
     if (isMove) return;
     event.preventDefault();

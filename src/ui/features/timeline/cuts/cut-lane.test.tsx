@@ -43,10 +43,10 @@ test('hundreds of cuts are one strip from afar, on which each can be picked, and
   expect(strips).toHaveLength(1);
   const press = new MouseEvent('pointerdown', { bubbles: true, clientX: 2 * 120.5 });
   await act(() => strips[0]!.dispatchEvent(press));
-  expect(editor.get().cutId).toBe('cut-120');
+  expect(editor.get().picked).toEqual({ kind: 'cut', id: 'cut-120' });
   expect(fromAfar()).toEqual(['cut-120']);
 
-  await act(() => editor.pick({ cutId: null }));
+  await act(() => editor.pick(null));
   const nearBy = await show(100, 200, 203);
   expect(nearBy()).toEqual(['cut-200', 'cut-201', 'cut-202']);
   await act(() => root.unmount());

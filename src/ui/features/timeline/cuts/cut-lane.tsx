@@ -12,7 +12,7 @@ import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { actions, pauses, usePauses } from '#ui/editor/controls/workspace-actions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { TransitionPicker } from '#ui/features/transitions/transition-picker.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -31,7 +31,7 @@ import { PauseBandsRow } from './pause-bands-row.tsx';
 import { TransitionMarks } from './transition-marks.tsx';
 
 export function CutLane({ clip, axis, scale, facts }: LaneProps) {
-  const cutId = useEditor((state) => state.cutId);
+  const cutId = usePickedId('cut');
   const cutsLocked = useEditor((state) => state.cutsLocked);
   const [{ onBandPress, ...cutHandlers }] = useState(() => createCutHandlers(facts));
   const { pxPerSecond } = scale;
@@ -40,7 +40,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const mark = useRef<HTMLElement>(null);
   const openTransition = useCallback((cutId: string, pressed: HTMLElement) => {
     mark.current = pressed;
-    editor.pick({ cutId });
+    editor.pick({ kind: 'transition', id: cutId });
     setJoint((open) => (open === cutId ? null : cutId));
   }, []);
   const closeTransition = useCallback(() => setJoint(null), []);
@@ -131,7 +131,7 @@ function openAtPlayhead(open: (cutId: string, anchor: HTMLElement) => void): voi
   const place = clip!.segments.findIndex(({ id }) => id === cutId);
   const { id, sourceStart } = clip!.segments[Math.max(1, place)]!;
   playhead.seek(secondsOf(clip!, { sourceSeconds: sourceStart, segmentId: id }));
-  editor.pick({ cutId: id });
+  editor.pick({ kind: 'cut', id });
   // A cut outside the view is rendered only after it was selected.
   requestAnimationFrame(() => {
     const block = document.querySelector<HTMLElement>(`[data-cut="${id}"]`);

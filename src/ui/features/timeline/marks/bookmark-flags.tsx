@@ -3,6 +3,7 @@ import { type KeyboardEvent, memo } from 'react';
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
+import { editor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { openAddCut } from '../add-cut/add-cut-store.ts';
 import { headAt } from '../cuts/cut-gestures.ts';
@@ -30,6 +31,7 @@ export const BookmarkFlags = memo(function BookmarkFlags({
     axis,
   );
   const places = stackOutsideMarks(lanes);
+  const pickedId = usePickedId('bookmark');
   return lanes.map(({ id, lane }, index) => {
     const at = times[index]!;
     const { offset, hidden, more } = places.get(id)!;
@@ -54,7 +56,12 @@ export const BookmarkFlags = memo(function BookmarkFlags({
           type="button"
           aria-label={name}
           title={`${name}\n${isShown ? MARK_TEXTS.inside : MARK_TEXTS.outside}`}
-          onClick={() => (isShown ? playhead.seek(headAt(axis, lane)) : openAddCut(at))}
+          aria-pressed={id === pickedId}
+          onClick={() => {
+            editor.pick({ kind: 'bookmark', id });
+            if (isShown) playhead.seek(headAt(axis, lane));
+            else openAddCut(at);
+          }}
           onKeyDown={onKeyDown}
         >
           <Bookmark size={14} />

@@ -22,8 +22,11 @@ function keep(times: SourceSeconds[]): void {
 export const addBookmark = (at: SourceSeconds) =>
   keep([...bookmarks.get().times, roundSeconds(at)].sort((one, other) => one - other));
 
-export const removeBookmark = (at: SourceSeconds) =>
+export function removeBookmark(at: SourceSeconds): void {
+  const { id } = editor.get().project;
   keep(bookmarks.get().times.filter((time) => time !== at));
+  editor.undoBy(() => editor.get().project.id === id && addBookmark(at));
+}
 
 export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | null {
   const { times } = bookmarks.get();
