@@ -67,6 +67,8 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   await user.picture('age');
   await user.press('만 18세 이상이에요');
   await user.sees('400 헤르츠');
+  // Until the scenes are found, reloading would ask first.
+  await user.sees('AI와 함께 좋은 장면 1개');
 
   const planted = join(homedir(), 'Movies', '설교 1.mp4');
   await page.evaluate(
