@@ -51,7 +51,7 @@ const makeClip = () =>
   numberedClip(
     join(folder, 'clip.mp4'),
     2,
-    ...['-vf', "scale=180:320,format=yuv420p,geq=lum='23+7*mod(N,30)':cb=128:cr=128"],
+    ...['-vf', "scale=180:320,setsar=1,format=yuv420p,geq=lum='23+7*mod(N,30)':cb=128:cr=128"],
     ...['-metadata', `creation_time=${new Date(2024, 7, 10, 8).toISOString()}`],
   );
 
