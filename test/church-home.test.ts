@@ -88,7 +88,8 @@ test('a photo of the bulletin goes with the request for a script, large enough t
   const { scratch } = standIn.requests('POST /api/ai-create')[0]!.json;
   const [sent] = (scratch as ScratchPlanRequest).input.pages!;
   expect(await sharp(Buffer.from(sent!.base64, 'base64')).metadata()).toMatchObject({ height: 2000 });
-  await app.page.reload();
+  // The script isn't a film yet, so reloading asks first.
+  await Promise.all([app.page.reload(), press('그냥 새로고침')]);
 });
 
 test('templates are shown on the sermon', async () => {
