@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { BUILT_IN_LOOKS } from '#shared/project/looks/built-in-looks.ts';
 import type { Template } from '#shared/project/looks/templates.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { distanceToFilm, filmOf } from './film-frame.ts';
@@ -73,6 +74,7 @@ test('a look is saved as the default, and after a restart new clips have it', as
   await sees('마음에 드는 모양을');
   await picture('looks empty');
   await app.page.locator('[aria-label="한 번에 꾸미기"] button:nth-child(4)').click();
+  const { offsetY: lookHeight = 0 } = BUILT_IN_LOOKS[3]!.title;
   await press('제목', 'tab');
   await (await app.page.waitForSelector('input[type="range"][aria-label="높이"]'))!.focus();
   for (let step = 0; step < 3; step += 1) await keyboard.press('ArrowRight');
@@ -83,7 +85,7 @@ test('a look is saved as the default, and after a restart new clips have it', as
   await enter('내 채널', '템플릿 이름');
   await sees('‘내 채널’ 템플릿을 저장했어요');
   const [{ id, design: look }] = saved() as [Template];
-  expect([look.title?.offsetY, stored('keep.json').defaultTemplateId]).toEqual([-3, id]);
+  expect([look.title?.offsetY, stored('keep.json').defaultTemplateId]).toEqual([lookHeight - 3, id]);
 
   await fromMenu('내 채널', '복제하기');
   await sees('‘내 채널 복사본’ 템플릿을 저장했어요');
