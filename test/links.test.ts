@@ -152,7 +152,8 @@ test('a link becomes a project whose speech was heard while the picture came, an
   await sees('벌써 글로 옮기고 있어요');
   await picture('coming');
   goOn();
-  await sees('좋은 장면');
+  // whisper-cli reads the whole model, padded to 1.6 GB, which can take minutes while all cores are busy.
+  await sees('좋은 장면', { timeout: 300_000 });
   await picture('pick');
   const log = readdirSync(join(app.userDataDir, 'logs'))
     .map((name) => readFileSync(join(app.userDataDir, 'logs', name), 'utf8'))
