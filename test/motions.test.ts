@@ -80,8 +80,11 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await press('파랑');
   const chart = { theme: 'blue', from: 0, lines: ['', '섬 920', '3월 750', '4월 610'] };
   await saved().toMatchObject([chart]);
+  const untitled = await boxOf(PICKED);
   await retype('제목', '월별 새 구독자');
   chart.lines[0] = '월별 새 구독자';
+  // The card gets higher when its title is drawn.
+  await expect.poll(async () => (await boxOf(PICKED)).height).toBeGreaterThan(untitled.height + 5);
 
   const [frame, whole] = [await boxOf('[data-stage-frame]'), await boxOf(PICKED)];
   for (const [dx, dy] of [
