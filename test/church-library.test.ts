@@ -63,20 +63,17 @@ test('a song is written, edited, heard, kept and dropped', async () => {
   await sees('2절 1번째 줄을 20자 안으로 줄여 주세요');
   await picture('long line');
   await fill('2절', '고친 첫 줄\n\n고친 둘째 줄');
+  // A broken download is repeated by itself.
   standIn.fail('/results/song-*', 500, 1);
-  await press('노래 만들기');
-  await sees('다시 누르면 그 노래를 받아요');
-  await picture('song not fetched');
   await press('노래 만들기');
   await app.page.waitForFunction(
     () => [...document.querySelectorAll('audio')].filter(({ duration }) => duration > 5).length === 2,
   );
-  const [, made, again] = standIn.requests('POST /api/ai-create').map(({ json }) => json);
+  const [, made] = standIn.requests('POST /api/ai-create').map(({ json }) => json);
   expect(made).toMatchObject({
     option: 'song-2m',
     song: { name: '새벽이슬교회', lyrics: { verse2: ['고친 첫 줄', '고친 둘째 줄'] } },
   });
-  expect(again).toEqual(made);
 
   // The song isn't saved yet, so closing the window must ask first.
   await app.page.waitForFunction(() => {

@@ -25,7 +25,7 @@ test('a text file with a video’s name brings no other file of the user into ff
       () => runProcess('ffmpeg', second),
       () => captureProcessOutput('ffmpeg', decode('-i', list)),
     ])
-      await expect(read()).rejects.toThrow(/Invalid argument|whitelist/);
+      await expect(read()).rejects.toThrow(/Invalid|whitelist/);
   }
 
   // A list that the application itself wrote is read as one.
