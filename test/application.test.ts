@@ -31,6 +31,7 @@ async function expectSaved({ userDataDir, ended }: App): Promise<void> {
 test('the page calls the core, plays a local video, and its window closes without a loss or an orphan', async () => {
   const app = await startApp({ env: { QX_REHEARSAL_NO_OPEN: '1' } });
   const { page, userDataDir } = app;
+  expect(app.output()).not.toContain('without a handler');
   expect(await page.title()).toBe('Tessaline');
   expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({
     flavor: 'pomka',

@@ -35,6 +35,7 @@ afterAll(async () => {
 });
 
 test('a link leaves its sermon, at the start and from a second start', async () => {
+  expect(app.output()).not.toContain('without a handler');
   expect([await pendingSermon(), await pendingSermon()]).toEqual([SERMON, null]);
   const other = standIn.church.sermons[1]!.id;
   await spawnCore({ userDataDir: app.userDataDir, church: true, args: ['--', linkTo(other)] }).ended;

@@ -1,5 +1,5 @@
 import type { Requests } from '#platform/types.ts';
-import type { RequestChannel } from './bridge-table.ts';
+import { REQUEST_LOSSES, type RequestChannel } from './bridge-table.ts';
 import type { AskerEvent, Handler, RegisterHandle } from './contract.ts';
 
 /** Channels with long work, during which the computer must not fall asleep. */
@@ -75,5 +75,7 @@ export function createRequestFrame(options: RequestFrameOptions) {
   return {
     registerTrustedShortsHandle,
     trustedShortsHandlers: handlers as TrustedShortsHandlers,
+    /** The requests of the page that nobody answers. */
+    unanswered: () => [...REQUEST_LOSSES.keys()].filter((channel) => !handlers.has(channel)),
   };
 }

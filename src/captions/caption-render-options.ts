@@ -4,51 +4,59 @@
  */
 import { rotatedAspect } from '#geometry/turn-mirror.ts';
 import type { CaptionedCut, CaptionRenderOptions, TranslationsById } from '#shared/render/caption-types.ts';
-import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
+import type { PayloadTexts, RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { buildSegmentBoundaries } from './caption-events.ts';
 import { isBottomInfo } from './caption-line-budget.ts';
 
+/** Which of the settings are copied as they are. The others are added by those who build the options. */
+const IS_COPIED: Record<keyof PayloadTexts, boolean> = {
+  captionStyle: true,
+  captionLineMode: true,
+  captionLineBalance: true,
+  maxLineChars: true,
+  captionBackground: true,
+  titleBackground: true,
+  backgroundStrength: true,
+  fontPreset: true,
+  captionFontPreset: true,
+  titleFontPreset: true,
+  captionFontFamily: false,
+  translationFontFamily: true,
+  textPositionPreset: true,
+  captionOffsetY: true,
+  captionPositionY: true,
+  captionScale: true,
+  emphasisKeywords: true,
+  emphasisBold: true,
+  emphasisEffect: true,
+  captionLetterSpacing: true,
+  captionLineSpacing: true,
+  captionBold: true,
+  captionItalic: true,
+  captionUnderline: true,
+  captionWordTint: true,
+  captionAnimation: true,
+  captionAnimationColor: true,
+  captionColor: true,
+  captionBoxColor: true,
+  captionAlign: true,
+  captionShadow: true,
+  captionOutlines: true,
+  captionBilingual: true,
+  captionRtl: true,
+  fillCaptionGaps: false,
+  preserveCaptionCues: false,
+};
+
 const COPIED_FIELDS = [
-  'captionScale',
-  'captionStyle',
-  'captionLineMode',
-  'captionLineBalance',
-  'maxLineChars',
-  'captionBackground',
-  'titleBackground',
-  'backgroundStrength',
-  'fontPreset',
-  'captionFontPreset',
-  'titleFontPreset',
-  'textPositionPreset',
-  'captionOffsetY',
-  'captionPositionY',
+  ...(Object.keys(IS_COPIED) as (keyof PayloadTexts)[]).filter((field) => IS_COPIED[field]),
   'canvasBackground',
   'videoCard',
   'dualFrame',
   'videoPlace',
   'captionOffsetSeconds',
-  'emphasisKeywords',
-  'captionLetterSpacing',
-  'captionLineSpacing',
-  'captionBold',
-  'captionItalic',
-  'captionUnderline',
-  'captionWordTint',
-  'captionRtl',
   'precisionWords',
-  'captionAnimation',
-  'captionAnimationColor',
-  'captionColor',
-  'captionBoxColor',
-  'captionAlign',
-  'emphasisBold',
-  'emphasisEffect',
-  'captionShadow',
-  'captionOutlines',
-  'captionBilingual',
-  'translationFontFamily',
 ] as const satisfies readonly (keyof RenderPayload & keyof CaptionRenderOptions)[];
 
 /**

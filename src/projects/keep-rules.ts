@@ -3,6 +3,7 @@
  * checked here. Its values are checked when it is applied to a clip.
  */
 import { isValidId } from '#shared/ids.ts';
+import type { Design, TitleBlock } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 
 export const MAX_TEXT_STYLES = 24;
@@ -23,61 +24,81 @@ const MAX_FONT_NAME_CHARS = 64;
 const MAX_LINE_WIDTH = 40;
 const MAX_TEXT_SIZE = 400;
 
-/** The fields that a style contains. Texts and positions stay with the project. */
-export const STYLE_KEYS = {
-  title: [
-    'line1Color',
-    'line2Color',
-    'size',
-    'scale',
-    'line1Size',
-    'line2Size',
-    'fontPreset',
-    'line1FontPreset',
-    'line2FontPreset',
-    'fontFamily',
-    'bold',
-    'italic',
-    'underline',
-    'letterSpacing',
-    'align',
-    'fit',
-    'background',
-    'boxColor',
-    'line2BoxColor',
-    'boxOn',
-    'outline',
-    'outline2',
-    'shadow',
-    'shadowBlur',
-    'glow',
-    'line3Color',
-    'line3Size',
-    'line3FontPreset',
-    'outline3',
-  ],
-  caption: [
-    'captionStyle',
-    'captionFontPreset',
-    'captionFontFamily',
-    'captionScale',
-    'captionBackground',
-    'backgroundStrength',
-    'captionAnimation',
-    'captionAnimationColor',
-    'captionColor',
-    'captionBoxColor',
-    'captionAlign',
-    'captionShadow',
-    'captionOutlines',
-    'captionLetterSpacing',
-    'captionLineSpacing',
-    'captionBold',
-    'captionItalic',
-    'captionUnderline',
-    'captionWordTint',
-  ],
-} as const satisfies Record<string, readonly string[]>;
+/** Whether a style contains a field. Texts and positions stay with the project. */
+const IS_IN_STYLE: {
+  title: Record<keyof TitleBlock, boolean>;
+  caption: Record<Extract<keyof Design, `caption${string}`> | 'backgroundStrength', boolean>;
+} = {
+  title: {
+    mode: false,
+    line1: false,
+    line2: false,
+    line3: false,
+    line1Color: true,
+    line2Color: true,
+    line3Color: true,
+    boxColor: true,
+    line2BoxColor: true,
+    tagColor: false,
+    size: true,
+    line1Size: true,
+    line2Size: true,
+    line3Size: true,
+    fontPreset: true,
+    line1FontPreset: true,
+    line2FontPreset: true,
+    line3FontPreset: true,
+    fontFamily: true,
+    boxOn: true,
+    shadowBlur: true,
+    letterSpacing: true,
+    lineSpacing: false,
+    scale: true,
+    fit: true,
+    bold: true,
+    italic: true,
+    underline: true,
+    positionPreset: false,
+    align: true,
+    background: true,
+    offsetX: false,
+    offsetY: false,
+    outline: true,
+    outline2: true,
+    outline3: true,
+    glow: true,
+    shadow: true,
+  },
+  caption: {
+    captionStyle: true,
+    captionFontPreset: true,
+    captionFontFamily: true,
+    captionScale: true,
+    captionOffsetY: false,
+    captionLineMode: false,
+    captionBackground: true,
+    captionLetterSpacing: true,
+    captionLineSpacing: true,
+    captionBold: true,
+    captionItalic: true,
+    captionUnderline: true,
+    captionWordTint: true,
+    captionAnimation: true,
+    captionAnimationColor: true,
+    captionColor: true,
+    captionBoxColor: true,
+    captionAlign: true,
+    captionShadow: true,
+    captionOutlines: true,
+    captionBilingual: false,
+    backgroundStrength: true,
+  },
+};
+
+const chosenIn = (fields: Record<string, boolean>) => Object.keys(fields).filter((key) => fields[key]);
+
+/** The fields that a style contains. */
+export const STYLE_KEYS = { title: chosenIn(IS_IN_STYLE.title), caption: chosenIn(IS_IN_STYLE.caption) };
 
 export type StyleKind = keyof typeof STYLE_KEYS;
 

@@ -22,38 +22,50 @@ import {
   type Transcript,
 } from './project-types.ts';
 
-/** Fields with the same meaning in design and payload, each with the value that counts as switched off. */
-const SAME_FIELDS = {
-  removeMusic: undefined,
-  musicLevel: undefined,
-  silenceTrimMode: 'off',
-  speed: 1,
+/** One of the functions below builds the film's form of the field. */
+const BUILT = Symbol('built');
+/** The film doesn't need the field. */
+const EDITOR_ONLY = Symbol('editor only');
+
+/**
+ * What becomes of each field in the payload. A field with the same name and meaning there has the value that counts as
+ * switched off.
+ */
+const FIELDS = {
   aspect: '9:16',
   layout: undefined,
-  dualFrame: undefined,
+  renderQuality: BUILT,
+  videoFidelity: BUILT,
+  speed: 1,
+  silenceTrimMode: 'off',
+  pauseAuto: EDITOR_ONLY,
+  endFade: BUILT,
   videoZoom: 1,
   videoAlignX: 50,
   videoAlignY: 50,
   videoPlace: undefined,
-  sourceCrop: undefined,
-  rotate: undefined,
-  mirror: undefined,
   videoCard: undefined,
+  dualFrame: undefined,
   faceFollow: undefined,
   faceZoomMax: undefined,
+  autoLayout: EDITOR_ONLY,
   personBlur: undefined,
-  audioWave: undefined,
+  rotate: undefined,
+  mirror: undefined,
+  sourceCrop: undefined,
+  keepSourceBars: EDITOR_ONLY,
+  background: BUILT,
   captionStyle: 'outline',
-  captionLineMode: 'auto',
-  maxLineChars: undefined,
-  captionBackground: 'none',
-  backgroundStrength: 'normal',
+  hiddenCaptionStyle: EDITOR_ONLY,
   captionFontPreset: undefined,
   captionFontFamily: undefined,
-  captionOffsetY: 0,
+  translationFontFamily: BUILT,
   captionScale: 1,
-  emphasisBold: undefined,
-  emphasisEffect: undefined,
+  captionOffsetY: 0,
+  maxLineChars: undefined,
+  captionLineMode: 'auto',
+  captionBackground: 'none',
+  backgroundStrength: 'normal',
   captionLetterSpacing: 0,
   captionLineSpacing: 0,
   captionBold: undefined,
@@ -66,10 +78,35 @@ const SAME_FIELDS = {
   captionBoxColor: undefined,
   captionAlign: undefined,
   captionShadow: undefined,
+  captionOutlines: BUILT,
+  captionBilingual: BUILT,
   fillCaptionGaps: false,
+  emphasis: BUILT,
+  emphasisBold: undefined,
+  emphasisEffect: undefined,
+  title: BUILT,
+  brand: BUILT,
+  intro: BUILT,
+  outro: BUILT,
+  thumbnail: BUILT,
+  layers: BUILT,
+  subtitleCover: EDITOR_ONLY,
   sourceVolume: 1,
+  removeMusic: undefined,
+  musicLevel: undefined,
+  voiceEnhance: BUILT,
   bgm: undefined,
-} as const satisfies { [Key in keyof Design & keyof RenderPayload]?: Design[Key] };
+  narration: BUILT,
+  sfx: BUILT,
+  audioWave: undefined,
+  translation: EDITOR_ONLY,
+} as const satisfies {
+  [Key in keyof Required<Design>]: (Key extends keyof RenderPayload ? Design[Key] : never) | symbol;
+};
+
+const SAME_FIELDS = (Object.entries(FIELDS) as [keyof Design, unknown][]).filter(
+  ([, off]) => typeof off !== 'symbol',
+);
 
 /** Drops fields that are absent, false, or an empty text or list. */
 function switchedOn<Fields extends object>(fields: Fields): Fields {
@@ -83,7 +120,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
   const clip = project.clips.find(({ id }) => id === clipId);
   if (!clip || !project.source) return null;
   const { design } = clip;
-  const own = Object.entries(SAME_FIELDS).filter(([key, off]) => design[key as keyof Design] !== off);
+  const own = SAME_FIELDS.filter(([key, off]) => design[key] !== off);
   return {
     videoPath: project.source.path,
     candidate: {
@@ -92,7 +129,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
       hook: clip.hook,
       segments: clip.segments.map((segment, place) => renderCut(project, clip, segment, place)),
     },
-    ...switchedOn(Object.fromEntries(own.map(([key]) => [key, design[key as keyof Design]]))),
+    ...switchedOn(Object.fromEntries(own.map(([key]) => [key, design[key]]))),
     ...switchedOn({
       ...pictureFields(project, clip),
       ...textFields(design, shownTitle(clip)),

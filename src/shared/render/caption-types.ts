@@ -17,7 +17,7 @@ import type {
   TextPositionPreset,
   TitleSize,
 } from '../project/project-types.ts';
-import type { PayloadCandidate, PayloadTitle, RenderPayload } from './render-payload.ts';
+import type { PayloadCandidate, PayloadTexts, PayloadTitle, RenderPayload } from './render-payload.ts';
 import type { BrandOverlay } from './render-types.ts';
 
 export type { TextPositionPreset } from '../project/project-types.ts';
@@ -284,35 +284,8 @@ export interface CaptionEventOptions
  */
 export interface CaptionRenderOptions
   extends CaptionEventOptions,
-    Pick<
-      RenderPayload,
-      | 'titleBackground'
-      | 'backgroundStrength'
-      | 'titleFontPreset'
-      | 'captionOffsetY'
-      | 'captionPositionY'
-      | 'canvasBackground'
-      | 'videoCard'
-      | 'videoPlace'
-      | 'dualFrame'
-      | 'captionLetterSpacing'
-      | 'captionBold'
-      | 'captionItalic'
-      | 'captionUnderline'
-      | 'captionWordTint'
-      | 'captionLineSpacing'
-      | 'captionAnimationColor'
-      | 'captionColor'
-      | 'captionBoxColor'
-      | 'captionAlign'
-      | 'emphasisBold'
-      | 'emphasisEffect'
-      | 'captionShadow'
-      | 'captionOutlines'
-      | 'captionBilingual'
-      | 'translationFontFamily'
-      | 'captionRtl'
-    > {
+    Omit<PayloadTexts, 'emphasisKeywords'>,
+    Pick<RenderPayload, 'canvasBackground' | 'videoCard' | 'videoPlace' | 'dualFrame'> {
   sourceAspectRatio?: number | null;
   emphasisKeywords?: readonly EmphasisKeyword[];
 

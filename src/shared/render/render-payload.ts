@@ -212,43 +212,8 @@ export interface PrecisionWord {
   alignedChars?: string;
 }
 
-export interface RenderPayload {
-  // Fields for source, cuts and timing
-  videoPath?: string;
-  candidate?: PayloadCandidate;
-  removeMusic?: boolean;
-  musicLevel?: number;
-  silenceTrimMode?: SilenceTrimMode;
-  speed?: number;
-  precisionWords?: PrecisionWord[];
-  captionOffsetSeconds?: number;
-
-  // Fields for frame and picture
-  aspect?: Aspect;
-  renderQuality?: 'hd';
-  videoFidelity?: 'high';
-  layout?: Layout;
-  dualFrame?: DualFrame;
-  videoZoom?: number;
-  videoAlignX?: number;
-  videoAlignY?: number;
-  videoPlace?: VideoPlace;
-  sourceCrop?: SourceCrop;
-  rotate?: Rotation;
-  mirror?: boolean;
-  canvasBackground?: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor;
-  backgroundImage?: { path: string; dim?: number };
-  videoCard?: VideoCard;
-  videoTone?: (typeof VIDEO_TONES)[number];
-  faceFollow?: (typeof FACE_FOLLOWS)[number];
-  faceZoomMax?: number;
-  personBlur?: PersonBlur;
-  /** The id of the project whose person masks are used. */
-  personMaskProject?: string;
-  audioWave?: AudioWave;
-  sourceAspectRatio?: number;
-
-  // Fields for captions and text
+/** The settings for captions and texts. `caption-render-options` decides for each whether it reaches the captions. */
+export interface PayloadTexts {
   captionStyle?: CaptionStyle;
   captionLineMode?: CaptionLineMode;
   captionLineBalance?: boolean;
@@ -285,6 +250,43 @@ export interface RenderPayload {
   captionRtl?: boolean;
   fillCaptionGaps?: boolean;
   preserveCaptionCues?: boolean;
+}
+
+export interface RenderPayload extends PayloadTexts {
+  // Fields for source, cuts and timing
+  videoPath?: string;
+  candidate?: PayloadCandidate;
+  removeMusic?: boolean;
+  musicLevel?: number;
+  silenceTrimMode?: SilenceTrimMode;
+  speed?: number;
+  precisionWords?: PrecisionWord[];
+  captionOffsetSeconds?: number;
+
+  // Fields for frame and picture
+  aspect?: Aspect;
+  renderQuality?: 'hd';
+  videoFidelity?: 'high';
+  layout?: Layout;
+  dualFrame?: DualFrame;
+  videoZoom?: number;
+  videoAlignX?: number;
+  videoAlignY?: number;
+  videoPlace?: VideoPlace;
+  sourceCrop?: SourceCrop;
+  rotate?: Rotation;
+  mirror?: boolean;
+  canvasBackground?: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor;
+  backgroundImage?: { path: string; dim?: number };
+  videoCard?: VideoCard;
+  videoTone?: (typeof VIDEO_TONES)[number];
+  faceFollow?: (typeof FACE_FOLLOWS)[number];
+  faceZoomMax?: number;
+  personBlur?: PersonBlur;
+  /** The id of the project whose person masks are used. */
+  personMaskProject?: string;
+  audioWave?: AudioWave;
+  sourceAspectRatio?: number;
 
   // Fields for title, cards and attached videos
   title?: PayloadTitle;

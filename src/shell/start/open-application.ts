@@ -47,6 +47,10 @@ export function openApplication(
     }),
   );
   for (const [name, concern] of concerns) attempt(core, name, () => concern.register?.(frame));
+  if (!shell.isPackaged) {
+    const unanswered = frame.unanswered().filter((channel) => ofEdition || !channel.startsWith('church:'));
+    if (unanswered.length > 0) console.error(`requests without a handler: ${unanswered.join(', ')}`);
+  }
 
   const menu = appMenuTemplate(brand.displayName);
   shell.setMenu(fontSteps?.appMenu(menu) ?? menu);
