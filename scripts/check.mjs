@@ -1,0 +1,28 @@
+// npm run check: checks types, lint, import rules and the scripts' modules, all at once.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { argv, chdir, platform } from 'node:process';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const CHECKS = ['tsc', 'biome check .', 'node scripts/check-imports.mjs', 'node scripts/check-scripts.mjs'];
+
+/** Runs a command with the project's own tools, and ends this process if it fails. */
+export async function run(command) {
+  const child = spawn(command, {
+    shell: true,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: {
+      ...process.env,
+      PATH: `node_modules/.bin${platform === 'win32' ? ';' : ':'}${process.env.PATH}`,
+    },
+  });
+  const [status] = await once(child, 'close');
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+export const check = () => Promise.all(CHECKS.map(run));
+
+if (import.meta.url === pathToFileURL(argv[1] ?? '').href) {
+  chdir(fileURLToPath(new URL('..', import.meta.url)));
+  await check();
+}
