@@ -15,7 +15,7 @@ const ORDER =
 const TOP_FOLDERS = ['shell', 'ui'];
 
 /** The order of the folders inside the page. Its entry files come last. */
-const PAGE_ORDER = ['kit', 'places', 'editor', 'features'];
+const PAGE_ORDER = ['kit', 'account', 'places', 'editor', 'features'];
 
 /** These folders must not import Node's modules, not even indirectly. */
 const WITHOUT_NODE = ['shared', 'editing', 'ui'];

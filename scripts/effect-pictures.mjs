@@ -18,7 +18,7 @@ const app = await loadAppModules(`
   export { EFFECT_STYLE } from './src/layers/effects/effect-drawing.ts';
   export { effectEvents } from './src/layers/effects/effect-events.ts';
   export * from './src/shared/project/looks/effect-catalogue.ts';
-  export { tellingSecond } from './src/ui/features/looks/effects/effect-groups.ts';
+  export { tellingSecond } from './src/ui/editor/looks/effects/effect-groups.ts';
 `);
 
 const playRes = { x: 1080, y: 1080 };

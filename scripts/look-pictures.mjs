@@ -232,9 +232,9 @@ const app = await loadAppModules(`
   export { FONT_PRESET_ORDER } from './src/media/shorts-font-presets.ts';
   export { FONT_CATALOG } from './src/media/fonts/font-catalog.ts';
   export { decodeWoff2 } from './src/media/fonts/woff2/decode.ts';
-  export { CAPTION_COLOR_SAMPLES } from './src/ui/features/looks/look-colours.ts';
-  export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/features/looks/caption-presets.ts';
-  export { TITLE_LOOKS } from './src/ui/features/looks/title-looks.ts';
+  export { CAPTION_COLOR_SAMPLES } from './src/ui/editor/looks/look-colours.ts';
+  export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/editor/looks/caption-presets.ts';
+  export { TITLE_LOOKS } from './src/ui/editor/looks/title-looks.ts';
 `);
 try {
   await ffmpeg(

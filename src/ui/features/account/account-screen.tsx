@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import type { PublicAuthState } from '#server/requests.ts';
+import { signOut, useAuth } from '#ui/account/auth-store.ts';
+import { FORM } from '#ui/account/ko-sign-in.ts';
+import { openSheet } from '#ui/account/sheets.ts';
 import { copyDiagnostics, openFeedback } from '#ui/features/feedback/feedback-store.ts';
 import { InquiryList } from '#ui/features/feedback/inquiry-list.tsx';
 import { DIAG_COPY, FEEDBACK } from '#ui/features/feedback/ko-feedback.ts';
 import { VersionLine } from '#ui/features/hello/update-window.tsx';
-import { signOut, useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { FORM } from '#ui/features/sign-in/ko-sign-in.ts';
-import { openSheet } from '#ui/features/sign-in/sheets.ts';
 import { SignInForm } from '#ui/features/sign-in/sign-in-form.tsx';
 import { PolicyLinks } from '#ui/features/sign-in/terms-lines.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';

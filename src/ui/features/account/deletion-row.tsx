@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { refreshAuth, takeAuth } from '#ui/features/sign-in/auth-store.ts';
+import { refreshAuth, takeAuth } from '#ui/account/auth-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { type Outcome, SettingRow, useAnswer } from '#ui/kit/controls/form.tsx';
 import { RiskDialog } from '#ui/kit/popups/popup.tsx';

@@ -1,5 +1,5 @@
 import { WandSparkles } from 'lucide-react';
-import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import { onUserChange } from '#ui/account/auth-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { aiMake, askAgain, readAiFeatures, showMadeBy } from './ai-store.ts';

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { AI_PROMPT_MAX, SFX_SECONDS } from '#shared/ai-kinds.ts';
 import { COMMENT_TONES } from '#shared/copy-types.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { NumberInput, Segmented, Select, Slider, Switch } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';

@@ -1,8 +1,8 @@
 // Sends AI requests, waits for long jobs, and collects results of jobs from earlier sessions.
 import type { AiCreateBody, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 import { type AiResult, aiMake, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';

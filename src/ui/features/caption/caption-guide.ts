@@ -5,8 +5,8 @@ import { contrastRatio } from '#ass/light-ink.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { type Clip, clipSpeed, type Design } from '#shared/project/project-types.ts';
 import { isBoxedCaption } from '#subtitles/style/text-style.ts';
-import { GUIDE_FIXES, GUIDE_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { faceOf } from '#ui/features/looks/look-colours.ts';
+import { GUIDE_FIXES, GUIDE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { faceOf } from '#ui/editor/looks/look-colours.ts';
 
 export const QUALITY_AXES = ['size', 'color', 'font', 'pace'] as const;
 export type GuideAxis = (typeof QUALITY_AXES)[number];

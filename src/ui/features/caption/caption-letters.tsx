@@ -6,12 +6,12 @@ import {
 } from '#shared/project/editor-limits.ts';
 import { captionLineChars } from '#subtitles/style/caption-width.ts';
 import { isBoxedCaption } from '#subtitles/style/text-style.ts';
-import { EdgeFields } from '#ui/features/looks/edge-fields.tsx';
-import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
-import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
-import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { EdgeFields } from '#ui/editor/looks/edge-fields.tsx';
+import { designCommand, setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
+import { CAPTION_LOOK_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { LetterMarks } from '#ui/editor/looks/letter-marks.tsx';
+import { useLiveSettings } from '#ui/editor/looks/live-settings.ts';
+import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 
 const FIELDS = { bold: 'captionBold', italic: 'captionItalic', underline: 'captionUnderline' } as const;

@@ -2,13 +2,6 @@ import { TriangleAlert } from 'lucide-react';
 import { clamp } from '#shared/numbers.ts';
 import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
 import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
-import { useClip } from '#ui/editor/project/editor-store.ts';
-import { CAPTION_FILE_TEXTS } from '#ui/features/caption-file/ko-caption-file.ts';
-import { WriteCaption } from '#ui/features/caption-file/write-caption.tsx';
-import { FontPick } from '#ui/features/fonts/font-pick.tsx';
-import { useFontShelf } from '#ui/features/fonts/font-shelf.ts';
-import { captionFontPatch, captionFontText, fontValueOf } from '#ui/features/fonts/font-use.ts';
-import { FONT_TEXTS } from '#ui/features/fonts/ko-fonts.ts';
 import {
   backgroundPatch,
   CAPTION_PRESETS,
@@ -17,9 +10,9 @@ import {
   captionPresetPatch,
   hasLitColor,
   litColorPatch,
-} from '#ui/features/looks/caption-presets.ts';
-import { ColorButton } from '#ui/features/looks/color-button.tsx';
-import { designCommand, setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+} from '#ui/editor/looks/caption-presets.ts';
+import { ColorButton } from '#ui/editor/looks/color-button.tsx';
+import { designCommand, setDesign, useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import {
   ALIGN_NAMES,
   BACKGROUND_NAMES,
@@ -27,11 +20,18 @@ import {
   COLOR_SAMPLE_NAMES,
   GUIDE_TEXTS,
   LINE_MODE_NAMES,
-} from '#ui/features/looks/ko-looks.ts';
-import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
-import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/features/looks/look-colours.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+} from '#ui/editor/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/editor/looks/live-settings.ts';
+import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/editor/looks/look-colours.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
+import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
+import { useClip } from '#ui/editor/project/editor-store.ts';
+import { CAPTION_FILE_TEXTS } from '#ui/features/caption-file/ko-caption-file.ts';
+import { WriteCaption } from '#ui/features/caption-file/write-caption.tsx';
+import { FontPick } from '#ui/features/fonts/font-pick.tsx';
+import { useFontShelf } from '#ui/features/fonts/font-shelf.ts';
+import { captionFontPatch, captionFontText, fontValueOf } from '#ui/features/fonts/font-use.ts';
+import { FONT_TEXTS } from '#ui/features/fonts/ko-fonts.ts';
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';

@@ -1,7 +1,7 @@
-import type { CaptionPreset, CaptionPresetId } from '#ui/features/looks/caption-presets.ts';
-import { CAPTION_LOOK_TEXTS, CAPTION_PRESET_NAMES } from '#ui/features/looks/ko-looks.ts';
-import { LookGrid } from '#ui/features/looks/look-grid.tsx';
-import { LookLoop } from '#ui/features/looks/look-loop.tsx';
+import type { CaptionPreset, CaptionPresetId } from '#ui/editor/looks/caption-presets.ts';
+import { CAPTION_LOOK_TEXTS, CAPTION_PRESET_NAMES } from '#ui/editor/looks/ko-looks.ts';
+import { LookGrid } from '#ui/editor/looks/look-grid.tsx';
+import { LookLoop } from '#ui/editor/looks/look-loop.tsx';
 import { CaptionPresetSample } from './caption-preset-sample.tsx';
 
 const SHOWN_PRESETS = 9;

@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react';
 import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionStyle, Design } from '#shared/project/project-types.ts';
-import { captionSampleLook } from '#ui/features/looks/caption-presets.ts';
-import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { faceOf } from '#ui/features/looks/look-colours.ts';
+import { captionSampleLook } from '#ui/editor/looks/caption-presets.ts';
+import { CAPTION_LOOK_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { faceOf } from '#ui/editor/looks/look-colours.ts';
 import styles from './caption-preset-sample.module.css';
 
 interface CaptionPresetSampleProps {

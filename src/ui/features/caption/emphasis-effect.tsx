@@ -1,9 +1,9 @@
 import { EFFECT_COLORS } from '#layers/effects/effect-colours.ts';
-import { ColorButton } from '#ui/features/looks/color-button.tsx';
-import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { EffectField } from '#ui/features/looks/effects/effect-picker.tsx';
-import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
+import { ColorButton } from '#ui/editor/looks/color-button.tsx';
+import { designCommand, setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
+import { EffectField } from '#ui/editor/looks/effects/effect-picker.tsx';
+import { EMPHASIS_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/editor/looks/live-settings.ts';
 import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import styles from './caption.module.css';
 

@@ -1,12 +1,12 @@
 import { Highlighter, X } from 'lucide-react';
 import { type CSSProperties, type FormEvent, useRef, useState } from 'react';
 import { type EmphasisKeyword, newId } from '#shared/project/project-types.ts';
+import { ColorChoices } from '#ui/editor/looks/color-choices.tsx';
+import { useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { isSaidIn, MAX_EMPHASIS_WORDS } from '#ui/editor/looks/emphasis-words.ts';
+import { EMPHASIS_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { faceOf } from '#ui/editor/looks/look-colours.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
-import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { isSaidIn, MAX_EMPHASIS_WORDS } from '#ui/features/looks/emphasis-words.ts';
-import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { faceOf } from '#ui/features/looks/look-colours.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Switch, TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';

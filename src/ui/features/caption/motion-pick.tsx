@@ -1,10 +1,10 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { CAPTION_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
-import { motionPatch } from '#ui/features/looks/caption-presets.ts';
-import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { CAPTION_LOOK_TEXTS, MOTION_NAMES } from '#ui/features/looks/ko-looks.ts';
-import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { motionPatch } from '#ui/editor/looks/caption-presets.ts';
+import { setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
+import { CAPTION_LOOK_TEXTS, MOTION_NAMES } from '#ui/editor/looks/ko-looks.ts';
+import { LookGrid } from '#ui/editor/looks/look-grid.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Popover } from '#ui/kit/popups/popup.tsx';
 import styles from './caption.module.css';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { GUIDE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { GUIDE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import styles from './caption.module.css';
 import {

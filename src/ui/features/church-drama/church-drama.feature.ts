@@ -1,6 +1,6 @@
 import { Drama } from 'lucide-react';
+import { mayHaveServer } from '#ui/account/auth-store.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 

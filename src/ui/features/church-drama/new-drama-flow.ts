@@ -3,7 +3,7 @@ import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
-import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { signedCall } from '#ui/account/signed-call.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { type Proposal, piecesOf, proposalOf } from './episodes.ts';
 import { reloadRuns } from './runs-store.ts';

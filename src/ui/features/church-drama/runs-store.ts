@@ -2,8 +2,8 @@
 import type { EpisodeProgress, StepKind } from '#church/drama/drama-types.ts';
 import type { DramaPushes, OfEpisode, ShownRun } from '#church/drama/requests.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
-import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { refreshAuth } from '#ui/account/auth-store.ts';
+import { signedCall } from '#ui/account/signed-call.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { projectOfEpisode } from './episode-project.ts';

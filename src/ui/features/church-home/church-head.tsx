@@ -1,7 +1,7 @@
 import { Church as ChurchIcon } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Switch } from '#ui/kit/controls/fields.tsx';
 import styles from './church-home.module.css';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { ChurchPicture, ShownProfile } from '#church/hub/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
-import { auth, onUserChange, refreshAuth } from '#ui/features/sign-in/auth-store.ts';
+import { auth, onUserChange, refreshAuth } from '#ui/account/auth-store.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 interface Church {

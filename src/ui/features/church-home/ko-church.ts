@@ -1,5 +1,5 @@
 // Messages that all screens of the church edition share.
-import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
+import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 const SIGN_IN_GONE = '로그인이 풀렸어요. 교회 계정으로 다시 로그인해 주세요';

@@ -1,5 +1,5 @@
-import { useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { useAuth } from '#ui/account/auth-store.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 import { SERVER } from './ko-church.ts';

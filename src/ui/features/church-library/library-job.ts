@@ -2,9 +2,9 @@
 
 import type { LibraryOrder, LibraryUploadForm } from '#church/library/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
+import { refreshAuth } from '#ui/account/auth-store.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
-import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';

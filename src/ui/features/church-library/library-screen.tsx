@@ -1,12 +1,12 @@
 import { LibraryBig, RefreshCw, Upload } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { LibraryRequests, LibraryRow } from '#church/library/requests.ts';
+import { refreshAuth } from '#ui/account/auth-store.ts';
 import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
-import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';

@@ -1,6 +1,6 @@
 // The signed-in church's sermons. A sermon named by a link is selected automatically.
 import type { SermonItem } from '#church/hub/server/records.ts';
-import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import { auth, onUserChange } from '#ui/account/auth-store.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { chosenSermon } from './chosen-sermon.ts';
 

@@ -1,5 +1,5 @@
 import { Music } from 'lucide-react';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
+import { mayHaveServer } from '#ui/account/auth-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { unkeptSong } from './unkept-song.ts';

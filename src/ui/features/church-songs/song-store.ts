@@ -1,9 +1,9 @@
 // The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
 import { asRecord } from '#shared/record.ts';
+import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
-import { signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { songFailureText } from './ko-songs.ts';

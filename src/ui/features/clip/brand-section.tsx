@@ -9,13 +9,13 @@ import {
   type BrandPlacement,
   type HexColor,
 } from '#shared/project/project-types.ts';
+import { ColorButton } from '#ui/editor/looks/color-button.tsx';
+import { openClipId, useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { nameFontPatch, nameFontValueOf } from '#ui/features/fonts/font-use.ts';
 import { LogoRow } from '#ui/features/library/pickers.tsx';
-import { ColorButton } from '#ui/features/looks/color-button.tsx';
-import { openClipId, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { ColorPickButton } from '#ui/kit/colours/colour.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Slider } from '#ui/kit/controls/fields.tsx';

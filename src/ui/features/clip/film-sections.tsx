@@ -1,8 +1,8 @@
 import { RotateCcw, RotateCw } from 'lucide-react';
 import { segmentMirrored, turnedRight } from '#shared/orientation.ts';
+import { openClipId, setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor, pickedIn, useEditor } from '#ui/editor/project/editor-store.ts';
-import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';

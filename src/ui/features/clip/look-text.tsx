@@ -1,5 +1,5 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 
 interface LookTextProps {

@@ -1,6 +1,7 @@
 // Reports what happened to posts and connections while the application was closed or offline.
+
+import { refreshAuth } from '#ui/account/auth-store.ts';
 import { posts, refreshPosts } from '#ui/features/posts/post-store.ts';
-import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import { refreshAccounts, socialAccounts } from './social-accounts.ts';
 
 /** Milliseconds to wait after the network has returned, because requests may still fail at first. */

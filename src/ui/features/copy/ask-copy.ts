@@ -1,7 +1,7 @@
 import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 
 export type Written<Value> = { value: Value } | { failure: string };

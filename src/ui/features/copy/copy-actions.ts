@@ -11,9 +11,9 @@ import {
 import { type CopyRequest, MAX_COPY_TITLE } from '#shared/copy-types.ts';
 import { type Clip, MAX_LAYERS, newId, type TextLayer } from '#shared/project/project-types.ts';
 import { layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
+import { setTitle } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
-import { setTitle } from '#ui/features/looks/edit-look.ts';
 import { askCopy, type Written } from './ask-copy.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 

@@ -13,12 +13,12 @@ import {
 } from '#shared/copy-types.ts';
 import { cutSpans, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
+import { useDesign } from '#ui/editor/looks/edit-look.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { PRESET_NAMES } from '#ui/features/elements/ko-elements.ts';
-import { useDesign } from '#ui/features/looks/edit-look.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';

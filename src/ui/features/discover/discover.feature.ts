@@ -1,5 +1,5 @@
 import { Compass } from 'lucide-react';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
+import { mayHaveServer } from '#ui/account/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 export const feature: Feature = {

@@ -1,14 +1,14 @@
 import { type MouseEvent, useEffect, useMemo, useState } from 'react';
 import { countedMarks, isMarkOf } from '#channel/publish/rules/publish-seen.ts';
 import { PLATFORM_NAMES, PRIVACIES, type Privacy } from '#shared/social.ts';
+import { useAuth } from '#ui/account/auth-store.ts';
+import { openSheet } from '#ui/account/sheets.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
-import { useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { openSheet } from '#ui/features/sign-in/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { Check } from '#ui/kit/controls/form.tsx';

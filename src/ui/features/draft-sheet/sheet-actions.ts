@@ -1,6 +1,7 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { hasSignInEnded } from '#ui/account/auth-store.ts';
 import { createBake, libraryRecord } from '#ui/editor/films/bake.ts';
 import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -8,7 +9,6 @@ import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { pushOwnNotices, scheduledId } from '#ui/features/posts/post-notices.ts';
 import { sendGuard } from '#ui/features/posts/post-store.ts';
-import { hasSignInEnded } from '#ui/features/sign-in/auth-store.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import {
   type DraftPublishContext,

@@ -3,7 +3,7 @@ import { motionRow } from '#motion/rows.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { stickerName } from '#ui/editor/layers/sticker-name.ts';
-import { EFFECT_NAMES } from '#ui/features/looks/effects/ko-effects.ts';
+import { EFFECT_NAMES } from '#ui/editor/looks/effects/ko-effects.ts';
 
 export const layerKindName = (layer: Layer) =>
   (layer.kind === 'motion' && motionRow(layer.template)?.name) || LAYER_FACES[layer.kind].name;

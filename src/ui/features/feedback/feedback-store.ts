@@ -1,7 +1,7 @@
 import type { ContactFacts } from '#diagnostics/requests.ts';
 import { createCoalescer } from '#kit/coalescer.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { markRead, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';

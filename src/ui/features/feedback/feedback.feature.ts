@@ -1,4 +1,4 @@
-import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import { auth, onUserChange } from '#ui/account/auth-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';

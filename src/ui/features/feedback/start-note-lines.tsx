@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { CrashMarker } from '#diagnostics/crash-marker.ts';
 import { failed } from '#shared/answer.ts';
+import { useAuth } from '#ui/account/auth-store.ts';
+import { openSheet } from '#ui/account/sheets.ts';
 import { HomeLine } from '#ui/features/home/home-lines-view.tsx';
-import { useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { openSheet } from '#ui/features/sign-in/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { type Outcome, OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { isPadLayout } from '#geometry/render-geometry.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { PICTURE_DIM } from '#shared/project/editor-limits.ts';
+import { designCommand, useDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
 import styles from './frame.module.css';
 import { BACKGROUND_PICTURE_NAMES, BACKGROUND_TEXTS } from './ko-frame.ts';
 

@@ -10,13 +10,13 @@ import {
   MAX_BACKGROUND_DIM,
 } from '#shared/project/project-types.ts';
 import { ASPECT_NAMES } from '#ui/editor/controls/ko-editor.ts';
+import { setDesign, useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { FRAME_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
+import { useSourceFrames } from '#ui/editor/looks/source-frames.tsx';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { pickAsset } from '#ui/features/library/asset-actions.ts';
 import { BusyButton } from '#ui/features/library/busy-button.tsx';
-import { setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { FRAME_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { LookSlider } from '#ui/features/looks/look-slider.tsx';
-import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { TransitionBounds } from '#ui/features/transitions/transition-bounds.tsx';
 import { Swatches } from '#ui/kit/colours/colour.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';

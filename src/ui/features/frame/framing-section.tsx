@@ -5,12 +5,12 @@ import {
   MIN_VIDEO_ZOOM,
   type Segment,
 } from '#shared/project/project-types.ts';
+import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
+import { useSourceFrames } from '#ui/editor/looks/source-frames.tsx';
 import { usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { onlyThisCut } from '#ui/editor/project/cut-scope.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
-import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { LookSlider } from '#ui/features/looks/look-slider.tsx';
-import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { sceneOf } from '#ui/features/stage/picture/cut-scene.ts';
 import { drawShown } from '#ui/features/stage/picture/draw-plan.ts';
 import { type StageScene, shownSize, storedRect } from '#ui/features/stage/picture/live-stage.ts';

@@ -14,10 +14,10 @@ import {
   type Segment,
   type VideoPlace,
 } from '#shared/project/project-types.ts';
+import { designCommand, setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
+import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
-import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { type DualCell, dualEditorProps } from '#ui/features/stage/video/framing-editor.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented } from '#ui/kit/controls/fields.tsx';

@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react';
 import type { AppAction, AppActionAnswer, Notice } from '#server/requests.ts';
-import { signOut, useAuth } from '#ui/features/sign-in/auth-store.ts';
+import { signOut, useAuth } from '#ui/account/auth-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';

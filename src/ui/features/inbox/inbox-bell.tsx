@@ -9,8 +9,8 @@ import {
 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { asRecord } from '#shared/record.ts';
+import { useAuth } from '#ui/account/auth-store.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
-import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

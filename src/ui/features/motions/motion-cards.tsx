@@ -1,8 +1,8 @@
 // Cards for animations. They show stills; only the card with the pointer or the focus plays.
 import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react';
 import { motionRow } from '#motion/rows.ts';
-import { type LookCard, LookGrid } from '#ui/features/looks/look-grid.tsx';
-import { LookLoop } from '#ui/features/looks/look-loop.tsx';
+import { type LookCard, LookGrid } from '#ui/editor/looks/look-grid.tsx';
+import { LookLoop } from '#ui/editor/looks/look-loop.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 
 /** The card that plays, identified by its picture, because a template may have two cards. */

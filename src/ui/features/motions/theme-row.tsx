@@ -1,5 +1,5 @@
 import { MOTION_THEME_IDS, MOTION_THEMES, normalizeMotionTheme } from '#motion/catalogue.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { Swatches } from '#ui/kit/colours/colour.tsx';
 import { SETTINGS_TEXTS } from './ko-motions.ts';
 

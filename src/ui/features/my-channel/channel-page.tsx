@@ -1,7 +1,7 @@
 import { SquarePlay } from 'lucide-react';
 import { useLayoutEffect } from 'react';
 import { MAX_CHANNEL_INPUT } from '#channel/plans/insight-records.ts';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
+import { mayHaveServer } from '#ui/account/auth-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';

@@ -1,5 +1,5 @@
+import { setDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 
 /** A changed voice or dubbing had muted the source, so its sound is switched on again. */

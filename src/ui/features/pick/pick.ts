@@ -26,8 +26,8 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 import { PICK } from './ko-pick.ts';
 

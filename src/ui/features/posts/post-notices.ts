@@ -5,8 +5,8 @@ import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
 import { hasSucceeded, type PublishResult, resultReason } from '#channel/publish/rules/publish-results.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { correctNotices, type InboxNotice, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
 
 const DAY_MS = 86_400_000;
 const EXPIRING_MS = 7 * DAY_MS;

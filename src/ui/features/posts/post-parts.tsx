@@ -4,8 +4,8 @@ import { canTakeBack, type JobTone } from '#channel/publish/rules/job-reasons.ts
 import { handTextFor } from '#channel/publish/rules/platform-fit.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import type { PostTexts, SocialJob } from '#shared/social.ts';
-import { useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { openSheet } from '#ui/features/sign-in/sheets.ts';
+import { useAuth } from '#ui/account/auth-store.ts';
+import { openSheet } from '#ui/account/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import type { LedgerView } from '#channel/publish/requests.ts';
 import { jobTone } from '#channel/publish/rules/job-reasons.ts';
 import type { SocialJob } from '#shared/social.ts';
-import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import { auth, onUserChange } from '#ui/account/auth-store.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { correctScheduled, jobNotices, pushOwnNotices } from './post-notices.ts';
 

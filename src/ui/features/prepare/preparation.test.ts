@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import type { TranscribeModelState, TranscribeState } from '#transcribe/types.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { createPreparation, preparationOf } from './preparation.ts';
 
 const project = { id: 'one', name: '강의', source: { path: '/a.mp4', durationSeconds: 60 } } as Project;

@@ -5,8 +5,8 @@ import { type DictionaryPair, dictionaryPrompt } from '#editing/script/dictionar
 import type { FailCode } from '#shared/fail-codes.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '#transcribe/types.ts';
-import { auth, refreshAuth } from '#ui/features/sign-in/auth-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { auth, refreshAuth } from '#ui/account/auth-store.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { capture } from '#ui/kit/state/capture.ts';
 import { type Amount, createPace } from '#ui/kit/state/pace.ts';
 import { createStore } from '#ui/kit/state/store.ts';

@@ -1,9 +1,9 @@
 // Edits of the publish form. The texts of a single video are saved immediately, so that no failure loses them.
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
 import { saveUploadDraft } from './upload-drafts.ts';

@@ -6,7 +6,7 @@ import { publishNow } from './publish-run.ts';
 import { publishing } from './publish-store.ts';
 
 const answerRefusal = vi.hoisted(() => vi.fn());
-vi.mock('#ui/features/sign-in/sheets.ts', () => ({ answerRefusal }));
+vi.mock('#ui/account/sheets.ts', () => ({ answerRefusal }));
 
 test('a sign-in that has ended is asked for again, and then the same post goes out', async () => {
   let signedIn = false;

@@ -5,10 +5,10 @@ import { mergeJobs, type PublishResult, publishResultOf } from '#channel/publish
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
+import { hasSignInEnded } from '#ui/account/auth-store.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { publishNotices, pushOwnNotices } from '#ui/features/posts/post-notices.ts';
 import { keepJob, posts, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
-import { hasSignInEnded } from '#ui/features/sign-in/auth-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { changeSet, publishing } from './publish-store.ts';
 

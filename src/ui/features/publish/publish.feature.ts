@@ -1,9 +1,9 @@
 import { Send } from 'lucide-react';
+import { auth, canSignIn, mayHaveServer } from '#ui/account/auth-store.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { renderWhy } from '#ui/editor/films/make-jobs.ts';
 import { films } from '#ui/editor/project/activity.ts';
-import { auth, canSignIn, mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PUBLISH } from './ko-publish.ts';

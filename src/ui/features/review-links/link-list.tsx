@@ -2,7 +2,7 @@ import { ChevronRight, Link2 } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { ShareLink } from '#channel/share/share-records.ts';
 import type { OkAnswer } from '#shared/answer.ts';
-import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { signedCall } from '#ui/account/signed-call.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip, PanelState } from '#ui/kit/controls/panel.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';

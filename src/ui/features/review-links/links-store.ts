@@ -3,7 +3,7 @@
 import type { NewLink } from '#channel/share/requests.ts';
 import type { ShareLink } from '#channel/share/share-records.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';

@@ -1,4 +1,4 @@
-import { canSignIn } from '#ui/features/sign-in/auth-store.ts';
+import { canSignIn } from '#ui/account/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 export const feature: Feature = {

@@ -2,9 +2,9 @@
 import { movedTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { correctScheduled } from '#ui/features/posts/post-notices.ts';
 import { keepJob, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';

@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
+import { mayHaveServer } from '#ui/account/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 import { CALENDAR_COPY } from './ko-schedule.ts';

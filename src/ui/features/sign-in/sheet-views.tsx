@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import type { ConsentKind } from '#server/consent/consent-meta.ts';
+import { auth, refreshAuth, signOut } from '#ui/account/auth-store.ts';
+import { FORM, QUESTIONS, TERMS } from '#ui/account/ko-sign-in.ts';
+import { endSheets, openSheet, type SheetEnd, sheets, termsSheetDue } from '#ui/account/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { Dialog, Toast } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { auth, refreshAuth, signOut } from './auth-store.ts';
-import { FORM, QUESTIONS, TERMS } from './ko-sign-in.ts';
-import { endSheets, openSheet, type SheetEnd, sheets, termsSheetDue } from './sheets.ts';
 import styles from './sign-in.module.css';
 import { SignInForm } from './sign-in-form.tsx';
 import { NOTHING_TICKED, TermsLines } from './terms-lines.tsx';

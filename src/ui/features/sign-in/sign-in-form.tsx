@@ -1,13 +1,13 @@
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
+import { auth, signIn, stopSignIn } from '#ui/account/auth-store.ts';
+import { FORM } from '#ui/account/ko-sign-in.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { auth, signIn, stopSignIn } from './auth-store.ts';
-import { FORM } from './ko-sign-in.ts';
 import styles from './sign-in.module.css';
 import { NOTHING_TICKED, TermsLines } from './terms-lines.tsx';
 

@@ -1,7 +1,7 @@
+import { auth, onUserChange, refreshAuth } from '#ui/account/auth-store.ts';
+import { endSheets, openSheet, settleTerms, sheets } from '#ui/account/sheets.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { auth, onUserChange, refreshAuth } from './auth-store.ts';
-import { endSheets, openSheet, settleTerms, sheets } from './sheets.ts';
 
 function followSignIn(): Promise<void> {
   const { consent } = qxDesktop!.shorts;

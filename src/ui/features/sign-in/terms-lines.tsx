@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { TERMS } from '#ui/account/ko-sign-in.ts';
 import { Check, OutcomeLine } from '#ui/kit/controls/form.tsx';
-import { TERMS } from './ko-sign-in.ts';
 import styles from './sign-in.module.css';
 
 export const NOTHING_TICKED = { terms: false, adult: false };

@@ -3,9 +3,9 @@ import { effectId } from '#editing/picked.ts';
 import { SFX_CATALOG } from '#media/sfx-catalog.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
 import { newId, type SfxCue } from '#shared/project/project-types.ts';
+import { setDesign } from '#ui/editor/looks/edit-look.ts';
 import { lengthOf, momentAt, playhead } from '#ui/editor/playing/playhead.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { EFFECT_TEXTS } from './ko-sound.ts';
 
 /** An effect needs at least this many seconds before the clip's end to be heard. */

@@ -4,9 +4,9 @@ import { musicCommand, recommendMusicTracks, speechPace, spokenLines } from '#ed
 import type { MusicTrack } from '#media/music/types.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import { type Bgm, MAX_BGM_VOLUME, MIN_BGM_VOLUME } from '#shared/project/project-types.ts';
+import { designCommand, setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { copyOffered } from '#ui/features/copy/copy-offered.ts';
-import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { useDesign } from '#ui/editor/looks/edit-look.ts';
 import { playedPlate } from '#ui/editor/playing/played-plate.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';

@@ -1,5 +1,5 @@
 import { Play, Square } from 'lucide-react';
-import { LookSlider, type LookSliderProps } from '#ui/features/looks/look-slider.tsx';
+import { LookSlider, type LookSliderProps } from '#ui/editor/looks/look-slider.tsx';
 import { IconButton } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { SOUND_TEXTS } from './ko-sound.ts';

@@ -1,5 +1,5 @@
+import { designCommand, setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
-import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

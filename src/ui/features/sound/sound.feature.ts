@@ -1,6 +1,6 @@
 import { Music } from 'lucide-react';
+import { setDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { setDesign } from '#ui/features/looks/edit-look.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Feature } from '#ui/places/feature.ts';

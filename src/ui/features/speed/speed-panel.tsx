@@ -8,8 +8,8 @@ import {
 } from '#shared/project/project-types.ts';
 import { SPEED_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pauses, useControl, usePauses } from '#ui/editor/controls/workspace-actions.ts';
+import { setDesign, useDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor, useClip, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
-import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';

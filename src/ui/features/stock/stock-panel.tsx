@@ -11,10 +11,10 @@ import {
   stockSourceLabel,
   stockSourcesOf,
 } from '#shared/stock.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { momentAt, playhead, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';

@@ -5,8 +5,8 @@ import { cleanTemplateName, MAX_TEMPLATE_NAME, MAX_TEMPLATES } from '#shared/pro
 import { only, type Template, templateFromDesign } from '#shared/project/looks/templates.ts';
 import { type Design, newId } from '#shared/project/project-types.ts';
 import type { SaveAnswer } from '#templates/requests.ts';
+import { KEEP_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { KEEP_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { keepableLook } from './kept-look.ts';

@@ -1,5 +1,5 @@
 import { LayoutTemplate, Palette } from 'lucide-react';
-import { TEMPLATE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { TEMPLATE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 

@@ -8,7 +8,7 @@ import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts'
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
-import { TITLE_SPOTS } from '#ui/features/looks/title-looks.ts';
+import { TITLE_SPOTS } from '#ui/editor/looks/title-looks.ts';
 import { COVERED, EDGE_TOLERANCE, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 

@@ -11,16 +11,16 @@ import {
   type TitleLine,
 } from '#shared/project/project-types.ts';
 import { useWritingField } from '#ui/editor/controls/writing-field.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
-import { ColorButton } from '#ui/features/looks/color-button.tsx';
-import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
-import { titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { ColorButton } from '#ui/editor/looks/color-button.tsx';
+import { ColorChoices } from '#ui/editor/looks/color-choices.tsx';
+import { titleCommand, useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import {
   emphasisCommandsForText,
   MAX_EMPHASIS_WORDS,
   selectedWordText,
-} from '#ui/features/looks/emphasis-words.ts';
-import { EMPHASIS_TEXTS, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+} from '#ui/editor/looks/emphasis-words.ts';
+import { EMPHASIS_TEXTS, TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { useLinePick } from '#ui/kit/pointer/use-line-pick.ts';

@@ -1,16 +1,11 @@
 import { useState } from 'react';
 import type { TitleBlock } from '#shared/project/project-types.ts';
+import { setTitle } from '#ui/editor/looks/edit-look.ts';
+import { TITLE_LOOK_NAMES, TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { LookGrid } from '#ui/editor/looks/look-grid.tsx';
+import { TITLE_LOOKS, type TitleLook, type TitleLookId, titleLookOf } from '#ui/editor/looks/title-looks.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-shelf.ts';
-import { setTitle } from '#ui/features/looks/edit-look.ts';
-import { TITLE_LOOK_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { LookGrid } from '#ui/features/looks/look-grid.tsx';
-import {
-  TITLE_LOOKS,
-  type TitleLook,
-  type TitleLookId,
-  titleLookOf,
-} from '#ui/features/looks/title-looks.ts';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 
 const SHOWN_LOOKS = 6;

@@ -2,16 +2,13 @@ import type { CSSProperties } from 'react';
 import { clamp } from '#shared/numbers.ts';
 import { shownTitle } from '#shared/project/looks/shown-title.ts';
 import { type Color, TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
-import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { FontPick } from '#ui/features/fonts/font-pick.tsx';
-import { fontValueOf, titleFontPatch } from '#ui/features/fonts/font-use.ts';
-import { ColorButton } from '#ui/features/looks/color-button.tsx';
-import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { FrameStill } from '#ui/features/looks/frame-still.tsx';
-import { ALIGN_NAMES, STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { useLiveSettings } from '#ui/features/looks/live-settings.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { ColorButton } from '#ui/editor/looks/color-button.tsx';
+import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { FrameStill } from '#ui/editor/looks/frame-still.tsx';
+import { ALIGN_NAMES, STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { useLiveSettings } from '#ui/editor/looks/live-settings.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
+import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
 import {
   isTitleShown,
   TITLE_SCALE,
@@ -20,7 +17,10 @@ import {
   titleSizeOf,
   titleSpotOf,
   titleSpotsIn,
-} from '#ui/features/looks/title-looks.ts';
+} from '#ui/editor/looks/title-looks.ts';
+import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { FontPick } from '#ui/features/fonts/font-pick.tsx';
+import { fontValueOf, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented } from '#ui/kit/controls/fields.tsx';

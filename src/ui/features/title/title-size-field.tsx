@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
-import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { readTitleSize } from '#ui/features/looks/title-looks.ts';
+import { TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { readTitleSize } from '#ui/editor/looks/title-looks.ts';
 import styles from './title.module.css';
 
 interface TitleSizeFieldProps {

@@ -1,5 +1,5 @@
 import { FONT_PRESET_OPTIONS } from '#media/shorts-font-presets.ts';
-import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { Select, Slider } from '#ui/kit/controls/fields.tsx';
 import styles from './title.module.css';
 

@@ -1,4 +1,4 @@
-import type { SourceFrames } from '#ui/features/looks/source-frames.tsx';
+import type { SourceFrames } from '#ui/editor/looks/source-frames.tsx';
 import { createSurface, fitSurface } from '#ui/features/stage/picture/draw-plan.ts';
 
 const SIDE = 8;

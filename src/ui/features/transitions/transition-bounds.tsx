@@ -1,9 +1,9 @@
 import { ArrowRight, Link2 } from 'lucide-react';
 import { memo, useMemo, useRef, useState } from 'react';
 import type { CutTransition } from '#shared/project/project-types.ts';
+import { BOUNDARY_TEXTS, TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { editor, pickedIn, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
-import { BOUNDARY_TEXTS, TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { type BoundKind, cutBounds } from './cut-bounds.ts';
 import { TransitionPicker } from './transition-picker.tsx';

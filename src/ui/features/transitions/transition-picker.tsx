@@ -14,10 +14,10 @@ import {
   TRANSITIONS,
   type TransitionLength,
 } from '#shared/project/project-types.ts';
+import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/editor/looks/ko-looks.ts';
+import { LookGrid } from '#ui/editor/looks/look-grid.tsx';
+import { useSourceFrames } from '#ui/editor/looks/source-frames.tsx';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
-import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { LookGrid } from '#ui/features/looks/look-grid.tsx';
-import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { placeAbove } from '#ui/kit/popups/place-above.ts';

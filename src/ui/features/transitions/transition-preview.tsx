@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { PreviewShot, TransitionState } from '#editing/cuts/cut-transitions.ts';
-import type { SourceFrames } from '#ui/features/looks/source-frames.tsx';
+import type { SourceFrames } from '#ui/editor/looks/source-frames.tsx';
 import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
 import { drawTransition } from '#ui/features/stage/picture/draw-transition.ts';
 import styles from './transitions.module.css';

@@ -25,12 +25,12 @@ import {
   type TitleBlock,
 } from '#shared/project/project-types.ts';
 import { translationFontOf } from '#shared/translation.ts';
+import { auth } from '#ui/account/auth-store.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
 import { changeProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';

@@ -7,11 +7,11 @@ import {
   translationLanguageOf,
 } from '#editing/translation/translate-captions.ts';
 import { BILINGUAL_POSITIONS } from '#shared/project/project-types.ts';
+import { useAuth } from '#ui/account/auth-store.ts';
+import { setDesign } from '#ui/editor/looks/edit-look.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont, fontTrouble } from '#ui/features/fonts/script-fonts.ts';
-import { setDesign } from '#ui/features/looks/edit-look.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';

@@ -9,10 +9,10 @@ import {
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
+import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { changeProject, latestProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
-import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';

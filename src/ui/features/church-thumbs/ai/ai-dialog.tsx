@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { SermonStill } from '#church/thumbs/requests.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
-import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { signedCall } from '#ui/account/signed-call.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { Check, type Outcome, OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';

@@ -9,8 +9,8 @@ import {
 import { mixedCommentLines, toneCommentLines } from '#editing/layers/comment-lines.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import styles from '../elements.module.css';

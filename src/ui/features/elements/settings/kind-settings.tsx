@@ -12,7 +12,7 @@ import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { LAYER_ACTION_NAMES } from '#ui/editor/layers/ko-layers.ts';
 import { shapeOf } from '#ui/editor/layers/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
-import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow } from '#ui/kit/controls/fields.tsx';
 import { TimeField } from '#ui/kit/controls/time-field.tsx';

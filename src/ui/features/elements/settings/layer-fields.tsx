@@ -1,11 +1,11 @@
 import { type Ref, useState } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Color, Layer } from '#shared/project/project-types.ts';
-import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
-import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { faceOf } from '#ui/features/looks/look-colours.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
-import { LookSlider, type LookSliderProps } from '#ui/features/looks/look-slider.tsx';
+import { ColorChoices } from '#ui/editor/looks/color-choices.tsx';
+import { useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { faceOf } from '#ui/editor/looks/look-colours.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
+import { LookSlider, type LookSliderProps } from '#ui/editor/looks/look-slider.tsx';
 import { FieldRow, Select, Switch } from '#ui/kit/controls/fields.tsx';
 import { percentText } from '#ui/kit/words/count-text.ts';
 import styles from '../elements.module.css';

@@ -1,7 +1,7 @@
 import { Search, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useState } from 'react';
 import { searchTextStyles, type TextLook } from '#editing/layers/text-styles.ts';
-import { faceOf } from '#ui/features/looks/look-colours.ts';
+import { faceOf } from '#ui/editor/looks/look-colours.ts';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import styles from '../elements.module.css';

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { TEXT_PRESET_LOOKS, textLookPreset } from '#editing/layers/text-styles.ts';
-import { useDesign } from '#ui/features/looks/edit-look.ts';
+import { useDesign } from '#ui/editor/looks/edit-look.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';

@@ -10,11 +10,11 @@ import {
 } from '#shared/project/layers/layer-kinds.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
 import { useWritingField } from '#ui/editor/controls/writing-field.ts';
+import { useEditSteps } from '#ui/editor/looks/edit-look.ts';
+import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { fontValueOf, textFontPatch } from '#ui/features/fonts/font-use.ts';
-import { useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';

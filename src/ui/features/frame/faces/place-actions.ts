@@ -23,10 +23,10 @@ import {
   type Segment,
   type SourceCrop,
 } from '#shared/project/project-types.ts';
+import { REFUSALS } from '#ui/account/ko-sign-in.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { createProjectChanges } from '#ui/editor/project/change-project.ts';
 import type { Editor } from '#ui/editor/project/editor-store.ts';
-import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import type { PersonSpot, TrackedFaces, TrackWishes } from '#vision/requests.ts';
 import { facesAtSamples } from '#vision/track/face-track.ts';

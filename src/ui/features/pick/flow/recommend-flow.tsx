@@ -4,6 +4,7 @@ import { sentencesIn, storedSession, wholeRange } from '#editing/proposals/askin
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { auth, useAuth } from '#ui/account/auth-store.ts';
 import { isAutoRecommendOn, isLongProject } from '#ui/editor/controls/auto-recommend.ts';
 import { type Howto, rememberChoices } from '#ui/editor/films/remembered-choices.ts';
 import { dictGraft, takeGraft } from '#ui/editor/lines/dict-graft.ts';
@@ -11,7 +12,6 @@ import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { LongCutForm, LongCutProgress } from '#ui/features/longform/long-cut-form.tsx';
 import { useLongCut } from '#ui/features/longform/long-cut-run.ts';
-import { auth, useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';

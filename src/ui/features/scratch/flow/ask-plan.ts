@@ -4,8 +4,8 @@ import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanRequest } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
-import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {
   isPreviewing,

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { planOf } from '#editing/scratch/testing.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';

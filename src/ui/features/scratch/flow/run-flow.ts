@@ -1,7 +1,7 @@
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
 import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';

@@ -5,9 +5,9 @@ import { type ReviewNote, reviewNotes } from '#editing/scratch/made/review-notes
 import { applySwap, swapFailText, swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import type { SwapProgress, SwapRequest } from '#scratch/channels/requests.ts';
 import type { SwapAnswer, SwapFailure, SwapResult, SwapState } from '#shared/scratch/swap.ts';
+import { signedCall } from '#ui/account/signed-call.ts';
 import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { signedCall } from '#ui/features/sign-in/signed-call.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { keepReviewNotes, reviewStore } from '../review-store.ts';

@@ -1,6 +1,6 @@
 import { Check, Play, Square } from 'lucide-react';
 import type { ScratchBoard } from '#shared/scratch/run.ts';
-import { failureText } from '#ui/features/sign-in/signed-call.ts';
+import { failureText } from '#ui/account/signed-call.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

@@ -1,8 +1,8 @@
 import { CircleSlash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { mayHaveServer } from '#ui/account/auth-store.ts';
 import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
 import { takeHandedOver } from '#ui/features/intake/other-source.ts';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { captionFramesOf, markFrameJoins } from '#ui/features/looks/caption-frames.ts';
+import { captionFramesOf, markFrameJoins } from '#ui/editor/looks/caption-frames.ts';
 import { type CueRef, cueMergeCheck, cuesOf, joinFrames, splitFrame } from './cue-edits.ts';
 
 const { segments } = sampleProject.clips[0]!;

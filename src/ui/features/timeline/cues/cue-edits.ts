@@ -1,6 +1,6 @@
 import type { Caption, Cue, Segment } from '#shared/project/project-types.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
-import type { CaptionFrame, CaptionFrameSet } from '#ui/features/looks/caption-frames.ts';
+import type { CaptionFrame, CaptionFrameSet } from '#ui/editor/looks/caption-frames.ts';
 
 export interface CueRef {
   captionId: string;

@@ -2,7 +2,7 @@ import { Blend } from 'lucide-react';
 import { memo } from 'react';
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { CutTransition, Segment } from '#shared/project/project-types.ts';
-import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import type { Scale } from '../scale/use-scale.ts';
 import styles from '../timeline.module.css';
 

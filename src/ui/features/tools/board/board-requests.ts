@@ -13,7 +13,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { AI_EDIT_MAX, editTail, type ThumbAspect } from '#shared/thumb-rules.ts';
 import type { KeptThumb } from '#templates/thumbs/requests.ts';
 import type { PickedVideo } from '#templates/tools/requests.ts';
-import { TITLE_LOOKS, TITLE_SCALE, type TitleLookId } from '#ui/features/looks/title-looks.ts';
+import { TITLE_LOOKS, TITLE_SCALE, type TitleLookId } from '#ui/editor/looks/title-looks.ts';
 
 /**
  * Default title of a thumbnail: large, because thumbnails are shown small, and in the upper left corner, to keep a face

@@ -10,8 +10,8 @@ import type {
   ThumbItem,
 } from '#templates/thumbs/requests.ts';
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
