@@ -1,12 +1,13 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
+import { soon } from './test/soon.ts';
 
 /** Time limits that only end tests which hang. Tests must also pass on a busy machine. */
 const patience = {
   testTimeout: 400_000,
   hookTimeout: 400_000,
-  expect: { poll: { timeout: 90_000 } },
+  expect: { poll: soon },
   setupFiles: ['test/patience.ts', 'test/own-cores.ts'],
 };
 

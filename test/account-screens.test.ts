@@ -8,8 +8,8 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const WAIT = { timeout: 90_000 };
 const EMAIL = 'user@stand-in.test';
 
 async function start() {
@@ -24,7 +24,7 @@ async function userOf(app: App) {
   const dialogs = () => page.$$eval('dialog[open]', (all) => all.map((dialog) => dialog.ariaLabel));
   return {
     ...handsOn(app),
-    dialogIs: (...titles: string[]) => expect.poll(dialogs, WAIT).toEqual(titles),
+    dialogIs: (...titles: string[]) => expect.poll(dialogs, soon).toEqual(titles),
     text: () => page.evaluate(() => document.body.textContent),
     focused: () =>
       page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent),
@@ -61,7 +61,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   await user.sees('메일은 꼭 이 컴퓨터에서 열어 주세요');
   await user.picture('waiting for the mail');
   const mail = () => standIn.auth.mails.find(({ email }) => email === EMAIL);
-  await fetch((await vi.waitUntil(mail, WAIT)).link);
+  await fetch((await vi.waitUntil(mail, soon)).link);
 
   await user.dialogIs('만 18세 이상인가요?');
   await user.picture('age');
@@ -111,7 +111,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   await user.sees('음소거된 컷이');
   await keyboard.type('찾았어요. 고마워요');
   await user.press('보내기');
-  await expect.poll(() => inquiry.messages.at(-1)?.body, WAIT).toBe('찾았어요. 고마워요');
+  await expect.poll(() => inquiry.messages.at(-1)?.body, soon).toBe('찾았어요. 고마워요');
   await page.waitForSelector('[data-author=staff] + [data-author=user]');
   await user.picture('thread');
   await keyboard.press('Escape');
@@ -149,7 +149,7 @@ test('every gate of an account has its way round', async () => {
   await user.press('Google로 계속');
   // The file exists a moment before its first line is written.
   const opened = () => new URL(readFileSync(join(app.userDataDir, 'rehearsal-opened.txt'), 'utf8'));
-  await fetch(await vi.waitFor(opened, WAIT));
+  await fetch(await vi.waitFor(opened, soon));
   await user.dialogIs('아직 초대받은 분만 쓸 수 있어요');
   await user.keyboard.press('Escape');
   await user.picture('invite gate');
@@ -270,7 +270,7 @@ test('a build without servers shows nothing of an account, and offers the diagno
   await user.keyboard.press('Enter');
   await user.dialogIs('문의·의견');
   await user.keyboard.press('Escape');
-  await expect.poll(user.focused, WAIT).toBe('쓰기');
+  await expect.poll(user.focused, soon).toBe('쓰기');
   expect(() => readFileSync(join(userDataDir, 'sentry', 'queue.json'))).toThrow();
   await app.quit();
 });

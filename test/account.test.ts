@@ -7,8 +7,7 @@ import { ADULT } from './fixtures/stand-in/accounts.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
-
-const WAIT = { timeout: 90_000 };
+import { soon } from './soon.ts';
 
 async function start() {
   const standIn = await startStandIn();
@@ -52,12 +51,12 @@ test('a user signs in, stays so, is asked once before speech leaves, and deletes
   const first = await startAgainst(standIn);
   const login = first.page.evaluate(() => qxDesktop!.shorts.auth.login({ provider: 'google' }));
   // The file may exist before its first line is written.
-  const address = await vi.waitFor(() => new URL(opened(first)[0]!), WAIT);
+  const address = await vi.waitFor(() => new URL(opened(first)[0]!), soon);
   expect(await (await fetch(address)).text()).toContain('로그인됐어요');
   const email = 'google@stand-in.test';
   const answers: unknown[] = [await login];
   expect(answers[0]).toMatchObject({ ok: true, state: { signedIn: true, email, termsAgreedHere: false } });
-  await expect.poll(() => standIn.requests('/api/app/hello').at(-1)?.json.signedIn, WAIT).toBe(true);
+  await expect.poll(() => standIn.requests('/api/app/hello').at(-1)?.json.signedIn, soon).toBe(true);
   await first.quit();
 
   const app = await startAgainst(standIn, { userDataDir: first.userDataDir });

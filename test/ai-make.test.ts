@@ -9,8 +9,8 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const soon = { timeout: 90_000 };
 const PROMPT = '노을 지는 바닷가';
 
 test('what the server makes goes into a clip and its label, and a video outlives a killed run', async () => {

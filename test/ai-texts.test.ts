@@ -12,6 +12,7 @@ import { translationOf } from './fixtures/stand-in/texts.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
 const SAMPLE = resolve('assets', 'sample', 'ko-info');
 
@@ -49,13 +50,10 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await page.reload();
   await page.locator('::-p-text(바다)').click();
   const kept = <Value>(read: (clips: Project['clips']) => Value) =>
-    expect.poll(
-      async () => {
-        const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-        return read((answer as { project: Project }).project.clips);
-      },
-      { timeout: 90_000 },
-    );
+    expect.poll(async () => {
+      const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+      return read((answer as { project: Project }).project.clips);
+    }, soon);
   const choose = (language: string) => page.select('select[aria-label="언어"]', language);
 
   await press('제목', 'tab');

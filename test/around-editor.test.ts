@@ -4,12 +4,13 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
+import { PATIENCE_MS, soon } from './soon.ts';
 
 async function editSample({ page }: App): Promise<void> {
   // Clicks by script, since the cards move once the list of projects above them has loaded.
   const sample = await page.waitForSelector('button:has(img[src*="samples/"])');
   await sample!.evaluate((card) => card.click());
-  await page.locator('[data-candidate] [aria-pressed]').setTimeout(90_000).click();
+  await page.locator('[data-candidate] [aria-pressed]').setTimeout(PATIENCE_MS).click();
   await page.locator('::-p-aria(고른 1개 편집하기)').click();
   await page.waitForSelector('[data-token]');
 }
@@ -141,7 +142,7 @@ test('without local storage and with an unreadable record of tours, the editor w
   await editSample(app);
   await press('마무리', 'tab');
   await press('끝 화면', 'switch');
-  await page.waitForSelector('[data-still="ending"] img', { timeout: 90_000 });
+  await page.waitForSelector('[data-still="ending"] img', soon);
   await sees('저장됐어요');
   expect(await page.$('[data-balloon], dialog')).toBeNull();
   await app.quit();

@@ -6,6 +6,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
+import { soon } from './soon.ts';
 
 const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
 const FILES = TITLES.map((title, place) => `0${place + 1}-${title}.mp4`);
@@ -90,7 +91,7 @@ test('three clips with one press, the second fails and is made again; the librar
       (wanted) =>
         [...document.querySelectorAll<HTMLImageElement>('main img')].filter((img) => img.naturalWidth === 360)
           .length === wanted,
-      { timeout: 90_000 },
+      soon,
       count,
     );
   await press('만든 영상');

@@ -10,6 +10,7 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { PATIENCE_MS } from './soon.ts';
 
 const SAMPLE = resolve('assets', 'sample', 'ko-talk');
 
@@ -69,7 +70,7 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   await hands.sees('이 인물들로 그릴까요?');
   await hands.picture('cast wait');
   await hands.press('이대로 그리기');
-  await vi.waitUntil(() => server.ledger.some(isThird), 90_000);
+  await vi.waitUntil(() => server.ledger.some(isThird), PATIENCE_MS);
   await hands.picture('drawing');
   first.child.kill('SIGKILL');
   await first.ended;

@@ -11,8 +11,8 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, spawnCore } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { signIn, startChurch } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const SLOW = { timeout: 90_000 };
 const SERMON = '3f2b8c1e-5a47-4d09-9c61-0b7e2d4a8f13';
 const linkTo = (id: string) => `tessaline-church://open?sermon=${id}`;
 let standIn: StandIn;
@@ -39,7 +39,7 @@ test('a link leaves its sermon, at the start and from a second start', async () 
   expect([await pendingSermon(), await pendingSermon()]).toEqual([SERMON, null]);
   const other = standIn.church.sermons[1]!.id;
   await spawnCore({ userDataDir: app.userDataDir, church: true, args: ['--', linkTo(other)] }).ended;
-  expect(await vi.waitUntil(pendingSermon, SLOW)).toBe(other);
+  expect(await vi.waitUntil(pendingSermon, soon)).toBe(other);
 });
 
 test('the home shows the church after a failure, and keeps large text', async () => {
@@ -123,7 +123,7 @@ test("a backdrop and the church's mark are picked, and reach the film", async ()
     const answer = await app.page.evaluate((asked) => qxDesktop!.project.load(asked), { id });
     const saved = answer.ok ? (answer.project as Project) : null;
     return saved?.clips[0]?.design.brand?.markPath ? saved : null;
-  }, SLOW);
+  }, soon);
   const payload = buildPayload(project, 'one')!;
   const { framePath } = await app.page.evaluate((asked) => qxDesktop!.shorts.renderFrame(asked), payload);
   const pixels = await sharp(framePath).removeAlpha().raw().toBuffer({ resolveWithObject: true });

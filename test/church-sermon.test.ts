@@ -12,8 +12,8 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, lacksYtDlp, newFolder, processesOn } from './harness.ts';
 import { streamsOf } from './short.ts';
 import { signIn, startAgainst, startChurch } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const WAIT = { timeout: 90_000 };
 const IS_LONG = Boolean(env.QX_LONG_WALK);
 /** Number of pieces. More than five, which is the limit of other proposals. */
 const PIECES = IS_LONG ? 22 : 6;
@@ -103,7 +103,7 @@ test('a recording becomes a short of many pieces, and a light copy of it', async
   await hands.press('60초');
   await hands.picture('lengths');
   await hands.press('장면 찾기');
-  await expect.poll(async () => (await newest()).recommendations?.length, WAIT).toBe('150s');
+  await expect.poll(async () => (await newest()).recommendations?.length, soon).toBe('150s');
   const { title, scripture, content } = standIn.church.sermons[0]!;
   expect(asked().at(-1)).toMatchObject({ targetLength: '150s', sermon: { title, scripture, content } });
 
@@ -155,7 +155,7 @@ test.skipIf(!IS_LONG || lacksYtDlp())(
     });
     const { chunks } = standIn.speech.asked;
     chunks.length = 0;
-    site.halfway.set('service.mp4', () => expect.poll(() => chunks.length, WAIT).toBeGreaterThan(0));
+    site.halfway.set('service.mp4', () => expect.poll(() => chunks.length, soon).toBeGreaterThan(0));
     let answer = () => {};
     const held = new Promise<null>((done) => {
       answer = () => done(null);

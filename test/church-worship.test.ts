@@ -9,8 +9,8 @@ import type { StandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startChurch } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const SLOW = { timeout: 90_000 };
 const folder = newFolder('worship');
 const out = newFolder('worship-films');
 let standIn: StandIn;
@@ -42,7 +42,7 @@ const saved = (holds: (project: Project) => unknown) =>
       return load({ id: row!.id });
     });
     return answer.ok && holds(answer.project as Project) ? (answer.project as Project) : null;
-  }, SLOW);
+  }, soon);
 
 beforeAll(async () => {
   ({ app, standIn } = await startChurch({ args: [`--qx-smoke-output-dir=${out}`] }));

@@ -9,8 +9,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { layerCases } from './layer-frames.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
-
-const soon = { timeout: 90_000 };
+import { soon } from './soon.ts';
 
 /** Returns the clips as they are stored on the disk. */
 async function savedClips({ page }: App) {

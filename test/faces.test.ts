@@ -7,6 +7,7 @@ import { distanceToFilm, filmOf } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
+import { soon } from './soon.ts';
 
 test.skipIf(lacksRealFaces)(
   'a lying source is set upright, and stage and film glide after its face alike, and after that of a second camera',
@@ -56,14 +57,14 @@ test.skipIf(lacksRealFaces)(
     await press('말하는 사람');
     await sees('얼굴을 따라 세로로');
     await expect
-      .poll(async () => (await saved()).clips[0]!.design, { timeout: 90_000 })
+      .poll(async () => (await saved()).clips[0]!.design, soon)
       .toMatchObject({ rotate: 90, faceFollow: 'smooth' });
 
     const film = await filmOf(page, await saved(), 'walk');
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
     await goTo(3);
     await expect
-      .poll(async () => (await distanceToFilm(page, film.outputUrl, 90)).others, { timeout: 90_000 })
+      .poll(async () => (await distanceToFilm(page, film.outputUrl, 90)).others, soon)
       .toBeLessThan(2);
     // The crop has moved since the first frame. If it hadn't, this frame would look the same as well.
     expect((await distanceToFilm(page, film.outputUrl, 15)).others).toBeGreaterThan(10);
@@ -72,11 +73,11 @@ test.skipIf(lacksRealFaces)(
     // The second camera has the person on the other side, and is searched as soon as the cut shows it.
     await press('카메라 2');
     await expect
-      .poll(async () => (await saved()).clips[0]!.segments[0], { timeout: 90_000 })
+      .poll(async () => (await saved()).clips[0]!.segments[0], soon)
       .toMatchObject({ angle: 'side', faceAngle: 'side', face: { cx: expect.toSatisfy((cx) => cx > 0.4) } });
     const other = await filmOf(page, await saved(), 'walk');
     await expect
-      .poll(async () => (await distanceToFilm(page, other.outputUrl, 90)).others, { timeout: 90_000 })
+      .poll(async () => (await distanceToFilm(page, other.outputUrl, 90)).others, soon)
       .toBeLessThan(2);
     expect((await distanceToFilm(page, other.outputUrl, 15)).others).toBeGreaterThan(10);
     await picture('other camera');

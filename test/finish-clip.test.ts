@@ -11,6 +11,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { streamsOf } from './short.ts';
+import { soon } from './soon.ts';
 
 const FPS = 30;
 
@@ -46,15 +47,13 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     const path = join(saved, name);
     rmSync(path, { force: true });
     await press(button);
-    await expect.poll(() => existsSync(path), { timeout: 90_000 }).toBe(true);
+    await expect.poll(() => existsSync(path), soon).toBe(true);
     return path;
   };
   // The film's file is named after its title.
   const makeFilm = (title: string) => save('영상 만들기', `${title} 파도 소리.mp4`);
   const still = async (kind: string) => {
-    const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, {
-      timeout: 90_000,
-    });
+    const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, soon);
     const bytes = await image!.evaluate(async ({ src }) => [
       ...new Uint8Array(await (await fetch(src)).arrayBuffer()),
     ]);
@@ -76,9 +75,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await goTo(1);
   await press('속도', 'tab');
   await page.locator('[data-trim="normal"]').click();
-  const chip = await page.waitForSelector('[aria-busy="false"] > [data-trim="normal"] strong', {
-    timeout: 90_000,
-  });
+  const chip = await page.waitForSelector('[aria-busy="false"] > [data-trim="normal"] strong', soon);
   const promised = Number.parseFloat(await chip!.evaluate(({ textContent }) => textContent));
   await picture('silence');
   const body = await makeFilm('옛 제목');
@@ -126,7 +123,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await goTo(2);
   const stageOthers = async () =>
     (await distanceToFilm(page, createMediaProtocolUrl(film), coverFrames + 2 * FPS)).others;
-  await expect.poll(stageOthers, { timeout: 90_000 }).toBeLessThan(1);
+  await expect.poll(stageOthers, soon).toBeLessThan(1);
 
   await press('자막', 'tab');
   await press('밑줄');

@@ -6,9 +6,9 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
+import { soon } from './soon.ts';
 
 const folder = newFolder('fonts');
-const soon = { timeout: 90_000 };
 /** The path of a font file that holds a part of one family's letters. The last part has the Latin letters. */
 const webFont = (part: number) =>
   resolve(

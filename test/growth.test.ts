@@ -7,8 +7,8 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const WAIT = { timeout: 90_000 };
 const TITLE = '아침밥 만들기';
 const PASSWORD = 'open-sesame';
 const EGG = '계란 하나로 끝내는 아침밥';
@@ -61,7 +61,7 @@ async function userOf(app: App) {
             field(name)
               .map((input) => input.value)
               .wait(),
-          WAIT,
+          soon,
         )
         .toBe(text),
     clickText: (text: string) => page.locator(`main ::-p-text(${text})`).click(),
@@ -95,7 +95,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await expect
     .poll(
       () => page.$$eval('[data-disc-row-open]', (rows) => rows.map((row) => row.textContent.slice(0, 3))),
-      WAIT,
+      soon,
     )
     .toEqual(['설거지', '전자레', '자취 ', '라면에', '계란 ', '만 원']);
   await picture('found');
@@ -126,7 +126,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await press('오늘의 부엌 내 채널에서 분석');
   const sections = () =>
     page.$$eval('[data-section]', (cards) => cards.map((card) => card.getAttribute('data-section')));
-  await expect.poll(sections, WAIT).toEqual(['top', 'patterns', 'rhythm']);
+  await expect.poll(sections, soon).toEqual(['top', 'patterns', 'rhythm']);
   await picture('streaming');
   sendRest();
   await sees('이 채널로 기획하기');
@@ -151,7 +151,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await press('지우기');
   await press('정말 지우기');
   await expect
-    .poll(() => page.evaluate(() => document.activeElement?.textContent), WAIT)
+    .poll(() => page.evaluate(() => document.activeElement?.textContent), soon)
     .toContain('남은 재료');
   await keyboard.press('Enter');
   await fill('메모', '토요일에 찍기');
@@ -163,7 +163,7 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   // Presses again if the refresh that begins at the start is still running.
   const afterRefresh = () =>
     press('조회수 새로 고침').then(() => page.$eval('main', (main) => main.textContent));
-  await expect.poll(afterRefresh, WAIT).toContain('조회 1.3만 · 좋아요 356');
+  await expect.poll(afterRefresh, soon).toContain('조회 1.3만 · 좋아요 356');
   await picture('figures');
 
   // The store doesn't answer the first upload, which the user then cancels.

@@ -8,6 +8,7 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterAll } from 'vitest';
 import { OLDEST_TRIED } from '#projects/downloads/yt-dlp.ts';
 import { lookLastAt } from './last-look.ts';
+import { PATIENCE_MS } from './soon.ts';
 
 /**
  * Starts the built application as a separate process, with a window that needs no display. `npm test` builds it first;
@@ -52,7 +53,6 @@ const BUILD = join(process.cwd(), 'build');
 const OWN_YT_DLP = join(process.cwd(), '.qx-bin', 'yt-dlp');
 const YT_DLP = existsSync(OWN_YT_DLP) ? OWN_YT_DLP : 'yt-dlp';
 /** Long enough for a busy machine. */
-const PATIENCE_MS = 90_000;
 
 /** Returns whether yt-dlp is missing or too old for the tests. The set-up installs a newer one only on Debian 12. */
 export function lacksYtDlp(): boolean {

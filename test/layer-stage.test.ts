@@ -6,11 +6,11 @@ import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { clipOfCases, eachLayer, layerCases } from './layer-frames.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
+import { soon } from './soon.ts';
 
 const folder = newFolder('layer-stage');
 const video = makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12');
 const start = () => startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
-const soon = { timeout: 20_000 };
 
 test('layers stand on the stage as they do in the film', async () => {
   const app = await start();
@@ -127,7 +127,7 @@ test('layers are moved, sized, trimmed, copied and locked by hand, and a lost fi
   await chord('e');
   await page.waitForFunction(
     () => /만들었어요.*파일을 읽을 수 없는/.test(document.querySelector('header')!.textContent),
-    { timeout: 90_000 },
+    soon,
   );
   await picture('made');
 

@@ -12,8 +12,8 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { streamsOf } from './short.ts';
+import { soon } from './soon.ts';
 
-const soon = { timeout: 90_000 };
 const BESIDE_THE_STAGE = { x: 40, y: 200 };
 
 /** Creates a file of every supported kind and an unsupported one. Moving pictures change colour five times a second. */

@@ -9,6 +9,7 @@ import { hasFrameTimes, MASK_DIR } from '#vision/masks/person-mask.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
+import { soon } from './soon.ts';
 
 /** A man between black bars, with a subtitle burned in. The video has few frames, at an uneven rate. */
 function makeSource(path: string): string {
@@ -50,7 +51,6 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
     const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
     return (answer as unknown as { project: Project }).project.clips[0]!.design;
   };
-  const soon = { timeout: 90_000 };
 
   await press('화면', 'tab');
   await press('찾아서 잘라내기');

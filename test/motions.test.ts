@@ -7,8 +7,8 @@ import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
+import { soon } from './soon.ts';
 
-const soon = { timeout: 90_000 };
 const PICKED = '[data-stage-layer][aria-pressed="true"]';
 
 test('motions are found, filled in, coloured and dragged; they outlast a restart, and the film shows them', async () => {

@@ -10,6 +10,7 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
 const SAMPLE = resolve('assets', 'sample', 'ko-info');
 const SENTENCES = ['하나.', '둘.', '아홉.', '열.', '오십.'];
@@ -76,7 +77,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   const load = async () =>
     ((await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }))) as { project: Project }).project;
   const kept = <Value>(read: (clip: Clip, all: Project) => Value) =>
-    expect.poll(() => load().then((all) => read(all.clips[0]!, all)), { timeout: 90_000 });
+    expect.poll(() => load().then((all) => read(all.clips[0]!, all)), soon);
   const heard = () =>
     page.evaluate(() => {
       const { player, ...start } = Reflect.get(window, 'started') ?? {};
@@ -88,7 +89,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await press('소리', 'tab');
   await press('나레이션', 'radio');
   await press('소리 들어 보기');
-  await expect.poll(heard, { timeout: 90_000 }).toMatchObject({ seconds: 1 });
+  await expect.poll(heard, soon).toMatchObject({ seconds: 1 });
   await press('남성 1');
   await picture('empty');
   await page.locator('textarea[aria-label="읽을 글"]').fill(SENTENCES.join(' '));
@@ -134,10 +135,8 @@ test('a text is spoken line by line, and stands in the film where the panel says
   // The stage plays the narration from the playhead on, at its normal speed.
   await goTo(3);
   await press('재생');
-  await expect
-    .poll(heard, { timeout: 90_000 })
-    .toMatchObject({ seconds: 8, playbackRate: 1, from: expect.closeTo(2.5, 0) });
-  await expect.poll(heard, { timeout: 90_000 }).toMatchObject({ paused: true });
+  await expect.poll(heard, soon).toMatchObject({ seconds: 8, playbackRate: 1, from: expect.closeTo(2.5, 0) });
+  await expect.poll(heard, soon).toMatchObject({ paused: true });
 
   // Without the narration's files no film is made, and the panel has the text spoken again.
   await press('소리', 'tab');

@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import { newFolder, startApp } from './harness.ts';
+import { PATIENCE_MS, soon } from './soon.ts';
 
 /** Builds the application from its sources and that new file. */
 function buildWithProbe(): string {
@@ -30,7 +31,7 @@ test('a feature in one file has its screen, tabs, lane, control, painter and sou
   const { keyboard } = page;
   await page.setViewport({ width: 1280, height: 680 });
   const sees = (text: string) =>
-    page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 90_000 }, text);
+    page.waitForFunction((wanted) => document.body.textContent.includes(wanted), soon, text);
   const press = (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click();
   const picture = async (name: string) => {
     if (!env.QX_PICTURES) return;
@@ -43,7 +44,7 @@ test('a feature in one file has its screen, tabs, lane, control, painter and sou
   expect(await page.evaluate(() => document.documentElement.className)).toBe('page-probe');
   await press('홈');
   await page.locator('button:has(img[src*="samples/"])').click();
-  await page.locator('[data-candidate] [aria-pressed]').setTimeout(90_000).click();
+  await page.locator('[data-candidate] [aria-pressed]').setTimeout(PATIENCE_MS).click();
   await press('고른 1개 편집하기');
 
   await sees('시험 줄이에요');

@@ -7,8 +7,8 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const WAIT = { timeout: 90_000 };
 const TALK_SECONDS = 360;
 const LINE_SECONDS = 5;
 const LINES = [
@@ -79,10 +79,10 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await picture('reload question');
   await press('계속하기');
   await press('홈');
-  await expect.poll(() => calls().length, WAIT).toBe(1);
+  await expect.poll(() => calls().length, soon).toBe(1);
   release();
   await expect
-    .poll(() => page.evaluate(async () => Object.values(await qxDesktop!.held.list())), WAIT)
+    .poll(() => page.evaluate(async () => Object.values(await qxDesktop!.held.list())), soon)
     .toEqual([['recommend']]);
   await page.locator('::-p-text(면접 특강)').click();
   await sees('AI와 함께 좋은 장면 4개');
@@ -121,7 +121,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
     focusRanges: expect.any(Array),
   });
   await press('더 찾아보기');
-  await expect.poll(cards, WAIT).toBe(14);
+  await expect.poll(cards, soon).toBe(14);
 
   // What the user chooses on a card is applied to its clip.
   await page.locator('::-p-text(배경음악 넣기)').click();
@@ -143,7 +143,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await page.locator('[data-cut]').wait();
   await sees(track);
   await expect
-    .poll(async () => (await stored()).clips[0], WAIT)
+    .poll(async () => (await stored()).clips[0], soon)
     .toSatisfy((clip?: Project['clips'][number]) =>
       Boolean(
         clip?.segments[0]?.coldOpen &&
@@ -172,12 +172,12 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   const count = await left();
   await picture('review');
   for (const key of ['KeyA', 'KeyJ', 'KeyX'] as const) await keyboard.press(key);
-  await expect.poll(left, WAIT).toBe(count - 2);
+  await expect.poll(left, soon).toBe(count - 2);
   await press('모두 적용');
-  await expect.poll(left, WAIT).toBeLessThan(count - 10);
+  await expect.poll(left, soon).toBeLessThan(count - 10);
   await picture('approved');
   await chord('KeyZ');
-  await expect.poll(left, WAIT).toBe(count - 2);
+  await expect.poll(left, soon).toBe(count - 2);
 
   standIn.fail('/api/longform-plan', 'drop');
   await startLongCut();

@@ -11,9 +11,9 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
 const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
-const PATIENCE = { timeout: 90_000 };
 
 const clipOf = (title: string, place: number): EditCommand[] => {
   const clipId = `c${place}`;
@@ -39,7 +39,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   const { sees, press, picture } = handsOn(app);
   const click = (selector: string) => page.locator(selector).click();
   const nav = (name: string) => click(`nav ::-p-text(${name})`);
-  const until = (holds: () => unknown) => vi.waitUntil(holds, PATIENCE);
+  const until = (holds: () => unknown) => vi.waitUntil(holds, soon);
 
   await signIn(app, standIn);
   await openEditor(app, source, ...TITLES.flatMap(clipOf));

@@ -9,8 +9,8 @@ import { writeUserOff } from '#diagnostics/telemetry/gate.ts';
 import { startDisplay } from './display.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { newFolder, spawnCore } from './harness.ts';
+import { soon } from './soon.ts';
 
-const WAIT = { timeout: 90_000 };
 const hasDisplayServer = !spawnSync('Xvfb', ['-help']).error;
 
 /** Throws only after the server's hello has arrived, since the hello decides whether errors are reported. */
@@ -56,11 +56,11 @@ test.runIf(hasDisplayServer)(
         userDataDir,
         env: { ...env, QX_TELEMETRY_SELFTEST: sends ? '1' : '' },
       });
-      await vi.waitFor(() => expect(pageErrors()).toBeGreaterThan(5), WAIT);
-      if (sends) await vi.waitUntil(() => reports.envelopes.length >= 2, WAIT);
+      await vi.waitFor(() => expect(pageErrors()).toBeGreaterThan(5), soon);
+      if (sends) await vi.waitUntil(() => reports.envelopes.length >= 2, soon);
       core.child.kill('SIGTERM');
       await core.ended;
-      if (sends) await vi.waitUntil(() => reports.events.length > 0, WAIT);
+      if (sends) await vi.waitUntil(() => reports.events.length > 0, soon);
       return [reports.envelopes.length, reports.events.map(({ event }) => event)];
     }
 

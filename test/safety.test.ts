@@ -13,9 +13,10 @@ import { sendGarbage } from './garbage.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
+import { soon } from './soon.ts';
 
 const sees = ({ page }: App, text: string) =>
-  page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 90_000 }, text);
+  page.waitForFunction((wanted) => document.body.textContent.includes(wanted), soon, text);
 
 async function openEditor(app: App, source: Partial<Project['source']>): Promise<void> {
   const project = { ...sampleProject, source: { ...sampleProject.source!, ...source } };

@@ -8,6 +8,7 @@ import { distanceToFilm } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
+import { soon } from './soon.ts';
 
 const SAMPLE = resolve('assets', 'sample', 'ko-info');
 
@@ -46,14 +47,11 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
     await keyboard.up('Control');
   };
   const kept = () =>
-    expect.poll(
-      async () => {
-        const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-        const { segments, design } = (answer as { project: typeof project }).project.clips[0]!;
-        return [segments[0]!.sourceStart, design.captionScale];
-      },
-      { timeout: 90_000 },
-    );
+    expect.poll(async () => {
+      const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+      const { segments, design } = (answer as { project: typeof project }).project.clips[0]!;
+      return [segments[0]!.sourceStart, design.captionScale];
+    }, soon);
 
   await keyboard.press('Slash');
   await sees('이렇게 적어 보세요');

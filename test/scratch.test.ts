@@ -9,6 +9,7 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
 const LINES = ['차가워요', '가벼워요', '9,900원'];
 /** A bake takes seconds, and minutes on a busy machine. */
@@ -55,7 +56,7 @@ test('a photo and a price become a project whose pictures can be changed, and a 
 
   const release = scratch.hold('voice-all');
   await press('영상 만들기');
-  await expect.poll(() => jobs('voice-all'), { timeout: 90_000 }).toHaveLength(1);
+  await expect.poll(() => jobs('voice-all'), soon).toHaveLength(1);
   await picture('running');
   await press('멈추기');
   await sees('하던 데까지 저장해 뒀어요');

@@ -2,6 +2,7 @@ import { get } from 'node:https';
 import { vi } from 'vitest';
 import { type StandIn, startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { type App, type StartOptions, startApp } from './harness.ts';
+import { PATIENCE_MS } from './soon.ts';
 
 interface SignInOptions {
   email?: string;
@@ -47,7 +48,7 @@ export async function signIn(
   const sent = auth.mails.length;
   const request = { provider: 'email', email, consent: consent ?? undefined } as const;
   const answer = page.evaluate((asked) => qxDesktop!.shorts.auth.login(asked), request);
-  const { link } = await vi.waitUntil(() => auth.mails[sent], 90_000);
+  const { link } = await vi.waitUntil(() => auth.mails[sent], PATIENCE_MS);
   await fetch(ca ? await redirectOf(link, ca) : link);
   return answer;
 }

@@ -6,8 +6,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
-
-const soon = { timeout: 90_000 };
+import { soon } from './soon.ts';
 
 declare global {
   var heard: { player?: HTMLMediaElement; fader?: GainNode };

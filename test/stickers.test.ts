@@ -8,8 +8,7 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
-
-const soon = { timeout: 90_000 };
+import { soon } from './soon.ts';
 
 test('without a network the built-in pictures make a film, and with one the emoji join them', async () => {
   const folder = newFolder('stickers');

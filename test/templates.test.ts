@@ -12,8 +12,8 @@ import { DEV_MEDIA_ENV, stockMedia } from './fixtures/stand-in/stock.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { soon } from './soon.ts';
 
-const SLOW = { timeout: 90_000 };
 const userDataDir = newFolder('templates');
 let standIn: StandIn;
 let app: App;
@@ -36,7 +36,7 @@ async function start(): Promise<void> {
     args: [`--qx-smoke-output-dir=${userDataDir}/films`],
   });
   hands = handsOn(app);
-  app.page.setDefaultTimeout(SLOW.timeout);
+  app.page.setDefaultTimeout(soon.timeout);
   await sizeWindow(app);
 }
 
@@ -104,7 +104,7 @@ test('a look is saved as the default, and after a restart new clips have it', as
   await start();
   await editSample();
   const { line1, line2, line3, ...titleLook } = look.title!;
-  await expect.poll(design, SLOW).toMatchObject({ ...look, title: titleLook });
+  await expect.poll(design, soon).toMatchObject({ ...look, title: titleLook });
   expect(projects()).toHaveLength(2);
 }, 240_000);
 
@@ -135,11 +135,11 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   await picture('stock');
   await press('Mina Seo · Pexels');
   const opened = () => readFileSync(join(userDataDir, 'rehearsal-opened.txt'), 'utf8');
-  await expect.poll(opened, SLOW).toContain('https://pexels.com/author/0');
+  await expect.poll(opened, soon).toContain('https://pexels.com/author/0');
 
   standIn.fail('/fake-media/*', 'stall', 1);
   await tile(1).click();
-  await expect.poll(() => standIn.requests('/fake-media/*').length, SLOW).toBe(1);
+  await expect.poll(() => standIn.requests('/fake-media/*').length, soon).toBe(1);
   await picture('stock coming');
   await press('멈추기');
   await sees('가져오기를 멈췄어요');
@@ -159,7 +159,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
     await sees(credits[at]!);
   }
   await picture('stock on the stage');
-  await expect.poll(() => design()?.layers?.length, SLOW).toBe(3);
+  await expect.poll(() => design()?.layers?.length, soon).toBe(3);
   const layers = design()!.layers!;
   const { items } = stored('stock-credits.json');
   expect(layers.map((layer) => 'path' in layer && items[layer.path].text)).toEqual(credits);
@@ -171,7 +171,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   const cut = { ...clip.segments[0]!, sourceEnd: clip.segments[0]!.sourceStart + 3.5 };
   const film = await filmOf(page, { ...project, clips: [{ ...clip, segments: [cut] }] }, clip.id);
   const filmUrl = createMediaProtocolUrl(film.outputPath);
-  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 13)).others, SLOW).toBeLessThan(3);
+  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 13)).others, soon).toBeLessThan(3);
 
   await press('무료 소재', 'tab');
   await press('알아서 채우기');
@@ -181,7 +181,7 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   await enter('고양이 사진 넣어줘');
   await sees('‘고양이’ 사진을 넣었어요');
   expect(standIn.requests('GET /api/stock').at(-1)!.query.get('q')).toBe('cat');
-  await expect.poll(() => design()?.layers?.length, SLOW).toBe(4);
+  await expect.poll(() => design()?.layers?.length, soon).toBe(4);
 }, 240_000);
 
 test('the page reads, sorts, edits and shows templates as the film will', async () => {
@@ -210,7 +210,7 @@ test('the page reads, sorts, edits and shows templates as the film will', async 
   await enter('노랑');
   await sees('이름을 바꿨어요');
   await fromMenu('내 채널 복사본', '지우기', '한 번 더');
-  await expect.poll(names, SLOW).toEqual(['내 채널', '따라 · 바다 여행 채널', '노랑']);
+  await expect.poll(names, soon).toEqual(['내 채널', '따라 · 바다 여행 채널', '노랑']);
   await press('분류 추가');
   await enter('여행');
   await sees('맞는 템플릿이 없어요');
@@ -225,7 +225,7 @@ test('the page reads, sorts, edits and shows templates as the film will', async 
   const [folder] = readdirSync(join(userDataDir, 'Downloads'));
   const shot = readFileSync(join(userDataDir, 'Downloads', folder!, '01-내 채널.png'));
   const shotUrl = `data:image/png;base64,${shot.toString('base64')}`;
-  await expect.poll(async () => (await distanceToFilm(page, shotUrl, null)).others, SLOW).toBeLessThan(3);
+  await expect.poll(async () => (await distanceToFilm(page, shotUrl, null)).others, soon).toBeLessThan(3);
   await fromMenu('내 채널');
   await picture('page menu');
   await keyboard.press('Escape');

@@ -8,6 +8,7 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
+import { PATIENCE_MS } from './soon.ts';
 
 const probe = (path: string) =>
   execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream=width,height', '-of', 'csv=p=0', path])
@@ -77,7 +78,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
 
   const mend = standIn.fail('/results/*', 'stall');
   await press('3장 만들기');
-  await vi.waitUntil(() => standIn.requests('/results/*').length > 0, 90_000);
+  await vi.waitUntil(() => standIn.requests('/results/*').length > 0, PATIENCE_MS);
   await picture('board making');
   app.child.kill('SIGKILL');
   await app.ended;

@@ -11,10 +11,10 @@ import { UNPLAYED_TEXTS } from '#ui/kit/controls/ko-kit.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
+import { soon } from './soon.ts';
 
 const SAMPLE = join('assets', 'sample', 'ko-info');
 const SECONDS = 27.5;
-const WAIT = { timeout: 90_000 };
 
 /** `line` is the warning on the screens. There is none for HEVC, which some machines can play. */
 const SOURCES: { name: string; codec: string; line?: string }[] = [
@@ -73,7 +73,7 @@ test.each(SOURCES)(
     const prints = (selector: string) => page.evaluate(printsOf, selector);
     const isPainted = (selector: string) =>
       expect
-        .poll(() => prints(selector), WAIT)
+        .poll(() => prints(selector), soon)
         .toSatisfy((all: string[]) => all.length > 0 && all.every(Boolean));
 
     await sees('영상');
@@ -88,17 +88,17 @@ test.each(SOURCES)(
     const captionTop = page
       .locator('[data-candidate] [data-film-caption]')
       .map((line) => (line as HTMLElement).style.top);
-    expect(Number.parseFloat(await captionTop.setTimeout(WAIT.timeout).wait())).toBeGreaterThan(66);
+    expect(Number.parseFloat(await captionTop.setTimeout(soon.timeout).wait())).toBeGreaterThan(66);
     await picture(`${source.name} pick`);
 
     await press('바로 편집');
-    await page.locator('[data-cut] [style*="background-image"]').setTimeout(WAIT.timeout).wait();
+    await page.locator('[data-cut] [style*="background-image"]').setTimeout(soon.timeout).wait();
     await sees(source.line ?? '');
     const stage = 'main canvas:first-child:not(:only-child)';
     await isPainted(stage);
     const seen = new Set<string>();
     await keyboard.press('Space');
-    await expect.poll(async () => seen.add(String(await prints(stage))).size, WAIT).toBeGreaterThan(2);
+    await expect.poll(async () => seen.add(String(await prints(stage))).size, soon).toBeGreaterThan(2);
     await picture(`${source.name} playing`);
 
     await goTo(1);

@@ -22,8 +22,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
-
-const soon = { timeout: 90_000 };
+import { soon } from './soon.ts';
 
 declare global {
   var playing: HTMLMediaElement | undefined;

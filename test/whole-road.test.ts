@@ -16,6 +16,7 @@ import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
+import { PATIENCE_MS } from './soon.ts';
 
 const SAMPLE = join('assets', 'sample', 'ko-info');
 const SECONDS = 27.5;
@@ -118,7 +119,7 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await keyboard.down('Control');
   await keyboard.press('KeyE');
   await keyboard.up('Control');
-  await page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(90_000).wait();
+  await page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(PATIENCE_MS).wait();
   await picture('film');
   const [film, ...others] = readdirSync(saved).map((name) => join(saved, name));
   expect(others).toEqual([]);

@@ -77,6 +77,7 @@ export const VARIABLES = {
   tests: {
     QX_PICTURES: 'A folder in which walks leave pictures of their steps.',
     QX_WINDOW: 'The size of the window in some walks, such as `1280x680`.',
+    QX_PATIENCE: 'How many seconds walks wait for what must come (90). Fewer while one writes a test.',
     QX_CHURCH: '`1`: the walk that presses everything runs through the church edition.',
     QX_LONG_WALK: '`1`: also runs the walks that take many minutes.',
     QX_KILLS: 'How often the tests of killed programs kill one.',
