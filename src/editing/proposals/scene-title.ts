@@ -5,8 +5,10 @@ import { OPENERS } from '../script/speech-words.ts';
 import { hookLineScore, isAlike } from './hook-lines.ts';
 import {
   asksAgreement,
+  asksTheRoom,
   endsWithVerb,
   goesOn,
+  hesitates,
   isCourtesy,
   isFinished,
   isInQuote,
@@ -67,7 +69,7 @@ export function headlinesOf({ text, nouns }: Line): Headline[] {
       text: title,
       score:
         Math.min(2, (hookLineScore(title)?.score ?? 0) / 2) -
-        (goesOn(title) || points(title) ? 8 : 0) -
+        (goesOn(title) || points(title) || asksTheRoom(title) || hesitates(title) ? 8 : 0) -
         Math.max(0, FEWEST_LETTERS - lettersOf(title).length) -
         (part.length > MAX_CHARS ? 1.5 : 0),
     }));

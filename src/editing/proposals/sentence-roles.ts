@@ -13,6 +13,15 @@ export const withoutNotes = (text: string) => tidy(text.replace(NOTE, ' '));
 export const asksAgreement = matches(
   /(?:^|\s)(?:그[죠지]|그렇[죠지]|맞[죠지]|알았[죠지어]요?|알겠[죠지어]요?|(?:아시|이해하시)겠[죠지어]요?)[.?…]*$/,
 );
+/**
+ * Asks only those who sit in the room, to keep them listening. A viewer doesn't know what is meant: "기억나죠?", "거 아니야?",
+ * "일어나요, 안 일어나요?", and statements whose last word the room has to say: "이게 뭐다?"
+ */
+export const asksTheRoom = matches(
+  /(?:[가-힣](?:죠|지요)|잖아요?|거 ?아[니닙]\S*|다|([가-힣]{2,}),? (?:\S+ ){0,3}안? ?\1)[?？]["'”’)]*$/,
+);
+/** The speaker looks for a word. */
+export const hesitates = matches(/…|\.{2}|[가-힣]\.[가-힣]|뭐랄까|뭐라고 할까/);
 const ASKS =
   /[?？]["'”’)]*$|(?:까요?|나요|[인은한된던건운른간]가요|습니까|느냐|[하되]냐)[.…]*$|궁금(?:합니다|해요|했습니다|해서요?)[.…]*$|(?:알고|듣고|여쭙고|여쭤보고|묻고) 싶습니다[.…]*$|고민입니다[.…]*$/;
 /** Questions that were written down without their mark: "저분이 뭐라고 했어요." */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
+import { asksTheRoom } from './sentence-roles.ts';
 import { sampleSessionFromText } from './text-session.ts';
 
 const SECONDS_PER_CHAR = 0.16;
@@ -111,4 +112,19 @@ test.each([
     expect(last).not.toMatch(/[?]$|감사합니다|구독/);
     expect(title).not.toMatch(/[()]/);
   }
+});
+
+test('questions to those in the room are told from questions that a viewer understands', () => {
+  const toTheRoom = [
+    '그 사건 기억나죠?',
+    '남은 게 뭐다?',
+    '지금도 비가 와요 안 와요?',
+    '웃으며 말해요, 울면서 말해요?',
+  ];
+  const toAll = [
+    '빵집은 왜 세 번이나 망했을까요?',
+    '아이가 밥을 안 먹으면 어떻게 해요?',
+    '저는 그날 회사를 그만뒀죠',
+  ];
+  expect([...toTheRoom, ...toAll].filter(asksTheRoom)).toEqual(toTheRoom);
 });
