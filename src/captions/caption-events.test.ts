@@ -153,6 +153,13 @@ test('cuts end at their length, and a silent line ends what may stand before it'
     { durationSeconds: 3, captions: [silent(0), silent(1.5), silent(3)] },
   ];
   expect(buildSegmentBoundaries(cuts)).toEqual([4, 5.5, 7]);
+  const cut = (startSeconds: number, endSeconds: number) => ({
+    startSeconds,
+    endSeconds,
+    durationSeconds: endSeconds - startSeconds,
+  });
+  // Only the camera changes at 2 s.
+  expect(buildSegmentBoundaries([cut(10, 12), cut(12, 15), cut(16, 17)])).toEqual([5, 6]);
 });
 
 test('a last cue counts as moved by hand only when it ends away from its line', () => {

@@ -6,6 +6,7 @@ import { overlayLine } from '../letters.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
+import { goesOnWith } from './captions/hand-captions.ts';
 import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
 import { shownTitle } from './looks/shown-title.ts';
 import {
@@ -224,9 +225,7 @@ function payloadCaption(
   const { translation, hand } = caption;
   // Pieces and word times belong to the original text. A translation that is shown alone is laid out without them.
   const alone = shown === 'only' && translation?.text.trim();
-  const goesOn = linesBefore?.some(
-    (line) => caption.lyric && line.lyric && line.text === caption.text && line.hand?.to === hand?.from,
-  );
+  const goesOn = linesBefore?.some((line) => goesOnWith(caption, line));
   return {
     id: caption.captionId,
     text: alone || caption.text,

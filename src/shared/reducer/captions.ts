@@ -1,12 +1,18 @@
 import { buildCaptions, hasWords } from '../project/captions/caption-builder.ts';
-import { handSpan } from '../project/captions/hand-captions.ts';
+import { handSpan, joinedCaptions } from '../project/captions/hand-captions.ts';
 import { lyricCaptionsIn, lyricLinesOf, showsLyricLine } from '../project/captions/lyric-captions.ts';
 import { cappedText } from '../project/checks/design-normalize.ts';
 import { same } from '../project/checks/fields.ts';
 import { cleanCues, cleanLyrics } from '../project/checks/project-normalize.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { MAX_CAPTION_CHARS, MAX_HAND_CAPTIONS } from '../project/editor-limits.ts';
-import { type Caption, type Clip, type LyricLine, roundSeconds } from '../project/project-types.ts';
+import {
+  type Caption,
+  type Clip,
+  type LyricLine,
+  type Project,
+  roundSeconds,
+} from '../project/project-types.ts';
 import { changeCaption, changeClip, changeSegment, inOrder, type Reducers } from './steps.ts';
 
 type CaptionCommand = Extract<CommandType, `${string}-caption` | `${string}-caption-${string}`>;
@@ -19,6 +25,20 @@ const captionsOf = (clip: Clip) => clip.segments.flatMap((segment) => segment.ca
 function handTimes(times: { from: number; to: number }): NonNullable<Caption['hand']> | null {
   const hand = { from: roundSeconds(times.from), to: roundSeconds(times.to) };
   return hand.from < hand.to ? hand : null;
+}
+
+/** Changes all captions that the film shows as one with the given one. */
+function changeJoined(
+  project: Project,
+  { clipId, captionId }: { clipId: string; captionId: string },
+  step: (caption: Caption) => Caption | null,
+): Project {
+  const clip = project.clips.find(({ id }) => id === clipId);
+  const joined = clip ? joinedCaptions(clip, (caption) => caption.captionId === captionId) : [];
+  return joined.reduce(
+    (changed, { caption }) => changeCaption(changed, { clipId, captionId: caption.captionId }, step),
+    project,
+  );
 }
 
 export const captionReducers: Reducers<CaptionCommand> = {
@@ -47,14 +67,14 @@ export const captionReducers: Reducers<CaptionCommand> = {
    * stored.
    */
   'edit-caption-text': (project, { text, ...at }) =>
-    changeCaption(project, at, (caption) => {
+    changeJoined(project, at, (caption) => {
       if (!tidy(text) || tidy(text) === caption.text) return null;
       const { cues, translation, ...rest } = caption;
       return { ...rest, text: tidy(text), editedByUser: true };
     }),
 
   'set-caption-hidden': (project, { hidden, ...at }) =>
-    changeCaption(project, at, ({ hidden: _, ...caption }) => (hidden ? { ...caption, hidden } : caption)),
+    changeJoined(project, at, ({ hidden: _, ...caption }) => (hidden ? { ...caption, hidden } : caption)),
 
   'set-caption-times': (project, { clipId, captionId, times }) =>
     changeClip(project, clipId, (clip) => {

@@ -1,6 +1,6 @@
 import { clamp } from '../numbers.ts';
 import { wordsBetween } from '../project/captions/caption-builder.ts';
-import { splitLyricWithCut } from '../project/captions/hand-captions.ts';
+import { splitHandLines } from '../project/captions/hand-captions.ts';
 import { mergeFields, text } from '../project/checks/fields.ts';
 import { cleanShots, segmentFields } from '../project/checks/project-normalize.ts';
 import { cutLength, joinedLength } from '../project/cuts/cut-times.ts';
@@ -15,6 +15,7 @@ import { buildSegment, partsAround, type WantedCut } from '../project/cuts/segme
 import { shiftForLength } from '../project/cuts/shift-for-length.ts';
 import type { CommandType, Patch } from '../project/edit-commands.ts';
 import {
+  type Caption,
   type Clip,
   clipSpeed,
   cutKept,
@@ -89,14 +90,18 @@ export const cutReducers: Reducers<CutCommand> = {
       const at = roundSeconds(atSourceSeconds);
       if (!whole || !isFree(clip, newSegmentId)) return null;
       if (!cutKept(whole.sourceStart, at) || !cutKept(at, whole.sourceEnd)) return null;
-      const part = (id: string, sourceStart: number, sourceEnd: number) =>
-        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole, true);
-      const parts = splitLyricWithCut(
-        clip,
-        whole,
-        part(whole.id, whole.sourceStart, at),
-        part(newSegmentId, at, whole.sourceEnd),
-      );
+      const lines = splitHandLines(clip, whole, at, newSegmentId);
+      const part = (id: string, sourceStart: number, sourceEnd: number, captions: Caption[]) =>
+        rebuilt(
+          project,
+          { id, sourceStart, sourceEnd, boundaryEditedByUser: true },
+          { ...whole, captions },
+          true,
+        );
+      const parts = [
+        part(whole.id, whole.sourceStart, at, lines.head),
+        part(newSegmentId, at, whole.sourceEnd, lines.tail),
+      ];
       return { ...clip, segments: clip.segments.toSpliced(place, 1, ...parts) };
     }),
 

@@ -81,9 +81,11 @@ const captionsOf = ({ clips }: Project) =>
   clips[0]!.segments.map(({ captions }) => captions.map(({ text }) => text));
 
 test('a line that is sung over a cut stays one caption in the film, also after a restart', () => {
-  const made = edited(song, split(4), setLines(line('하나 둘', 1, 6), line('셋')));
+  const lines = setLines(line('하나 둘', 1, 6), line('셋'));
+  const made = edited(song, split(4), lines);
   const project = normalizeProject(JSON.parse(JSON.stringify(made)))!;
   expect(project.clips[0]!.lyrics).toEqual(made.clips[0]!.lyrics);
+  expect(captionsOf(edited(song, lines, split(4)))).toEqual(captionsOf(made));
   expect(buildPayload(project, clipId)).toMatchObject({
     candidate: {
       segments: [
@@ -101,8 +103,8 @@ test('the sheet follows an edit of its caption, and changes only the captions of
   const [first, second] = lyricLinesOf(project.clips[0]!);
   expect(shown([first!, second!])).toEqual(['하나님 1-2', '둘 셋 3-6']);
   expect(captionsOf(edited(project, setLines(first!, second!, line('넷', 7, 8))))).toEqual([
-    ['하나님', '둘'],
-    ['셋', '넷'],
+    ['하나님', '둘 셋'],
+    ['둘 셋', '넷'],
   ]);
   expect(captionsOf(edited(project, setLines(first!)))).toEqual([['하나님'], []]);
 });

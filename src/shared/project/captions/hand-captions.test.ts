@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '../../testing/sample-project.ts';
-import type { Segment } from '../project-types.ts';
-import { freeCaptionSpan, handSpan, splitLineAt } from './hand-captions.ts';
+import type { Project, Segment } from '../project-types.ts';
+import { freeCaptionSpan, handSpan } from './hand-captions.ts';
 
 /** The cut lasts 5 s and has lines from 0 to 2.5 s and from 3 to 4.5 s. */
 const cut = sampleProject.clips[0]!.segments[0] as Segment;
@@ -29,41 +29,43 @@ test('hand-set times give way to spoken lines, and go when too little is left', 
   for (const [from, to, span] of cases) expect(handSpan({ from, to }, cut, cut.captions)).toEqual(span);
 });
 
-test('a sung line goes on in the second part of its cut', () => {
-  const add = {
-    type: 'add-segment',
-    clipId: 'clip',
-    segmentId: 'song',
-    sourceStart: 12,
-    sourceEnd: 20,
-  } as const;
-  const song = edited(sampleProject, add);
-  const clip = song.clips[0]!;
-  const lyric = {
+test('a hand-timed line goes on in the second part of its cut, and both parts are edited as one', () => {
+  const own = {
     captionId: 'l',
     text: '나의 살던 고향은 꽃피는',
     fromSeconds: 1,
     toSeconds: 5,
     hand: { from: 13, to: 17 },
-    lyric: true,
     wordStart: null,
     wordEnd: null,
-  } as const;
-  const segments = clip.segments.map((part) => (part.id === 'song' ? { ...part, captions: [lyric] } : part));
-  const split = (at: number) =>
+  };
+  const clip = sampleProject.clips[0]!;
+  const song: Segment = {
+    id: 'song',
+    sourceStart: 12,
+    sourceEnd: 20,
+    boundaryEditedByUser: false,
+    captions: [own],
+  };
+  const split = (atSourceSeconds: number) =>
     edited(
-      { ...song, clips: [{ ...clip, segments }] },
-      { type: 'split-segment', clipId: 'clip', segmentId: 'song', atSourceSeconds: at, newSegmentId: 'rest' },
-    )
-      .clips[0]!.segments.slice(2)
-      .map((part) => part.captions.map(({ text, hand }) => [text, hand?.from, hand?.to]));
-  expect(split(15)).toEqual([[['나의 살던', 13, 15]], [['고향은 꽃피는', 15, 17]]]);
-  expect(split(13.1)).toEqual([[], [['나의 살던 고향은 꽃피는', 13.1, 17]]]);
-  expect(split(16.9)).toEqual([[['나의 살던 고향은 꽃피는', 13, 17]], []]);
-});
+      { ...sampleProject, clips: [{ ...clip, segments: [song] }] },
+      { type: 'split-segment', clipId: 'clip', segmentId: 'song', atSourceSeconds, newSegmentId: 'rest' },
+    );
+  const shown = ({ clips }: Project) =>
+    clips[0]!.segments.map((part) => part.captions.map(({ text, hand }) => [text, hand?.from, hand?.to]));
+  expect(shown(split(15))).toEqual([[[own.text, 13, 15]], [[own.text, 15, 17]]]);
+  expect(shown(split(13.1))).toEqual([[], [[own.text, 13.1, 17]]]);
+  expect(shown(split(16.9))).toEqual([[[own.text, 13, 17]], []]);
 
-test('a line is broken between words, nearest to the wanted share of its letters', () => {
-  expect(splitLineAt('가나 다라 마바 사아', 0.5)).toEqual(['가나 다라', '마바 사아']);
-  expect(splitLineAt('하나', 0.2)).toEqual(['하나', '하나']);
-  expect(splitLineAt(' ', 0.5)).toEqual(['', '']);
+  const at = { clipId: 'clip', captionId: 'l' };
+  const changed = edited(
+    split(15),
+    { type: 'edit-caption-text', ...at, text: '고향의 봄' },
+    { type: 'set-caption-hidden', ...at, hidden: true },
+  );
+  expect(changed.clips[0]!.segments.flatMap(({ captions }) => captions)).toMatchObject([
+    { text: '고향의 봄', hidden: true },
+    { text: '고향의 봄', hidden: true },
+  ]);
 });

@@ -1,7 +1,6 @@
 // Caption lines whose times were set by hand. They keep their place on the source when cuts change, and make room for
 // the lines that follow the spoken words.
 import type { SourceSeconds } from '../../clocks.ts';
-import { clamp } from '../../numbers.ts';
 import { MAX_HAND_CAPTIONS, MIN_CAPTION_ROOM_SECONDS, MIN_CAPTION_SECONDS } from '../editor-limits.ts';
 import { type Caption, type Clip, roundSeconds, type Segment } from '../project-types.ts';
 
@@ -123,56 +122,57 @@ export function freeCaptionSpan(
   return { from: roundSeconds(from), to: roundSeconds(to) };
 }
 
-/** Splits a line between two words, as close as possible to `share` of its letters. */
-export function splitLineAt(text: string, share: number): [string, string] {
-  const words = text.split(/\s+/).filter(Boolean);
-  if (words.length < 2) return [words[0] ?? '', words[0] ?? ''];
-  const wanted = Number.isFinite(share) ? clamp(share, 0, 1) : 0.5;
-  const letters = words.join('').length;
-  let before = 0;
-  let best = { distance: Infinity, count: 1 };
-  for (let count = 1; count < words.length; count++) {
-    before += words[count - 1]!.length;
-    const distance = Math.abs(before / letters - wanted);
-    if (distance < best.distance) best = { distance, count };
+/**
+ * The captions of a cut as its two parts need them when it is split. The sound goes on across the split, so a hand-timed
+ * line goes on as well: each part shows its whole text for a part of its time, which makes one caption in the film.
+ */
+export function splitHandLines(clip: Clip, whole: Segment, at: SourceSeconds, tailId: string) {
+  const byHand = clip.segments.flatMap(({ captions }) => captions.filter(({ hand }) => hand));
+  let room = MAX_HAND_CAPTIONS - byHand.length;
+  const head: Caption[] = [];
+  const tail: Caption[] = [];
+  for (const [place, caption] of whole.captions.entries()) {
+    const { cues, hand, ...line } = caption;
+    const isCrossed = hand && hand.from < at && hand.to - at >= MIN_CAPTION_SECONDS - SLACK;
+    const moves = isCrossed && at - hand.from < MIN_CAPTION_SECONDS - SLACK;
+    if (!isCrossed || (!moves && room <= 0)) {
+      head.push(caption);
+      tail.push(caption);
+      continue;
+    }
+    const captionId = `${tailId.replaceAll('#', '').slice(0, 56)}-${place}-lyric`;
+    tail.push({ ...line, captionId, hand: { from: at, to: hand.to } });
+    if (moves) continue;
+    head.push({ ...line, hand: { from: hand.from, to: at } });
+    room--;
   }
-  return [words.slice(0, best.count).join(' '), words.slice(best.count).join(' ')];
+  return { head, tail };
 }
 
-/** Splits a sung line together with its cut. The rest of the line moves into the second part. */
-export function splitLyricWithCut(
-  clip: Clip,
-  whole: Segment,
-  head: Segment,
-  tail: Segment,
-): [Segment, Segment] {
-  const at = tail.sourceStart;
-  const lyric = whole.captions.find(({ lyric, hand }) => lyric && hand && hand.from < at && at < hand.to);
-  const hand = lyric?.hand;
-  const unchanged: [Segment, Segment] = [head, tail];
-  if (!hand || hand.to - at < MIN_CAPTION_SECONDS - SLACK) return unchanged;
+/** Whether a line goes on with the text of another one, from the previous cut. */
+export function goesOnWith({ text, hand }: Caption, before: Caption): boolean {
+  return hand !== undefined && before.hand?.to === hand.from && before.text === text;
+}
 
-  const captions = clip.segments.flatMap((segment) => segment.captions);
-  const moves = at - hand.from < MIN_CAPTION_SECONDS - SLACK;
-  if (!moves && captions.filter((caption) => caption.hand).length >= MAX_HAND_CAPTIONS) return unchanged;
-  const [headText, tailText] = moves
-    ? ['', lyric.text]
-    : splitLineAt(lyric.text, (at - hand.from) / (hand.to - hand.from));
-
-  const tailHand = { from: roundSeconds(at), to: hand.to };
-  const span = handSpan(tailHand, tail, tail.captions);
-  if (!span) return unchanged;
-  const { cues, ...rest } = lyric;
-  const captionId = `${tail.id.replaceAll('#', '').slice(0, 56)}-lyric`;
-  const line = { ...rest, captionId, text: tailText, hand: tailHand, ...span };
-
-  const kept = head.captions.flatMap((caption) => {
-    if (caption.captionId !== lyric.captionId) return [caption];
-    const { cues, ...rest } = caption;
-    return moves ? [] : [{ ...rest, text: headText, hand: { from: hand.from, to: roundSeconds(at) } }];
-  });
-  return [
-    { ...head, captions: kept },
-    { ...tail, captions: [...tail.captions, line].sort(byStart) },
-  ];
+/** The captions that the film shows as one with the given one, in playing order. */
+export function joinedCaptions(
+  { segments }: Pick<Clip, 'segments'>,
+  isWanted: (caption: Caption) => boolean,
+) {
+  const place = segments.findIndex(({ captions }) => captions.some(isWanted));
+  const first = segments[place]?.captions.find(isWanted);
+  if (!first) return [];
+  const parts = [{ cut: segments[place]!, caption: first }];
+  for (let at = place - 1; at >= 0; at--) {
+    const cut = segments[at]!;
+    const caption = cut.captions.find((each) => goesOnWith(parts[0]!.caption, each));
+    if (!caption) break;
+    parts.unshift({ cut, caption });
+  }
+  for (const cut of segments.slice(place + 1)) {
+    const caption = cut.captions.find((each) => goesOnWith(each, parts.at(-1)!.caption));
+    if (!caption) break;
+    parts.push({ cut, caption });
+  }
+  return parts;
 }

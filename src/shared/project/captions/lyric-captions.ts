@@ -1,7 +1,7 @@
 // A lyric sheet and its captions. A line that is sung across several cuts has a caption in each.
 
-import type { Caption, Clip, LyricLine, Segment, SourceSpan } from '../project-types.ts';
-import { handSpan } from './hand-captions.ts';
+import type { Caption, Clip, LyricLine, Segment } from '../project-types.ts';
+import { handSpan, joinedCaptions } from './hand-captions.ts';
 
 /** Compares only a part of the id, because copying a clip puts a prefix before it. */
 const isOf = ({ id }: LyricLine, { captionId }: Caption) => captionId.includes(`lyric-${id}-`);
@@ -15,15 +15,17 @@ export function showsLyricLine(caption: Caption, line: LyricLine): boolean {
   return isSplitOff || isOf(line, caption);
 }
 
-const holds = ({ sourceStart, sourceEnd }: Segment, { start, end }: SourceSpan) =>
-  sourceStart <= start && end <= sourceEnd;
-
 /** The lines of the lyric sheet, updated with what the user changed in their captions on the stage or the timeline. */
-export function lyricLinesOf({ lyrics, segments }: Clip): LyricLine[] {
-  return (lyrics?.lines ?? []).map((line) => {
-    const cut = segments.find((each) => line.time && holds(each, line.time));
-    const { text, hand } = cut?.captions.find((caption) => isOf(line, caption)) ?? {};
-    return text && hand ? { ...line, text, time: { start: hand.from, end: hand.to } } : line;
+export function lyricLinesOf(clip: Clip): LyricLine[] {
+  return (clip.lyrics?.lines ?? []).map((line) => {
+    const parts = line.time ? joinedCaptions(clip, (caption) => isOf(line, caption)) : [];
+    const [first, last] = [parts[0], parts.at(-1)];
+    const isWhole =
+      line.time && first && first.cut.sourceStart <= line.time.start && line.time.end <= last!.cut.sourceEnd;
+    const [start, end] = [first?.caption.hand?.from, last?.caption.hand?.to];
+    return isWhole && start !== undefined && end !== undefined
+      ? { ...line, text: first.caption.text, time: { start, end } }
+      : line;
   });
 }
 
