@@ -3,6 +3,7 @@
  * all. So a number word is only changed directly after the full name of a book, and only when that book has such a
  * chapter.
  */
+import { PARTICLES } from '#shared/particles.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import BIBLE_BOOKS from './bible-books.json' with { type: 'json' };
 
@@ -30,8 +31,10 @@ const DIGITS = '일이삼사오육칠팔구';
 /** Connecting words after which a second verse may follow. */
 const CHAINS = ['에서', '부터', '과', '와'];
 const KOREAN_NUMBER = /^([이삼사오육칠팔구]?백)?([이삼사오육칠팔구]?십)?([일이삼사오육칠팔구])?$/;
-const UNIT_WORD =
-  /^\s*(\d+|[일이삼사오육칠팔구십백]+)([장편절])(에서|에|의|을|를|은|는|이라고|라고|이|가|과|와|도|로|으로|까지|부터|말씀)?([.,?!]*)\s*$/;
+const NUMBER_WORD = /^\s*(?:\d+|[일이삼사오육칠팔구십백]+)\s*$/;
+const UNIT_WORD = /^\s*(\d+|[일이삼사오육칠팔구십백]+)([장편절])([가-힣]*)([.,?!]*)\s*$/;
+/** The verb 이다 in any of its forms: 입니다, 이죠, 인데, 이었습니다, 일까요. */
+const COPULA = /^(?:이|인|일|입니)(?!.*[장편절])/;
 
 /** Reads a number from 1 to 999, in digits or in Sino-Korean words. */
 function koreanNumber(text: string): number | null {
@@ -42,10 +45,16 @@ function koreanNumber(text: string): number | null {
   return 100 * times(hundreds) + 10 * times(tens) + times(ones) || null;
 }
 
-function readUnit(word: Word | undefined) {
-  const [, number = '', unit, tail = '', marks] = UNIT_WORD.exec(word?.text ?? '') ?? [];
+/** Whether an ending leaves the word before it a noun of its own. In 사장님 and 이장단, the unit is part of another word. */
+function followsNoun(ending: string): boolean {
+  const rest = ending.replace(/^말씀/, '');
+  return rest === '' || PARTICLES.includes(rest) || COPULA.test(rest);
+}
+
+function readUnit(text = '') {
+  const [, number = '', unit, tail = '', marks] = UNIT_WORD.exec(text) ?? [];
   const value = koreanNumber(number);
-  return value === null ? null : { number, value, unit, tail, marks };
+  return value === null || !followsNoun(tail) ? null : { number, value, unit, tail, marks };
 }
 
 /** A name may be written as two words. If it ends a sentence, the next word isn't its chapter. */
@@ -62,37 +71,50 @@ export function fixScriptureWords<Each extends Word>(given: readonly Each[]) {
   const words = [...given];
   const changes: ScriptureChange[] = [];
 
-  const rewrite = (at: number) => {
+  const rewrite = (at: number, number: string, value: number) => {
     const word = given[at]!;
-    const { number, value } = readUnit(word)!;
     if (/^\d/.test(number)) return;
     const text = word.text.replace(number, String(value));
     words[at] = { ...word, text };
     changes.push({ index: word.index, from: word.text, to: text });
   };
+  /** After a chapter, the number of a verse may be a word of its own: "로마서 8장 이십팔 절". But 이 절 means "this verse". */
   const verseAt = (at: number) => {
-    const verse = readUnit(given[at]);
-    return verse?.unit === '절' && verse.value <= MAX_VERSE ? verse : null;
+    const own = given[at]?.text ?? '';
+    const isApart = NUMBER_WORD.test(own) && own.trim() !== '이';
+    const verse = readUnit(isApart ? `${own.trim()}${given[at + 1]?.text.trim()}` : own);
+    return verse?.unit === '절' && verse.value <= MAX_VERSE
+      ? { ...verse, next: at + (isApart ? 2 : 1) }
+      : null;
   };
-  const takeVerses = (at: number) => {
-    const first = verseAt(at);
+  const chapterAt = (at: number, book: BibleBook) => {
+    const chapter = readUnit(given[at]?.text);
+    const isChapter = chapter?.unit === '장' || (chapter && chapter.unit === book.unit);
+    return isChapter && chapter.value <= book.chapters ? chapter : null;
+  };
+  const takeVerses = (first: number, book: BibleBook) => {
+    let at = first;
     // Without a number, 구절 is the ordinary word for a passage.
-    if (!first || first.number === '구') return;
-    rewrite(at);
-    const goesOn = first.tail ? CHAINS.includes(first.tail) : first.marks === ',';
-    if (goesOn && verseAt(at + 1)) rewrite(at + 1);
+    if (verseAt(at)?.number === '구') return;
+    for (let verse = verseAt(at); verse; verse = verseAt(at)) {
+      rewrite(at, verse.number, verse.value);
+      at = verse.next;
+      if (verse.tail ? !CHAINS.includes(verse.tail) : verse.marks !== ',') return;
+      // "8장 28절부터 구장 삼절까지": 구장 alone could be another word.
+      const chapter = verseAt(at + 1) && chapterAt(at, book);
+      if (chapter) rewrite(at++, chapter.number, chapter.value);
+    }
   };
 
   // A chapter or verse is never the name of a book, so no word is used twice.
   for (let at = 0; at < given.length - 1; at += 1) {
     const book = bookAt(given, at);
-    const next = book && readUnit(given[at + 1]);
-    if (!next) continue;
-    if (next.unit === '절' && book.chapters === 1) takeVerses(at + 1);
-    else if ((next.unit === '장' || next.unit === book.unit) && next.value <= book.chapters) {
-      rewrite(at + 1);
-      takeVerses(at + 2);
-    }
+    if (!book) continue;
+    const chapter = chapterAt(at + 1, book);
+    if (chapter) {
+      rewrite(at + 1, chapter.number, chapter.value);
+      takeVerses(at + 2, book);
+    } else if (book.chapters === 1) takeVerses(at + 1, book);
   }
   return { words, changes };
 }

@@ -41,7 +41,10 @@ const NUMBER = String.raw`\d+(?:\.\d+)?`;
 
 const FORMS: [RegExp, (...found: string[]) => string][] = [
   [
-    new RegExp(`(?<![가-힣])(${Object.keys(NATIVE).join('|')})${UNIT}|([두세네])(?=배)`, 'g'),
+    new RegExp(
+      `(?<![가-힣])(${Object.keys(NATIVE).join('|')})(?:(?=\\s*시간)|${UNIT})|([두세네])(?=배)`,
+      'g',
+    ),
     (all) => `${NATIVE[all]}`,
   ],
   [new RegExp(`(?:(?<![가-힣])|(?<=[앞뒤끝음막에서분도쪽]))${SINO}${UNIT}`, 'g'), sinoNumber],

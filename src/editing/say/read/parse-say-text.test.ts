@@ -92,6 +92,7 @@ const REQUESTS = `
 제목 크게 하고 자막 아래로 해줘 => title-size up, caption-move down
 처음 삼 초 잘라줘 => start 3
 뒤에 1분 30초 날려줘 => end 90
+뒤에 한 시간 삼십 분 날려줘 => end 5400
 앞뒤 2초씩 잘라줘 => start 2, end 2
 앞 3초, 뒤 2초 잘라줘 => start 3, end 2
 앞 3초 지루하니까 잘라줘 => start 3
