@@ -57,6 +57,8 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   await picture('trim');
   await press('비율 맞추기', 'tab');
   await press('1:1', 'radio');
+  await app.page.waitForSelector('input[aria-label="남길 곳"]');
+  await picture('crop');
   await press('맞춰서 저장');
   await sees('다 만들었어요');
   await picture('cropped');
@@ -68,6 +70,9 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   await picture('board empty');
   await app.page.locator('::-p-aria(첫째 줄[role="textbox"])').fill('아무도 몰랐던');
   await app.page.locator('::-p-aria(둘째 줄[role="textbox"])').fill('아침 습관 세 가지');
+  await press('홈');
+  await press('도구');
+  await app.page.waitForSelector('input[aria-label="둘째 줄"][value="아침 습관 세 가지"]');
   await press('미리 보기');
   const previewed = await shownDigest(app);
   await press('PNG로 저장');

@@ -362,6 +362,7 @@ export const BRIDGE = {
       pick: ['qx:shorts:tools:pick', 'nothing', null],
       drop: ['qx:shorts:tools:drop', 'payload', null],
       run: ['qx:shorts:tools:run', 'payload', 'file'],
+      faces: ['qx:shorts:tools:faces', 'payload', null],
       cancel: ['qx:shorts:tools:cancel', 'nothing', null],
       reveal: ['qx:shorts:tools:reveal', 'payload', null],
       thumb: ['qx:shorts:tools:thumb', 'payload', null],

@@ -14,7 +14,8 @@ export interface ToolOptions {
   compress: { level: (typeof COMPRESS_LEVELS)[number] };
   convert: { format: (typeof CONVERT_FORMATS)[number] };
   trim: { start: number; end: number };
-  crop: { aspect: (typeof CROP_ASPECTS)[number] };
+  /** `place` says which part is kept, from 0 for the left or upper end to 1. Without it, faces decide. */
+  crop: { aspect: (typeof CROP_ASPECTS)[number]; place?: number };
   audio: { format: (typeof AUDIO_FORMATS)[number] };
 }
 

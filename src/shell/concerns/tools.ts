@@ -5,14 +5,15 @@ import { dropThumbResultsFor } from '#templates/thumbs/drop-results.ts';
 import { registerThumbBoard } from '#templates/thumbs/thumb-board.ts';
 import { createThumbPictures } from '#templates/thumbs/thumb-pictures.ts';
 import { createFreeTools } from '#templates/tools/free-tools.ts';
+import { findVideoFaces } from '#vision/detect/video-faces.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
 const PICTURE_RUN_MS = 30_000;
 
-/** Provides tools for a single video, and the thumbnail board. Needs the renderer. */
+/** Provides tools for a single video, and the thumbnail board. Needs the renderer, and the faces for crops. */
 export function buildTools(core: Core): Concern {
-  const { os, slots, folders, resolveMediaBinary } = core;
+  const { os, slots, folders, queues, resolveMediaBinary } = core;
   const { renderer } = slots;
   const { smokeOutputDir } = core.args;
   const askSavePath = createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir });
@@ -21,6 +22,8 @@ export function buildTools(core: Core): Concern {
     askSavePath,
     probe: core.mediaProbe,
     resolveMediaBinary,
+    findFaces: (path, seconds) =>
+      findVideoFaces(path, seconds, { ...slots.faces, heavyFinderTurn: queues.heavyFinderTurn }),
     smokePick: smokeOutputDir ? core.env.QX_SMOKE_TOOL_PICK : undefined,
   });
   core.busyTests.set(tools.freeToolBusy, 'file');

@@ -12,8 +12,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createSaveDialog } from '#exports/save-dialog.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { placeOfFaces } from './crop-window.ts';
 import { createFreeTools } from './free-tools.ts';
 import { defaultOutputName, normalizeToolOptions } from './tool-args.ts';
 
@@ -29,6 +31,7 @@ beforeAll(() => {
   make('-f lavfi -i testsrc=s=1600x200:r=5:d=1 -preset ultrafast', 'silent.mp4');
   make('-f lavfi -i testsrc=s=160x120:r=5:d=1 -vf setsar=2', 'wide-pixels.mp4');
   make('-f lavfi -i testsrc=s=320x180:r=5:d=1', 'wide.mp4');
+  make('-f lavfi -i color=black:s=320x180:r=5:d=1,drawbox=x=200:w=120:c=white:t=fill', 'right.mp4');
   make('-f lavfi -i sine=d=1', 'sound.mp4');
   writeFileSync(at('empty.mp4'), '');
   writeFileSync(at('text.mp4'), 'no video');
@@ -40,11 +43,13 @@ function setUp() {
   const saveDialog = vi.fn(async () => ({ canceled: false, filePath: join(out, 'made') }));
   const showItem = vi.fn();
   const send = vi.fn();
+  const findFaces = vi.fn(async (): Promise<Box[]> => []);
   const tools = createFreeTools({
     os: { showItem, openDialog: vi.fn() },
     askSavePath: createSaveDialog({ saveDialog, smokeOutputDir: null }),
     probe,
     resolveMediaBinary: (name) => name,
+    findFaces,
   });
   // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
   const handlers = new Map<string, (...args: any[]) => any>();
@@ -55,7 +60,7 @@ function setUp() {
     call('run', { token: (await call('drop', { path: at(file) })).token, tool, options });
   const saveAs = (name: string) =>
     saveDialog.mockResolvedValue({ canceled: false, filePath: join(out, name) });
-  return { out, call, run, saveAs, saveDialog, showItem, send, tools };
+  return { out, call, run, saveAs, saveDialog, showItem, send, findFaces, tools };
 }
 
 test.each([
@@ -77,6 +82,30 @@ test.each([
   for (const path of [at(file), outputPath]) call('reveal', { path });
   expect(showItem.mock.calls).toEqual([[outputPath]]);
 });
+
+const face = (x: number, y: number, size: number) => ({ x, y, w: size, h: size });
+
+test('a crop keeps the faces, unless the user has moved it', async () => {
+  const { run, findFaces } = setUp();
+  findFaces.mockResolvedValue([face(0.7, 0.2, 0.15)]);
+  const brightness = async (options: object) => {
+    const { outputPath } = await run('right.mp4', 'crop', { aspect: '9:16', ...options });
+    const onePixel = ['-vf', 'scale=1:1', '-frames:v', '1', '-pix_fmt', 'gray', '-f', 'rawvideo', '-'];
+    return execFileSync('ffmpeg', ['-v', 'error', '-i', outputPath, ...onePixel])[0];
+  };
+  expect(await brightness({})).toBeGreaterThan(220);
+  expect(await brightness({ place: 0 })).toBeLessThan(30);
+});
+
+test.each([
+  ['9:16', [], 0.5],
+  ['9:16', [face(0.1, 0.2, 0.1), face(0.8, 0.2, 0.2)], 1],
+  ['1:1', [face(0.1, 0.2, 0.1), face(0.4, 0.2, 0.1)], 0],
+  ['9:16', [face(0, 0, 1)], 0.5],
+  ['16:9', [face(0.1, 0.2, 0.1)], 0.5],
+] as const)('a wide picture as %s with faces at %j is kept at %s', (aspect, faces, place) =>
+  expect(placeOfFaces(faces, 16 / 9, aspect)).toBeCloseTo(place, 1),
+);
 
 test('what can not be done is refused before a dialog opens', async () => {
   const { call, run, saveDialog } = setUp();

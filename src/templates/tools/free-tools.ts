@@ -9,6 +9,7 @@ import { pushToAsker } from '#bridge/push.ts';
 import { askOpenPath } from '#exports/open-dialog.ts';
 import type { AskSavePath } from '#exports/save-dialog.ts';
 import { causeOf, savingInto } from '#exports/save-failure.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
@@ -18,6 +19,7 @@ import { saveThrough } from '#media/place-file.ts';
 import type { Os } from '#platform/types.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { TOOLS, type Tool, type ToolOptions, toolLacks } from '#shared/video-tools.ts';
+import { placeOfFaces } from './crop-window.ts';
 import type { PickedVideo, ToolInput, ToolRequests } from './requests.ts';
 import { buildToolArgs, defaultOutputName, normalizeToolOptions, outputExtension } from './tool-args.ts';
 
@@ -32,6 +34,7 @@ interface FreeToolServices {
   askSavePath: AskSavePath;
   probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture'>;
   resolveMediaBinary: ResolveMediaBinary;
+  findFaces(videoPath: string, durationSeconds: number): Promise<Box[]>;
   /** File that an automatic test picks without a dialog. */
   smokePick?: string;
 }
@@ -58,10 +61,25 @@ export async function isSameFile(one: string, other: string): Promise<boolean> {
   return resolve(one) === resolve(other) || Boolean(a?.ino && a.ino === b?.ino && a.dev === b.dev);
 }
 
-export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, smokePick }: FreeToolServices) {
+export function createFreeTools(services: FreeToolServices) {
+  const { os, askSavePath, probe, resolveMediaBinary, findFaces, smokePick } = services;
   const toolInputs = new Map<string, ToolInput>();
   const toolOutputs = new Set<string>();
+  const knownFaces = new WeakMap<ToolInput, Promise<Box[]>>();
   let toolRun: AbortController | null = null;
+
+  function facesOf(input: ToolInput): Promise<Box[]> {
+    const faces = knownFaces.get(input) ?? findFaces(input.path, input.durationSeconds);
+    knownFaces.set(input, faces);
+    return faces;
+  }
+
+  /** The options with the place of the crop, in case the user hasn't chosen one. */
+  async function placed(options: ToolOptions[Tool], input: ToolInput): Promise<ToolOptions[Tool]> {
+    const { width, height } = input;
+    if (!('aspect' in options) || options.place !== undefined || !width || !height) return options;
+    return { ...options, place: placeOfFaces(await facesOf(input), width / height, options.aspect) };
+  }
 
   async function acceptToolInput(path: string): Promise<OkAnswer<PickedVideo>> {
     const info = await probe.sourceMediaInfo(path);
@@ -102,8 +120,10 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
     if (!wanted) return { canceled: true };
     if (await isSameFile(input.path, wanted)) return failed('same-file');
 
+    const finalOptions = await placed(options, input);
     const encode = (output: string) => {
-      const { args, durationSeconds } = buildToolArgs({ ...input, input: input.path, output, tool, options });
+      const job = { ...input, input: input.path, output, tool, options: finalOptions };
+      const { args, durationSeconds } = buildToolArgs(job);
       return runProcess(resolveMediaBinary('ffmpeg'), args, {
         signal,
         killSignal: 'SIGKILL',
@@ -160,6 +180,12 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
       } finally {
         toolRun = null;
       }
+    });
+
+    handle('qx:shorts:tools:faces', async (_, payload) => {
+      const input = typeof payload?.token === 'string' && toolInputs.get(payload.token);
+      if (!input) return failed('no-input');
+      return { ok: true, faces: input.width ? await facesOf(input) : [] };
     });
 
     handle('qx:shorts:tools:cancel', () => ({ ok: cancel() }));

@@ -1,3 +1,4 @@
+import type { Box } from '#geometry/crop-framing.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { SaveCause } from '#shared/save-cause.ts';
 import type { Tool, ToolOptions } from '#shared/video-tools.ts';
@@ -42,6 +43,8 @@ export interface ToolRequests {
     tool: Tool;
     options: ToolOptions[Tool];
   }) => SaveAnswer<SavedFile & { sizeBytes: number }>;
+  /** The faces at a few moments of the video. A crop keeps them in the picture. */
+  'qx:shorts:tools:faces': (payload: { token: string }) => OkAnswer<{ faces: Box[] }>;
   'qx:shorts:tools:cancel': () => { ok: boolean };
   'qx:shorts:tools:reveal': (payload: { path: string }) => { ok: boolean };
 }

@@ -1,6 +1,6 @@
 /** Builds the ffmpeg arguments for each tool, and names its output file. */
 import { basename } from 'node:path';
-import { fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
+import { clamp, finiteNumber, fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   AUDIO_FORMATS,
@@ -12,6 +12,7 @@ import {
   type ToolOptions,
   TRIM_MIN_SECONDS,
 } from '#shared/video-tools.ts';
+import { CROP_RATIOS } from './crop-window.ts';
 
 const SUFFIX: Record<Tool, string> = {
   compress: '압축',
@@ -24,7 +25,6 @@ const LEVELS = {
   small: { longSide: 1280, crf: 28, soundRate: '96k' },
   medium: { longSide: 1920, crf: 24, soundRate: '128k' },
 };
-const CROP_RATIOS = { '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5, '16:9': 16 / 9 };
 const AUDIO_CODECS = {
   mp3: ['-c:a', 'libmp3lame', '-b:a', '192k'],
   m4a: ['-c:a', 'aac', '-b:a', '192k'],
@@ -56,7 +56,8 @@ const CLEANERS: { [Name in Tool]: Cleaner<Name> } = {
   },
   crop(asked) {
     const aspect = CROP_ASPECTS.find((each) => each === asked.aspect);
-    return aspect ? { aspect } : null;
+    const place = finiteNumber(asked.place);
+    return aspect ? { aspect, ...(place !== null && { place: clamp(place, 0, 1) }) } : null;
   },
   audio: ({ format }) => ({ format: AUDIO_FORMATS.find((each) => each === format) ?? 'mp3' }),
 };
@@ -145,9 +146,11 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
     ],
     durationSeconds: end - start,
   }),
-  crop({ aspect }, source) {
+  crop({ aspect, place = 0.5 }, source) {
     const ratio = fixedText(CROP_RATIOS[aspect] / source.pixelAspect, 6);
-    const filter = `crop=w=${even(`min(iw,ih*${ratio})`)}:h=${even(`min(ih,iw/${ratio})`)}`;
+    const size = `w=${even(`min(iw,ih*${ratio})`)}:h=${even(`min(ih,iw/${ratio})`)}`;
+    const share = fixedText(place, 4);
+    const filter = `crop=${size}:x=(iw-ow)*${share}:y=(ih-oh)*${share}`;
     return whole(source, ['-vf', filter, ...codecs(source), ...FAST_START]);
   },
   audio: ({ format }, source) => whole(source, ['-vn', ...AUDIO_CODECS[format]]),

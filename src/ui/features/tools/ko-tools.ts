@@ -17,6 +17,7 @@ export const TOOL_TEXTS = {
   reveal: '폴더에서 보기',
   start: '시작',
   end: '끝',
+  kept: '남길 곳',
   keeps: (length: string) => `${length} 남아요`,
 } as const;
 
@@ -31,7 +32,7 @@ export const TOOL_WORDS: Record<Tool, { name: string; about: string; option: str
   trim: { name: '구간 자르기', about: '고른 구간만 남겨요.', option: '구간', run: '잘라서 저장' },
   crop: {
     name: '비율 맞추기',
-    about: '가운데를 남기고 가장자리를 잘라요.',
+    about: '얼굴이 나오는 쪽을 남기고 가장자리를 잘라요.',
     option: '비율',
     run: '맞춰서 저장',
   },

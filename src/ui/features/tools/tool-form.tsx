@@ -1,6 +1,7 @@
 import { CircleCheck, FolderOpen } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import {
@@ -12,9 +13,10 @@ import {
   type ToolOptions,
   toolLacks,
 } from '#shared/video-tools.ts';
+import { cropWindow, placeOfFaces } from '#templates/tools/crop-window.ts';
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { Segmented } from '#ui/kit/controls/fields.tsx';
+import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';
@@ -26,7 +28,7 @@ import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { sizeText } from '#ui/kit/words/size-text.ts';
 import { CHOICE_WORDS, TOOL_TEXTS, TOOL_WORDS } from './ko-tools.ts';
 import styles from './tools.module.css';
-import { failureOf, revealFile, runTool, stopTool, tools } from './tools-store.ts';
+import { broken, failureOf, revealFile, runTool, stopTool, tools } from './tools-store.ts';
 
 const CHOICES = {
   compress: { field: 'level', values: COMPRESS_LEVELS },
@@ -94,15 +96,64 @@ function TrimRange({ range: { start, end }, video, onChange }: TrimProps) {
   );
 }
 
+interface CropProps {
+  crop: ToolOptions['crop'];
+  video: PickedVideo;
+  onChange(crop: ToolOptions['crop']): void;
+}
+
+/** Shows which part of the picture stays. It begins where the faces are, and the user can move it. */
+function CropPreview({ crop, video, onChange }: CropProps) {
+  const { token, durationSeconds, width, height } = video;
+  const [faces, setFaces] = useState<readonly Box[] | null>(null);
+  useEffect(() => {
+    let isWanted = true;
+    void qxDesktop!.shorts.tools
+      .faces({ token })
+      .catch(broken)
+      .then((answer) => isWanted && setFaces(answer.ok ? answer.faces : []));
+    return () => {
+      isWanted = false;
+    };
+  }, [token]);
+  const videoAspect = width! / height!;
+  const place = crop.place ?? placeOfFaces(faces ?? [], videoAspect, crop.aspect);
+  const { x, y, w, h } = cropWindow(videoAspect, crop.aspect, place);
+  const percent = (share: number) => `${100 * share}%`;
+  return (
+    <>
+      <div className={styles.edges}>
+        <figure style={{ aspectRatio: videoAspect }}>
+          <VideoStill src={createMediaProtocolUrl(token)} at={durationSeconds / 2} />
+          {(faces || crop.place !== undefined) && (
+            <div
+              className={styles.kept}
+              style={{ left: percent(x), top: percent(y), width: percent(w), height: percent(h) }}
+            />
+          )}
+        </figure>
+      </div>
+      {Math.min(w, h) < 1 && (
+        <div className={styles.line}>
+          <span>{TOOL_TEXTS.kept}</span>
+          <Slider
+            label={TOOL_TEXTS.kept}
+            value={place}
+            min={0}
+            max={1}
+            step={0.01}
+            onChange={(next) => onChange({ ...crop, place: next })}
+          />
+        </div>
+      )}
+    </>
+  );
+}
+
 export function ToolForm({ tool, video }: { tool: Tool; video: PickedVideo }) {
   const isRunning = useStore(tools, ({ run }) => run !== null);
-  const [options, setOptions] = useState<ToolOptions>({
-    compress: { level: 'medium' },
-    convert: { format: 'mp4' },
-    trim: { start: 0, end: Math.ceil(video.durationSeconds * 10) / 10 },
-    crop: { aspect: '9:16' },
-    audio: { format: 'mp3' },
-  });
+  const options = useStore(tools, (state) => state.options);
+  const setOptions = (next: Partial<ToolOptions>) => tools.set({ options: { ...options, ...next } });
   const lack = toolLacks(tool, video);
   if (lack) return <PanelState kind="off" title={failureOf({ reason: lack }).text} />;
 
@@ -112,17 +163,20 @@ export function ToolForm({ tool, video }: { tool: Tool; video: PickedVideo }) {
     <section className={styles.form}>
       <h2>{words.about}</h2>
       {tool === 'trim' ? (
-        <TrimRange range={options.trim} video={video} onChange={(trim) => setOptions({ ...options, trim })} />
+        <TrimRange range={options.trim} video={video} onChange={(trim) => setOptions({ trim })} />
       ) : (
         <div className={styles.line}>
           <Segmented
             label={words.option}
             value={chosen}
             choices={CHOICES[tool].values.map((value) => ({ value, label: CHOICE_WORDS[value]!.label }))}
-            onChange={(value) => setOptions({ ...options, [tool]: { [CHOICES[tool].field]: value } })}
+            onChange={(value) => setOptions({ [tool]: { [CHOICES[tool].field]: value } })}
           />
           <p>{CHOICE_WORDS[chosen]?.note}</p>
         </div>
+      )}
+      {tool === 'crop' && (
+        <CropPreview crop={options.crop} video={video} onChange={(crop) => setOptions({ crop })} />
       )}
       <div className={styles.line}>
         <Button

@@ -1,5 +1,5 @@
 import { AudioLines, Crop, FileVideo, Image, Repeat, Scissors, Shrink } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import { TOOLS } from '#shared/video-tools.ts';
 import type { PickedVideo } from '#templates/tools/requests.ts';
@@ -9,7 +9,7 @@ import { PanelState, Tabs } from '#ui/kit/controls/panel.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { sizeText } from '#ui/kit/words/size-text.ts';
-import { createBoard } from './board/board-store.ts';
+import { boardOf } from './board/board-store.ts';
 import { ThumbnailBoard } from './board/thumbnail-board.tsx';
 import { BOARD_TEXTS, TOOL_TEXTS, TOOL_WORDS } from './ko-tools.ts';
 import { RunLine, ToolForm } from './tool-form.tsx';
@@ -41,12 +41,10 @@ function pickFor(tab: ToolTab): void {
   void pickVideo();
 }
 
-/** Texts typed on the board are kept while another tool is open. */
 function VideoTools({ video }: { video: PickedVideo }) {
   const tab = useStore(tools, (state) => state.tab);
-  const [board] = useState(() => createBoard(video, qxDesktop!.shorts.tools));
   const thumbnail = video.width ? (
-    <ThumbnailBoard board={board} />
+    <ThumbnailBoard board={boardOf(video)} />
   ) : (
     <PanelState kind="off" title={failureOf({ reason: 'no-video' }).text} />
   );

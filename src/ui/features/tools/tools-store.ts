@@ -10,11 +10,21 @@ import { TOOL_FAILURES } from './ko-tools.ts';
 
 export type ToolTab = Tool | 'thumbnail';
 
+/** The options with which a video's tools begin. */
+const optionsFor = (durationSeconds: number): ToolOptions => ({
+  compress: { level: 'medium' },
+  convert: { format: 'mp4' },
+  trim: { start: 0, end: Math.ceil(durationSeconds * 10) / 10 },
+  crop: { aspect: '9:16' },
+  audio: { format: 'mp3' },
+});
+
 export const tools = createStore({
   video: null as PickedVideo | null,
   isPicking: false,
   pickOutcome: null as Outcome | null,
   tab: 'compress' as ToolTab,
+  options: optionsFor(0),
   /** `ratio` is null until ffmpeg reports its progress. */
   run: null as { ratio: number | null } | null,
   result: null as (SavedFile & { sizeBytes: number }) | null,
@@ -35,7 +45,11 @@ async function takeVideo(ask: () => Promise<OkAnswer<PickedVideo> | { canceled: 
   const answer = await ask().catch(broken);
   tools.set({ isPicking: false });
   if ('canceled' in answer) return;
-  tools.set(answer.ok ? { video: answer, result: null, outcome: null } : { pickOutcome: failureOf(answer) });
+  tools.set(
+    answer.ok
+      ? { video: answer, options: optionsFor(answer.durationSeconds), result: null, outcome: null }
+      : { pickOutcome: failureOf(answer) },
+  );
 }
 
 export const pickVideo = () => takeVideo(() => bridge().pick());

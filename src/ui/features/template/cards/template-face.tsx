@@ -1,9 +1,11 @@
 import { type CSSProperties, memo } from 'react';
 import { getCanvasBackgroundColor } from '#ass/ass-colour.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import { SAMPLE_IDS } from '#projects/sample-list.ts';
+import { mediaSrc } from '#shared/media-src.ts';
 import type { TemplateDesign } from '#shared/project/looks/templates.ts';
 import type { Stroke, TitleBlock } from '#shared/project/project-types.ts';
 import { captionBackgroundOf } from '#ui/editor/looks/caption-presets.ts';
@@ -57,6 +59,7 @@ export const TemplateFace = memo(function TemplateFace({
     (title.boxOn ?? line) === line &&
     ((line === 'line2' && title.line2BoxColor) || title.boxColor || '#000000');
   const captionBox = captionBackgroundOf(design) !== 'none' && (design.captionBoxColor ?? '#000000');
+  const picture = isPadLayout(layout) && background?.kind === 'image' ? background : null;
   const isBlurred = layout === 'blur-background' || background?.kind === 'blur';
   return (
     <span
@@ -66,6 +69,16 @@ export const TemplateFace = memo(function TemplateFace({
       data-spot={titleSpotOf(title.positionPreset, layout)}
       aria-hidden="true"
     >
+      {picture && (
+        <img
+          className={styles.ground}
+          src={mediaSrc(createMediaProtocolUrl(picture.path))}
+          style={{ filter: `brightness(${1 - picture.dim})` }}
+          alt=""
+          loading="lazy"
+          draggable={false}
+        />
+      )}
       {isBlurred && <img className={styles.blurred} src={scene} alt="" draggable={false} />}
       <img className={styles.scene} src={scene} alt="" draggable={false} />
       {title.mode !== 'none' && (

@@ -230,3 +230,11 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
 
   return { video, store, setLook, choose, readAiState, previewPress, aiPress, editPress, receive, savePress };
 }
+
+let latest: Board | undefined;
+
+/** Returns the board of the picked video. What was typed on it stays while another screen is open. */
+export function boardOf(video: PickedVideo): Board {
+  if (latest?.video.token !== video.token) latest = createBoard(video, qxDesktop!.shorts.tools);
+  return latest;
+}
