@@ -169,7 +169,6 @@ test('uses the services it has, and tells what they could not give', async () =>
   expect([half.videoPath, half.musicRemovalWarning]).toEqual(['/talk.mp4', 'music-removal-missing']);
   const spoken = { path: '/n.m4a', volume: 1 } as RenderPayload['narration'];
   expect((await plan(payload({ narration: spoken }), {}, services)).narration?.path).toBe('/n.m4a');
-  await expect(plan(payload({ narration: { ...spoken!, path: '/gone.m4a' } }), {}, services)).rejects.toThrow(
-    '나레이션 소리가 지워졌어요',
-  );
+  const silent = await plan(payload({ narration: { ...spoken!, path: '/gone.m4a' } }), {}, services);
+  expect(silent).toMatchObject({ narration: null, isNarrationGone: true });
 });

@@ -24,7 +24,6 @@ import type { Layout, Narration } from '#shared/project/project-types.ts';
 import type { PayloadCandidate, RenderPayload } from '#shared/render/render-payload.ts';
 
 import type { PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
-import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 
 import { secondsAfterLastWord } from '#timing/last-words.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
@@ -90,7 +89,7 @@ async function highestShown(
 
 /**
  * Creates the plan of a clip's export. Export, stills, stage, captions and estimates use the same plan for the same
- * payload. Invalid values are ignored, but a deleted narration causes an error.
+ * payload. Invalid values and missing files are left out.
  */
 export function createRenderPlanner(services: RenderPlanServices): CreateShortsRenderPlan {
   return async function createShortsRenderPlan(payload, options = {}) {
@@ -160,7 +159,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       brandOverlay,
       // Measured with the captions' font, so that logo and name are centred in the same way.
       ...(brandOverlay?.brandName && { brandCaptionFamily: captionFamily(payload, services) }),
-      narration,
+      ...narration,
       backgroundImage: background.backgroundImage,
       backgroundWarning: background.warning,
       angleWarning: hasLostCamera(candidate, services) ? 'angle-unavailable' : null,
@@ -216,10 +215,10 @@ async function chooseSource(
 async function checkNarration(
   narration: Narration | undefined,
   { ensureNarrationFile, isNarrationPathAllowed }: RenderPlanServices['narration'],
-): Promise<Narration | null> {
-  if (!narration) return null;
-  if ((await ensureNarrationFile(narration.path)) === 'gone') throw new Error(NARRATION_GONE_MESSAGE);
-  return isNarrationPathAllowed(narration.path) ? narration : null;
+): Promise<Pick<RenderPlan, 'narration' | 'isNarrationGone'>> {
+  const isNarrationGone = narration ? (await ensureNarrationFile(narration.path)) === 'gone' : false;
+  const isReadable = narration && !isNarrationGone && isNarrationPathAllowed(narration.path);
+  return { narration: isReadable ? narration : null, isNarrationGone };
 }
 
 /** Returns a test for the clip's logos. One that is missing or damaged would stop the film. */

@@ -60,6 +60,7 @@ function planOf(segments: PlanSegment[], more: Partial<RenderPlan> = {}): Render
     precisionCutAdjustments: [],
     brandOverlay: null,
     narration: null,
+    isNarrationGone: false,
     backgroundImage: null,
     backgroundWarning: null,
     angleWarning: null,
@@ -430,6 +431,7 @@ test('says what is missing before it begins', async () => {
     '유효한 컷이 없습니다',
   );
   await expect(render(planOf([]))).rejects.toThrow('원본 영상 길이를 벗어난 컷');
+  await expect(render(planOf([cut(0, 1)], { isNarrationGone: true }))).rejects.toThrow('나레이션 소리가');
   await expect(render(planOf([cut(0, 1)]), { payload: music })).rejects.toThrow('BGM 파일을 찾지 못했습니다');
   await expect(render(planOf([cut(0, 1)]), { payload: music, resolveBgmTrackReady: failed })).rejects.toThrow(
     '배경음을 받지 못했어요',

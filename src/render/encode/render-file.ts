@@ -26,6 +26,7 @@ import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/capti
 import { lostFileWarnings } from '#shared/render/lost-files.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan, RenderResult } from '#shared/render/render-types.ts';
+import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
 import { NO_CUTS_TEXT } from '../cover-rules.ts';
 import { computeFaceFramings } from '../cuts/cut-framing.ts';
@@ -149,6 +150,7 @@ export function createFileRender(services: FileRenderServices) {
     // Checked first, so that a write error doesn't appear only after minutes of work.
     await tryWritingInto(dirname(outputPath));
     const plan = await services.createShortsRenderPlan(payload, options);
+    if (plan.isNarrationGone) throw new Error(NARRATION_GONE_MESSAGE);
     const { segments, titlePayload, renderSize, videoPath } = plan;
     const progress = createRenderProgress(options.onProgress);
     progress.body(0);

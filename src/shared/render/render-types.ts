@@ -219,6 +219,8 @@ export interface RenderPlan {
   /** The font family for measuring the brand's name. Absent without a name. */
   brandCaptionFamily?: string;
   narration: Narration | null;
+  /** The user's narration has been deleted. This stops only the film, because nothing else needs its sound. */
+  isNarrationGone: boolean;
   backgroundImage: BackgroundImage | null;
   backgroundWarning: 'background-unavailable' | null;
   angleWarning: 'angle-unavailable' | null;
