@@ -1,6 +1,7 @@
 import { Mic } from 'lucide-react';
 import { linesIn } from '#editing/narration/lines.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
 import sound from '#ui/features/sound/sound.module.css';
@@ -37,6 +38,7 @@ export function NarrationLane({ axis, scale: { pxPerSecond } }: LaneProps) {
                 title={text}
                 onPointerDown={keepPress}
                 aria-pressed={isPicked}
+                {...pickedByFocus({ kind: 'narration' })}
                 onClick={() => {
                   editor.pick({ kind: 'narration' });
                   openSound('narration');

@@ -1,6 +1,7 @@
 import { Music, X } from 'lucide-react';
 import { type PointerEvent, useEffect } from 'react';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -33,6 +34,7 @@ export function MusicLane({ clip, axis, scale: { pxPerSecond } }: LaneProps) {
             title={SOUND_TEXTS.music}
             onPointerDown={keepPress}
             aria-pressed={isPicked}
+            {...pickedByFocus({ kind: 'music' })}
             onClick={() => {
               editor.pick({ kind: 'music' });
               openSound('music');
@@ -64,6 +66,7 @@ export function EffectLane({ axis, scale: { pxPerSecond } }: LaneProps) {
             <button
               type="button"
               aria-pressed={id === pickedId}
+              {...pickedByFocus({ kind: 'effect', id })}
               onPointerDown={keepPress}
               onClick={() => {
                 editor.pick({ kind: 'effect', id });

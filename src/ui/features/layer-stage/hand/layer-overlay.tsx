@@ -7,6 +7,7 @@ import { coversAll, isAssLayer, resizedFields } from '#shared/project/layers/lay
 import type { Layer } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import type { BoxFacts } from '#ui/editor/layers/layer-actions.ts';
 import { layerPixelRect } from '#ui/editor/layers/layer-boxes.ts';
@@ -179,6 +180,7 @@ export function LayerOverlay({ live }: OverlayProps) {
           aria-pressed={layer.id === pickedId}
           title={stageBoxTip(locked)}
           style={placeOf(box, WHOLE)}
+          {...pickedByFocus({ kind: 'layer', id: layer.id })}
           onPointerDown={press(layer, box, movedLayer)}
           // Handles keyboard presses only. Pointer presses are handled above, where they are distinguished from drags.
           onClick={(event) => event.detail === 0 && openLayer(layer.id)}

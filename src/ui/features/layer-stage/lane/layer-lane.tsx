@@ -1,14 +1,15 @@
-import { createElement, type PointerEvent, useState } from 'react';
+import { createElement, type PointerEvent, useRef, useState } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { cutSpans, joinedLength } from '#shared/project/cuts/cut-times.ts';
 import { LAYER_SNAP_PX } from '#shared/project/editor-limits.ts';
 import { clipSpeed, type Layer } from '#shared/project/project-types.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { layerEdgeDrag } from '#ui/editor/layers/layer-drag.ts';
 import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
 import { editor, useEditor, usePickedId } from '#ui/editor/project/editor-store.ts';
-import { showLayer } from '#ui/features/elements/insert-layers.ts';
+import { openLayer, showLayer } from '#ui/features/elements/insert-layers.ts';
 import { layerName } from '#ui/features/elements/layer-name.ts';
 import { LayerPicture } from '#ui/features/elements/layer-picture.tsx';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
@@ -29,6 +30,8 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
   const locked = useEditor((state) => state.layersLocked);
   /** All layers keep their rows during a drag. `line` is the place on the ruler that the block has snapped to. */
   const [drag, setDrag] = useState<{ rows: number[]; line: number | null } | null>(null);
+  /** Counts the presses of a double-click. The track captures the pointer, so the block itself gets no such event. */
+  const presses = useRef(0);
   const now = layerRows(layers);
   const rows = drag && Math.max(...drag.rows) <= Math.max(...now.rows) ? drag.rows : now.rows;
   const px = (seconds: number) => seconds * scale.pxPerSecond;
@@ -64,6 +67,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
       onEnd({ moved, canceled }) {
         setDrag(null);
         if (canceled) gesture.cancel();
+        else if (!moved && presses.current === 2) openLayer(layer.id, { toWrite: true });
         else if (!moved) showLayer(layer);
         else if (locked) editor.say(OFF_TEXTS.layersLocked);
       },
@@ -91,8 +95,12 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
               aria-label={layerName(layer)}
               aria-pressed={layer.id === pickedId}
               title={layerName(layer)}
+              {...pickedByFocus({ kind: 'layer', id: layer.id })}
               onPointerDown={press(layer)}
               onClick={(event) => event.detail === 0 && showLayer(layer)}
+              onMouseDown={({ detail }) => {
+                presses.current = detail;
+              }}
             >
               {now.rowPx >= READABLE_PX && (
                 <>

@@ -7,6 +7,7 @@ import { shownTitle } from '#shared/project/looks/shown-title.ts';
 import { type Caption, newId } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import type { CaptionRect, TextRect } from '#subtitles/stage/stage-text-rects.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { LineField } from '#ui/editor/lines/line-field.tsx';
 import { CAPTION_SEEN_SECONDS } from '#ui/editor/lines/played-lines.ts';
 import { liveSettings } from '#ui/editor/looks/live-settings.ts';
@@ -204,6 +205,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
               aria-pressed={pick === kind}
               data-covered={cover?.kind}
               style={placeOf(selectionBox(rect, playRes), playRes)}
+              {...pickedByFocus({ kind: kind === 'title' ? 'title' : 'shown-caption' })}
               onPointerDown={press(kind, rect)}
               // Handles keyboard presses only. Pointer presses are handled above, where they are distinguished from
               // drags.

@@ -1,5 +1,6 @@
 import { memo, useMemo, useState } from 'react';
 import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { linesOn } from '#ui/editor/lines/played-lines.ts';
 import { usePickedId } from '#ui/editor/project/editor-store.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
@@ -96,6 +97,7 @@ const CaptionBlock = memo(function CaptionBlock({
         aria-pressed={isPicked}
         title={isShown ? text : `${TIMELINE_TEXTS.hidden}: ${text}`}
         onPointerDown={(event) => event.stopPropagation()}
+        {...pickedByFocus({ kind: 'caption', id })}
         onClick={() => onPick(id)}
         onDoubleClick={() => onOpen(id)}
       >

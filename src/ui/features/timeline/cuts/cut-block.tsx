@@ -3,6 +3,7 @@ import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { fixedText } from '#shared/numbers.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Rotation, Segment } from '#shared/project/project-types.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { CUT_TEXTS } from '../ko-timeline.ts';
@@ -44,6 +45,7 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
         aria-label={CUT_TEXTS.cut(place, length)}
         aria-pressed={picked}
         title={picked ? CUT_TEXTS.move : undefined}
+        {...pickedByFocus({ kind: 'cut', id: cut.id })}
         onPointerDown={(event) => onPress(event, cut)}
         onKeyDown={(event) => onKey(event, cut)}
         // Handles the space bar only. Pointer presses are handled above, where they are distinguished from drags.

@@ -2,6 +2,7 @@ import { Blend } from 'lucide-react';
 import { memo } from 'react';
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { CutTransition, Segment } from '#shared/project/project-types.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import type { Scale } from '../scale/use-scale.ts';
 import styles from '../timeline.module.css';
@@ -48,6 +49,7 @@ const TransitionMark = memo(function TransitionMark({ cutId, transition, x, onOp
       title={name}
       aria-label={name}
       aria-haspopup="dialog"
+      {...pickedByFocus({ kind: 'transition', id: cutId })}
       onPointerDown={(event) => event.stopPropagation()}
       onClick={(event) => onOpen(cutId, event.currentTarget)}
     >

@@ -2,6 +2,7 @@ import { Bookmark, X } from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { editor, usePickedId } from '#ui/editor/project/editor-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -57,6 +58,7 @@ export const BookmarkFlags = memo(function BookmarkFlags({
           aria-label={name}
           title={`${name}\n${isShown ? MARK_TEXTS.inside : MARK_TEXTS.outside}`}
           aria-pressed={id === pickedId}
+          {...pickedByFocus({ kind: 'bookmark', id })}
           onClick={() => {
             editor.pick({ kind: 'bookmark', id });
             if (isShown) playhead.seek(headAt(axis, lane));
