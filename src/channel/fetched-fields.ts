@@ -1,4 +1,5 @@
 /** Checks for the fields of fetched videos and channels. Core and page use the same ones. */
+import { isText } from '#shared/record.ts';
 
 export const DAY_MS = 86_400_000;
 /** How long figures and titles may be stored. The video site allows no longer. */
@@ -6,14 +7,12 @@ export const KEEP_MS = 30 * DAY_MS;
 export const VIDEO_TITLE_MAX = 200;
 export const CHANNEL_TITLE_MAX = 120;
 
-export const isText = (value: unknown): value is string => typeof value === 'string';
 export const isVideoId = (value: unknown): value is string => isText(value) && /^[\w-]{11}$/.test(value);
 export const isTime = (value: unknown): value is string => isText(value) && !Number.isNaN(Date.parse(value));
 export const isCount = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0;
 export const isCountOrNull = (value: unknown): value is number | null => value === null || isCount(value);
 export const countOf = (value: unknown) => (isCount(value) ? Math.round(value) : null);
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 export const isOneOf = <Value>(values: readonly Value[], value: unknown): value is Value =>
   values.includes(value as Value);
 

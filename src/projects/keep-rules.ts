@@ -4,7 +4,7 @@
  */
 import { isValidId } from '#shared/ids.ts';
 import type { Design, TitleBlock } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText } from '#shared/record.ts';
 
 export const MAX_TEXT_STYLES = 24;
 /** The most styles of each kind. */
@@ -141,7 +141,6 @@ export interface LastSpot {
 
 type Test = (value: unknown) => boolean;
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isFlag: Test = (value) => typeof value === 'boolean';
 const isColor: Test = (value) => isText(value) && /^(#[0-9a-fA-F]{6}|[a-z]{2,12})$/.test(value);
 const isName =

@@ -7,7 +7,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { isMediaUrl } from '#shared/media-src.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText } from '#shared/record.ts';
 import { projectFile } from './project-id.ts';
 
 /** The facts about one project on the home screen. */
@@ -35,7 +35,6 @@ interface Entry {
 
 const SUMMARIES_FILE = 'summaries.json';
 
-const isText = (value: unknown) => typeof value === 'string';
 const isNumber = (value: unknown) => typeof value === 'number';
 const orNull = (isFine: (value: unknown) => boolean) => (value: unknown) => value === null || isFine(value);
 

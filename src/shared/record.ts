@@ -8,6 +8,13 @@ export function asRecord(value: unknown): Record<string, unknown> | null {
 /** Reads a value from outside as a list; empty for anything else. */
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
+export const isText = (value: unknown): value is string => typeof value === 'string';
+
+export const isTextUpTo = (value: unknown, max: number): value is string =>
+  isText(value) && value.length <= max;
+
+/** Reads a text from outside; empty for anything else. */
+export const textOf = (value: unknown): string => (isText(value) ? value : '');
+
 /** Reads at most `max` characters of a value from outside; empty for anything but a text. */
-export const textUpTo = (value: unknown, max: number): string =>
-  typeof value === 'string' ? value.slice(0, max) : '';
+export const textUpTo = (value: unknown, max: number): string => textOf(value).slice(0, max);

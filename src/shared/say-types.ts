@@ -1,7 +1,7 @@
 // A typed request, read as a list of steps. The page's own rules and the server's interpreter both return these
 // records, and both results pass the same check.
 import { roundTo } from './numbers.ts';
-import { asRecord } from './record.ts';
+import { asRecord, isTextUpTo } from './record.ts';
 import { isUuid } from './uuid.ts';
 
 export const SAY_TEXT_MAX = 300;
@@ -121,9 +121,8 @@ export interface SayReply {
 
 const isOneOf = <Value>(values: readonly Value[], value: unknown): value is Value =>
   values.includes(value as Value);
-const isText = (value: unknown, max: number): value is string =>
-  typeof value === 'string' && value.length <= max;
-const isFilled = (value: unknown, max: number): value is string => isText(value, max) && value.trim() !== '';
+const isFilled = (value: unknown, max: number): value is string =>
+  isTextUpTo(value, max) && value.trim() !== '';
 
 export const isSaySpeed = (value: unknown) => isOneOf(SAY_SPEEDS, value);
 export const isSayNearTab = (value: unknown) => isOneOf(SAY_NEAR_TABS, value);
@@ -150,7 +149,7 @@ const SAY_INTENTS: { [Name in SayIntent]: (args: Raw) => SayArgs[Name] | null } 
   'bgm-remove': () => ({}),
   'title-set': ({ text }) => (isFilled(text, TITLE_MAX) ? { text } : null),
   'title-replace': ({ from, to }) =>
-    isFilled(from, TITLE_MAX) && isText(to, TITLE_MAX) ? { from, to } : null,
+    isFilled(from, TITLE_MAX) && isTextUpTo(to, TITLE_MAX) ? { from, to } : null,
   'caption-move': ({ place }) => (place === 'middle' || isOneOf(DIRECTIONS, place) ? { place } : null),
   noise: () => ({}),
   speed: ({ speed }) => (isSaySpeed(speed) ? { speed } : null),
@@ -209,7 +208,7 @@ function askFrom(raw: unknown): SayAsk | null {
 
 export function sayStepFrom(raw: unknown): SayStep | null {
   const { intent, args: given, text, near, ask: card } = asRecord(raw) ?? {};
-  if (!isOneOf(SAY_INTENT_NAMES, intent) || !isText(text, STEP_TEXT_MAX)) return null;
+  if (!isOneOf(SAY_INTENT_NAMES, intent) || !isTextUpTo(text, STEP_TEXT_MAX)) return null;
   const args = SAY_INTENTS[intent](asRecord(given) ?? {});
   const ask = askFrom(card);
   return (
@@ -272,7 +271,7 @@ export function isSayRequest(value: unknown): value is SayRequest {
   return (
     Array.isArray(titleLines) &&
     titleLines.length <= SAY_TITLE_FACT.lines &&
-    titleLines.every((line) => isText(line, SAY_TITLE_FACT.length)) &&
+    titleLines.every((line) => isTextUpTo(line, SAY_TITLE_FACT.length)) &&
     typeof hasBgm === 'boolean' &&
     isSaySpeed(speed) &&
     [captionShown, hasSfx].every((flag) => flag === undefined || typeof flag === 'boolean') &&

@@ -1,7 +1,7 @@
 /** Rebuilds the server's answer about a job. Invalid entries in lists are skipped. */
 import { type AiKind, type AiProvider, providerOf } from '#shared/ai-kinds.ts';
 import { decimalText } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, textOf } from '#shared/record.ts';
 import { type IsResultUrl, isJobId, isOneOf, isWholeWithin, isWithin } from './field-rules.ts';
 import type { DubLine } from './pick-create.ts';
 import { LYRIC_SECTIONS, type Lyrics } from './pick-song.ts';
@@ -69,11 +69,9 @@ export interface AiComment {
 
 type Told = Record<string, unknown>;
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const flagOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
 const numberOf = (value: unknown, max: number) => (isWithin(value, 0, max) ? value : undefined);
 const firstOf = (value: unknown, count: number) => (Array.isArray(value) ? value.slice(0, count) : undefined);
-const isText = (value: unknown) => typeof value === 'string';
 
 function entriesOf<Entry>(value: unknown, count: number, pick: (told: Told) => Entry | false) {
   if (!Array.isArray(value)) return undefined;

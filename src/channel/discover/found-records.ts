@@ -1,11 +1,10 @@
 /** Checks found videos and channels for the page, and computes the rates by which they are compared. */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText } from '#shared/record.ts';
 import {
   CHANNEL_TITLE_MAX,
   DAY_MS,
   isCount,
   isCountOrNull,
-  isText,
   isVideoId,
   VIDEO_TITLE_MAX,
 } from '../fetched-fields.ts';

@@ -1,8 +1,8 @@
 /** Requests a channel's analysis and ideas for new videos from the server. */
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
-import { isOneOf, isText } from '../fetched-fields.ts';
+import { asRecord, isText } from '#shared/record.ts';
+import { isOneOf } from '../fetched-fields.ts';
 import { MAX_CHANNEL_INPUT, recentShortsOf, SECTION_NAMES } from './insight-records.ts';
 import type { ChannelPlanRequest } from './plan-request.ts';
 import type { ChannelInsightsRequest, InsightsAnswer, InsightsPart } from './requests.ts';

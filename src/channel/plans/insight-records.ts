@@ -1,7 +1,7 @@
 /** Checks a channel's analysis for the page, and joins its parts. */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
 import { type ChannelRow, isChannelFigures, isVideoRow, type VideoRow } from '../discover/found-records.ts';
-import { isCount, isText, listOf } from '../fetched-fields.ts';
+import { isCount } from '../fetched-fields.ts';
 import type { InsightsPart } from './requests.ts';
 
 export const MAX_CHANNEL_INPUT = 200;

@@ -1,16 +1,14 @@
 /** Checks plans. The store uses these rules, and so does the page for plans that couldn't be stored. */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
 import {
   CHANNEL_TITLE_MAX,
   clip,
   countOf,
   firstOfEachId,
   isOneOf,
-  isText,
   isTime,
   isVideoId,
   KEEP_MS,
-  listOf,
   VIDEO_TITLE_MAX,
 } from '../fetched-fields.ts';
 import {

@@ -1,5 +1,5 @@
 /** Checks the request for plan ideas. An invalid request is refused, never corrected. */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
 import {
   CHANNEL_TITLE_MAX,
   cleanLine,
@@ -7,11 +7,9 @@ import {
   isCount,
   isCountOrNull,
   isOneOf,
-  isText,
   isTime,
   isVideoId,
   KEEP_MS,
-  listOf,
   VIDEO_TITLE_MAX,
 } from '../fetched-fields.ts';
 

@@ -4,7 +4,7 @@
  */
 import { readCapped } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf, textUpTo } from '#shared/record.ts';
 import type { FacebookAnswer, FacebookPage, FacebookPost } from './requests.ts';
 import type { Gateway, Outcome } from './social-gateway.ts';
 
@@ -17,7 +17,6 @@ const MAX_PAGES = 100;
 const MAX_POSTS = 10;
 
 const isPageId = (value: unknown): value is string => typeof value === 'string' && /^\d{1,32}$/.test(value);
-const textOf = (value: unknown, max?: number) => (typeof value === 'string' ? value.slice(0, max) : '');
 
 function isPictureUrl(value: unknown): value is string {
   if (typeof value !== 'string' || !URL.canParse(value)) return false;
@@ -47,15 +46,17 @@ export function createFacebookPages({ request }: Gateway, fetchImpl: typeof fetc
 
   async function pageOf(value: unknown): Promise<FacebookPage | null> {
     const { id, name, picture } = asRecord(value) ?? {};
-    return isPageId(id) ? { id, name: textOf(name, 80), picture: await facebookPictureData(picture) } : null;
+    return isPageId(id)
+      ? { id, name: textUpTo(name, 80), picture: await facebookPictureData(picture) }
+      : null;
   }
 
   async function postOf(value: unknown): Promise<FacebookPost | null> {
     const { id, message, createdTime, picture, permalink } = asRecord(value) ?? {};
     if (!textOf(id)) return null;
     return {
-      id: textOf(id, 80),
-      message: textOf(message, 500),
+      id: textUpTo(id, 80),
+      message: textUpTo(message, 500),
       createdTime: Number.isNaN(Date.parse(textOf(createdTime))) ? '' : textOf(createdTime),
       picture: await facebookPictureData(picture),
       permalink: PERMALINK.test(textOf(permalink)) ? textOf(permalink) : '',

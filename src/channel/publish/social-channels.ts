@@ -11,6 +11,7 @@ import { isFile } from '#kit/file-facts.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { failed } from '#shared/answer.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
+import { textOf, textUpTo } from '#shared/record.ts';
 import {
   isPrivacy,
   isSocialPlatform,
@@ -39,8 +40,6 @@ interface SocialServices {
   showItem(path: string): void;
   onPublished(post: { platform: SocialPlatform; later: boolean }): void;
 }
-
-const textOf = (value: unknown, max?: number) => (typeof value === 'string' ? value.slice(0, max) : '');
 
 const tagsOf = (list: unknown) =>
   (textsIn(list) ?? [])
@@ -85,7 +84,7 @@ export function registerSocialChannels(
   });
 
   handle('qx:shorts:social:disconnect', (_event, payload) =>
-    client.disconnect(textOf(payload?.accountId, ID_MAX)),
+    client.disconnect(textUpTo(payload?.accountId, ID_MAX)),
   );
 
   handle('qx:shorts:social:deletion-guide', async (_event, payload) => {
@@ -112,13 +111,13 @@ export function registerSocialChannels(
   handle('qx:shorts:social:features', () => client.features());
 
   handle('qx:shorts:social:creator-info', (_event, payload) => {
-    const accountId = textOf(payload?.accountId, ID_MAX);
+    const accountId = textUpTo(payload?.accountId, ID_MAX);
     return accountId ? client.creatorInfo(accountId) : failed('failed');
   });
 
   handle('qx:shorts:social:facebook-pages', (_event, payload) =>
     client.facebookPages({
-      accountId: textOf(payload?.accountId, ID_MAX),
+      accountId: textUpTo(payload?.accountId, ID_MAX),
       action: payload?.action,
       pageId: payload?.pageId,
     }),
@@ -134,9 +133,9 @@ export function registerSocialChannels(
     const answer = await services.publishRecorded({
       filePath,
       platform,
-      accountId: textOf(asked.accountId, ID_MAX),
+      accountId: textUpTo(asked.accountId, ID_MAX),
       title,
-      description: textOf(asked.description, POST_LIMITS.description),
+      description: textUpTo(asked.description, POST_LIMITS.description),
       tags: tagsOf(asked.tags),
       privacy,
       scheduledAt,

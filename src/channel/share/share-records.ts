@@ -1,7 +1,7 @@
 /** Checks review links and their comments from the server. */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
-import { isCount, isOneOf, isText, isTime, listOf } from '../fetched-fields.ts';
+import { isCount, isOneOf, isTime } from '../fetched-fields.ts';
 
 const SHARE_DAYS = [1, 7, 30];
 const SHARE_MAX_BYTES = 300 * 1024 * 1024;

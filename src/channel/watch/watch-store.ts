@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { createJsonStore } from '#kit/json-store.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
 import type { ChannelWatchState, NewVideoRow } from './requests.ts';
 import {
@@ -32,7 +32,6 @@ export interface WatchState {
 }
 
 const timeOrNone = (value: unknown) => (isTimeText(value) ? value : '');
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 function channelOf(value: unknown): WatchedChannel | [] {
   const { id, title, lastSeenId, lastSeenAt, addedAt, autoDraft } = asRecord(value) ?? {};

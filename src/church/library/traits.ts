@@ -2,7 +2,7 @@
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Maps ffprobe's names of H.264 profiles to those of x264. */
@@ -37,8 +37,6 @@ export interface Traits {
   layout: { count: number; videoIndex: number; videos: number; audios: number };
   durationSeconds: number;
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function positiveOf(value: unknown): number | null {
   const number = finiteNumber(value) ?? 0;

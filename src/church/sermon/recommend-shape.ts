@@ -3,7 +3,7 @@ import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
 import type { RecommendRequest } from '#ai/recommend/requests.ts';
 import { CHURCH_LENGTH_KEYS, churchPiecesLimit, isChurchExtra } from '#shared/project/checks/church-extra.ts';
 import { between } from '#shared/project/checks/fields.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 
 const MAX_LINE = 180;
 const MAX_CONTENT = 6000;
@@ -14,7 +14,6 @@ export const recommendRules: RecommendRules = {
   candidateOk: ({ church }) => church === undefined || isChurchExtra(church),
 };
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const seconds = between(0, Number.MAX_VALUE);
 
 export function requestExtras(

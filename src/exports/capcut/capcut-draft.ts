@@ -8,7 +8,7 @@ import { ASPECT_GEOMETRY } from '#geometry/aspects.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { normalizeRotate } from '#shared/orientation.ts';
 import type { Aspect } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { SubtitleCue } from '#subtitles/subtitle-files.ts';
 import { type EditCut, editPoints } from '../timelines/edit-cuts.ts';
@@ -72,8 +72,6 @@ export function parseRecord(text: string): Record<string, unknown> | null {
     return null;
   }
 }
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 export function readSeed(body: string): { ok: true; seed: Seed } | { ok: false; reason: SeedReason } {
   const text = body.trimStart();

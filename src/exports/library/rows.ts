@@ -3,7 +3,7 @@ import { basename, isAbsolute } from 'node:path';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, textOf, textUpTo } from '#shared/record.ts';
 
 const MAX_LETTERS = { projectName: 200, title: 100, text: 6000, credit: 600, path: 1024, url: 500 } as const;
 const MAX_STOCK_PATHS = 40;
@@ -49,9 +49,7 @@ export interface ViewRow extends ExportLibraryEntry {
 
 type Loose<Fields> = { readonly [Field in keyof Fields]?: unknown };
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const matches = (value: unknown, form: RegExp): value is string => isText(value) && form.test(value);
-const textOf = (value: unknown, max?: number) => (isText(value) ? value.slice(0, max) : '');
 const positive = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null;
 const pixels = (value: unknown) => (positive(value) === null ? null : Math.round(value as number));
@@ -61,7 +59,8 @@ const among = <Word>(known: readonly Word[], list: unknown) =>
   known.filter((word) => Array.isArray(list) && list.includes(word));
 
 export const isMp4 = (path: string) => /\.mp4$/i.test(path);
-export const titleOfFile = (path: string) => textOf(basename(path).replace(/\.mp4$/i, ''), MAX_LETTERS.title);
+export const titleOfFile = (path: string) =>
+  textUpTo(basename(path).replace(/\.mp4$/i, ''), MAX_LETTERS.title);
 export const fingerprintOf = (value: unknown) => (matches(value, FINGERPRINT) ? value : null);
 
 export function isoTimeOf(value: unknown): string | null {
@@ -96,16 +95,16 @@ function aiInfoOf(meta: Loose<ExportMeta>): Pick<ExportMeta, 'aiKinds' | 'aiProv
 /** Keeps only the known fields of what the page sent. */
 export function cleanMeta(value: unknown): ExportMeta {
   const meta: Loose<ExportMeta> = asRecord(value) ?? {};
-  const credit = textOf(meta.credit).trim() ? textOf(meta.credit, MAX_LETTERS.credit) : null;
+  const credit = textOf(meta.credit).trim() ? textUpTo(meta.credit, MAX_LETTERS.credit) : null;
   const isStock = (path: string) => path.length <= MAX_LETTERS.path && isAbsolute(path);
   const stockPaths = textsOf(meta.stockPaths, isStock, MAX_STOCK_PATHS);
   const aiMarks = aiMarksOf(meta.aiMarks);
   return {
     projectId: isValidId(meta.projectId) ? meta.projectId : null,
-    projectName: textOf(meta.projectName, MAX_LETTERS.projectName),
+    projectName: textUpTo(meta.projectName, MAX_LETTERS.projectName),
     clipId: isValidId(meta.clipId) ? meta.clipId : null,
-    title: textOf(meta.title, MAX_LETTERS.title),
-    text: textOf(meta.text, MAX_LETTERS.text),
+    title: textUpTo(meta.title, MAX_LETTERS.title),
+    text: textUpTo(meta.text, MAX_LETTERS.text),
     language: matches(meta.language, /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/) ? meta.language : 'ko',
     aiVoice: meta.aiVoice === true,
     credit,

@@ -8,6 +8,7 @@ import type { Os } from '#platform/types.ts';
 import type { ScanOtherProjects } from '#projects/other-projects.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
+import { textOf } from '#shared/record.ts';
 import type { LibraryWrites } from '../library-writes.ts';
 import { cropStrip } from '../pictures/crop-strip.ts';
 import type { ConvertOptions } from '../pictures/image-convert.ts';
@@ -56,7 +57,6 @@ const VOICE_NAME_LETTERS = 34;
 const assetKind = (value: unknown) => ASSET_KINDS.find((kind) => kind === value);
 const libraryKind = (value: unknown) => LIBRARY_KINDS.find((kind) => kind === value);
 const isAbsolutePath = (value: unknown): value is string => typeof value === 'string' && isAbsolute(value);
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 const stored = (answer: AddAnswer): StoredAnswer =>
   answer.ok

@@ -5,6 +5,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
+import { textOf } from '#shared/record.ts';
 import {
   type LinkPhoto,
   PAGES_MAX,
@@ -49,7 +50,6 @@ export interface ReadServices {
 type Reading = PickedPaths & ReadServices;
 
 const newStamp = () => randomUUID().slice(0, 8);
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const textsOf = (list: unknown) =>
   Array.isArray(list) ? list.filter((each): each is string => typeof each === 'string') : [];
 

@@ -1,4 +1,4 @@
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isTextUpTo } from '#shared/record.ts';
 import type { EffectiveHello, HelloResult, Notice } from '../requests.ts';
 import { readSmallRecord } from '../small-files.ts';
 import { compareVersions, isVersion } from '../version-text.ts';
@@ -14,20 +14,19 @@ interface StoredHello {
   result: HelloResult;
 }
 
-const isText = (value: unknown, max: number): value is string =>
-  typeof value === 'string' && value.length <= max;
-const isWording = (value: unknown, max: number): value is string => isText(value, max) && value.trim() !== '';
+const isWording = (value: unknown, max: number): value is string =>
+  isTextUpTo(value, max) && value.trim() !== '';
 
 export const isNoticeId = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9._:-]{1,100}$/.test(value);
 
 export const isHttpsUrl = (value: unknown): value is string =>
-  isText(value, 2048) && URL.canParse(value) && new URL(value).protocol === 'https:';
+  isTextUpTo(value, 2048) && URL.canParse(value) && new URL(value).protocol === 'https:';
 
 function noticeOf(value: unknown): Notice | null {
   const { id, title, body, linkLabel, linkUrl, level: told } = asRecord(value) ?? {};
   const level = LEVELS.find((each) => each === told);
-  if (!isNoticeId(id) || !isWording(title, 200) || !isText(body, 4000) || !level) return null;
+  if (!isNoticeId(id) || !isWording(title, 200) || !isTextUpTo(body, 4000) || !level) return null;
   const notice = { id, title, body, level };
   return isWording(linkLabel, 30) && isHttpsUrl(linkUrl) ? { ...notice, linkLabel, linkUrl } : notice;
 }

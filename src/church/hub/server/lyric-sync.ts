@@ -1,4 +1,4 @@
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { type ChurchCall, isRefusal, isSignInGone, type Reply } from './church-call.ts';
 import { isUuid } from './records.ts';
 
@@ -40,7 +40,6 @@ interface Mode {
   read(fields: Reply['fields']): LyricSyncResult | null;
 }
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const textsOf = (value: unknown) => listOf(value).filter((entry) => typeof entry === 'string');
 
 const PLAIN: Mode = {

@@ -1,7 +1,7 @@
 // Reads a sermon link's information and captions, and chooses times for stills.
 import type { VideoInfo } from '#projects/downloads/yt-dlp.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { AUTOMATIC_KOREAN, type CaptionPlan } from '../../sermon/link-captions.ts';
 import { isMoment } from '../field-checks.ts';
 import type { SermonLinkMeta, SermonSpan } from '../requests.ts';
@@ -14,7 +14,6 @@ const [FRAMES_MIN, FRAMES_MAX] = [8, 48];
 const FRAMES_EDGE = 30;
 
 export const isWebLink = (text: string) => /^https?:\/\//i.test(text);
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export function metaOf(url: string, info: VideoInfo): SermonLinkMeta {
   return {

@@ -2,7 +2,7 @@
 import type { ShareBox, ThumbPreacher } from '#church/thumbs/requests.ts';
 import { isPhotoId, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { FONT_FILES, type FontId, THEME_IDS, type ThemeId } from './paint/themes.ts';
 
 export const MAX_STICKERS = 30;
@@ -37,7 +37,6 @@ export interface ThumbDoc {
   moves: Record<ThumbSize, Record<string, Move>>;
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const photoOf = (value: unknown) => (isPhotoId(value) ? value : null);
 
 function limitedMove(value: unknown): Move {

@@ -2,8 +2,9 @@
 import { searchText } from '#channel/discover/discover-request.ts';
 import { type ChannelRow, isChannelRow, isVideoRow, type VideoRow } from '#channel/discover/found-records.ts';
 import type { DiscoverAnswer } from '#channel/discover/requests.ts';
-import { countOf, firstOfEachId, isTime, listOf } from '#channel/fetched-fields.ts';
+import { countOf, firstOfEachId, isTime } from '#channel/fetched-fields.ts';
 import { failed } from '#shared/answer.ts';
+import { listOf } from '#shared/record.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 /** A video search also looks for channels while more than this many channel searches are left for the day. */

@@ -6,7 +6,7 @@ import { isChannelId } from '#channel/watch/watch-rules.ts';
 import type { FfmpegNeed } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { integer, listOf, oneOf, recordOf, text } from '#shared/project/checks/fields.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText } from '#shared/record.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { AUTO_DRAFT, DATES, DRAFT_REASONS, FFMPEG, UPDATE } from './ko-home.ts';
 
@@ -74,7 +74,6 @@ export function updateLine(state: UpdateState | null): UpdateLine | null {
 export function isChannelWatchState(value: unknown): value is ChannelWatchState {
   const { max, channels, pending } = asRecord(value) ?? {};
   if (integer(1)(max) === null || !Array.isArray(channels) || !Array.isArray(pending)) return false;
-  const isText = (item: unknown) => typeof item === 'string';
   return (
     channels.length <= (max as number) &&
     channels.every((row) => {

@@ -7,7 +7,7 @@ import {
 } from '#church/photo-stage/plan/photo-content.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textUpTo } from '#shared/record.ts';
 import { FIELDS } from '../ko-photo.ts';
 
 export interface Recipe {
@@ -17,8 +17,6 @@ export interface Recipe {
 
 export const TEXT_KEYS = Object.keys(FIELDS) as (keyof PhotoTexts)[];
 
-const textOf = (value: unknown, limit: number) => (typeof value === 'string' ? value.slice(0, limit) : '');
-
 function cellOf(value: unknown): PhotoCell[] {
   const { id, kind, caption, kept, span, sound } = asRecord(value) ?? {};
   if (typeof id !== 'string' || !id) return [];
@@ -27,7 +25,7 @@ function cellOf(value: unknown): PhotoCell[] {
     {
       id,
       kind: kind === 'video' ? kind : 'photo',
-      caption: textOf(caption, TEXT_LIMITS.caption) || undefined,
+      caption: textUpTo(caption, TEXT_LIMITS.caption) || undefined,
       kept: kept === true || undefined,
       span: start !== null && seconds !== null ? { start, seconds } : undefined,
       sound: sound === false ? false : undefined,
@@ -55,6 +53,6 @@ export function readRecipe(json: string): Recipe | null {
     palette: theme.palettes[Number(given.palette)] ? Number(given.palette) : 0,
     bgmId: (typeof given.bgmId === 'string' && given.bgmId) || null,
   };
-  for (const key of TEXT_KEYS) content[key] = textOf(given[key], TEXT_LIMITS[key]);
+  for (const key of TEXT_KEYS) content[key] = textUpTo(given[key], TEXT_LIMITS[key]);
   return { templateId, content };
 }
