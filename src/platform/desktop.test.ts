@@ -351,7 +351,8 @@ test('the window survives its page, a second start and its own death', async () 
 
   // The lock of the ended application still exists, but nobody holds it.
   const heir = await start('second');
-  heir.child.kill('SIGTERM');
+  // A page that can't ask closes at once. Without a display, as on a Mac, the browser stays open then.
+  await heir.page.close();
   await once(heir.child, 'exit');
 });
 

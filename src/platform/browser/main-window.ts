@@ -180,6 +180,11 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
       if (openerId === targetId) page.newWindow(url);
     });
+    // A page that can't ask, because it is still loading or has crashed, closes at once. On macOS the browser then stays
+    // open without a window, and the core with it.
+    browser.on('Target.targetDestroyed', (gone) => {
+      if (gone.targetId === targetId && !closing && !destroyed) void shut();
+    });
   }
 
   function mayNavigate(url: string): boolean {
