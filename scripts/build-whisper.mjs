@@ -85,7 +85,7 @@ function copyWindowsProgram() {
 export async function buildWhisper() {
   if (process.platform === 'win32') return copyWindowsProgram();
   if (existsSync('.qx-bin/whisper-cli')) return;
-  console.error('building whisper-cli (about a minute) …');
+  console.error('받아쓰기 프로그램을 만들고 있어요. 1분쯤 걸려요 …');
   await compileWhisper('.qx-bin/whisper-cli');
 }
 

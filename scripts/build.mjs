@@ -214,10 +214,12 @@ async function buildPage() {
 
 const isShipped = (path) => process.env.QX_FLAVOR === 'church' || path !== join('assets', 'church');
 
-export async function buildApplication({ quiet = false } = {}) {
+/** `beforeChange` is called when the build is out of date, and can refuse by throwing. */
+export async function buildApplication({ quiet = false, beforeChange } = {}) {
   const stamp = await stampOfSources();
   if ((await readFile(STAMP, 'utf8').catch(() => '')) === stamp) return;
-  if (!quiet) console.error('building …');
+  await beforeChange?.();
+  if (!quiet) console.error('앱을 준비하고 있어요 …');
   await rm(STAMP, { force: true });
   for (const dir of ['build/core', 'build/assets/church']) await rm(dir, { recursive: true, force: true });
   await mkdir('build/assets', { recursive: true });

@@ -24,6 +24,6 @@ export async function fetchFaceModel() {
     writeFileSync(`${place}.part`, bytes);
     renameSync(`${place}.part`, place);
   } catch (error) {
-    console.error(`going on without the face model: ${error.message}`);
+    console.error(`얼굴을 찾는 파일은 처음 쓸 때 받을게요 (${error.message})`);
   }
 }

@@ -73,12 +73,12 @@ export async function fetchYtDlp({ again }) {
   try {
     const source = await debianSource();
     if (!source) return;
-    console.error('fetching yt-dlp …');
+    console.error('링크의 영상을 받는 yt-dlp를 내려받고 있어요 …');
     mkdirSync('.qx-bin', { recursive: true });
     folder = resolve(mkdtempSync('.qx-bin/fetch-'));
     await unpack(source, folder);
   } catch (error) {
-    console.error(`going on without yt-dlp: ${error.stderr || error.message}`);
+    console.error(`yt-dlp는 앱이 켜진 뒤에 받을게요 (${error.stderr || error.message})`);
   } finally {
     if (folder) rmSync(folder, { recursive: true, force: true });
   }

@@ -72,14 +72,19 @@ async function run(command, args) {
 
 export class SetupError extends Error {}
 
-async function installPackages() {
+async function installPackages(beforeChange) {
   const wanted = createHash('sha256')
     .update(readFileSync('package-lock.json'))
     .update(process.version)
     .digest('hex');
   if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === wanted) return;
-  console.error('installing packages …');
-  await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  await beforeChange?.();
+  console.error('앱에 필요한 파일을 내려받고 있어요. 처음에는 몇 분 걸려요 …');
+  await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']).catch(({ message }) => {
+    throw new SetupError(
+      `${message}\n\n앱에 필요한 파일을 다 받지 못했어요. 인터넷 연결과 디스크의 남은 자리를 확인하고 다시 실행해 주세요.`,
+    );
+  });
   writeFileSync(STAMP, wanted);
 }
 
@@ -91,9 +96,9 @@ async function installPrograms(withTests) {
   const packages = [...new Set(missing.flatMap(({ debian }) => debian))];
   const root = process.getuid?.() === 0;
   if (!existsSync('/usr/bin/apt-get') || !(root || onPath('sudo'))) {
-    throw new SetupError(`please install: ${packages.join(', ')}`);
+    throw new SetupError(`먼저 설치해 주세요: ${packages.join(', ')}`);
   }
-  console.error(`installing ${packages.join(', ')} …`);
+  console.error(`없는 프로그램을 설치하고 있어요: ${packages.join(', ')} …`);
   const apt = (...args) => {
     const command = ['apt-get', '-o', 'DPkg::Lock::Timeout=500', '-qq', ...args];
     return root ? run(command[0], command.slice(1)) : run('sudo', ['-E', ...command]);
@@ -106,24 +111,36 @@ async function installPrograms(withTests) {
 function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major > 22 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)) return;
-  throw new SetupError(`please install Node.js 20.19, 22.13 or newer: this is ${process.version}`);
+  throw new SetupError(
+    `Node.js ${process.version}은 이 앱에 너무 오래됐어요. 20.19나 22.13, 또는 더 새 버전을 설치하고 새 터미널에서 다시 실행해 주세요.`,
+  );
 }
 
-/** Everything but speech recognition works without whisper-cli, so on a Mac without a compiler the application starts. */
+/** What keeps whisper-cli away where users have no compiler of their own, and what they can do about it. */
+function whisperAdvice() {
+  if (process.platform === 'win32')
+    return '백신이 whisper-cli.exe를 막았을 수 있어요. 백신에서 허용한 뒤 다시 실행해 주세요.';
+  return onPath('cmake')
+    ? '「xcode-select --install」로 Apple의 명령어 도구를 설치한 뒤 다시 실행해 주세요.'
+    : '「brew install cmake」를 실행한 뒤 다시 실행해 주세요.';
+}
+
+/** Everything but speech recognition works without whisper-cli, so on Windows and on a Mac the application starts. */
 async function prepareWhisper() {
   try {
     await buildWhisper();
   } catch (error) {
-    if (process.platform !== 'darwin') throw error;
-    const why = onPath('cmake') ? error.message : 'please install cmake (brew install cmake) and start again';
-    console.error(`going on without speech recognition: ${why}`);
+    if (process.platform === 'linux') throw error;
+    if (onPath('cmake') || process.platform === 'win32') console.error(error.message);
+    console.error(`지금은 받아쓰기를 할 수 없어요. ${whisperAdvice()}`);
   }
 }
 
-export async function setUp({ tests = false } = {}) {
+/** `beforeChange` is called when the packages are out of date, and can refuse by throwing. */
+export async function setUp({ tests = false, beforeChange } = {}) {
   checkNode();
   const installed = await Promise.allSettled([
-    installPackages(),
+    installPackages(beforeChange),
     process.platform === 'linux' && installPrograms(tests),
   ]);
   const failed = installed.find(({ status }) => status === 'rejected');

@@ -200,7 +200,7 @@ test('while the earlier application runs, a notice says so and nothing is writte
   expect(readdirSync(temp).filter((name) => name.includes('closing'))).toEqual([]);
 });
 
-test('a start that leads nowhere tells the reason in one line', async () => {
+test('a start that leads nowhere tells the reason and what to do', async () => {
   const taken = join(newFolder('taken'), 'file');
   writeFileSync(taken, '');
   const starts = [
@@ -209,7 +209,7 @@ test('a start that leads nowhere tells the reason in one line', async () => {
   ];
   expect(await Promise.all(starts.map(({ ended }) => ended))).toEqual([1, 1]);
   expect(starts.map(({ output }) => output())).toEqual([
-    expect.stringMatching(/^The application's data can't be written\. \(ENOTDIR.*\)\n$/),
-    'No Chromium, Chrome or Edge was found.\n',
+    expect.stringMatching(/^The application's data can't be written\. \(ENOTDIR.*\)\n앱의 데이터를 .*\n$/),
+    expect.stringMatching(/^No Chromium, Chrome or Edge was found\.\n창을 띄우려면 .*\n$/),
   ]);
 });

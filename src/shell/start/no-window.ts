@@ -6,26 +6,31 @@ import type { Core } from '../core.ts';
 import { sampleFilm } from './sample-film.ts';
 import { headlessModeOf } from './start-args.ts';
 
-/**
- * Messages for users without a terminal. Without a display, no message box can be shown either, so there is none for
- * that case.
- */
+/** What the user can do. Without a display nobody reads it. */
 const NO_WINDOW: Record<DesktopError['code'] | 'other', string | null> = {
   'no-browser': '창을 띄우려면 Chrome, Chromium, Edge 가운데 하나가 필요해요. 설치한 뒤 다시 켜 주세요.',
-  'browser-failed': '창을 띄우는 브라우저가 켜지지 않았어요. Chrome이나 Edge를 업데이트한 뒤 다시 켜 주세요.',
+  // A system that checks a new browser first lets it start too late, but only once.
+  'browser-failed':
+    '창을 띄우는 브라우저가 켜지지 않았어요. 한 번 더 켜 보고, 그래도 안 되면 Chrome이나 Edge를 업데이트해 주세요.',
   'no-place': '앱의 데이터를 저장할 수 없어요. 디스크의 남은 자리와 폴더 권한을 확인해 주세요.',
   'no-display': null,
   other: '앱을 켜지 못했어요. 다시 해도 안 되면 새로 설치해 주세요.',
 };
 
-/** Ends a run that can't open its window. Prints one line when the reason is known, else the whole error. */
+/**
+ * Ends a run that can't open its window. Prints one line when the reason is known, else the whole error, and then what
+ * the user can do. A packaged application has no terminal and shows that in a message box.
+ */
 export function failToStart(
   { shell, os, brand, args }: Pick<Core, 'shell' | 'os' | 'brand' | 'args'>,
   error: unknown,
 ): void {
   console.error(error instanceof DesktopError ? error.message : error);
   const text = NO_WINDOW[error instanceof DesktopError ? error.code : 'other'];
-  if (text && shell.isPackaged && !headlessModeOf(args)) os.showLastMessage(brand.displayName, text);
+  if (text && !headlessModeOf(args)) {
+    console.error(text);
+    if (shell.isPackaged) os.showLastMessage(brand.displayName, text);
+  }
   shell.exit(1);
 }
 

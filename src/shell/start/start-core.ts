@@ -68,7 +68,10 @@ export function startCore(desktop: Desktop, source: StartSource): void {
   try {
     if (!shell.takeInstanceLock()) {
       if (isHeadless) refuse('The application is open already and keeps its data to itself.');
-      else shell.quit();
+      else {
+        console.error('앱이 이미 열려 있어요. 그 창을 써 주세요.');
+        shell.quit();
+      }
       return;
     }
   } catch (error) {
