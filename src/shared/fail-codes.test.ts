@@ -36,6 +36,8 @@ test.each([
   [transcribeFailCode, 'transcribe-failed', 'not enough space; failed to allocate', 'memory'],
   [transcribeFailCode, 'audio-failed', 'ENOSPC: no space left on device', 'space'],
   [transcribeFailCode, 'audio-failed', undefined, 'file'],
+  [transcribeFailCode, 'audio-failed', 'spawn ffmpeg ENOENT', 'tool'],
+  [transcribeFailCode, 'transcribe-failed', 'spawn UNKNOWN', 'tool'],
   [transcribeFailCode, 'cancelled', 'ENOSPC', null],
   [modelFailCode, 'hash-mismatch', undefined, 'network'],
   [modelFailCode, 'failed', 'getaddrinfo EAI_AGAIN', 'network'],

@@ -32,6 +32,12 @@ const UNREACHABLE =
 /** yt-dlp didn't start, or is too old to understand our format lists. */
 const TOOL = /spawn\b.*yt-dlp|yt-dlp.*ENOENT|Invalid filter specification/i;
 
+/**
+ * A program of the machine is missing, or a virus scanner or Windows' app control keeps it from starting. Node knows no
+ * name for the last.
+ */
+const UNSTARTED = /\bspawn\b.* (ENOENT|EACCES|EPERM|UNKNOWN)\b/;
+
 /** The first test that matches decides, since some error texts contain the words of several. */
 type Tests = readonly (readonly [RegExp, FailCode])[];
 
@@ -85,6 +91,10 @@ function firstMatch(tests: Tests, text: unknown): FailCode {
 export const errorFailCode = (error: unknown): FailCode =>
   firstMatch(MACHINE_TESTS, error instanceof Error ? error.message : error);
 
+/** Whether work on this computer failed because a program didn't start. Takes an error or its text. */
+export const isUnstarted = (error: unknown): boolean =>
+  UNSTARTED.test(error instanceof Error ? error.message : String(error));
+
 /** Why reading or downloading a YouTube link failed, from its error text. */
 export const youtubeFailCode = (text: unknown): FailCode => firstMatch(YOUTUBE_TESTS, text);
 
@@ -108,6 +118,7 @@ export function transcribeFailCode({ reason, detail }: FailedWork): FailCode | n
   if (reason === 'cancelled') return null;
   const byText = errorFailCode(detail);
   if (byText !== 'failed') return byText;
+  if (isUnstarted(detail)) return 'tool';
   return reason === 'audio-failed' || reason === 'no-source' ? 'file' : 'failed';
 }
 

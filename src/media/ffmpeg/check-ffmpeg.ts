@@ -2,7 +2,6 @@
  * Checks this machine's programs at the start, so that missing features are reported before a film or a transcription
  * fails because of them.
  */
-import { existsSync } from 'node:fs';
 import { type BinaryCheck, checkBinary } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 
@@ -18,7 +17,7 @@ export type FfmpegNeed =
   | { kind: 'install' }
   | { kind: 'newer'; oldest: string }
   | { kind: 'libraries'; names: string[] }
-  /** whisper-cli is missing: a checkout on a Mac couldn't build it without cmake. */
+  /** whisper-cli doesn't start: a Mac couldn't build it without cmake, or a virus scanner of Windows keeps it away. */
   | { kind: 'speech' };
 
 export interface FfmpegCheck {
@@ -41,11 +40,12 @@ export async function checkFfmpeg(
   speechProgram?: string,
 ): Promise<FfmpegCheck> {
   let built = '';
-  const [ffmpeg, ffprobe] = await Promise.all([
+  const [ffmpeg, ffprobe, speech] = await Promise.all([
     checkBinary('ffmpeg', resolveMediaBinary('ffmpeg'), (text) => {
       built = text;
     }),
     checkBinary('ffprobe', resolveMediaBinary('ffprobe')),
+    speechProgram ? checkBinary('whisper-cli', speechProgram) : null,
   ]);
   const needOf = (): FfmpegNeed | null => {
     if (!ffmpeg.available || !ffprobe.available) return { kind: 'install' };
@@ -54,7 +54,7 @@ export async function checkFfmpeg(
     const isListed = built.includes('configuration:');
     const names = isListed ? LIBRARIES.filter((name) => !built.includes(`--enable-${name}`)) : [];
     if (names.length > 0) return { kind: 'libraries', names };
-    return speechProgram && !existsSync(speechProgram) ? { kind: 'speech' } : null;
+    return speech?.available === false ? { kind: 'speech' } : null;
   };
   return { ffmpeg, ffprobe, need: needOf() };
 }

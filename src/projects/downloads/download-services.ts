@@ -1,4 +1,5 @@
 /** The services for requests about a link, and the steps that YouTube and Google Drive downloads share. */
+import { isUnstarted } from '#shared/fail-codes.ts';
 import type { SpeedLines } from '#shell/stores/speed-lines.ts';
 import type { SourceServices } from '../sources/source-channels.ts';
 import type { SourceLibrary } from '../sources/source-library.ts';
@@ -27,7 +28,7 @@ export interface DownloadServices extends YouTubeServices, Pick<PeekCache, 'reme
 /** Checks that the downloaded file is a video, since a site may send anything. */
 export async function checkDownload({ probe }: DownloadServices, path: string): Promise<void> {
   await checkVideo(path, probe).catch((cause) => {
-    throw new DownloadFailure('file', { cause });
+    throw new DownloadFailure(isUnstarted(cause.cause) ? 'tool' : 'file', { cause });
   });
 }
 

@@ -244,9 +244,8 @@ test('a file that can not become a source is refused in one sentence, before it 
     '이름 없는 영상': 320,
     'missing.mp4': VIDEO_FAULTS.missing,
   });
-  // When ffprobe can't be started, the file is accepted.
   const blind = createMediaProbe(() => given('no ffprobe'));
-  expect(await checkVideo(given('text.mkv'), blind)).toBeNull();
+  await expect(checkVideo(given('in parts.mp4'), blind)).rejects.toThrow(VIDEO_FAULTS.noFfmpeg);
 });
 
 test('a copy that could not be written with its index in front is rewritten, or stays as it is', async () => {

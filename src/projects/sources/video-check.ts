@@ -2,6 +2,7 @@ import { open, stat } from 'node:fs/promises';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { mp4AtomOrderOf, mp4MissingShareOf } from '#media/mp4-boxes.ts';
+import { isUnstarted } from '#shared/fail-codes.ts';
 import { assertVideoExtension, UNSUPPORTED_VIDEO } from '#shared/limits.ts';
 import { MIN_SEGMENT_SECONDS } from '#shared/project/project-types.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
@@ -24,6 +25,7 @@ export const VIDEO_FAULTS = {
   damagedInside: '중간부터 손상된 영상이라 끝까지 읽을 수 없어요. 원본을 다시 복사해서 넣어 주세요.',
   unreachable: '파일이 있는 드라이브를 읽지 못했어요. 연결을 확인한 뒤 다시 넣어 주세요.',
   tooShort: '너무 짧은 영상이라 쇼츠를 만들 수 없어요.',
+  noFfmpeg: '영상을 열려면 FFmpeg가 필요해요. 홈 화면의 안내대로 설치한 뒤 다시 넣어 주세요.',
   noSpace: '저장 공간이 모자라서 영상을 가져오지 못했어요.',
 } as const;
 
@@ -67,8 +69,8 @@ export function inPlainWords(error: unknown): unknown {
 }
 
 /**
- * Throws for a file that can't become a source, before it is copied. Returns the facts from ffprobe, or null when
- * ffprobe couldn't be started.
+ * Throws for a file that can't become a source, before it is copied. Returns the facts from ffprobe, or null when it
+ * took too long.
  */
 export async function checkVideo(path: string, probe: VideoProbe): Promise<MediaInfo | null> {
   assertVideoExtension(path);
@@ -83,6 +85,8 @@ export async function checkVideo(path: string, probe: VideoProbe): Promise<Media
   try {
     info = await probe.probeMediaPath(path, { timeoutMs: PROBE_TIMEOUT_MS });
   } catch (error) {
+    // Without its length and size, the video would open as an empty clip.
+    if (isUnstarted(error)) throw new Error(VIDEO_FAULTS.noFfmpeg, { cause: error });
     const hasRun = error instanceof ProcessFailure && typeof error.code === 'number';
     if (!hasRun) return null;
     const order = await mp4AtomOrderOf(path);

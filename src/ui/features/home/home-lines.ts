@@ -33,7 +33,8 @@ export function dateText(time: string, now: Date): string {
 
 /** Says what is wrong with the installed programs and what to install. */
 export function ffmpegLine(need: FfmpegNeed): { text: string; detail: string } {
-  const install = (what: string) => FFMPEG.install(what, globalThis.qxDesktop?.platform);
+  const platform = globalThis.qxDesktop?.platform;
+  const install = (what: string) => FFMPEG.install(what, platform);
   switch (need.kind) {
     case 'install':
       return { text: FFMPEG.none, detail: install('FFmpeg를') };
@@ -42,7 +43,7 @@ export function ffmpegLine(need: FfmpegNeed): { text: string; detail: string } {
     case 'libraries':
       return { text: FFMPEG.partial, detail: install(`FFmpeg(${need.names.join(', ')} 포함)를 새로`) };
     case 'speech':
-      return { text: FFMPEG.noSpeech, detail: FFMPEG.installSpeech };
+      return { text: FFMPEG.noSpeech, detail: FFMPEG.noSpeechNext(platform) };
   }
 }
 

@@ -65,11 +65,15 @@ export const FFMPEG = {
   none: '영상을 열고 만들려면 FFmpeg가 필요해요',
   old: '지금 FFmpeg는 너무 오래됐어요',
   partial: '지금 FFmpeg로는 못 만드는 영상이 있어요',
-  noSpeech: '받아쓰기 프로그램이 아직 없어요',
-  installSpeech: '터미널에서 「brew install cmake」을 실행한 뒤 npm start로 다시 켜 주세요',
+  noSpeech: '받아쓰기 프로그램이 없거나 막혀 있어요',
+  noSpeechNext(platform = '') {
+    return platform === 'darwin'
+      ? '터미널에서 「brew install cmake」 명령을 실행한 뒤 npm start로 다시 켜 주세요'
+      : '백신이 막았을 수 있어요. 백신에서 whisper-cli를 허용한 뒤 앱을 다시 켜 주세요';
+  },
   install(what: string, platform = '') {
     const command = FFMPEG_COMMANDS[platform];
-    return `${command ? `터미널에서 「${command}」을 실행한` : `${what} 설치한`} 뒤 앱을 다시 켜 주세요`;
+    return `${command ? `터미널에서 「${command}」 명령을 실행한` : `${what} 설치한`} 뒤 앱을 다시 켜 주세요`;
   },
 } as const;
 

@@ -13,7 +13,7 @@ import { TELLING_SHARE, VideoStill } from '#ui/kit/films/video-still.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { useNow } from '#ui/kit/state/use-now.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
-import { reasonText } from '#ui/kit/words/ko-reasons.ts';
+import { NO_PROGRAM, reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { sizeText } from '#ui/kit/words/size-text.ts';
 import { FailChoices } from './fail-choices.tsx';
 import { FAILED, LANGUAGES, MODEL, PHASES, PREPARE } from './ko-prepare.ts';
@@ -133,8 +133,10 @@ function Trouble({ state, children }: { state: PreparationState; children: React
   );
 }
 
-const troubleText = ({ of, code }: NonNullable<PreparationState['failure']>) =>
-  of === 'speech' && code === 'file' ? FAILED.noSound : reasonText(code);
+function troubleText({ of, code }: NonNullable<PreparationState['failure']>): string {
+  if (of === 'speech' && code === 'file') return FAILED.noSound;
+  return code === 'tool' ? NO_PROGRAM : reasonText(code);
+}
 
 interface WorkProps {
   project: Project;

@@ -1,7 +1,7 @@
 // Messages for error codes: each says why something failed and what the user can do next.
 
 import type { CutReason } from '#editing/cuts/cut-commands.ts';
-import { errorFailCode, type FailCode } from '#shared/fail-codes.ts';
+import { errorFailCode, type FailCode, isUnstarted } from '#shared/fail-codes.ts';
 import { FOLDER_GONE_TEXT } from '#shared/save-cause.ts';
 
 const FAILURES: Record<FailCode, string> = {
@@ -19,6 +19,9 @@ const FAILURES: Record<FailCode, string> = {
   shared: '링크가 있는 모두에게 보이도록 공유를 바꿔 주세요',
   failed: '잘 안됐어요. 다시 해 주세요',
 };
+
+/** The home screen names the program and what to type. */
+export const NO_PROGRAM = '필요한 프로그램이 없거나 막혀 있어요. 홈 화면의 안내대로 해 주세요';
 
 const CUTS: Record<CutReason, string> = {
   'no-clip': '먼저 클립을 열어 주세요',
@@ -64,6 +67,7 @@ export function reasonText(code: string | null | undefined): string {
 /** The sentence for a rejected call whose cause is known, such as a full disk; null for any other. */
 export function errorText(error: unknown): string | null {
   if (String(error).includes(FOLDER_GONE_TEXT)) return FOLDER_GONE_TEXT;
+  if (isUnstarted(error)) return NO_PROGRAM;
   const code = errorFailCode(error);
   return code === 'failed' ? null : FAILURES[code];
 }
