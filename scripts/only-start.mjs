@@ -14,18 +14,18 @@ const happens = (emitter, event) =>
 
 /** Returns false while another process has got true. */
 export async function isOnlyStart() {
-  mkdirSync('.cache', { recursive: true });
   // The path is relative, since the system limits its length.
   const address = isWindows
-    ? `\\\\.\\pipe\\checkout-${createHash('sha256').update(cwd()).digest('hex')}`
+    ? `\\\\.\\pipe\\checkout-${createHash('sha256').update(cwd().toLowerCase()).digest('hex')}`
     : '.cache/start';
-  const listens = () => {
-    const server = createServer((socket) => socket.destroy());
-    return happens(server.listen(address).unref(), 'listening');
-  };
-  if (await listens()) return true;
-  if (isWindows || (await happens(connect(address), 'connect'))) return false;
-  // A process that was killed has left the name of its socket.
-  rmSync(address, { force: true });
-  return listens();
+  if (await happens(connect(address), 'connect')) return false;
+  if (!isWindows) {
+    mkdirSync('.cache', { recursive: true });
+    // A process that was killed has left the name of its socket.
+    rmSync(address, { force: true });
+  }
+  const server = createServer((socket) => socket.destroy());
+  // Some disks, such as a Mac's USB sticks, take no sockets. There the application must start all the same.
+  await happens(server.listen(address).unref(), 'listening');
+  return true;
 }
