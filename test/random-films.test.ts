@@ -40,15 +40,36 @@ test('the stage shows of random clips what their films show', async () => {
   ).toEqual([]);
 });
 
-/** The video of one cut is encoded in parts, over a picture that is there from the film's first moment on. */
+/**
+ * The video of one cut is encoded in parts, over a picture that is there from the film's first moment on. At this speed,
+ * the cut begins between two frames, and what turns above it shows each frame that is late.
+ */
 function onPicture(project: Project): Project {
   const [clip] = project.clips as [Clip];
-  const background = { kind: 'image', path: world.media.pictures[0]!, dim: 0 } as const;
+  const [path, other] = world.media.pictures as [string, string];
+  const background = { kind: 'image', path, dim: 0 } as const;
+  const turning = {
+    kind: 'image',
+    path: other,
+    from: 0,
+    to: 20,
+    x: 0.2,
+    y: 0.2,
+    w: 0.6,
+    anim: 'spin',
+  } as const;
   const segments = clip.segments.map(({ layout: _own, ...segment }) => ({
     ...segment,
     transitionIn: 'dissolve' as const,
   }));
-  const design: Design = { ...clip.design, layout: 'original-fit', background, dualFrame: undefined };
+  const design: Design = {
+    ...clip.design,
+    layout: 'original-fit',
+    background,
+    dualFrame: undefined,
+    speed: 1.5,
+    layers: [{ id: 'turning', ...turning }],
+  };
   return { ...project, clips: [{ ...clip, design, segments }] };
 }
 

@@ -80,6 +80,7 @@ export function captionBand(positionY: number | undefined, frameHeight: number, 
  * so shifting by multiples of the first time doesn't change their output.
  */
 const LATE_PICTURES = 2;
+const SAMPLE_RATE = 48_000;
 
 const even = (value: number) => Math.max(2, 2 * Math.floor(value / 2));
 
@@ -111,9 +112,16 @@ interface WaveLook {
   /** Six hexadecimal digits. Anything else means white. */
   colorHex?: string;
   frameRate?: number;
-  /** When the sound begins on the picture's time. */
+  /** When the first picture of the wave is shown. A negative time means that the sound begins later than that. */
   from?: number;
 }
+
+/**
+ * The sample rate at which each column shows a whole number of samples. With others, `showwaves` draws more or fewer
+ * pictures than the film has, and the wave falls behind. It is rounded up, because a picture must not come too late.
+ */
+const samplesPerSecond = (columnsPerSecond: number) =>
+  Math.ceil(columnsPerSecond * Math.max(1, Math.round(SAMPLE_RATE / columnsPerSecond)) - 1e-6);
 
 /** Draws the sound of the first input with the label `[aw]`. */
 function buildAudioWaveChain(
@@ -122,12 +130,15 @@ function buildAudioWaveChain(
   { colorHex = '', frameRate, from = 0 }: WaveLook = {},
 ): string {
   const color = /^[\da-f]{6}$/i.test(colorHex) ? colorHex.toUpperCase() : 'FFFFFF';
-  const rate = Math.max(1, Math.round(positiveOr(frameRate, 30)));
+  const rate = positiveOr(frameRate, 30);
   const bars = style === 'bars';
+  const columns = bars ? BAR_COUNT : w;
   const draw = [
-    `[0:a]asetpts=PTS-STARTPTS,apad=pad_dur=${decimalText(LATE_PICTURES / rate)},aformat=channel_layouts=mono`,
-    `showwaves=s=${bars ? BAR_COUNT : w}x${h}:mode=cline:rate=${rate}:colors=0x${color}:draw=full:scale=sqrt`,
-    `setpts=PTS-${LATE_PICTURES}*STARTPTS${from > 0 ? `+${decimalText(from - EARLY_SECONDS)}/TB` : ''}`,
+    `[0:a]asetpts=PTS-STARTPTS,apad=pad_dur=${decimalText(LATE_PICTURES / rate)}`,
+    `aformat=sample_rates=${samplesPerSecond(columns * rate)}:channel_layouts=mono`,
+    ...(from < 0 ? [`adelay=${decimalText(-1000 * from)}`] : []),
+    `showwaves=s=${columns}x${h}:mode=cline:rate=${decimalText(rate)}:colors=0x${color}:draw=full:scale=sqrt`,
+    `setpts=PTS-${LATE_PICTURES}*STARTPTS${from ? `+(${decimalText(from - EARLY_SECONDS)})/TB` : ''}`,
   ].join();
   if (!bars) return `${draw},format=rgba[aw]`;
   // Each bar is one column of pixels that is stretched. The gaps are then cut out.

@@ -57,8 +57,14 @@ export function checkBackground(
 const cover = ({ width, height }: Size) =>
   `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 
-/** Sets the time of the first picture. By default it is 0. */
-export const beginAt = (seconds = 0) => `setpts=PTS-STARTPTS${seconds ? `+${decimalText(seconds)}/TB` : ''}`;
+/**
+ * Sets the time of the first picture. By default it is 0. A negative time applies only to the later pictures, and the
+ * first one is at 0.
+ */
+export function beginAt(seconds = 0): string {
+  if (seconds < 0) return `setpts='max(0,PTS-STARTPTS${decimalText(seconds)}/TB)'`;
+  return `setpts=PTS-STARTPTS${seconds ? `+${decimalText(seconds)}/TB` : ''}`;
+}
 
 /** The user's picture as a graph draws it. */
 export interface DrawnBackground extends BackgroundImage {

@@ -37,13 +37,6 @@ function apart(one: Buffer, other: Buffer): number {
   return most;
 }
 
-/** Whether each field is as in one of these frames, or between them. A drawn sound wave may be half a frame late. */
-const isAmong = (frames: readonly Buffer[], frame: Buffer) =>
-  frame.every((level, at) => {
-    const levels = frames.map((each) => each[at]!);
-    return level >= Math.min(...levels) - SAME && level <= Math.max(...levels) + SAME;
-  });
-
 const isFlash = (frames: readonly Buffer[], at: number) => {
   const [before, frame, after] = frames.slice(at - 1, at + 2);
   if (!before || !frame || !after) return false;
@@ -67,7 +60,7 @@ const told = (frames: readonly number[]) => `${frames.length} (${frames.slice(0,
 export async function filmDifferences(world: FilmWorld, project: Project, name: string): Promise<string[]> {
   const [whole, parts] = [await filmOf(world, project, name, 1), await filmOf(world, project, name, 4)];
   const places = [...parts.keys()];
-  const others = places.filter((at) => !isAmong(whole.slice(Math.max(0, at - 1), at + 2), parts[at]!));
+  const others = places.filter((at) => whole[at] && apart(whole[at], parts[at]!) > SAME);
   // In the middle of a flip, nothing but black is seen.
   const flips = project.clips[0]!.segments.some(({ transitionIn }) => transitionIn === 'flip');
   const flashes = flips ? [] : places.filter((at) => isFlash(parts, at));

@@ -181,8 +181,8 @@ const within = ({ x, y, w, h }: Box, px: number, py: number, by = 0) =>
 function stagePixel(scene: StageScene, px: number, py: number, frame: number): Pixel | null {
   const { base, parts, card } = scene.plan;
   const { geometry, scale = 0 } = card ?? {};
-  const { radius = 0, pad = 0, feather = 0 } = geometry ?? {};
-  const [inner, outer] = [scale * Math.max(radius, feather) + EDGE, scale * pad + EDGE];
+  const { radius = 0, border = 0, pad = 0, feather = 0 } = geometry ?? {};
+  const [inner, outer] = [scale * Math.max(radius, border, feather) + EDGE, scale * pad + EDGE];
   const part = parts.findLast(({ dest }) => within(dest, px, py, outer));
   if (part) {
     const { source, dest } = part;

@@ -162,7 +162,7 @@ test('a sticker and a video show the frames that a player shows, until the file 
   expect(counted(await stillAt(looping, 0.48))).toBe(2);
 
   // A part of the film goes on with the same frames, without decoding all earlier rounds.
-  const [part] = layersOfStretch(looping, 1.5, 0.4);
+  const [part] = layersOfStretch(looping, { at: 1.5 }, 0.4);
   expect(part!.from).toBeGreaterThan(-7 / 25);
   expect(await draw([part!], 0.4)).toEqual((await draw(looping, 1.9)).slice(1.5 * RATE));
 

@@ -13,7 +13,7 @@ import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';
 import { SPARE_FRAME } from './filter-text.ts';
 import { type BaseVideo, blurChain, imageOverlay, videoOverlay } from './picture-layers.ts';
-import { burnAtTime } from './stretch.ts';
+import { burnAtTime, type StretchStart } from './stretch.ts';
 
 interface LayerBuildOptions {
   layers: readonly LayerAtMoment[];
@@ -32,7 +32,7 @@ interface LayerBuildOptions {
    * When this picture begins in the exported video. Layer times are relative to the picture, those of subtitle
    * documents to the whole video.
    */
-  at?: number;
+  start?: StretchStart;
   /** The graph changes the video's speed afterwards. */
   retimed?: boolean;
 }
@@ -72,7 +72,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
     chain.push(`${overlay.picture}${picture};${below}${picture}overlay=${overlay.options}`);
   }
 
-  const { fontsDir, at = 0, blendTotalSeconds: totalSeconds } = options;
+  const { fontsDir, start = { at: 0 }, blendTotalSeconds: totalSeconds } = options;
   for (const [mode, spans] of blendedLayers(layers)) {
     const path = findBlendFile?.(blendAssName(mode));
     if (!path) continue;
@@ -80,7 +80,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
     const hasLetters = spans
       .flatMap((layer) => effectLayerEvents(layer))
       .some((event) => event.includes('\\fn'));
-    const burn = burnAtTime(at, buildAssFilter(path, hasLetters ? fontsDir : null));
+    const burn = burnAtTime(start, buildAssFilter(path, hasLetters ? fontsDir : null));
     overs.push(blendChain(overs.length, { mode, burn, spans, totalSeconds, frameRate: base.frameRate }));
   }
   const last = overs.length > 0 ? overs : fills;

@@ -16,9 +16,23 @@ const BY_TICKS = `settb=1/${TICKS}`;
 export const fromStart = (picturesPerSecond: number) =>
   `${BY_TICKS},setpts=N*${Math.round(TICKS / picturesPerSecond)}`;
 
-/** Gives filters the times that the pictures have in the exported video. */
-export function atTime(at: number, filters: string): string {
-  const ticks = Math.round(at * TICKS);
+/** When a part begins in the exported clip. */
+export interface StretchStart {
+  at: JoinedSeconds;
+  /**
+   * When its cut begins. At other speeds, that may be up to half a picture after `at`, and the first picture already
+   * shows what begins with the cut.
+   */
+  cutAt?: JoinedSeconds;
+}
+
+/** Gives filters the times that the pictures have in the exported video. The first picture gets `firstAt`. */
+export function atTime(at: number, filters: string, firstAt = at): string {
+  const [ticks, first] = [Math.round(at * TICKS), Math.round(firstAt * TICKS)];
+  if (first > ticks) {
+    const there = `setpts='if(PTS,PTS+${ticks},${first})'`;
+    return `${BY_TICKS},${there},${filters},setpts='if(gt(PTS,${first}),PTS-${ticks},0)'`;
+  }
   return ticks > 0 ? `${BY_TICKS},setpts=PTS+${ticks},${filters},setpts=PTS-${ticks}` : filters;
 }
 
@@ -26,7 +40,8 @@ export function atTime(at: number, filters: string): string {
  * Draws a subtitle document. The small offset compensates for times that are cut off to milliseconds, which would delay
  * texts by one picture.
  */
-export const burnAtTime = (at: number, burn: string) => atTime(at + 0.0005, burn);
+export const burnAtTime = ({ at, cutAt = at }: StretchStart, burn: string) =>
+  atTime(at + 0.0005, burn, cutAt + 0.0005);
 
 /** A layer includes both its ends, even after rounding. */
 const EDGE_SECONDS = 0.001;
@@ -49,13 +64,14 @@ function withoutPastRounds(sticker: ImageLayer, { frames, fps }: AnimatedMeta): 
  */
 export function layersOfStretch(
   layers: readonly LayerAtMoment[],
-  at: JoinedSeconds,
+  { at, cutAt = at }: StretchStart,
   seconds: number,
 ): LayerAtMoment[] {
   return layers
-    .filter(({ from, to }) => from <= at + seconds && to >= at)
+    .filter(({ from, to }) => from <= at + seconds && to >= cutAt)
     .map((layer) => {
-      const moved = { ...layer, from: layer.from - at - EDGE_SECONDS, to: layer.to - at + EDGE_SECONDS };
+      const from = layer.from <= cutAt ? Math.min(layer.from, at) : layer.from;
+      const moved = { ...layer, from: from - at - EDGE_SECONDS, to: layer.to - at + EDGE_SECONDS };
       if (moved.from >= 0) return moved;
       // The already shown part of a video is skipped.
       if (moved.kind === 'video') return { ...moved, from: 0, start: (moved.start ?? 0) - moved.from };

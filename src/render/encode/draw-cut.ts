@@ -104,7 +104,7 @@ export async function drawCut(
       rate: moment.pictures / rate,
       from: second + offset - start + Math.min(0, moment.from) * rate,
     },
-    ...(from > 0 && { cutSeconds: from }),
+    ...(moment.from !== 0 && { cutSeconds: moment.from * rate }),
   });
   const sound = withSourceSound(picture, recording, { videoPath, second, early });
   return {

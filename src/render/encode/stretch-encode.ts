@@ -9,7 +9,7 @@ import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
-import { decimalText } from '#shared/numbers.ts';
+import { decimalText, roundTo } from '#shared/numbers.ts';
 import { sourceDurationOf } from '#timing/segment-speed.ts';
 import {
   appendFreezeTransition,
@@ -119,7 +119,7 @@ export function createStretchEncoder(
     const step = steps[cut]!;
     const isFirst = from === 0;
     // At other speeds, the first picture may be up to half a frame away from the part's start.
-    const moment = played.at / pictures - before;
+    const moment = roundTo(played.at / pictures - before, 9);
     const drawn = await drawFrom(cut, moment);
     const transitionSeconds = cut > 0 && isFirst ? freezeTransitionSeconds(step, playedLength(cut)) : 0;
     const picture = appendFreezeTransition(drawn.graph, step, {
@@ -129,7 +129,8 @@ export function createStretchEncoder(
       before: transitionSeconds > 0 ? await cutBefore(cut, transitionSeconds, signal) : '',
     });
     const body = filters.drawBody(picture, subtitlePath, effects, {
-      at: before + Math.max(0, moment),
+      at: played.at / pictures,
+      cutAt: before,
       playedAt: played.at / frameRate,
       seconds: stretch.frames / frameRate,
     });

@@ -15,8 +15,8 @@ import {
 import { placeApplies } from '#geometry/video-place.ts';
 import { videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { buildLayerFilters, type LayerChains } from '#layers/compositor/layer-filters.ts';
+import type { StretchStart } from '#layers/compositor/stretch.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
-import type { JoinedSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES, FINAL_FRAME_RATE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import type { VideoPlace } from '#shared/project/project-types.ts';
 import type { PlayRes, Point } from '#shared/render/caption-types.ts';
@@ -70,7 +70,7 @@ export function buildLayerChains(
   assPath: string | null,
   { isAllowedLayerPath, readImageOrientation, getRenderFontsDir }: FilterServices,
   /** When the picture begins in the exported clip. */
-  at: JoinedSeconds = 0,
+  start?: StretchStart,
 ): LayerChains {
   const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE } = options;
   return buildLayerFilters({
@@ -84,7 +84,7 @@ export function buildLayerChains(
       return path && existsSync(path) ? path : null;
     },
     fontsDir: getRenderFontsDir(),
-    at,
+    start,
     blendTotalSeconds: options.durationSeconds,
     retimed: (options.speed ?? 1) !== 1,
   });

@@ -27,10 +27,16 @@ import {
 import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
 import { buildVideoCardComposition } from '#layers/card/card-graph.ts';
 import { videoCardFor } from '#layers/card/video-card.ts';
-import { atTime, burnAtTime, fromStart, layersOfStretch } from '#layers/compositor/stretch.ts';
+import {
+  atTime,
+  burnAtTime,
+  fromStart,
+  layersOfStretch,
+  type StretchStart,
+} from '#layers/compositor/stretch.ts';
 import { applyPersonBlurToFilter } from '#layers/person-blur/person-graph.ts';
 import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
-import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
+import type { PlayedSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE, FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { FramePart, VideoFilterOptions } from '#shared/render/render-types.ts';
@@ -51,8 +57,7 @@ const TONES: Readonly<Record<string, string>> = {
 };
 
 /** The position of a part in the clip, before and after the clip's speed is applied. */
-export interface BodyStretch {
-  at: JoinedSeconds;
+export interface BodyStretch extends StretchStart {
   playedAt: PlayedSeconds;
   /** Length before the clip's speed is applied. */
   seconds: number;
@@ -111,13 +116,13 @@ export function createVideoFilters(services: FilterServices) {
       const { speed = 1, frameRate = FINAL_FRAME_RATE, durationSeconds } = options;
       // Pictures that are skipped because of the clip's speed were never drawn.
       const pictures = frameRate / speed;
-      const { at, playedAt, seconds } = stretch;
-      const layers = layersOfStretch(options.layers ?? [], at, seconds);
+      const { playedAt, seconds } = stretch;
+      const layers = layersOfStretch(options.layers ?? [], stretch, seconds);
       const { under, over } = buildLayerChains(
         { ...options, layers, durationSeconds: seconds, frameRate: pictures },
         assPath,
         services,
-        at,
+        stretch,
       );
       const length = getSpedUpDuration(durationSeconds, speed);
       const out = bodyFadeOut(length, options.endRest);
@@ -130,7 +135,7 @@ export function createVideoFilters(services: FilterServices) {
         graph.replace(/\[v\]$/, `[vbody];[vbody]${fromStart(pictures)}`),
         under && `[lf0];${under};[lfout]null`,
         over && `[lv0];${over};[lvout]null`,
-        assPath && `,${burnAtTime(at, burn(assPath))}`,
+        assPath && `,${burnAtTime(stretch, burn(assPath))}`,
         retimeFilter(speed ?? 1, frameRate),
         fades && `,${atTime(playedAt, fades)}`,
         '[v]',
