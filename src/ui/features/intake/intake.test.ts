@@ -89,6 +89,9 @@ test('a dropped video becomes a project; what is no video says so and changes no
     await intake.dropFile([{ name: 'a.mp4' } as File]);
     await vi.waitFor(() => expect(intake.get().fileFault).toMatch(shown));
   }
+  // Some programs offer a video that is no file yet.
+  await intake.dropFile([]);
+  expect(intake.get().fileFault).toMatch(/저장한 뒤/);
   expect(projects).toHaveLength(1);
 });
 

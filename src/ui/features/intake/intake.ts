@@ -19,7 +19,7 @@ import { capture } from '#ui/kit/state/capture.ts';
 import { createPace } from '#ui/kit/state/pace.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
-import { CONVERSION, LINK_HINTS } from './ko-intake.ts';
+import { CONVERSION, INTAKE, LINK_HINTS } from './ko-intake.ts';
 import { isOtherSource, type OtherSource } from './other-source.ts';
 import { isPageLink, type LinkFrom, wholeLink } from './source-links.ts';
 import { wholeInstead } from './whole-instead.ts';
@@ -341,17 +341,18 @@ export function createIntake(options: IntakeOptions) {
 
     async dropFile(files: readonly File[]): Promise<void> {
       const file = videoAmong(files);
-      if (!file || !isFree()) return;
+      if (!isFree()) return;
+      const showFault = (fileFault: string) => store.set({ ...CLEARED, card: null, file: null, fileFault });
+      if (!file) return showFault(INTAKE.unreceived);
       const others = files.length - 1;
       const isVideo = !extensionOf(file.name) || isTaken(file.name, Boolean(bridge().church));
       if (!isVideo) {
         const known = files.filter(isOtherSource);
         if (handOver && known.length > 0) return handOver({ files: known });
-        const fileFault = bridge().church ? INTAKE_TEXT.unsupported : withoutStop(UNSUPPORTED_VIDEO);
-        return store.set({ ...CLEARED, card: null, file: null, fileFault });
+        return showFault(bridge().church ? INTAKE_TEXT.unsupported : withoutStop(UNSUPPORTED_VIDEO));
       }
       const path = await bridge().shorts.getPathForFile(file);
-      if (!path) return;
+      if (!path) return showFault(INTAKE.unreceived);
       const open = ({ shorts }: IntakeBridge) => {
         store.set({ coming: file.name, others });
         return shorts.inspectVideo({ videoPath: path });
