@@ -1,10 +1,10 @@
 /**
- * Moves ffmpeg's filter graph out of a command line that Windows would refuse. A film with many cuts or sounds can need
- * more room than there is.
+ * Shortens a command line of ffmpeg that Windows would refuse. A film with many cuts or sounds can need more room than
+ * there is.
  */
 import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, isAbsolute, join, relative } from 'node:path';
 import { rmSync } from '../patient-files.ts';
 import { spawnSync } from './programs.ts';
 
@@ -47,4 +47,17 @@ export function withGraphInFile(ffmpegPath: string, args: readonly string[]) {
     args: args.toSpliced(at, 2, graphFileOptionNow(ffmpegPath), file),
     drop: () => rmSync(dirname(file), { recursive: true, force: true }),
   };
+}
+
+/** Names the inputs as they are seen from the folder that holds most of them. The program must be started there. */
+export function fromTheirFolder(args: readonly string[]): { folder: string | undefined; named: string[] } {
+  const isPath = (arg: string, at: number) => args[at - 1] === '-i' && isAbsolute(arg);
+  const folders = args.filter(isPath).map((path) => dirname(path));
+  const filesIn = (folder: string) => folders.filter((other) => other === folder).length;
+  const [folder] = [...new Set(folders)].sort((one, other) => filesIn(other) - filesIn(one));
+  const seen = (path: string) => {
+    const near = relative(folder!, path);
+    return near.length < path.length ? near : path;
+  };
+  return { folder, named: args.map((arg, at) => (isPath(arg, at) ? seen(arg) : arg)) };
 }

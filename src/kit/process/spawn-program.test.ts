@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { captureProcessOutput, runProcess } from './run-process.ts';
 
@@ -36,12 +37,22 @@ test('a text file with a video’s name brings no other file of the user into ff
 
 test('a run with more inputs and filters than a command line of Windows holds', async () => {
   const folder = join(dir, 'a folder with a long name like those of most users '.repeat(3).trim());
-  await mkdir(folder);
-  const sound = join(folder, 'sound.wav');
+  await mkdir(join(folder, 'more'), { recursive: true });
+  const sounds = ['sound.wav', 'more/sound.wav'].map((name) => join(folder, name));
+  const name = process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg';
+  const places = process.env.PATH!.split(delimiter).map((place) => join(place, name));
+  const ffmpeg = places.find((place) => existsSync(place))!;
   const source = 'anullsrc=d=0.01:r=8000:cl=mono';
-  await runProcess('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, sound]);
-  const inputs = Array.from({ length: 90 }, () => ['-i', sound]).flat();
-  const graph = `amix=inputs=90,${'anull,'.repeat(1500)}aformat=s16[a]`;
-  const args = ['-v', 'error', ...inputs, '-filter_complex', graph, '-map', '[a]', '-f', 'framecrc', '-'];
-  expect((await runProcess('ffmpeg', args)).stdout).toMatch(/^0,/m);
+  for (const sound of sounds) await runProcess('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, sound]);
+  for (const count of [90, 300]) {
+    const inputs = Array.from({ length: count }, (_, at) => [
+      '-ss',
+      '0',
+      '-i',
+      sounds[at % 3 ? 0 : 1]!,
+    ]).flat();
+    const graph = `amix=inputs=${count},${'anull,'.repeat(1500)}aformat=s16[a]`;
+    const args = ['-v', 'error', ...inputs, '-filter_complex', graph, '-map', '[a]', '-f', 'framecrc', '-'];
+    expect((await runProcess(ffmpeg, args)).stdout).toMatch(/^0,/m);
+  }
 });
