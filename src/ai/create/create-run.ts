@@ -1,5 +1,6 @@
 /** Handles a press from the order to the file in the library. It also waits for slow jobs, and downloads the result. */
 import { createJoinedWork } from '#kit/joined-work.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
 import type { StickerFiles } from '#media/sticker-key/sticker-file.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
@@ -88,7 +89,7 @@ export function createAiRuns({
         // Checks the downloaded file. In a sticker without its background, transparent parts would look black.
         shareConsent: await shareConsentOf(meta, inPath, medium, asset),
       };
-      await made.put(asset.path, row).catch(() => {});
+      await made.put(asset.path, row).catch(notSaved("AI-made file's label"));
       return {
         ok: true,
         status: 'done',
@@ -122,7 +123,7 @@ export function createAiRuns({
     const { kind, option, refImage } = request;
     const meta = { kind, option, ref: refImage !== undefined, share: await made.shareOn() };
     if (answer.status === 'done') return acknowledged(await finish(answer, meta));
-    await pending.add({ jobId: answer.jobId, ...meta }).catch(() => {});
+    await pending.add({ jobId: answer.jobId, ...meta }).catch(notSaved('running AI job'));
     return { ok: true, status: 'running', jobId: answer.jobId };
   }
 

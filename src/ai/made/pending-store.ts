@@ -1,4 +1,6 @@
 /** Stores the jobs that the server hasn't finished, so that a later run can get their results. */
+
+import { notSaved } from '#kit/not-saved.ts';
 import { type AiKind, aiKindOf, isOptionOf } from '#shared/ai-kinds.ts';
 import { asRecord } from '#shared/record.ts';
 import { isJobId } from '../create/field-rules.ts';
@@ -47,7 +49,7 @@ export function createAiPendingStore(
     list: () =>
       inTurn(async (root): Promise<AiPendingJob[]> => {
         const items = storedOf(root).filter(isRow);
-        if (items.length < storedOf(root).length) await write({ items }).catch(() => {});
+        if (items.length < storedOf(root).length) await write({ items }).catch(notSaved('running AI jobs'));
         // Earlier versions didn't store whose job it is.
         const mine = items.filter((row) => row.account === undefined || row.account === account());
         return mine.map(({ jobId, kind, option, at, ref, share, v }) => ({

@@ -5,6 +5,7 @@
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiKind, madeProvider } from '#shared/ai-kinds.ts';
@@ -135,7 +136,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       return failed('add-failed');
     }
     const row = { kind, provider: madeProvider(kind, job.provider), at: new Date().toISOString() };
-    await made.put(path, row).catch(() => {});
+    await made.put(path, row).catch(notSaved("AI-made voice's label"));
     await ledger.onceReceived(() => client.ack(job.jobId));
     return { ok: true, path };
   }

@@ -5,6 +5,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { createJsonStore } from '#kit/json-store.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { NewVideoRow } from '../watch/requests.ts';
@@ -82,7 +83,9 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       }));
       // If the log can't be written, the change to the queue still counts.
       if (lines.length > 0)
-        await log.change((runs) => ({ answer: null, state: [...runs, ...lines] })).catch(() => {});
+        await log
+          .change((runs) => ({ answer: null, state: [...runs, ...lines] }))
+          .catch(notSaved('automatic drafts'));
       return { answer, ended };
     });
 

@@ -4,6 +4,7 @@ import { isAbsolute } from 'node:path';
 import type { SeenMark } from '#exports/library/requests.ts';
 import { publishOptionsOf } from '#exports/publish-fields.ts';
 import { createJsonStore } from '#kit/json-store.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { asRecord } from '#shared/record.ts';
 import { isPrivacy, POST_LIMITS, type PublishPayload } from '#shared/social.ts';
 import type { LedgerView } from './requests.ts';
@@ -130,7 +131,7 @@ export function createPublishLedger({
       const row = entryOf({ ...begun, id: randomId(), state: 'sent', jobId: null, at: nowText(), retryOf });
       if (!row) throw new Error('publish-ledger: invalid entry');
       unwritten = [...unwritten, row];
-      await write().catch(() => {});
+      await write().catch(notSaved('sent post'));
       return row.id;
     },
 
@@ -163,7 +164,7 @@ export function createPublishLedger({
     hasUnwritten: () => unwritten.length > 0,
     /** Tries again to write the remaining entries, since there may be free space now. */
     async idle() {
-      if (unwritten.length > 0) await write().catch(() => {});
+      if (unwritten.length > 0) await write().catch(notSaved('sent post'));
       await store.idle();
     },
   };

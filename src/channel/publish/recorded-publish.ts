@@ -1,3 +1,4 @@
+import { notSaved } from '#kit/not-saved.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { createRunCount } from '#kit/run-count.ts';
 import type { PublishAnswer, PublishRequest } from '#shared/social.ts';
@@ -22,7 +23,9 @@ export function createRecordedPublish({ client, ledger, onEnded }: RecordedPubli
       .catch(() => null);
     const answer = await client.publish(request);
     if (rowId && (answer.ok || !answer.uncertain))
-      await ledger.settle(rowId, answer.ok ? { jobId: answer.job.id } : { drop: true }).catch(() => {});
+      await ledger
+        .settle(rowId, answer.ok ? { jobId: answer.job.id } : { drop: true })
+        .catch(notSaved("sent post's state"));
     return answer;
   }
 

@@ -8,6 +8,7 @@ import { isMp4 } from '#exports/library/rows.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import { publishOptionsOf, socialJobIdOf } from '#exports/publish-fields.ts';
 import { isFile } from '#kit/file-facts.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { failed } from '#shared/answer.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
@@ -179,7 +180,7 @@ export function registerSocialChannels(
       filePath: await publishableFilePath(payload?.filePath),
       async sameRow(filePath) {
         const answer = await client.retry({ jobId, filePath });
-        if (answer.ok) await ledger.touch(jobId).catch(() => {});
+        if (answer.ok) await ledger.touch(jobId).catch(notSaved("post's state"));
         return answer;
       },
     });

@@ -1,6 +1,7 @@
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { ExportLibrary } from '#exports/library/export-library-store.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import type { LinkAnswer } from './requests.ts';
@@ -43,7 +44,7 @@ export function registerShare(
         pushToAsker(event, 'qx:shorts:share:progress', { libraryId: entry.id, percent }),
     });
     // The link is valid even if the library can't store it.
-    if (answer.ok) await library.setShare(entry.id, answer.share).catch(() => {});
+    if (answer.ok) await library.setShare(entry.id, answer.share).catch(notSaved('shared link'));
     onUploadEnded();
     return logged('create', answer);
   });
@@ -55,7 +56,7 @@ export function registerShare(
   );
   handle('qx:shorts:share:stop', async (_event, payload) => {
     const answer = await client.stop(payload?.id);
-    if (answer.ok) await library.clearShare(answer.share.id).catch(() => {});
+    if (answer.ok) await library.clearShare(answer.share.id).catch(notSaved('ended link'));
     return logged('stop', answer);
   });
   handle('qx:shorts:share:comments', (_event, payload) => client.comments(payload?.id));

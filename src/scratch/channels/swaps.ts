@@ -7,6 +7,7 @@ import { basename, join } from 'node:path';
 import { isModelId } from '#ai/create/field-rules.ts';
 import { oneLine } from '#editing/scratch/text.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -129,7 +130,7 @@ export function createSwaps(services: FlowServices) {
     await withRunLock(found, (run) => {
       drainLanded(slot, run);
       return persistRun(found.dir, run);
-    }).catch(() => {});
+    }).catch(notSaved('swapped picture'));
   }
 
   /**
@@ -145,7 +146,7 @@ export function createSwaps(services: FlowServices) {
     const { key, scene, image, motion, base, build, sceneFacts, plan, language } = run.landing;
     if (!((await fileSize(build.file.path)) > 0)) {
       markLanded(run, key, false);
-      await persistRun(dir, run).catch(() => {});
+      await persistRun(dir, run).catch(notSaved('swapped picture'));
       return undefined;
     }
     // The stored playback address is only valid in the run of the application that created it, so a new one is made.
@@ -167,7 +168,7 @@ export function createSwaps(services: FlowServices) {
       const running = scratchSwaps.get(projectId);
       const { run, landing } = await withRunLock(found, async (stored) => {
         if (running) return { run: stored };
-        if (markLost(stored, Date.now())) await persistRun(dir, stored).catch(() => {});
+        if (markLost(stored, Date.now())) await persistRun(dir, stored).catch(notSaved('swapped picture'));
         return { run: stored, landing: await scratchLandingOf(dir, stored, projectId) };
       });
       const info = swapInfo(run, Date.now());

@@ -5,6 +5,7 @@
 import { basename } from 'node:path';
 import { eachLimit } from '#kit/each-limit.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { BakeAnswer, BakeInput, ScratchBuild, SpareFile } from '#shared/scratch/bake.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';
@@ -156,7 +157,7 @@ export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
     return { ok: true, ...resultOf(run), build };
   } catch (error) {
     run.status = signal.reason === QUITTING ? 'running' : 'paused';
-    await persist().catch(() => {});
+    await persist().catch(notSaved('paused video without footage'));
     onProgress();
     const reason = error instanceof Pause ? error.message : writeFailure(error).reason;
     return { ok: false, paused: true, reason, ...resultOf(run) };

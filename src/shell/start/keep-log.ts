@@ -12,6 +12,7 @@ export function keepLog({ shell, brand, slots, log, inUserData, appVersion, env 
   // With the log installed, errors no longer end the core, so they are also printed for users who started it from a
   // terminal.
   for (const event of ['uncaughtException', 'unhandledRejection']) process.on(event, console.error);
+  process.on('warning', ({ name, message }) => name === 'NotSaved' && log('not-saved', message));
   shell.on('child-gone', (details) => {
     const kind = crashKindFrom('child', details);
     if (!kind) return;

@@ -1,6 +1,7 @@
 import { isModelId } from '#ai/create/field-rules.ts';
 import { isUnsure } from '#ai/create/until-settled.ts';
 import type { AiPendingStore } from '#ai/made/pending-store.ts';
+import { notSaved } from '#kit/not-saved.ts';
 import { failed } from '#shared/answer.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
 import { type JobCall, receiveInto, requireRequestId, runJob, uploadRef } from './ai-job.ts';
@@ -41,7 +42,7 @@ export async function aiVideoFor(
   const note = (start && wish.note) || undefined;
   const request = { kind: 'video' as const, option, prompt: wish.prompt, model, refImage: start?.url, note };
   const job = await runJob(call, request, (jobId) =>
-    pending.add({ jobId, kind: 'video', option }).catch(() => {}),
+    pending.add({ jobId, kind: 'video', option }).catch(notSaved('running AI video')),
   );
   const answer = job.ok ? await receiveInto(call, job, 'video') : job;
   const isOver = answer.ok || answer.refunded || FINAL_REASONS.includes(answer.reason);

@@ -4,6 +4,7 @@
  */
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import { FLOW_RE } from '#shared/scratch/ids.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
@@ -83,7 +84,7 @@ export async function pruneRuns(
         () => 1,
         () => 0,
       );
-    else await saveRun(dir, verdict.stall).catch(() => {});
+    else await saveRun(dir, verdict.stall).catch(notSaved('stalled video without footage'));
   }
   return removed;
 }
