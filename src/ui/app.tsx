@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { HomeFrame } from '#ui/features/home/home-frame.tsx';
+import { FailedPressToast } from '#ui/kit/popups/failed-press-toast.tsx';
 import { HOME_PLACE, usePlace } from '#ui/places/place.ts';
 import { Parts, Placed } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
@@ -20,6 +21,7 @@ export function App() {
     <>
       {isFramed ? <HomeFrame screenId={id}>{screen}</HomeFrame> : screen}
       <Parts parts={dialogs} props={{}} failure="none" />
+      <FailedPressToast />
     </>
   );
 }

@@ -37,7 +37,6 @@ export const MAKE_TEXTS = {
   /** Names the clip last, because a long title would hide where its video was saved. */
   withClip: (text: string, title: string) => `${text} · ${title}`,
   showFolder: '폴더 보기',
-  notThere: '파일이 그 자리에 없어요. 옮겼거나 지운 것 같아요',
   again: '다시 만들기',
   doneIn: (folder: string) => `「${folder}」에 저장했어요`,
   goesTo: (folder: string) => `「${folder}」 폴더에 바로 저장해요`,

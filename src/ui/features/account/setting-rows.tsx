@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/controls/form.tsx';
 import { useArmed } from '#ui/kit/controls/use-armed.ts';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { sizeText } from '#ui/kit/words/size-text.ts';
 import styles from './account.module.css';
 import { sourceTrashLine } from './account-lines.ts';
@@ -48,7 +49,10 @@ export function FontStepRow() {
         label={FONT_STEP.name}
         value={state.step}
         choices={choices}
-        onChange={(step) => step !== state.step && shorts().fontStep.set({ step }).then(setState, ignore)}
+        onChange={async (step) => {
+          const next = step !== state.step && (await pressed(shorts().fontStep.set({ step })));
+          if (next) setState(next);
+        }}
       />
     </SettingRow>
   );
@@ -212,7 +216,7 @@ export function LicenseList() {
             <li key={name}>
               <span>{name}</span>
               {Boolean(source) && (
-                <Button kind="quiet" onClick={() => shorts().openGplSource().catch(ignore)}>
+                <Button kind="quiet" onClick={() => pressed(shorts().openGplSource(), 'page')}>
                   {ACCOUNT.source}
                 </Button>
               )}

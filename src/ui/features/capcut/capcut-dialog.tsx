@@ -6,6 +6,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { useTimingWait } from '#ui/editor/timing/use-timing-wait.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import styles from './capcut.module.css';
@@ -134,7 +135,7 @@ function Actions({ state, flow, onClose }: Shown & { onClose(): void }) {
     </Button>
   );
   const showButton = (label: string, path?: string) =>
-    path && <Button onClick={() => void qxDesktop!.shorts.capcutShow(path)}>{label}</Button>;
+    path && <Button onClick={() => pressed(qxDesktop!.shorts.capcutShow(path), 'file')}>{label}</Button>;
   const main = (label: string, onClick: () => unknown) => (
     <Button kind="main" data-start autoFocus onClick={onClick}>
       {label}

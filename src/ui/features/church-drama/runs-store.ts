@@ -4,9 +4,11 @@ import type { DramaPushes, OfEpisode, ShownRun } from '#church/drama/requests.ts
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { refreshAuth } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
+import { pressed, tellFailedPress } from '#ui/kit/popups/failed-press.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { projectOfEpisode } from './episode-project.ts';
+import { dramaReasonText } from './ko-drama.ts';
 
 export interface EpisodeState {
   /** `at` is when the progress was received, in milliseconds. */
@@ -70,15 +72,18 @@ export async function reloadRuns(): Promise<void> {
 
 export async function stopRun(runId: string): Promise<void> {
   noteAsked(runId, 'stop');
-  await church().dramaStop({ runId });
+  const isAsked = await pressed(church().dramaStop({ runId }));
   await reloadRuns();
   // The run may have ended a moment before.
-  if (runOf(runId)?.status !== 'running') noteAsked(runId);
+  if (!isAsked || runOf(runId)?.status !== 'running') noteAsked(runId);
 }
 
 export async function resumeRun(runId: string): Promise<void> {
   noteAsked(runId, 'resume');
-  if (!(await signedCall(() => church().dramaResume({ runId }))).ok) noteAsked(runId);
+  const answer = await signedCall(() => church().dramaResume({ runId }));
+  if (!answer.ok) noteAsked(runId);
+  // Who closes the sign-in knows why nothing happens.
+  if (!answer.ok && answer.reason !== 'auth') tellFailedPress(dramaReasonText(answer.reason));
   await reloadRuns();
 }
 

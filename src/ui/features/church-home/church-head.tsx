@@ -4,6 +4,7 @@ import { mediaSrc } from '#shared/media-src.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Switch } from '#ui/kit/controls/fields.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import styles from './church-home.module.css';
 import { reloadChurch, useChurch } from './church-store.ts';
 import { churchReasonText, HEAD, SERVER } from './ko-church.ts';
@@ -45,7 +46,11 @@ function LargeText() {
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button
     <label className={styles.large}>
       {HEAD.large}
-      <Switch label={HEAD.large} on={isBig} onToggle={(big) => void textSize({ big }).then(take, () => {})} />
+      <Switch
+        label={HEAD.large}
+        on={isBig}
+        onToggle={async (big) => take(await pressed(textSize({ big })))}
+      />
     </label>
   );
 }

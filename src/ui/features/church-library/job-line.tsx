@@ -3,6 +3,7 @@ import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { JOB, STAGES } from './ko-library.ts';
 import styles from './library.module.css';
@@ -31,7 +32,7 @@ export function JobLine() {
           {filePath && (
             <Button
               icon={<FolderOpen size={15} />}
-              onClick={() => answered(church().libraryReveal({ filePath }))}
+              onClick={() => pressed(church().libraryReveal({ filePath }), 'file')}
             >
               {JOB.reveal}
             </Button>

@@ -1,8 +1,9 @@
 import { FolderOpen, Trash2 } from 'lucide-react';
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
-import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { church } from '#ui/features/church-thumbs/core-calls.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { SONGS, TAKES } from './ko-songs.ts';
 import { dropSong, type HeardSong, keepVersion } from './song-store.ts';
@@ -35,7 +36,7 @@ export function Takes({ heard, isBusy }: { heard: HeardSong; isBusy: boolean }) 
             {kept ? (
               <Button
                 icon={<FolderOpen size={15} />}
-                onClick={() => answered(church().songReveal({ path: kept.path }))}
+                onClick={() => pressed(church().songReveal({ path: kept.path }), 'file')}
               >
                 {TAKES.reveal}
               </Button>

@@ -1,5 +1,7 @@
 import { auth, onUserChange } from '#ui/account/auth-store.ts';
+import { tellFailedPress } from '#ui/kit/popups/failed-press.ts';
 import { selected } from '#ui/kit/state/store.ts';
+import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import { feedback, loadFeedbackInbox, openFeedback, openInquiry } from './feedback-store.ts';
@@ -10,10 +12,16 @@ import { readStartNotes, startNotes } from './start-notes.ts';
 /** Minimum time between checks for replies when the user returns to the window. */
 const RELOAD_MS = 5 * 60_000;
 
-/** Logs uncaught page errors in the diagnostics that the user can send. */
+/**
+ * Logs uncaught page errors in the diagnostics that the user can send. A call that is refused right after a press is
+ * told to the user as well, if nothing else has handled it.
+ */
 function logPageErrors(): void {
   window.addEventListener('error', ({ error }) => error && reportFailure('uncaught', error));
-  window.addEventListener('unhandledrejection', ({ reason }) => reportFailure('unhandled', reason));
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    reportFailure('unhandled', reason);
+    if (navigator.userActivation.isActive) tellFailedPress(rejectionText(reason));
+  });
 }
 
 /** Loads the error-reporting client only when reports are enabled. */

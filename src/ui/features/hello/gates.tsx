@@ -5,6 +5,7 @@ import type { AppAction, AppActionAnswer, Notice } from '#server/requests.ts';
 import { signOut, useAuth } from '#ui/account/auth-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { openPopups } from '#ui/kit/popups/popup-keys.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -18,7 +19,7 @@ import { update } from './update-store.ts';
 const INVITE_REREAD_MS = 10_000;
 const LEVEL_TONES = { info: undefined, warn: 'warn', critical: 'fail' } as const;
 
-const act = (action: AppAction) => qxDesktop!.shorts.appHello.act(action).catch(() => null);
+const act = (action: AppAction) => qxDesktop!.shorts.appHello.act(action);
 
 function NoticeCard({ notice }: { notice: Notice }) {
   const { id, title, body, level, linkLabel } = notice;
@@ -33,7 +34,9 @@ function NoticeCard({ notice }: { notice: Notice }) {
       closesOutside
       actions={
         <>
-          {linkLabel && <Button onClick={() => act({ do: 'notice-link', id })}>{linkLabel}</Button>}
+          {linkLabel && (
+            <Button onClick={() => pressed(act({ do: 'notice-link', id }), 'page')}>{linkLabel}</Button>
+          )}
           <Button kind="main" data-start onClick={close}>
             {NOTICE.okay}
           </Button>
@@ -67,7 +70,7 @@ function VersionGate({ running, needed }: { running: string; needed: string }) {
   const download = useRef<HTMLButtonElement>(null);
   const start = async () => {
     setStep('working');
-    const outcome = updateOutcomeOf(await act({ do: 'update' }));
+    const outcome = updateOutcomeOf(await act({ do: 'update' }).catch(() => null));
     setStep(outcome);
     if (outcome === 'manual' || outcome === 'failed') download.current?.focus();
   };
@@ -82,10 +85,10 @@ function VersionGate({ running, needed }: { running: string; needed: string }) {
       title={VERSION_GATE.title}
       actions={
         <>
-          <Button kind="quiet" onClick={() => act({ do: 'quit' })}>
+          <Button kind="quiet" onClick={() => pressed(act({ do: 'quit' }))}>
             {VERSION_GATE.quit}
           </Button>
-          <Button ref={download} onClick={() => act({ do: 'download' })}>
+          <Button ref={download} onClick={() => pressed(act({ do: 'download' }), 'page')}>
             {VERSION_GATE.download}
           </Button>
           <Button kind="main" data-start busy={step === 'working' || step === 'restart'} onClick={start}>

@@ -3,6 +3,7 @@ import { playhead } from '#ui/editor/playing/playhead.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { isPopupOpen } from '#ui/kit/popups/popup-keys.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -133,7 +134,7 @@ export function UpdateOffer() {
         <>
           <Button onClick={close}>{leave}</Button>
           {next && (
-            <Button kind="main" onClick={() => qxDesktop!.shorts.updates[next.ask]().catch(() => {})}>
+            <Button kind="main" onClick={() => pressed<unknown>(qxDesktop!.shorts.updates[next.ask]())}>
               {next.label}
             </Button>
           )}

@@ -3,6 +3,7 @@ import type { FfmpegNeed } from '#media/ffmpeg/check-ffmpeg.ts';
 import { watchLink } from '#projects/youtube-link.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go, goHome } from '#ui/places/place.ts';
 import styles from './home.module.css';
@@ -75,7 +76,7 @@ export function UpdateNotice() {
   return (
     <HomeLine text={line.text}>
       {line.action && (
-        <Button onClick={() => void { download, install, retry }[line.action!]().catch(() => {})}>
+        <Button onClick={() => pressed<unknown>({ download, install, retry }[line.action!]())}>
           {UPDATE.actions[line.action]}
         </Button>
       )}

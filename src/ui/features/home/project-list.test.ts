@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { failedPress } from '#ui/kit/popups/failed-press.ts';
 import { createProjectList } from './project-list.ts';
 
 function setUp() {
@@ -60,4 +61,5 @@ test('tags show at once; the latest edit wins, and a failed one is taken back', 
   answers[2]!({ ok: false, reason: 'invalid' });
   await failing;
   expect(list.get().tags.one).toEqual(['면접', '특강']);
+  expect(failedPress.get().told?.text).toContain('저장하지 못했어요');
 });

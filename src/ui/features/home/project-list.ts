@@ -2,6 +2,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { ProjectRow } from '#projects/requests.ts';
 import { forgetPreparation } from '#ui/features/prepare/preparation.ts';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { sizeText } from '#ui/kit/words/size-text.ts';
 import { PROJECT } from './ko-home.ts';
@@ -99,9 +100,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
       const turn = ++request;
       const before = store.get().tags;
       store.set({ tags: { ...before, [id]: tags } });
-      const answer = await bridge()
-        .shorts.keep.setProjectTags({ id, tags: [...tags] })
-        .catch(() => null);
+      const answer = await pressed(bridge().shorts.keep.setProjectTags({ id, tags: [...tags] }), 'keep');
       const stored = answer?.ok ? answer.projectTags : await readTags();
       if (turn === request) store.set({ tags: stored ?? { ...store.get().tags, [id]: before[id] ?? [] } });
     },

@@ -12,6 +12,7 @@ import { asRecord } from '#shared/record.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { openNoticeTarget } from '#ui/places/place.ts';
@@ -47,7 +48,7 @@ function InboxList({ list, now, onClose }: { list: InboxNotice[]; now: Date; onC
   };
   const openGuide = ({ id, platform }: InboxNotice) => {
     markRead(id);
-    if (platform) qxDesktop!.shorts.social.deletionGuide({ platform }).catch(() => {});
+    if (platform) void pressed(qxDesktop!.shorts.social.deletionGuide({ platform }), 'page');
   };
   return (
     <ul>

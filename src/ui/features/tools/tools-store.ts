@@ -4,6 +4,7 @@ import { failed, type OkAnswer } from '#shared/answer.ts';
 import type { Tool, ToolOptions } from '#shared/video-tools.ts';
 import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { TOOL_FAILURES } from './ko-tools.ts';
@@ -71,4 +72,5 @@ export async function runTool(tool: Tool, options: ToolOptions[Tool]): Promise<v
 
 export const stopTool = () => bridge().cancel().catch(broken);
 
-export const revealFile = ({ outputPath }: SavedFile) => bridge().reveal({ path: outputPath }).catch(broken);
+export const revealFile = ({ outputPath }: SavedFile) =>
+  pressed(bridge().reveal({ path: outputPath }), 'file');

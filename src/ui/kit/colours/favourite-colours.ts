@@ -1,21 +1,25 @@
 // The user's favourite colours, which every colour picker offers.
 import type { Answer } from '#bridge/contract.ts';
+import { pressed } from '../popups/failed-press.ts';
 import { createStore } from '../state/store.ts';
 
 export const favouriteColours = createStore<{ colours: readonly string[] }>({ colours: [] });
 
 const keep = () => globalThis.qxDesktop?.shorts.keep;
 
-async function take(asked: Promise<Answer<'qx:shorts:keep:get'>> | undefined): Promise<void> {
-  const view = await asked?.catch(() => null);
+function take(view: Answer<'qx:shorts:keep:get'> | null | undefined): void {
   if (view?.ok) favouriteColours.set({ colours: view.favoriteColors });
 }
 
-export const readFavouriteColours = () => take(keep()?.get());
-
-export const toggleFavouriteColour = (color: string) =>
+export const readFavouriteColours = async () =>
   take(
-    favouriteColours.get().colours.includes(color)
-      ? keep()?.removeFavoriteColor({ color })
-      : keep()?.addFavoriteColor({ color }),
+    await keep()
+      ?.get()
+      .catch(() => null),
   );
+
+export async function toggleFavouriteColour(color: string): Promise<void> {
+  const isKept = favouriteColours.get().colours.includes(color);
+  const { addFavoriteColor, removeFavoriteColor } = keep()!;
+  take(await pressed(isKept ? removeFavoriteColor({ color }) : addFavoriteColor({ color }), 'keep'));
+}

@@ -1,9 +1,10 @@
-import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { church } from '#ui/features/church-thumbs/core-calls.ts';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 
 /** Returns an empty list when the user closed the dialog. */
 export async function pickedPaths(): Promise<string[]> {
-  const answer = await answered(church().photoPick({ clips: true }));
-  return answer.ok ? answer.files : [];
+  const answer = await pressed(church().photoPick({ clips: true }));
+  return answer?.ok ? answer.files : [];
 }
 
 /**

@@ -5,6 +5,7 @@ import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented } from '#ui/kit/controls/fields.tsx';
 import { Check, type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { answered, church } from '../core-calls.ts';
 import { EDITOR, failureOf } from '../ko-thumbs.ts';
@@ -67,7 +68,9 @@ export function ExportDialog({ session, onClose }: { session: Session; onClose: 
       actions={
         <>
           {end?.path && (
-            <Button onClick={() => church().thumbReveal({ path: end.path! })}>{EDITOR.reveal}</Button>
+            <Button onClick={() => pressed(church().thumbReveal({ path: end.path! }), 'file')}>
+              {EDITOR.reveal}
+            </Button>
           )}
           {/* Placed last, so that it doesn't move when the other button appears. */}
           <Button kind="main" busy={isBusy} off={sizes.length === 0 && EDITOR.needsSize} onClick={save}>
