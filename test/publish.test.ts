@@ -3,7 +3,8 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { addDays, dayKey } from '#channel/publish/rules/calendar-days.ts';
+import { addDays } from '#channel/publish/rules/calendar-days.ts';
+import { localDay } from '#shared/local-time.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
@@ -112,7 +113,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await press('다음');
   const target = addDays(first, 3);
   const chip = await page.waitForSelector(`[data-chip="${moved!.id}"]`);
-  await chip!.drag((await page.$(`[data-day="${dayKey(target)}"]`))!);
+  await chip!.drag((await page.$(`[data-day="${localDay(target)}"]`))!);
   await page.mouse.up();
   await sees('옮겼어요');
   expect(moved!.scheduledAt).toBe(target.toISOString());

@@ -4,13 +4,14 @@ export class TimeLimitError extends Error {
 
 /**
  * Gives work a signal that also fires when its time is over. The call then throws a `TimeLimitError`, even if the work
- * ignores the signal. (`AbortSignal.any` with `AbortSignal.timeout` isn't reliable: Node 20 may garbage-collect the
+ * ignores the signal. Transfers call `restart` whenever data arrives, because a slow connection may take as long as it
+ * needs. (`AbortSignal.any` with `AbortSignal.timeout` isn't reliable: Node 20 may garbage-collect the
  * link between them, and then the signal never fires.)
  */
 export async function withTimeLimit<Result>(
   milliseconds: number,
   signal: AbortSignal | undefined,
-  work: (signal: AbortSignal) => Promise<Result>,
+  work: (signal: AbortSignal, restart: () => void) => Promise<Result>,
 ): Promise<Result> {
   const hand = new AbortController();
   const stop = () => hand.abort(signal?.reason);
@@ -22,7 +23,7 @@ export async function withTimeLimit<Result>(
   if (signal?.aborted) stop();
   signal?.addEventListener('abort', stop, { once: true });
   try {
-    return await work(hand.signal);
+    return await work(hand.signal, () => timer.refresh());
   } catch (error) {
     throw isOver ? hand.signal.reason : error;
   } finally {

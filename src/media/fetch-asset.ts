@@ -6,7 +6,7 @@ export interface AssetDownload {
   /** Tried in order until one serves the file. If all fail, the result describes the last failure. */
   urls: readonly string[];
   maxBytes: number;
-  /** Time allowed for each address, including redirects and the whole body. */
+  /** How long each address may send nothing. */
   timeoutMs: number;
   /** Lower-case hexadecimal. A file with another digest gives the result "changed". */
   digest?: { algorithm: 'sha1' | 'sha256'; hex: string };
@@ -36,6 +36,7 @@ const discard = (response: Response) => response.body?.cancel().catch(() => {});
 async function readLimited(
   response: Response,
   { maxBytes, onProgress }: AssetDownload,
+  onPiece: () => void,
 ): Promise<Buffer | null> {
   const total = Number(response.headers.get('content-length')) || 0;
   if (total > maxBytes) {
@@ -45,6 +46,7 @@ async function readLimited(
   const chunks: Uint8Array[] = [];
   let received = 0;
   for await (const chunk of response.body ?? []) {
+    onPiece();
     received += chunk.length;
     if (received > maxBytes) return null;
     chunks.push(chunk);
@@ -80,14 +82,19 @@ export function createFetchAsset({
     return null;
   }
 
-  async function attempt(url: string, download: AssetDownload, signal: AbortSignal): Promise<FetchedAsset> {
+  async function attempt(
+    url: string,
+    download: AssetDownload,
+    signal: AbortSignal,
+    onPiece: () => void,
+  ): Promise<FetchedAsset> {
     const response = await follow(url, download, signal);
     if (!response) return refused('blocked');
     if (!response.ok) {
       await discard(response);
       return refused(`http-${response.status}`);
     }
-    const bytes = await readLimited(response, download);
+    const bytes = await readLimited(response, download, onPiece);
     if (!bytes) return refused('too-large');
     const { accepts, digest } = download;
     if (accepts && !accepts(bytes)) return refused('bad-content');
@@ -98,8 +105,8 @@ export function createFetchAsset({
   return async (download) => {
     let answer = refused('offline');
     for (const url of download.urls) {
-      answer = await withTimeLimit(download.timeoutMs, new AbortController().signal, (signal) =>
-        attempt(url, download, signal),
+      answer = await withTimeLimit(download.timeoutMs, new AbortController().signal, (signal, restart) =>
+        attempt(url, download, signal, restart),
       ).catch((error) => refused(error instanceof TimeLimitError ? 'timeout' : 'offline'));
       if (answer.ok) break;
     }

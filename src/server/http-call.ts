@@ -46,7 +46,11 @@ export type HttpAnswer =
   | { kind: 'never-sent' | 'stopped' };
 
 /** Reads a response and counts its bytes. Null as soon as it is too large. */
-export async function readCapped(response: Response, maxBytes: number): Promise<Uint8Array | null> {
+export async function readCapped(
+  response: Response,
+  maxBytes: number,
+  onPiece?: () => void,
+): Promise<Uint8Array | null> {
   const reader = response.body?.getReader();
   if (!reader) return new Uint8Array();
   const pieces: Uint8Array[] = [];
@@ -54,6 +58,7 @@ export async function readCapped(response: Response, maxBytes: number): Promise<
   while (room >= 0) {
     const { done, value } = await reader.read();
     if (done) return Buffer.concat(pieces);
+    onPiece?.();
     pieces.push(value);
     room -= value.length;
   }

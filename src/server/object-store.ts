@@ -8,6 +8,7 @@ import { jsonOf, readCapped } from './http-call.ts';
 
 const MAX_URL_LENGTH = 1000;
 const MAX_ANSWER_BYTES = 64 * 1024;
+const PIECE_BYTES = 64 * 1024;
 
 interface PutOptions {
   /** The permission for uploading, which the server issued. */
@@ -28,28 +29,39 @@ export type PutImpl = (
   options: PutOptions,
 ) => Promise<{ url: string }>;
 
-function putRequest(content: Parameters<PutImpl>[1], options: PutOptions) {
-  const size = content instanceof Uint8Array ? content.length : options.size;
+function* piecesOf(bytes: Uint8Array) {
+  for (let from = 0; from < bytes.length; from += PIECE_BYTES) yield bytes.subarray(from, from + PIECE_BYTES);
+}
+
+/** The request for uploading a file, whose progress can be followed. `onSent` gets the number of bytes sent so far. */
+export function uploadRequest(
+  content: Parameters<PutImpl>[1],
+  size = content instanceof Uint8Array ? content.length : undefined,
+  onSent?: (sent: number) => void,
+) {
   async function* counted() {
     let sent = 0;
-    for await (const piece of content instanceof Uint8Array ? [content] : content) {
+    for await (const piece of content instanceof Uint8Array ? piecesOf(content) : content) {
       yield piece;
       sent += piece.length;
-      options.onProgress?.(sent);
+      onSent?.(sent);
     }
   }
+  const headers: Record<string, string> = size === undefined ? {} : { 'content-length': String(size) };
   return {
     method: 'PUT',
-    headers: {
-      'content-type': options.contentType || 'application/octet-stream',
-      ...(size !== undefined && { 'content-length': String(size) }),
-    },
+    headers,
     body: counted() as unknown as BodyInit,
     duplex: 'half',
     // With any other setting, Node 20 keeps the whole stream in memory to be able to send it again.
     redirect: 'error',
-    signal: options.abortSignal,
   } as const;
+}
+
+function putRequest(content: Parameters<PutImpl>[1], options: PutOptions) {
+  const request = uploadRequest(content, options.size, options.onProgress);
+  const headers = { ...request.headers, 'content-type': options.contentType || 'application/octet-stream' };
+  return { ...request, headers, signal: options.abortSignal };
 }
 
 interface ObjectStoreOptions {

@@ -171,7 +171,7 @@ export interface ServerRequests {
     | { ok: true; supported: boolean }
     | { ok: true; state: PublicAuthState; revoked?: RevokedAccess[] }
     | DeletionFailure;
-  /** The log of AI requests for a month such as "2026-03", in UTC, newest first. */
+  /** The log of AI requests for a month such as "2026-03" on the user's calendar, newest first. */
   'qx:shorts:usage-log:list': (payload: { month: string }) => UsageRow[];
 
   'qx:shorts:app:hello': () => HelloView;

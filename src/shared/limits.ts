@@ -37,7 +37,9 @@ export const SUBTITLE_IMPORT_MAX_BYTES = 5 * MIB;
 
 export const SHORTS_AUDIO_CHUNK_DURATION_TOLERANCE_SECONDS = 0.05;
 
-export const YOUTUBE_DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
+/** The most source copies that one request may name. */
+export const MAX_SOURCE_NAMES = 500;
+
 export const YOUTUBE_METADATA_TIMEOUT_MS = 60_000;
 
 /** The social platforms with the hosts of their post pages. The publishing schedule opens links to these hosts only. */

@@ -22,7 +22,7 @@ const CREATE_PATH = '/api/ai-create';
  * Limits in milliseconds. Each is longer than the server's own, so that no request is given up that the server still
  * completes.
  */
-const TIMEOUT_MS = { call: 70_000, poll: 20_000, ack: 10_000, drama: 185_000, upload: 5 * 60_000 };
+const TIMEOUT_MS = { call: 70_000, poll: 20_000, ack: 10_000, drama: 185_000, upload: 60_000 };
 const POLL_MS = 5000;
 const FEATURES_KEEP = { keepMs: 5 * 60_000, failKeepMs: 30_000 };
 
@@ -247,8 +247,8 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       if (typeof token !== 'string' || typeof pathname !== 'string' || !UPLOAD_PATH.test(pathname))
         return failed('upstream');
       try {
-        const { url } = await withTimeLimit(TIMEOUT_MS.upload, signal, (abortSignal) =>
-          putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal }),
+        const { url } = await withTimeLimit(TIMEOUT_MS.upload, signal, (abortSignal, onProgress) =>
+          putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal, onProgress }),
         );
         if (!isResultUrl(url)) return failed('upstream');
         await sentFiles.add(bytes, url).catch(() => {});

@@ -17,7 +17,9 @@ export type Medium = 'image' | 'video' | 'audio';
 const MIB = 1024 * 1024;
 const AI_MAX_BYTES: Record<Medium, number> = { image: 20 * MIB, video: 100 * MIB, audio: 30 * MIB };
 export const MAX_ANSWER_BYTES = 256 * 1024;
-const DOWNLOAD_TIMEOUT_MS = 10 * 60_000;
+/** How long a download may send nothing. */
+const STALL_MS = 60_000;
+const LEFTOVER_AGE_MS = 10 * 60_000;
 const JSON_TIMEOUT_MS = 20_000;
 const HEAD_BYTES = 16;
 
@@ -67,7 +69,13 @@ export function createResultFiles({
   maxBytes = AI_MAX_BYTES,
   patience,
 }: ResultFilesOptions) {
-  async function download(url: string, medium: Medium, stem: string, signal: AbortSignal) {
+  async function download(
+    url: string,
+    medium: Medium,
+    stem: string,
+    signal: AbortSignal,
+    onPiece: () => void,
+  ) {
     const response = await downloadFetch(url, { redirect: 'manual', signal });
     const isTooLarge = Number(response.headers.get('content-length')) > maxBytes[medium];
     if (!response.ok || !response.body || isTooLarge) {
@@ -80,6 +88,7 @@ export function createResultFiles({
     const file = await open(`${stem}.part`, 'w');
     try {
       for await (const piece of response.body) {
+        onPiece();
         bytes += piece.length;
         if (bytes > maxBytes[medium]) return failed('too-large');
         if (head.length < HEAD_BYTES) head = Buffer.concat([head, piece.subarray(0, HEAD_BYTES)]);
@@ -103,7 +112,9 @@ export function createResultFiles({
   ): Promise<FetchedResult> {
     try {
       await mkdir(dirname(stem), { recursive: true });
-      return await withTimeLimit(DOWNLOAD_TIMEOUT_MS, stop, (signal) => download(url, medium, stem, signal));
+      return await withTimeLimit(STALL_MS, stop, (signal, restart) =>
+        download(url, medium, stem, signal, restart),
+      );
     } catch (error) {
       if (errorFailCode(error) === 'space') return failed('space');
       return failed(isFileError(error) ? 'failed' : 'broken');
@@ -154,6 +165,6 @@ export function createResultFiles({
     /**
      * Deletes files that earlier runs left behind. Recent ones stay, because another running application may need them.
      */
-    sweep: () => pruneFolder(tmpDir(), DOWNLOAD_TIMEOUT_MS),
+    sweep: () => pruneFolder(tmpDir(), LEFTOVER_AGE_MS),
   };
 }

@@ -17,12 +17,6 @@ export const isJobId = matching(/^[\w:.-]{1,120}$/);
 export const accountTag = (userId: string | null | undefined): string | null =>
   userId ? createHash('sha256').update(userId).digest('hex').slice(0, 8) : null;
 
-export function localDay(ms: number): string {
-  const date = new Date(ms);
-  const two = (value: number) => String(value).padStart(2, '0');
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-}
-
 export const isoTime = (ms: number) => new Date(ms).toISOString();
 
 /** A valid time, or the year 1970 when it can't be read. */

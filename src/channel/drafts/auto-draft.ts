@@ -7,9 +7,10 @@ import { join } from 'node:path';
 import { createJsonStore } from '#kit/json-store.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { localDay } from '#shared/local-time.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { NewVideoRow } from '../watch/requests.ts';
-import { isDraftProjectId, isoTime, localDay } from './account-day.ts';
+import { isDraftProjectId, isoTime } from './account-day.ts';
 import {
   type AutoDraftRow,
   draftRowOf,

@@ -3,10 +3,11 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJsonStore } from '#kit/json-store.ts';
+import { localDay } from '#shared/local-time.ts';
 import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { firstOfEach } from '../watch/watch-rules.ts';
-import { isAccountTag, isDay, isJobId, isoTime, isTicket, localDay, timeOrEpoch } from './account-day.ts';
+import { isAccountTag, isDay, isJobId, isoTime, isTicket, timeOrEpoch } from './account-day.ts';
 import { DAY_MAX } from './draft-rules.ts';
 import type { DaySlots } from './requests.ts';
 

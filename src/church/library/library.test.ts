@@ -180,7 +180,7 @@ describe('an upload', () => {
     const etags = [null, null, '"1"', '"2"'];
     const bodies: string[] = [];
     const fetchImpl: typeof fetch = async (_url, init) => {
-      const etag = etags[bodies.push(String(init!.body)) - 1];
+      const etag = etags[bodies.push(await new Response(init!.body).text()) - 1];
       return new Response('', { headers: etag ? { etag } : {} });
     };
     const { putMultipart } = createStoragePuts(fetchImpl, new AbortController().signal, () => {});

@@ -18,7 +18,8 @@ const LIST_FRESH_MS = 8 * 60_000;
 const THUMB_PARALLEL = 4;
 const THUMB_MAX_BYTES = 2 * 1024 * 1024;
 const PREVIEW_MAX_BYTES = 10 * 1024 * 1024;
-const SMALL_FETCH_TIMEOUT_MS = 60_000;
+/** How long a download may send nothing. */
+const STALL_MS = 30_000;
 const ID_LENGTH = 36;
 
 interface ListingServices extends Pick<LibraryServices, 'client' | 'mediaUrl' | 'fetchImpl' | 'now'> {
@@ -46,9 +47,9 @@ export function createListing({
   const previewFetches = new Map<string, Promise<boolean>>();
 
   const fetchToFile = (url: string, path: string, maxBytes: number) =>
-    withTimeLimit(SMALL_FETCH_TIMEOUT_MS, undefined, async (signal) => {
+    withTimeLimit(STALL_MS, undefined, async (signal, restart) => {
       const response = await fetchImpl(url, { redirect: 'error', signal });
-      const bytes = await readCapped(response, maxBytes);
+      const bytes = await readCapped(response, maxBytes, restart);
       if (!response.ok || !bytes?.length) return false;
       await mkdir(previewsDir, { recursive: true });
       await replaceFile(path, bytes);

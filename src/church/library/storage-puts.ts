@@ -1,10 +1,12 @@
 // Uploads files directly to the storage, using links that the server has signed.
 import { open, readFile } from 'node:fs/promises';
 import { withTimeLimit } from '#kit/time-limit.ts';
+import { uploadRequest } from '#server/object-store.ts';
 import type { MultipartTarget } from '../hub/server/records.ts';
 
 const PART_TRIES = 3;
-const PUT_TIMEOUT_MS = 10 * 60_000;
+/** How long the storage may take nothing. */
+const STALL_MS = 60_000;
 
 /** `onSent` receives the number of bytes after each part or file. */
 export function createStoragePuts(
@@ -14,11 +16,12 @@ export function createStoragePuts(
 ) {
   /** Returns the ETag. A part of a file, which has no type, counts as received only when it has one. */
   async function putBytes(url: string, body: Uint8Array<ArrayBuffer>, type?: string): Promise<string | null> {
-    const headers = type ? { 'content-type': type } : undefined;
     for (let tries = 0; tries < PART_TRIES; tries += 1) {
       stop.throwIfAborted();
-      const response = await withTimeLimit(PUT_TIMEOUT_MS, stop, async (signal) => {
-        const answered = await fetchImpl(url, { method: 'PUT', body, headers, redirect: 'error', signal });
+      const response = await withTimeLimit(STALL_MS, stop, async (signal, restart) => {
+        const request = uploadRequest(body, body.length, restart);
+        const headers = { ...request.headers, ...(type && { 'content-type': type }) };
+        const answered = await fetchImpl(url, { ...request, headers, signal });
         await answered.body?.cancel();
         return answered;
       }).catch(() => null);

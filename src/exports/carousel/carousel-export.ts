@@ -1,4 +1,5 @@
 /** Writes photo carousels into new folders, one at a time. The page can't choose a path. */
+
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
@@ -8,6 +9,7 @@ import { rmdir } from '#kit/patient-files.ts';
 import { saveFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
+import { fileStamp } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   CAROUSEL_ASPECTS,
@@ -72,10 +74,7 @@ function jsonBytes(value: object): number {
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 function carouselFolderName(title: string, at: Date): string {
-  const [month, day, hour, minute] = [at.getMonth() + 1, at.getDate(), at.getHours(), at.getMinutes()].map(
-    twoDigits,
-  );
-  const ending = `-photos-${at.getFullYear()}${month}${day}-${hour}${minute}`;
+  const ending = `-photos-${fileStamp(at).slice(0, 13)}`;
   return sanitizeFileName(title, { fallback: 'carousel', ending }) + ending;
 }
 

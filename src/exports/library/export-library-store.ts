@@ -44,9 +44,12 @@ interface ExportLibraryOptions {
 
 export type ExportLibrary = ReturnType<typeof createExportLibraryStore>;
 
+/** Drops the oldest entries of files that no longer exist, and only then those of films. */
 function capped(rows: Entry[], added?: Entry): Entry[] {
   if (rows.length <= LIBRARY_MAX) return rows;
-  const others = rows.filter((row) => row !== added).sort(oldestFirst);
+  const others = rows
+    .filter((row) => row !== added)
+    .sort((one, other) => Number(other.overwritten) - Number(one.overwritten) || oldestFirst(one, other));
   const dropped = new Set(others.slice(0, rows.length - LIBRARY_MAX));
   return rows.filter((row) => !dropped.has(row));
 }

@@ -47,8 +47,13 @@ export async function scanFolder({ folder, known, excludeRoots }: Scan) {
     .filter((entry) => entry.isFile() && !entry.name.startsWith('.') && isMp4(entry.name))
     .map(({ name }) => name)
     .sort(new Intl.Collator('ko').compare);
-  for (const name of names.slice(0, CANDIDATE_MAX)) {
-    const path = join(resolve(folder), name);
+  const pathOf = (name: string) => join(resolve(folder), name);
+  // Films that are already listed leave room for the others.
+  const newFirst = (one: string, other: string) =>
+    Number(known.has(pathOf(one))) - Number(known.has(pathOf(other)));
+  const offered = names.length > CANDIDATE_MAX ? names.toSorted(newFirst).slice(0, CANDIDATE_MAX) : names;
+  for (const name of offered) {
+    const path = pathOf(name);
     const info = await stat(path).catch(() => null);
     if (!info?.isFile() || info.size === 0) continue;
     candidates.push({

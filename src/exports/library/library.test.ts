@@ -76,9 +76,9 @@ test('a file that is found again keeps its first fingerprint, and takes no other
   expect(await relink('d.mp4', 'a')).toMatchObject({ entry: { differs: false } });
 });
 
-test('a full list drops its oldest row, never the new one; rows that can’t be trusted go without a fuss', async () => {
+test('a full list drops rows of overwritten files, then its oldest, never the new one; rows that can’t be trusted go without a fuss', async () => {
   const rows = Array.from({ length: LIBRARY_MAX }, (_, place) =>
-    storedRow(`s${place}`, place === 5 ? { doneAt: '2024-01-01' } : {}),
+    storedRow(`s${place}`, { 5: { doneAt: '2024-01-01' }, 7: { overwritten: true } }[place]),
   );
   const faults = [
     { projectId: 5 },
@@ -90,8 +90,13 @@ test('a full list drops its oldest row, never the new one; rows that can’t be 
   ];
   const library = open([...rows, ...faults.map((fault) => storedRow('bad', fault))]);
   await library.importFile({ path: at('old.mp4'), modifiedAt: '2000-01-01' });
-  const kept = (await library.snapshot()).entries.map(({ id }) => id);
-  expect(kept).toEqual([...rows.map(({ id }) => id).filter((id) => id !== 's5'), 'r1']);
+  const lacking = async () => {
+    const kept = (await library.snapshot()).entries.map(({ id }) => id);
+    return [...rows.map(({ id }) => id), 'r1', 'r2'].filter((id) => !kept.includes(id));
+  };
+  expect(await lacking()).toEqual(['s7', 'r2']);
+  await library.importFile({ path: at('older.mp4'), modifiedAt: '1999-01-01' });
+  expect(await lacking()).toEqual(['s7', 'r1']);
 });
 
 test('a list that merely can’t be read is never replaced', async () => {

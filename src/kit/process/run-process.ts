@@ -40,6 +40,8 @@ export interface RunOptions {
   cwd?: string;
   /** The longest run in milliseconds. Undefined or 0 means no limit. */
   timeoutMs?: number;
+  /** `timeoutMs` counts from the program's last output. For programs that report their progress. */
+  timesSilence?: boolean;
   signal?: AbortSignal;
   /**
    * The signal that is sent to the program when the call is aborted. The call then fails only after the program has
@@ -73,7 +75,7 @@ export function runProcess(
   args: readonly string[],
   options: RunOptions = {},
 ): Promise<ProcessResult> {
-  const { signal, killSignal, onStdout, onStderr, keepLast = Infinity, feed } = options;
+  const { signal, killSignal, onStdout, onStderr, keepLast = Infinity, timesSilence, feed } = options;
   const timeoutMs = options.timeoutMs || 0;
   const killGraceMs = options.killGraceMs || KILL_GRACE_MS;
 
@@ -125,6 +127,8 @@ export function runProcess(
     };
     const onAbort = () => stop(`${command} cancelled`);
 
+    if (timesSilence)
+      for (const stream of [child.stdout, child.stderr]) stream.on('data', () => limit?.refresh());
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       stdout += text;
       if (stdout.length > keepLast) stdout = stdout.slice(-keepLast);

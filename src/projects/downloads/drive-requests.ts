@@ -13,11 +13,11 @@ import {
   namesIn,
   unsupportedDriveFormat,
 } from './downloaded-files.ts';
-import { ffmpegArgs, outputTemplateOf, QUIET_ARGS } from './formats.ts';
+import { DOWNLOAD_LIMIT, ffmpegArgs, outputTemplateOf, QUIET_ARGS } from './formats.ts';
 import { createWorkFolders } from './work-folders.ts';
 
-/** An hour, since files from cameras can be very large. */
-const DRIVE_DOWNLOAD_TIMEOUT_MS = 60 * 60_000;
+/** Enough for the error messages at the end. A large file has thousands of lines of progress before them. */
+const KEPT_OUTPUT = 20_000;
 
 async function downloadDriveVideo(
   services: DownloadServices,
@@ -31,8 +31,9 @@ async function downloadDriveVideo(
   if (unsupportedDriveFormat(info.ext)) throw new DownloadFailure('file');
 
   const output = ['-o', outputTemplateOf(dir, 'video')];
-  const args = [...QUIET_ARGS, '--no-progress', ...ffmpegArgs(services.ffmpegDir()), ...output, link];
-  await services.runYtDlp(args, { signal, timeoutMs: DRIVE_DOWNLOAD_TIMEOUT_MS });
+  // The lines of progress show that the download goes on.
+  const args = [...QUIET_ARGS, '--newline', ...ffmpegArgs(services.ffmpegDir()), ...output, link];
+  await services.runYtDlp(args, { signal, ...DOWNLOAD_LIMIT, keepLast: KEPT_OUTPUT });
   const downloadMs = Date.now() - startedAt - metadataMs;
 
   const path = await findDownloadedVideoFile(dir);

@@ -55,6 +55,12 @@ export const outputTemplateOf = (dir: string, stream: keyof typeof STREAM_PREFIX
 
 export const QUIET_ARGS = ['--no-playlist', '--force-overwrites', '--windows-filenames', '--no-warnings'];
 
+/**
+ * yt-dlp gives up by itself when a site sends nothing. This ends a run that hangs. It leaves time for joining a long
+ * video, which reports nothing.
+ */
+export const DOWNLOAD_LIMIT = { timeoutMs: 10 * 60_000, timesSilence: true } as const;
+
 export const ffmpegArgs = (dir: string | null): string[] => (dir ? ['--ffmpeg-location', dir] : []);
 
 export interface DownloadRun {

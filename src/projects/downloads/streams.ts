@@ -5,12 +5,12 @@
 
 import { join } from 'node:path';
 import type { RunOptions } from '#kit/process/run-process.ts';
-import { YOUTUBE_DOWNLOAD_TIMEOUT_MS } from '#shared/limits.ts';
 import type { DownloadProgress } from '../requests.ts';
 import { DownloadFailure } from './download-failure.ts';
 import { findDownloadedVideoFile, findStream } from './downloaded-files.ts';
 import {
   AUDIO_FORMAT,
+  DOWNLOAD_LIMIT,
   type DownloadRun,
   downloadArgs,
   downloadFormats,
@@ -22,6 +22,7 @@ import {
 import { createProgressTracker, followRun } from './progress.ts';
 import type { YtDlp } from './yt-dlp.ts';
 
+const MERGE_TIMEOUT_MS = 30 * 60_000;
 /** Matches the message of a broken connection. When ffmpeg downloads a section, it reports success even then. */
 const BROKEN_OFF = /Stream ends prematurely|: partial file/;
 
@@ -48,7 +49,7 @@ interface StreamsAttempt extends Attempt {
 async function fetchRun({ runYtDlp }: Programs, run: DownloadRun, options: RunOptions): Promise<void> {
   const { stderr } = await runYtDlp(downloadArgs(run), {
     ...options,
-    timeoutMs: YOUTUBE_DOWNLOAD_TIMEOUT_MS,
+    ...DOWNLOAD_LIMIT,
   });
   if (BROKEN_OFF.test(stderr)) throw new DownloadFailure('network');
 }
@@ -88,7 +89,7 @@ export async function downloadStreams(programs: Programs, attempt: StreamsAttemp
     const filePath = join(videoDir, `${STREAM_PREFIX.merged}.mp4`);
     await programs.runFfmpeg(mergeArgs(videoPath, audioPath, filePath), {
       signal,
-      timeoutMs: YOUTUBE_DOWNLOAD_TIMEOUT_MS,
+      timeoutMs: MERGE_TIMEOUT_MS,
       killSignal: 'SIGKILL',
     });
     return { filePath, mergeMs: Date.now() - mergeFrom };

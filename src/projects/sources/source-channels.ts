@@ -5,15 +5,13 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { LibraryWrites } from '#media/library-writes.ts';
 import type { FileFilter, Os } from '#platform/types.ts';
 import { failed } from '#shared/answer.ts';
-import { VIDEO_EXTENSIONS } from '#shared/limits.ts';
+import { MAX_SOURCE_NAMES, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import type { DownloadProgress } from '../requests.ts';
 import type { SourceActivity } from './source-activity.ts';
 import { type SourceStore, trashSources } from './source-store.ts';
 import type { SourceTake } from './source-take.ts';
 import { checkVideo, inPlainWords, type VideoProbe } from './video-check.ts';
 import type { QxVideoFile, StoredVideo, VideoFiles } from './video-file.ts';
-
-const MAX_NAMES = 500;
 
 /** The edition's own import, for files that have to be converted first. */
 export interface VideoIntake {
@@ -126,13 +124,13 @@ export function registerSourceChannels(
 
   handle('qx:shorts:sources:list', async (_event, payload) => {
     const files = Array.isArray(payload?.files) ? payload.files : null;
-    if (files && files.length > MAX_NAMES) return failed('invalid');
+    if (files && files.length > MAX_SOURCE_NAMES) return failed('invalid');
     return sources.list(files && textsOf(files), textsOf(payload?.held)).catch(() => failed('failed'));
   });
 
   handle('qx:shorts:sources:clean', async (_event, payload) => {
     const files = textsOf(payload?.files);
-    const isTooLong = Array.isArray(payload?.files) && payload.files.length > MAX_NAMES;
+    const isTooLong = Array.isArray(payload?.files) && payload.files.length > MAX_SOURCE_NAMES;
     if (files.length === 0 || isTooLong) return failed('invalid');
     const held = textsOf(payload?.held);
     const run = () => {

@@ -1,7 +1,7 @@
 import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createUsageLog } from './usage-log.ts';
 
 const ROW = { at: '2026-03-05T00:00:00.000Z', kind: 'tts', amount: 1, unit: 'seconds' };
@@ -13,14 +13,16 @@ function setUp(maxLines?: number) {
   return { file, log: createUsageLog(file, maxLines) };
 }
 
-test('only the four fields of a good row are written, under their month in UTC', async () => {
+test('only the four fields of a good row are written, under their month on the user’s calendar', async () => {
+  vi.stubEnv('TZ', 'Asia/Seoul');
+  onTestFinished(() => void vi.unstubAllEnvs());
   const { file, log } = setUp();
   const faults = [{ amount: -1 }, { amount: 10_000_001 }, { amount: Number.NaN }, { kind: 'x' }, { at: 'x' }];
   for (const fault of faults) expect(await log.append({ ...ROW, ...fault })).toBe(false);
   expect(await log.append({ ...ROW, at: '2026-04-01T00:30+09:00', amount: 2.5, text: '비밀' })).toBe(true);
   const row = { ...ROW, at: '2026-03-31T15:30:00.000Z', amount: 3 };
   expect(readFileSync(file, 'utf8')).toBe(`${JSON.stringify(row)}\n`);
-  expect(await Promise.all(['2026-03', '2026-04', '2026'].map(log.list))).toEqual([[row], [], []]);
+  expect(await Promise.all(['2026-03', '2026-04', '2026'].map(log.list))).toEqual([[], [row], []]);
   expect(await createUsageLog(join(file, 'below a file')).append(ROW)).toBe(false);
 });
 

@@ -2,6 +2,7 @@ import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { localMonth } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 import { jsonOf } from '../http-call.ts';
 import type { UsageKind, UsageRow, UsageUnit } from '../requests.ts';
@@ -61,12 +62,12 @@ export function createUsageLog(file: string, maxLines = 2000) {
       return row !== null && inTurn(() => write(row)).catch(() => false);
     },
 
-    /** The entries of a month in UTC, newest first. */
+    /** The entries of a month such as "2026-03" on the user's calendar, newest first. */
     async list(month: unknown): Promise<UsageRow[]> {
       if (typeof month !== 'string' || !/^\d{4}-\d{2}$/.test(month)) return [];
       return linesOf(await inTurn(read))
         .flatMap((line) => cleanRow(jsonOf(line)) ?? [])
-        .filter(({ at }) => at.startsWith(month))
+        .filter(({ at }) => localMonth(new Date(at)) === month)
         .reverse()
         .sort((one, other) => Date.parse(other.at) - Date.parse(one.at));
     },

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { fileStamp } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 import { dirHasData, type FolderProbe, type Fs, userDataFs } from './folder-probe.ts';
 
@@ -106,12 +107,6 @@ type RollbackResult =
   | { ok: true; restoredAuth: boolean; leftover?: string }
   | { ok: false; restoredAuth: false; reason: string; leftover?: string; leftoverFrom?: string };
 
-/** Formats a time as `YYYYMMDD-HHMMSS` in the local time zone. */
-function localStamp(time: number): string {
-  const date = new Date(time - new Date(time).getTimezoneOffset() * 60_000);
-  return date.toISOString().slice(0, 19).replaceAll(/[-:]/g, '').replace('T', '-');
-}
-
 /** Undoes a move. The application never calls this itself. */
 export function rollbackUserDataSync(
   to: string,
@@ -133,7 +128,7 @@ export function rollbackUserDataSync(
   if (fs.existsSync(from)) {
     if (probe.lockAlive(from)) return fail('old-running');
     if (probe.hasData(from, { relaunched: true })) return fail('old-exists');
-    const name = `${from}.leftover-${localStamp(now())}`;
+    const name = `${from}.leftover-${fileStamp(now())}`;
     leftover = name;
     for (let copy = 2; fs.existsSync(leftover); copy++) leftover = `${name}-${copy}`;
     try {

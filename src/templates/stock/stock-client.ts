@@ -3,6 +3,7 @@ import { dirname, resolve } from 'node:path';
 import { rm } from '#kit/patient-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 import { RecentMap } from '#kit/recent-map.ts';
+import { withTimeLimit } from '#kit/time-limit.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -18,12 +19,14 @@ import {
   type StockSource,
   stockKeyOf,
 } from '#shared/stock.ts';
-import type { StockSearchAnswer } from './requests.ts';
+import type { StockProgress, StockSearchAnswer } from './requests.ts';
 import { type DownloadOptions, download } from './stock-download.ts';
 
 const TIMEOUT_MS = 20_000;
 const PING_TIMEOUT_MS = 5000;
-const DOWNLOAD_TIMEOUT_MS = 15 * 60_000;
+/** How long a download may send nothing. */
+const STALL_MS = 60_000;
+const LEFTOVER_AGE_MS = 15 * 60_000;
 const HEALTH_KEEP = { keepMs: 5 * 60_000, failKeepMs: 30_000 };
 const MAX_RESPONSE_BYTES = 512 * 1024;
 const ITEMS_MAX = 48;
@@ -57,9 +60,13 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
       const json = { source: item.source, id: item.id };
       await server.call({ path: '/api/stock', json, bearer: 'optional', timeoutMs: PING_TIMEOUT_MS, signal });
     }
-    const timer = setTimeout(() => hand.abort(), DOWNLOAD_TIMEOUT_MS);
-    const answer = await download(item, { downloadFetch, tmpDir, signal, onProgress });
-    clearTimeout(timer);
+    const answer = await withTimeLimit(STALL_MS, signal, (limited, restart) => {
+      const report = (progress: StockProgress) => {
+        restart();
+        onProgress?.(progress);
+      };
+      return download(item, { downloadFetch, tmpDir, signal: limited, onProgress: report });
+    });
     job = null;
     return answer.ok ? { ok: true, path: answer.path, item, credit: creditOf(item) } : answer;
   }
@@ -117,6 +124,6 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
       if (dirname(resolve(path)) === resolve(tmpDir)) await rm(path, { force: true }).catch(() => {});
     },
     /** Removes leftovers of earlier runs. Recent files may belong to an instance with other user data. */
-    sweep: () => pruneFolder(tmpDir, DOWNLOAD_TIMEOUT_MS),
+    sweep: () => pruneFolder(tmpDir, LEFTOVER_AGE_MS),
   };
 }

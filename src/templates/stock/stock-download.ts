@@ -2,6 +2,7 @@
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { rename, rm } from '#kit/patient-files.ts';
+import { TimeLimitError } from '#kit/time-limit.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import {
@@ -103,7 +104,8 @@ export async function download(
     await mkdir(options.tmpDir, { recursive: true });
     return await receive(item, partPath, options);
   } catch (error) {
-    if (options.signal.aborted) return failed('canceled');
+    const { aborted, reason } = options.signal;
+    if (aborted) return failed(reason instanceof TimeLimitError ? 'failed' : 'canceled');
     return failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
   } finally {
     await rm(partPath, { force: true }).catch(() => {});

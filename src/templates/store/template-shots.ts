@@ -2,6 +2,7 @@ import { copyFile, mkdir, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
+import { fileStamp } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 
 const NO_SHOTS = '내보낼 서식 견본이 없습니다. 3단계에서 서식이 다 그려진 뒤에 눌러 주세요.';
@@ -15,7 +16,7 @@ export interface ShotFolders {
 /** Copies stills that the core has made into a new folder in the downloads folder. Other files are ignored. */
 export async function saveTemplateShots(shots: unknown, folders: ShotFolders, now = new Date()) {
   if (!Array.isArray(shots) || shots.length === 0) throw new Error(NO_SHOTS);
-  const stamp = now.toISOString().slice(0, 16).replace(/[-:]/g, '').replace('T', '-');
+  const stamp = fileStamp(now).slice(0, 13);
   const directory = join(folders.defaultDownloadsDir(), `tessaline-templates-${stamp}`);
   await mkdir(directory, { recursive: true });
   const cacheDir = await realpath(await folders.getShortsFrameCacheDir());

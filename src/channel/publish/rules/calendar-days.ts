@@ -1,4 +1,5 @@
 /** Calculates with days of the local calendar. Adding 24 hours would be wrong on days when the clocks change. */
+import { localDay } from '#shared/local-time.ts';
 import { SCHEDULE_LEAD_MS, type SocialJob } from '#shared/social.ts';
 
 export const WEEKDAY_NAMES = ['일', '월', '화', '수', '목', '금', '토'] as const;
@@ -7,8 +8,6 @@ const HABIT_POSTS = 3;
 
 const two = (value: number) => String(value).padStart(2, '0');
 
-export const dayKey = (date: Date) =>
-  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 export const dateOfKey = (key: string) => new Date(`${key}T00:00`);
 
 export function addDays(date: Date, days: number): Date {
@@ -24,7 +23,7 @@ export function clockText(time: string | null | undefined): string {
 }
 
 /** A date in the form of a date and time field. */
-export const fieldTime = (date: Date) => `${dayKey(date)}T${clockText(date.toISOString())}`;
+export const fieldTime = (date: Date) => `${localDay(date)}T${clockText(date.toISOString())}`;
 
 export const dayText = (date: Date) => `${date.getMonth() + 1}월 ${date.getDate()}일`;
 export const scheduleText = (time: string) => `${dayText(new Date(time))} ${clockText(time)}`;
@@ -44,7 +43,7 @@ export function jobsByDay(jobs: readonly SocialJob[]): Map<string, SocialJob[]> 
   const days = new Map<string, SocialJob[]>();
   const timed = jobs.filter((job) => clockText(jobTime(job)));
   for (const job of timed.sort((one, other) => Date.parse(jobTime(one)) - Date.parse(jobTime(other)))) {
-    const key = dayKey(new Date(jobTime(job)));
+    const key = localDay(new Date(jobTime(job)));
     days.set(key, [...(days.get(key) ?? []), job]);
   }
   return days;
@@ -63,7 +62,7 @@ export function monthGrid(date: Date): Date[] {
 /** The same time of day on another day. */
 export function movedTime(job: SocialJob, key: string, now: number) {
   const from = new Date(jobTime(job));
-  if (dayKey(from) === key) return { refusal: 'same-day' } as const;
+  if (localDay(from) === key) return { refusal: 'same-day' } as const;
   if (!isChangeable(job, now)) return { refusal: 'fixed' } as const;
   const to = dateOfKey(key);
   to.setHours(from.getHours(), from.getMinutes(), from.getSeconds());
@@ -75,7 +74,7 @@ export function movedTime(job: SocialJob, key: string, now: number) {
 export function goodWeekdays(jobs: readonly SocialJob[]): number[] {
   const posted = jobs.filter(({ status }) => status === 'done').map((job) => new Date(jobTime(job)));
   const daysOn = (weekday: number) =>
-    new Set(posted.filter((day) => day.getDay() === weekday).map(dayKey)).size;
+    new Set(posted.filter((day) => day.getDay() === weekday).map(localDay)).size;
   const habits = [...WEEKDAY_NAMES.keys()].filter((weekday) => daysOn(weekday) >= HABIT_POSTS);
   return habits.sort((one, other) => daysOn(other) - daysOn(one)).slice(0, 2);
 }

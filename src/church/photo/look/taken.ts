@@ -1,5 +1,7 @@
 /** Reads when a photo or clip was taken. Missing dates are never guessed. */
+
 import { exifIn } from '#media/image-orientation.ts';
+import { localTimeText } from '#shared/local-time.ts';
 
 const EXIF_LIST_TAG = 0x8769;
 const DATE_TIME_ORIGINAL_TAG = 0x9003;
@@ -35,5 +37,5 @@ export function takenOf(head: Buffer): { taken: string | null; takenAt: string |
 export function takenAtOfCreation(text: unknown): string | null {
   const time = new Date(typeof text === 'string' ? text : '');
   if (!(time.getFullYear() >= FIRST_CLIP_YEAR)) return null;
-  return new Date(time.getTime() - 60_000 * time.getTimezoneOffset()).toISOString().slice(0, 16);
+  return localTimeText(time).slice(0, 16);
 }

@@ -3,6 +3,7 @@ import type { PublicAuthState } from '#server/requests.ts';
 import { signOut, useAuth } from '#ui/account/auth-store.ts';
 import { FORM } from '#ui/account/ko-sign-in.ts';
 import { openSheet } from '#ui/account/sheets.ts';
+import { localMonth } from '#shared/local-time.ts';
 import { copyDiagnostics, openFeedback } from '#ui/features/feedback/feedback-store.ts';
 import { InquiryList } from '#ui/features/feedback/inquiry-list.tsx';
 import { DIAG_COPY, FEEDBACK } from '#ui/features/feedback/ko-feedback.ts';
@@ -27,7 +28,7 @@ import {
   TelemetryRow,
 } from './setting-rows.tsx';
 
-const readUsage = () => qxDesktop!.shorts.usageLog.list({ month: new Date().toISOString().slice(0, 7) });
+const readUsage = () => qxDesktop!.shorts.usageLog.list({ month: localMonth(new Date()) });
 
 function Group({ title, children }: { title?: string; children: ReactNode }) {
   return (

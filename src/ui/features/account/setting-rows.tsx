@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { MAX_SOURCE_NAMES } from '#shared/limits.ts';
 import { isAutoRecommendOn, setAutoRecommend } from '#ui/editor/controls/auto-recommend.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Switch } from '#ui/kit/controls/fields.tsx';
@@ -98,8 +99,26 @@ async function cleanUnused(): Promise<Outcome | null> {
   if (!list.ok) return sourceTrashLine(list);
   const files = list.items.filter(({ users }) => users === 0).map(({ file }) => file);
   const { unsure, reason } = list;
-  const nothing = { ok: true as const, removed: [], kept: [], freedBytes: 0, unsure, reason };
-  return sourceTrashLine(unsure || files.length === 0 ? nothing : await shorts().sources.clean({ files }));
+  const all = {
+    ok: true as const,
+    removed: [] as string[],
+    kept: [] as string[],
+    freedBytes: 0,
+    unsure,
+    reason,
+  };
+  for (let from = 0; from < files.length && !all.unsure; from += MAX_SOURCE_NAMES) {
+    const some = await shorts().sources.clean({ files: files.slice(from, from + MAX_SOURCE_NAMES) });
+    if (!some.ok) return sourceTrashLine(some);
+    all.removed.push(...some.removed);
+    all.kept.push(...some.kept);
+    Object.assign(all, {
+      freedBytes: all.freedBytes + some.freedBytes,
+      unsure: some.unsure,
+      reason: some.reason,
+    });
+  }
+  return sourceTrashLine(all);
 }
 
 export function SourcesRow() {

@@ -3,7 +3,6 @@ import { type DragEvent, useState } from 'react';
 import type { LedgerView } from '#channel/publish/requests.ts';
 import {
   addDays,
-  dayKey,
   isAhead,
   isChangeable,
   jobTime,
@@ -11,6 +10,7 @@ import {
 } from '#channel/publish/rules/calendar-days.ts';
 import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
 import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
+import { localDay } from '#shared/local-time.ts';
 import {
   PLATFORM_NAMES,
   POST_LIMITS,
@@ -60,7 +60,7 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
   const off = working !== null && reasonText('busy');
   const sendOff = (useSendGuard() && POSTS.sendingOther) || off;
   const instead = retried ?? (byHand && 'hand');
-  const moveBy = (days: number) => onMove(dayKey(addDays(new Date(jobTime(job)), days)));
+  const moveBy = (days: number) => onMove(localDay(addDays(new Date(jobTime(job)), days)));
   const isEditing = isEdited && canChange && texts;
   return (
     <li className={styles.job} data-job={job.id} {...drag} draggable={drag.draggable && !isEditing}>

@@ -4,7 +4,6 @@ import {
   addDays,
   clockText,
   dateOfKey,
-  dayKey,
   dayText,
   goodWeekdays,
   isChangeable,
@@ -15,6 +14,7 @@ import {
   weekStrip,
 } from '#channel/publish/rules/calendar-days.ts';
 import { jobTone } from '#channel/publish/rules/job-reasons.ts';
+import { localDay } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialJob } from '#shared/social.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
@@ -106,7 +106,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
   if (isOffline && jobs.length === 0) return <Offline onRetry={refreshPosts} />;
 
   const days = view === 'month' ? monthGrid(shown) : weekStrip(shown);
-  const listed = (selected ? [selected] : days.map(dayKey)).flatMap((key) => byDay.get(key) ?? []);
+  const listed = (selected ? [selected] : days.map(localDay)).flatMap((key) => byDay.get(key) ?? []);
   const good = goodWeekdays(jobs);
   const dragOf = (job: SocialJob): DragProps => ({
     draggable: isChangeable(job, now),
@@ -133,7 +133,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
   });
   /** When a job is moved by its buttons, the list scrolls to it, so that the user can press again. */
   const move = async (job: SocialJob, key: string) => {
-    const isInView = !selected && days.map(dayKey).includes(key);
+    const isInView = !selected && days.map(localDay).includes(key);
     if ((await dropOnDay(job, key)) && !isInView) onSelect(key);
   };
   const warning = isOffline ? CALENDAR_COPY.stale : broken && POSTS.ledgerBroken;
@@ -143,7 +143,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
       <div className={styles.grid} data-view={view}>
         {view === 'month' && WEEKDAY_NAMES.map((name) => <small key={name}>{name}</small>)}
         {days.map((date) => {
-          const key = dayKey(date);
+          const key = localDay(date);
           const own = byDay.get(key) ?? [];
           const chips = view === 'month' ? own.slice(0, MONTH_CHIPS) : own;
           const isGood = good.includes(date.getDay());
@@ -155,7 +155,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
               title={isGood ? CALENDAR_COPY.goodDay : undefined}
               aria-label={`${dayText(date)} ${CALENDAR_COPY.count(own.length)}`}
               aria-pressed={key === selected}
-              aria-current={key === dayKey(new Date(now)) ? 'date' : undefined}
+              aria-current={key === localDay(new Date(now)) ? 'date' : undefined}
               data-day={key}
               data-good={isGood || undefined}
               data-over={key === over || undefined}
