@@ -2,7 +2,7 @@
  * Tells from a Korean word's ending how it stands in its sentence. There is no dictionary: particles and endings are
  * few, so a word without one of them is a noun or an adverb that leans on the next word.
  */
-import { bareWord, particleAfter, splitParticle } from '#shared/particles.ts';
+import { bareWord, canFollow, splitParticle } from '#shared/particles.ts';
 import { splitSyllable } from '#shared/syllables.ts';
 
 /**
@@ -83,7 +83,7 @@ function roleOfNoun(word: string, before = ''): WordRole {
   if (SHORT_NOUN.test(word) && !BEFORE_SHORT.test(before)) return 'bare';
   const { stem, particle } = splitParticle(word);
   // In 가을 and 사이 the last letter doesn't fit the one before it, so it isn't a particle.
-  if (particle === '들' || particleAfter(stem, particle) !== particle) return 'bare';
+  if (particle === '들' || !canFollow(stem, particle)) return 'bare';
   return ROLES.find(([ending]) => ending.test(particle))?.[1] ?? 'bare';
 }
 

@@ -44,10 +44,42 @@ export const PAIRED_PARTICLES = [
   ['과', '와'],
 ] as const;
 
-/** Returns the form of a particle that fits the word before it. */
+/** The digits and letters whose Korean names end in a consonant: 일, 삼, 육, 칠, 팔, 영 or 십, and 엘, 엠, 엔, 알. */
+const SPELLED: Readonly<Record<string, number>> = {
+  ...{ 0: FINAL.ㅂ, 1: FINAL.ㄹ, 3: FINAL.ㅁ, 6: FINAL.ㄱ, 7: FINAL.ㄹ, 8: FINAL.ㄹ },
+  ...{ l: FINAL.ㄹ, m: FINAL.ㅁ, n: FINAL.ㄴ, r: FINAL.ㄹ },
+};
+/**
+ * English words that end in a consonant when a Korean reads them: 줌, 폰, and 틱톡, 캡컷 and 웹, where a single vowel stands
+ * before the last sound. After other vowels and consonants it becomes a syllable of its own, as in 노트 and 팟캐스트.
+ */
+const CLOSED = /(?:[mn]e?|ng|(?:^|[^aeiou])(?:[aeiou](?:ck?|k|pp?|t)|[aeio]b)|ook)$/i;
+/** Short names in capitals, such as PDF, and words without a vowel, such as fps, are read letter by letter. */
+const READ_AS_LETTERS = /(?:^|[^A-Z])[A-Z]{1,4}$|(?:^|[^a-z])[^aeiouy\W\d]+$/;
+
+/** The final consonant with which a word is read aloud, as in `Syllable`. Undefined for other scripts. */
+function finalOf(word: string): number | undefined {
+  // What stands in brackets doesn't count.
+  const said = word.replace(/\s*\([^()]*\)$/, '').replace(/[^\p{L}\p{N}%]+$/u, '');
+  if (said.endsWith('%')) return 0;
+  const last = said.at(-1) ?? '';
+  if (!/[a-z\d]/i.test(last)) return splitSyllable(last)?.final;
+  if (/\d/.test(last) || READ_AS_LETTERS.test(said)) return SPELLED[last.toLowerCase()] ?? 0;
+  if (/le?$/i.test(said)) return FINAL.ㄹ;
+  return CLOSED.test(said) ? FINAL.ㅂ : 0;
+}
+
+/** Returns the form of a particle that fits the word before it: 영상을, 틱톡을, PDF를. */
 export function particleAfter(word: string, particle: string): string {
-  const final = splitSyllable(word.at(-1))?.final;
+  const final = finalOf(word);
   const pair = PAIRED_PARTICLES.find((each) => each.some((form) => form === particle));
   if (final === undefined || !pair) return particle;
   return pair[final === 0 || (final === FINAL.ㄹ && pair[0] === '으로') ? 1 : 0];
 }
+
+/**
+ * Whether the end of a word can be a particle: in 가을 it can't. Words in Latin letters may have either form, since
+ * people read them differently.
+ */
+export const canFollow = (stem: string, particle: string): boolean =>
+  !splitSyllable(stem.at(-1)) || particleAfter(stem, particle) === particle;

@@ -22,5 +22,17 @@ export function splitSyllable(letter = ''): Syllable | null {
 export const joinSyllable = ({ initial, vowel, final }: Syllable) =>
   String.fromCharCode(FIRST + (initial * VOWELS + vowel) * FINALS + final);
 
-export const FINAL = { ㄴ: 4, ㄶ: 6, ㄷ: 7, ㄹ: 8, ㅂ: 17, ㅄ: 18, ㅅ: 19, ㅆ: 20, ㅎ: 27 } as const;
+export const FINAL = {
+  ㄱ: 1,
+  ㄴ: 4,
+  ㄶ: 6,
+  ㄷ: 7,
+  ㄹ: 8,
+  ㅁ: 16,
+  ㅂ: 17,
+  ㅄ: 18,
+  ㅅ: 19,
+  ㅆ: 20,
+  ㅎ: 27,
+} as const;
 export const VOWEL = { ㅏ: 0, ㅑ: 2, ㅓ: 4, ㅕ: 6, ㅗ: 8, ㅣ: 20 } as const;

@@ -2,7 +2,7 @@
  * Reads hints for the cuts from a script's lines: which menu item a price belongs to, and which scenes show the place.
  */
 
-import { particleAfter } from '#shared/particles.ts';
+import { canFollow } from '#shared/particles.ts';
 import type { BakeScene } from '#shared/scratch/bake.ts';
 import { type PlanScene, SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
@@ -24,7 +24,7 @@ function nameBefore(text: string, at: number): string | null {
   const word = text.slice(0, at).split(SEPARATORS).findLast(Boolean) ?? '';
   const [stem, last] = [word.slice(0, -1), word.slice(-1)];
   // 사과 and 포도 only end like a particle.
-  const hasParticle = PARTICLE.test(last) && stem.length > 1 && particleAfter(stem, last) === last;
+  const hasParticle = PARTICLE.test(last) && stem.length > 1 && canFollow(stem, last);
   const name = hasParticle ? stem : word;
   return NAME.test(name) ? name : null;
 }

@@ -1,6 +1,6 @@
 // Reads a new text for the title from the clause as it was typed, because every character of it counts.
 
-import { particleAfter } from '#shared/particles.ts';
+import { canFollow } from '#shared/particles.ts';
 import { TITLE_QUESTION } from '../ko-say.ts';
 import { standsIn } from '../title-words.ts';
 import { withPlainAmounts } from './amounts.ts';
@@ -131,7 +131,7 @@ function unquotedTitle(text: string): Reading {
 /** Removes the particle at the end. The 을 of 가을 stays, because the particle would be 를 after that syllable. */
 function bareOf(text: string, particles: string): string {
   const [stem, last] = [text.slice(0, -1), text.slice(-1)];
-  return stem && particles.includes(last) && particleAfter(stem, last) === last ? stem : text;
+  return stem && particles.includes(last) && canFollow(stem, last) ? stem : text;
 }
 const CALLED_END = new RegExp(`(?:${CALLED.source})$`);
 

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import type { PublicAuthState } from '#server/requests.ts';
+import { localMonth } from '#shared/local-time.ts';
 import { signOut, useAuth } from '#ui/account/auth-store.ts';
 import { FORM } from '#ui/account/ko-sign-in.ts';
 import { openSheet } from '#ui/account/sheets.ts';
-import { localMonth } from '#shared/local-time.ts';
 import { copyDiagnostics, openFeedback } from '#ui/features/feedback/feedback-store.ts';
 import { InquiryList } from '#ui/features/feedback/inquiry-list.tsx';
 import { DIAG_COPY, FEEDBACK } from '#ui/features/feedback/ko-feedback.ts';
