@@ -269,7 +269,15 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await sees('그래도 또 올릴까요?');
   await picture('again');
   expect(social.jobs).toHaveLength(3);
+  const goOn = standIn.fail('PUT /posts/*', 'stall');
+  const uploads = standIn.requests('PUT /posts/*').length;
   await press('그래도 예약하기');
+  await vi.waitFor(() => expect(standIn.requests('PUT /posts/*').length).toBeGreaterThan(uploads), PATIENCE);
+  await press('그만 예약하기');
+  await sees('멈춰서 예약하지 않았어요');
+  await picture('stopped');
+  goOn();
+  await press('다시 하기');
   await app.page.waitForSelector('[data-draft-state="scheduled"]');
   await runEnds();
 

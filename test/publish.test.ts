@@ -79,6 +79,16 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await page.locator('[data-send]:not([aria-disabled])').wait();
   await picture('form');
   expect(standIn.requests('/api/upload/intent')).toEqual([]);
+
+  const goOn = standIn.fail('PUT /posts/*', 'stall');
+  await click('[data-send]');
+  await until(() => standIn.requests('PUT /posts/*').length > 0);
+  await press('그만 보내기');
+  await sees('보내던 영상은 올라가지 않았어요');
+  await picture('stopped');
+  goOn();
+  await click('::-p-text(내가 올려도 되는 영상이에요)');
+  await page.locator('[data-send]:not([aria-disabled])').wait();
   await page.$eval('[data-send]', (button) => {
     for (const _press of [1, 2]) (button as HTMLElement).click();
   });

@@ -253,6 +253,7 @@ export const BRIDGE = {
       deletionGuide: ['qx:shorts:social:deletion-guide', 'payload', null],
       jobs: ['qx:shorts:social:jobs', 'payload', null],
       publish: ['qx:shorts:social:publish', 'payload', 'upload'],
+      stop: ['qx:shorts:social:stop', 'nothing', null],
       features: ['qx:shorts:social:features', 'nothing', null],
       creatorInfo: ['qx:shorts:social:creator-info', 'payload', null],
       facebookPages: ['qx:shorts:social:facebook-pages', 'payload', null],

@@ -119,6 +119,20 @@ test('a post whose time came while its film went up is made at once', async () =
   expect(standIn.social.jobs).toHaveLength(1);
 });
 
+test('a stop ends the upload; nothing is posted, and the next post goes out', async () => {
+  const { standIn, post, start } = await world();
+  let uploads = 0;
+  const { ask, ledger } = start((url, init) => {
+    if (init?.method !== 'PUT' || uploads++ > 0) return fetch(url, init);
+    setImmediate(() => void ask('stop'));
+    return new Promise((_, reject) => init.signal!.addEventListener('abort', () => reject(new Error())));
+  });
+  expect(await ask('publish', post)).toEqual({ ok: false, reason: 'stopped' });
+  expect(standIn.requests(PUBLISH)).toEqual([]);
+  expect(await ledger.list()).toEqual([]);
+  expect(await ask('publish', post)).toMatchObject({ ok: true });
+});
+
 test('a foreign file, and an edit that is wrong, reach no server', async () => {
   const { standIn, ledgerFile, post, start } = await world();
   const { ask } = start();

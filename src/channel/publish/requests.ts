@@ -83,6 +83,8 @@ export interface SocialRequests {
   'qx:shorts:social:creator-info': (payload: { accountId: string }) => OkAnswer<{ info: unknown }>;
   'qx:shorts:social:facebook-pages': (payload: FacebookAsk) => FacebookAnswer;
   'qx:shorts:social:publish': (payload: PublishRequest) => PublishAnswer;
+  /** Ends the running uploads. What the server has already been asked to post is posted. */
+  'qx:shorts:social:stop': () => { ok: true };
   /** Where files were already published, by the paths that the page sent. */
   'qx:shorts:social:seen': (payload: {
     filePaths: string[];

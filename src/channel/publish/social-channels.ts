@@ -124,26 +124,33 @@ export function registerSocialChannels(
     }),
   );
 
-  handle('qx:shorts:social:publish', async (_event, payload) => {
-    const asked = payload ?? {};
-    const { platform, privacy } = asked;
-    const filePath = await publishableFilePath(asked.filePath);
-    const title = textOf(asked.title).trim().slice(0, POST_LIMITS.title);
-    if (!filePath || !title || !isSocialPlatform(platform) || !isPrivacy(privacy)) return NOT_OK;
-    const scheduledAt = textOf(asked.scheduledAt) || undefined;
-    const answer = await services.publishRecorded({
-      filePath,
-      platform,
-      accountId: textUpTo(asked.accountId, ID_MAX),
-      title,
-      description: textUpTo(asked.description, POST_LIMITS.description),
-      tags: tagsOf(asked.tags),
-      privacy,
-      scheduledAt,
-      options: publishOptionsOf(asked.options),
-    });
-    if (answer.ok) services.onPublished({ platform, later: scheduledAt !== undefined });
-    return answer;
+  handle('qx:shorts:social:publish', (_event, payload) =>
+    client.stoppable(async () => {
+      const asked = payload ?? {};
+      const { platform, privacy } = asked;
+      const filePath = await publishableFilePath(asked.filePath);
+      const title = textOf(asked.title).trim().slice(0, POST_LIMITS.title);
+      if (!filePath || !title || !isSocialPlatform(platform) || !isPrivacy(privacy)) return NOT_OK;
+      const scheduledAt = textOf(asked.scheduledAt) || undefined;
+      const answer = await services.publishRecorded({
+        filePath,
+        platform,
+        accountId: textUpTo(asked.accountId, ID_MAX),
+        title,
+        description: textUpTo(asked.description, POST_LIMITS.description),
+        tags: tagsOf(asked.tags),
+        privacy,
+        scheduledAt,
+        options: publishOptionsOf(asked.options),
+      });
+      if (answer.ok) services.onPublished({ platform, later: scheduledAt !== undefined });
+      return answer;
+    }),
+  );
+
+  handle('qx:shorts:social:stop', () => {
+    client.stop();
+    return { ok: true };
   });
 
   handle('qx:shorts:social:seen', async (_event, payload) => {
@@ -169,22 +176,24 @@ export function registerSocialChannels(
     };
   });
 
-  handle('qx:shorts:social:retry', async (_event, payload) => {
-    const jobId = socialJobIdOf(payload?.jobId);
-    if (!jobId) return NOT_OK;
-    const { features, unknown } = await client.features({ fresh: true });
-    // The server may be one that repeats jobs itself. While that is unknown, no new job may be created.
-    if (unknown) return failed('server-unknown');
-    if (!features.includes('job-retry')) return runner.retry(jobId);
-    return runner.retry(jobId, {
-      filePath: await publishableFilePath(payload?.filePath),
-      async sameRow(filePath) {
-        const answer = await client.retry({ jobId, filePath });
-        if (answer.ok) await ledger.touch(jobId).catch(notSaved("post's state"));
-        return answer;
-      },
-    });
-  });
+  handle('qx:shorts:social:retry', (_event, payload) =>
+    client.stoppable(async () => {
+      const jobId = socialJobIdOf(payload?.jobId);
+      if (!jobId) return NOT_OK;
+      const { features, unknown } = await client.features({ fresh: true });
+      // The server may be one that repeats jobs itself. While that is unknown, no new job may be created.
+      if (unknown) return failed('server-unknown');
+      if (!features.includes('job-retry')) return runner.retry(jobId);
+      return runner.retry(jobId, {
+        filePath: await publishableFilePath(payload?.filePath),
+        async sameRow(filePath) {
+          const answer = await client.retry({ jobId, filePath });
+          if (answer.ok) await ledger.touch(jobId).catch(notSaved("post's state"));
+          return answer;
+        },
+      });
+    }),
+  );
 
   handle('qx:shorts:social:reveal', async (_event, payload) => {
     const jobId = socialJobIdOf(payload?.jobId);

@@ -5,6 +5,7 @@
 import { createReadStream } from 'node:fs';
 import { fileSize } from '#kit/file-facts.ts';
 import { hashFileWith } from '#kit/hash-file.ts';
+import { createRunCount } from '#kit/run-count.ts';
 import type { PutImpl } from '#server/object-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -56,13 +57,23 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
   const { request, features } = gateway;
   const changeJob = async (change: object) => changeAnswer(await request('/api/social/jobs', change));
 
-  /** Uploads a file. Null after any failure; no job exists then. */
-  async function uploadBlob(filePath: string): Promise<{ blobUrl: string; sha256: string } | null> {
+  const sends = createRunCount();
+  let stop = new AbortController();
+
+  /** Uploads a file. After any failure, no job exists. */
+  async function uploadBlob(filePath: string) {
+    const { signal } = stop;
+    const blob = await upload(filePath, signal);
+    return signal.aborted ? failed('stopped') : blob ? { ok: true as const, blob } : NOT_OK;
+  }
+
+  async function upload(filePath: string, signal: AbortSignal) {
     const size = await fileSize(filePath);
     if (!putImpl || size === 0 || size > MAX_UPLOAD_BYTES) return null;
-    const sha256 = await hashFileWith('sha256', filePath).catch(() => null);
+    const sha256 = await hashFileWith('sha256', filePath, signal).catch(() => null);
     if (!sha256) return null;
     const { body } = await request('/api/upload/intent', { filename: 'short.mp4', bytes: size, sha256 });
+    if (signal.aborted) return null;
     const token = asRecord(body.token)?.clientToken ?? body.token;
     if (typeof token !== 'string' || typeof body.pathname !== 'string') return null;
     const stream = createReadStream(filePath, { highWaterMark: CHUNK_BYTES }).on('error', () => {});
@@ -72,6 +83,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
         contentType: 'video/mp4',
         token,
         size,
+        abortSignal: signal,
       });
       return { blobUrl: url, sha256 };
     } catch {
@@ -125,11 +137,11 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
       changeJob({ editId, title, description, tags }),
 
     async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
-      const blob = await uploadBlob(filePath);
-      if (!blob) return NOT_OK;
+      const sent = await uploadBlob(filePath);
+      if (!sent.ok) return sent;
       // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
       const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
-      const outcome = await request('/api/social/publish', { ...blob, ...post, scheduledAt: due });
+      const outcome = await request('/api/social/publish', { ...sent.blob, ...post, scheduledAt: due });
       const job = jobOf(outcome);
       if (job) return { ok: true, job };
       const { status, error, failure } = outcome;
@@ -144,9 +156,9 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
     /** Lets the server repeat a failed job with a new upload of its file. */
     async retry({ jobId, filePath }: { jobId: string; filePath: string }): Promise<PublishAnswer> {
-      const blob = await uploadBlob(filePath);
-      if (!blob) return NOT_OK;
-      const outcome = await request('/api/social/publish', { retryId: jobId, ...blob });
+      const sent = await uploadBlob(filePath);
+      if (!sent.ok) return sent;
+      const outcome = await request('/api/social/publish', { retryId: jobId, ...sent.blob });
       const job = jobOf(outcome);
       if (job) return { ok: true, job };
       if (outcome.status === 409) {
@@ -155,6 +167,13 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
       }
       return mayHavePosted(outcome) ? { ok: false, uncertain: true } : NOT_OK;
     },
+
+    /** Everything that is sent meanwhile can be stopped, until the server has been asked to post it. */
+    stoppable<Result>(send: () => Promise<Result>): Promise<Result> {
+      if (!sends.isRunning()) stop = new AbortController();
+      return sends.during(send);
+    },
+    stop: () => stop.abort(),
 
     features,
 

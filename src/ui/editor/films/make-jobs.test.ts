@@ -162,6 +162,26 @@ test('pauses that a rule cuts before a film are cut in the project, once, also w
   expect(editor.get().clip!.segments).toEqual(ruled.clips[0]!.segments);
 });
 
+test('a film can be stopped while it is prepared, and only then', async () => {
+  const { editor, jobs, shorts, renders } = open();
+  const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
+  editor.dispatch({ type: 'set-design', clipId: 'clip', design: { pauseAuto } });
+  const { getAudioLevels } = shorts;
+  let measure = () => {};
+  const slowly = () => new Promise((done) => (measure = () => done(getAudioLevels())));
+  Object.assign(shorts, { getAudioLevels: slowly });
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(measure()).toBeUndefined());
+  jobs.get().running!.stop!();
+  await vi.waitFor(() => expect(jobs.get()).toMatchObject({ running: null, failure: null }));
+  measure();
+
+  Object.assign(shorts, { getAudioLevels });
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(jobs.get().running).toMatchObject({ stop: null });
+});
+
 test('the preparations of a film don’t count for the time that is left', async () => {
   const { jobs, shorts, renders } = open();
   let tell = (_percent: number) => {};
@@ -179,14 +199,8 @@ test('the preparations of a film don’t count for the time that is left', async
 });
 
 test('the time left comes from the pace, and a long message keeps its last whole lines', () => {
-  const running = {
-    projectId: '',
-    clipId: '',
-    title: '',
-    kind: 'one',
-    first: { at: 0, percent: 10 },
-  } as const;
-  const at = (percent: number) => ({ ...running, progress: { percent, index: 0, count: 1 } });
+  const first = { at: 0, percent: 10 };
+  const at = (percent: number) => ({ first, progress: { percent, index: 0, count: 1 } });
   expect(secondsLeft(at(30), 20_000)).toBe(70);
   expect(secondsLeft(at(11), 20_000)).toBeNull();
   expect(failureDetail(new Error(`${'가'.repeat(200)}\n${'나'.repeat(200)}`))).toBe('나'.repeat(200));

@@ -3,6 +3,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { MovedOutput } from '#exports/batch/requests.ts';
 import type { PickSavePathPayload } from '#exports/requests.ts';
+import { aborted } from '#kit/stoppable.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
@@ -30,6 +31,8 @@ interface RunningMake extends OfClip {
   progress: ShownProgress | null;
   /** The first progress after the preparations, from which the remaining time is estimated. */
   first: { at: number; percent: number } | null;
+  /** Ends the preparation. Null once the film itself is being made. */
+  stop: (() => void) | null;
 }
 
 interface ExportRequest extends OfClip {
@@ -115,7 +118,10 @@ export function renderWhy(project: Project, clip: Clip | null): string | null {
   return clip?.segments.length ? null : OFF_TEXTS.noCuts;
 }
 
-export function secondsLeft({ progress, first }: RunningMake, now: number): number | null {
+export function secondsLeft(
+  { progress, first }: Pick<RunningMake, 'progress' | 'first'>,
+  now: number,
+): number | null {
   if (!progress || !first) return null;
   const done = progress.percent - first.percent;
   return done < KNOWN_PERCENT ? null : (((now - first.at) / done) * (100 - progress.percent)) / 1000;
@@ -158,14 +164,29 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       .catch(() => {});
   };
 
-  /** Runs one export and shows its progress. Returns null when it failed or its clip was deleted. */
+  /** Returns the project with the clip prepared for export; null when it was deleted. */
+  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project, signal?: AbortSignal) => {
+    const asSeen = await bake.projectAsSeen(projectId, new Map([[clipId, seen]]));
+    if (!asSeen?.clips.some(({ id }) => id === clipId)) return null;
+    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId], { signal });
+    if (clipId in held) throw new Error(held[clipId]);
+    return project;
+  };
+
+  /**
+   * Prepares a clip, makes its film and shows the progress. Returns null when that failed, when the user stopped the
+   * preparation, or when the clip was deleted.
+   */
   const render = async <Answer>(
     kind: RenderKind,
     of: OfClip,
-    run: (shorts: MakeBridge) => Promise<Answer | null>,
+    seen: Project,
+    run: (shorts: MakeBridge, payload: RenderPayload, project: Project) => Promise<Answer | null>,
   ): Promise<Answer | null> => {
     const { shorts } = bridge()!;
-    store.set({ running: { ...of, kind, progress: null, first: null }, failure: null, finished: null });
+    const preparing = new AbortController();
+    const stop = () => preparing.abort();
+    store.set({ running: { ...of, kind, progress: null, first: null, stop }, failure: null, finished: null });
     const unsubscribe = shorts.onRenderProgress((progress) => {
       const { running } = store.get();
       // A batch export shows its own progress.
@@ -175,7 +196,15 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       store.set({ running: { ...running, progress, first } });
     });
     try {
-      return await run(shorts);
+      // Nobody waits for a request that is under way. Its result is still laid into the project.
+      const project = await Promise.race([
+        aborted(preparing.signal),
+        readyProject(of, seen, preparing.signal),
+      ]);
+      const payload = project && buildPayload(project, of.clipId);
+      if (!payload) return null;
+      store.set({ running: { ...store.get().running!, stop: null } });
+      return await run(shorts, payload, project);
     } catch (error) {
       reportRenderFailure(kind, error, of);
       return null;
@@ -186,21 +215,9 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     }
   };
 
-  /** Returns the project with the clip prepared for export; null when it was deleted. */
-  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project, signal?: AbortSignal) => {
-    const asSeen = await bake.projectAsSeen(projectId, new Map([[clipId, seen]]));
-    if (!asSeen?.clips.some(({ id }) => id === clipId)) return null;
-    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId], { signal });
-    if (clipId in held) throw new Error(held[clipId]);
-    return project;
-  };
-
   const run = async ({ ticket, folder, projectId, clipId, title, seen }: ExportRequest) => {
     const of = { projectId, clipId, title };
-    const made = await render('one', of, async (shorts) => {
-      const project = await readyProject(of, seen);
-      const payload = project && buildPayload(project, clipId);
-      if (!payload) return null;
+    const made = await render('one', of, seen, async (shorts, payload, project) => {
       const library = libraryRecord(project, clipId);
       const answer = await shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
       return answer.canceled ? null : { answer, library };
@@ -316,11 +333,9 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       if (!of || !bridge() || store.get().running) return;
       const isDeclined = timing.pendingFor(of.projectId, of.clipId) && !(await timing.confirm());
       if (isDeclined || store.get().running) return;
-      const answer = await render('preview', of, async (shorts) => {
-        const project = await readyProject(of, seen);
-        const payload = project && buildPayload(project, of.clipId);
-        return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
-      });
+      const answer = await render('preview', of, seen, (shorts, payload) =>
+        shorts.renderPreview({ ...payload, previewMode: 'full' }),
+      );
       if (answer) store.set({ preview: { ...of, url: answer.previewUrl, warnings: answer.warnings } });
     },
 
@@ -335,8 +350,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
         const project = signal?.aborted ? null : await readyProject(of, seen, signal);
         return project && buildPayload(project, of.clipId);
       };
-      const givenUp = new Promise<null>((resolve) => signal?.addEventListener('abort', () => resolve(null)));
-      return duringWork('file', () => Promise.race([givenUp, prepare()]));
+      return duringWork('file', () => (signal ? Promise.race([aborted(signal), prepare()]) : prepare()));
     },
 
     cancelWaiting: () => setWaiting(null),

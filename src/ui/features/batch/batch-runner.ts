@@ -2,6 +2,7 @@
 // on editing.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { BatchFailure } from '#exports/batch/requests.ts';
+import { aborted } from '#kit/stoppable.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -188,9 +189,7 @@ export function createBatchRunner({
     preparing = new AbortController();
     const { signal } = preparing;
     // Nobody waits for a request that is under way. Its result is still laid into the project.
-    const stopped = new Promise<RunResult>((resolve) =>
-      signal.addEventListener('abort', () => resolve({ done: [], failed: run.asked.map(stoppedClip) })),
-    );
+    const stopped = aborted(signal).then((): RunResult => ({ done: [], failed: run.asked.map(stoppedClip) }));
     const result = await Promise.race([stopped, make(run, signal)]).catch((error: unknown): RunResult => {
       reportFailure('batch', error);
       const { done } = store.get().live;

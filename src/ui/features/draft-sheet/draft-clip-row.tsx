@@ -35,7 +35,7 @@ interface DraftClipRowProps {
 
 function toneOf(row: DraftScheduleRow) {
   if (row.state === 'scheduled') return warned(row.warnings) ? 'plain' : 'done';
-  return row.reason === 'uncertain' ? 'plain' : 'fail';
+  return row.reason === 'uncertain' || row.reason === 'stopped' ? 'plain' : 'fail';
 }
 
 export function DraftClipRow(props: DraftClipRowProps) {

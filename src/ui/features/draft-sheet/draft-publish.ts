@@ -69,6 +69,8 @@ export interface DraftPublishDeps extends Pick<Shorts['draftPublish'], 'take' | 
   publish: Shorts['social']['publish'];
   report(row: DraftScheduleRow): void;
   now(): number;
+  /** Aborted when the user stops. Clips that aren't scheduled by then can be scheduled again. */
+  signal: AbortSignal;
 }
 
 /** Why nothing was started; null when every clip got a row. */
@@ -111,15 +113,20 @@ async function renderForPublish(
     if (!answer) return [clipId, { reason: 'render' }];
     if (answer.canceled || answer.busy) return [clipId, { reason: answer.canceled ? 'canceled' : 'busy' }];
     const made = answer.results.find(({ candidateId }) => candidateId === clipId);
-    if (!made) return [clipId, { reason: 'render' }];
+    if (!made) return [clipId, { reason: deps.signal.aborted ? 'stopped' : 'render' }];
     deps.markExported(clipId);
     return [clipId, made.aiLabel ? { reason: 'ai' } : { filePath: made.outputPath, warnings: made.warnings }];
   });
 }
 
 /** Exports the clips. Clips that couldn't be prepared are skipped. */
-async function filmsOf(clipIds: string[], context: DraftPublishContext, deps: DraftPublishDeps) {
+async function filmsOf(
+  clipIds: string[],
+  context: DraftPublishContext,
+  deps: DraftPublishDeps,
+): Promise<Map<string, Film>> {
   const held = await deps.prepare(clipIds).catch(() => null);
+  if (deps.signal.aborted) return new Map(clipIds.map((clipId) => [clipId, { reason: 'stopped' }]));
   const ready = held ? clipIds.filter((clipId) => !(clipId in held)) : [];
   const films = new Map(ready.length > 0 ? await renderForPublish(ready, context, deps) : []);
   for (const clipId of clipIds)
@@ -128,6 +135,7 @@ async function filmsOf(clipIds: string[], context: DraftPublishContext, deps: Dr
 }
 
 function reasonOf({ reason, status }: PublishFailure): RowReason {
+  if (reason === 'stopped') return reason;
   if (reason === 'consent' || reason === 'terms') return 'consent';
   return status === 401 ? 'login' : 'failed';
 }
@@ -141,6 +149,7 @@ async function scheduleDraftClip(
   const failed = (failure: Failure): DraftScheduleRow => ({ ...slot, state: 'failed', ...failure });
   if ('reason' in film) return failed(film);
   const { filePath, warnings } = film;
+  if (deps.signal.aborted) return failed({ reason: 'stopped', filePath });
   const post = postOf(clips.find(({ clipId }) => clipId === slot.clipId)!);
   if (!post.title) return failed({ reason: 'title', filePath });
   // Exporting may have taken longer than the time left. A retry chooses a later time.

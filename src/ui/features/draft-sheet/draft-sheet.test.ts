@@ -27,6 +27,7 @@ const contextOf = (...ids: string[]): DraftPublishContext => ({
 /** A clip's id determines its outcome in the test. */
 function core(left: number) {
   const rows: Record<string, DraftScheduleRow> = {};
+  const stop = new AbortController();
   const answers: Record<string, PublishAnswer> = {
     refused: { ok: false, step: 'publish', status: 400 },
     lost: { ok: false, step: 'publish', status: 0, uncertain: true },
@@ -64,8 +65,9 @@ function core(left: number) {
     }),
     report: (row: DraftScheduleRow) => void Object.assign(rows, { [row.clipId]: row }),
     now: vi.fn(() => NOW),
+    signal: stop.signal,
   };
-  return { deps, rows };
+  return { deps, rows, stop };
 }
 
 test('slots begin tomorrow, best clip first, and a second hour stays within its day', () => {
@@ -115,6 +117,35 @@ test('again: a kept file is sent as it is, nothing is rendered unprepared, and n
   expect(rows.unprepared).toMatchObject({ reason: 'prep', line: '인물을 찾지 못했어요' });
   expect(deps.renderBatch).not.toHaveBeenCalled();
   expect(deps.publish.mock.calls).toMatchObject([[{ filePath: '/refused.mp4', scheduledAt: april(2, 9) }]]);
+});
+
+test('a stop ends the upload and all that would follow, and the finished films are sent when it is tried again', async () => {
+  const { deps, rows, stop } = core(3);
+  deps.publish.mockImplementationOnce(async () => {
+    stop.abort();
+    return { ok: false, reason: 'stopped' };
+  });
+  await startDraftPublish(PRESS, contextOf('a', 'b'), deps);
+  expect(deps.publish).toHaveBeenCalledOnce();
+  expect(rows).toMatchObject({
+    a: { reason: 'stopped', filePath: '/a.mp4' },
+    b: { reason: 'stopped', filePath: '/b.mp4' },
+  });
+  expect(deps.done).toHaveBeenCalledWith({ ticket: 't', jobIds: [] });
+
+  const again = core(1);
+  await retryDraftPublishRow(PRESS, rows.b!, contextOf('a', 'b'), again.deps);
+  expect(again.rows.b).toMatchObject({ state: 'scheduled' });
+  expect(again.deps.renderBatch).not.toHaveBeenCalled();
+
+  const early = core(2);
+  early.deps.prepare.mockImplementation(async () => {
+    early.stop.abort();
+    return { unprepared: '' };
+  });
+  await startDraftPublish(PRESS, contextOf('a'), early.deps);
+  expect(early.deps.renderBatch).not.toHaveBeenCalled();
+  expect(early.rows.a).toMatchObject({ reason: 'stopped' });
 });
 
 test('a film that is finished after its slot waits for another one', async () => {

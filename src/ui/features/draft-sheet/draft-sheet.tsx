@@ -27,7 +27,7 @@ import {
 import { type DraftSchedule, draftPublishSlots, postOf } from './draft-publish.ts';
 import { BLOCKS, ROW_REASONS, SHEET } from './ko-sheet.ts';
 import styles from './sheet.module.css';
-import { scheduleClips } from './sheet-actions.ts';
+import { scheduleClips, stopScheduling } from './sheet-actions.ts';
 import { draftClipsOf, earlierLine, useCoreFacts } from './sheet-facts.ts';
 import { NO_RUN, sheetRun } from './sheet-store.ts';
 
@@ -147,6 +147,11 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
     if (sent)
       return (
         <>
+          {isRunning && (
+            <Button busy={run.isStopping} onClick={stopScheduling}>
+              {SHEET.stop}
+            </Button>
+          )}
           <Button onClick={onClose}>{SHEET.close}</Button>
           <Button kind="main" busy={isRunning} onClick={() => go({ screen: 'schedule' })}>
             {SHEET.calendar}

@@ -34,6 +34,7 @@ export const SHEET = {
   confirmed: '그래도 예약하기',
   back: '돌아가기',
   running: '영상을 만들어 보내고 있어요. 끝날 때까지 창을 닫지 마세요',
+  stop: '그만 예약하기',
   unsaved: '예약 기록을 저장하지 못했어요. 디스크에 자리가 있는지 보고 다시 해 주세요',
   retry: '다시 하기',
   close: '닫기',
@@ -63,6 +64,7 @@ export const BLOCKS = {
 } as const;
 
 export const ROW_REASONS = {
+  stopped: '멈춰서 예약하지 않았어요',
   title: '제목을 붙이고 다시 해 주세요',
   uncertain: REASON_LABELS.maybe,
   prep: '클립을 준비하지 못했어요. 다시 해 주세요',

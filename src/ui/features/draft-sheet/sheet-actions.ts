@@ -1,4 +1,5 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import { aborted, stoppedWith } from '#kit/stoppable.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { hasSignInEnded } from '#ui/account/auth-store.ts';
@@ -45,21 +46,24 @@ function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: numbe
   };
 }
 
-function depsOf(projectId: string): DraftPublishDeps {
-  const { draftPublish, renderBatch, social } = qxDesktop!.shorts;
+function depsOf(projectId: string, signal: AbortSignal): DraftPublishDeps {
+  const { draftPublish, renderBatch, renderBatchStop, social } = qxDesktop!.shorts;
   let project: Project;
   return {
     ...draftPublish,
-    renderBatch,
+    signal,
+    renderBatch: (request) => stoppedWith(signal, renderBatchStop, () => renderBatch(request)),
     async publish(request) {
-      const answer = await social.publish(request);
+      const answer = await stoppedWith(signal, social.stop, () => social.publish(request));
       const isSignedOut = !answer.ok && !answer.uncertain && (await hasSignInEnded());
       return isSignedOut ? { ...answer, status: 401 } : answer;
     },
     now: Date.now,
     async prepare(clipIds) {
-      await timing.settled(projectId, clipIds);
-      const prepared = await bake.prepareClipsForBake((await bake.projectOf(projectId))!, clipIds);
+      await timing.settled(projectId, clipIds, signal);
+      const preparing = bake.prepareClipsForBake((await bake.projectOf(projectId))!, clipIds, { signal });
+      const prepared = await Promise.race([aborted(signal), preparing]);
+      if (!prepared) return {};
       project = prepared.project;
       return prepared.held;
     },
@@ -71,22 +75,34 @@ function depsOf(projectId: string): DraftPublishDeps {
     markExported: (clipId) => bake.noteExported(libraryRecord(project, clipId)),
     report(row) {
       sheetRun.set({ rows: { ...sheetRun.get().rows, [row.clipId]: row } });
-      pushOwnNotices([draftPublishNotice(projectId, row, Date.now())]);
+      const isStopped = row.state === 'failed' && row.reason === 'stopped';
+      if (!isStopped) pushOwnNotices([draftPublishNotice(projectId, row, Date.now())]);
     },
   };
+}
+
+let stop = new AbortController();
+
+/** Ends the preparation and the sending at once. A film that is being made is finished, and sent when the user retries. */
+export function stopScheduling(): void {
+  sheetRun.set({ isStopping: true });
+  stop.abort();
 }
 
 /** Set immediately on the press, before any waiting, so that a second press is ignored. */
 async function alone(
   context: DraftPublishContext,
   working: string[],
-  run: () => Promise<Refusal>,
+  run: (deps: DraftPublishDeps) => Promise<Refusal>,
 ): Promise<void> {
   if (sendGuard.get().isTaken) return;
   sendGuard.set({ isTaken: true });
-  sheetRun.set({ context, working, isCapped: false });
+  stop = new AbortController();
+  sheetRun.set({ context, working, isCapped: false, isStopping: false });
   activity.set({ isScheduling: true });
-  const refusal = await run().finally(() => sendGuard.set({ isTaken: false }));
+  const refusal = await run(depsOf(context.projectId, stop.signal)).finally(() =>
+    sendGuard.set({ isTaken: false }),
+  );
   activity.set({ isScheduling: false });
   const hasRows = Object.keys(sheetRun.get().rows).length > 0;
   sheetRun.set({ ...(hasRows ? { working: [] } : NO_RUN), isCapped: refusal === 'cap' });
@@ -96,7 +112,7 @@ export function scheduleClips(press: Event, context: DraftPublishContext): void 
   // A run that has rows was already sent.
   if (sheetRun.get().context) return;
   const clipIds = context.clips.map(({ clipId }) => clipId);
-  void alone(context, clipIds, () => startDraftPublish(press, context, depsOf(context.projectId)));
+  void alone(context, clipIds, (deps) => startDraftPublish(press, context, deps));
 }
 
 export function retryClip(press: Event, clipId: string): void {
@@ -104,5 +120,5 @@ export function retryClip(press: Event, clipId: string): void {
   const row = rows[clipId];
   if (!first || !row) return;
   const context = { ...first, now: Date.now() };
-  void alone(first, [clipId], () => retryDraftPublishRow(press, row, context, depsOf(context.projectId)));
+  void alone(first, [clipId], (deps) => retryDraftPublishRow(press, row, context, deps));
 }

@@ -7,9 +7,10 @@ interface SheetRun {
   context: DraftPublishContext | null;
   rows: Readonly<Record<string, DraftScheduleRow>>;
   working: readonly string[];
+  isStopping: boolean;
   /** The last attempt reached the daily limit. */
   isCapped: boolean;
 }
 
-export const NO_RUN: SheetRun = { context: null, rows: {}, working: [], isCapped: false };
+export const NO_RUN: SheetRun = { context: null, rows: {}, working: [], isStopping: false, isCapped: false };
 export const sheetRun = createStore(NO_RUN);

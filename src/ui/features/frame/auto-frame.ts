@@ -28,9 +28,10 @@ function frameCommands(project: Project, clip: Clip): AutomaticCommand[] {
   return [{ type: 'set-segment-auto-frames', clipId: clip.id, frames }];
 }
 
-export const framePeople: RenderStep = async ({ project, clipIds }) => {
+export const framePeople: RenderStep = async ({ project, clipIds, signal }) => {
   const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
+    if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !isFramedHere(clip)) continue;
     await lookForFaces(project, clip, FILM_WAIT_MS);
     measured.push(...frameCommands(project, clip));

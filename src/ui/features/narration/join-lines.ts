@@ -67,10 +67,11 @@ async function isFileGone(path: string): Promise<boolean> {
 }
 
 /** The export would also detect a missing narration, but then the panel wouldn't offer to create it again. */
-export const fitNarrations: RenderStep = async ({ project, clipIds }) => {
+export const fitNarrations: RenderStep = async ({ project, clipIds, signal }) => {
   const commands: EditCommand[] = [];
   const held: Record<string, string> = {};
   for (const clip of project.clips) {
+    if (signal?.aborted) break;
     const { narration } = clip.design;
     if (!narration || !clipIds.includes(clip.id)) continue;
     const joined = await fittedNarration(project, clip, narration);

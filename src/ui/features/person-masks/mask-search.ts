@@ -2,6 +2,7 @@
 // export.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { stoppedWith } from '#kit/stoppable.ts';
 import { personBlurFor } from '#layers/person-blur/person-look.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
@@ -82,7 +83,12 @@ export function createMaskSearch(bridge: () => MaskBridge, stage: () => AskStage
   }
 
   /** Returns which ranges have a mask in the end, and why others don't. */
-  function search(project: Project, ranges: readonly MaskRange[], mayMake = () => true) {
+  function search(
+    project: Project,
+    ranges: readonly MaskRange[],
+    mayMake: () => boolean,
+    signal?: AbortSignal,
+  ) {
     // The ids of cuts are unique only within a clip, so indexes are used instead.
     const segments = ranges.map((range, index) => ({ ...range, id: String(index) }));
     const request = { projectId: project.id, videoPath: project.source?.path ?? '', segments };
@@ -103,9 +109,10 @@ export function createMaskSearch(bridge: () => MaskBridge, stage: () => AskStage
         const ready = await personMaskReady();
         if (!ready.includes(false) || stops !== stopsBefore || !mayMake())
           return outcome(ready, MASK_TEXTS.stopped);
-        const answer = await bridge()
-          .make(request)
-          .catch((): MakeAnswer => ({ ok: false }));
+        const make = () => bridge().make(request);
+        const answer = await stoppedWith(signal, () => cancel(project.id), make).catch(
+          (): MakeAnswer => ({ ok: false }),
+        );
         supplying = null;
         if (answer.ok || answer.reason !== 'busy') {
           stageMask.set({ searches: stageMask.get().searches + 1 });
@@ -121,7 +128,7 @@ export function createMaskSearch(bridge: () => MaskBridge, stage: () => AskStage
       .cancel({ projectId })
       .catch(() => {});
 
-  const beforeBake: RenderStep = async ({ project, clipIds }) => {
+  const beforeBake: RenderStep = async ({ project, clipIds, signal }) => {
     const clips = project.clips.filter(({ id }) => clipIds.includes(id));
     const needs: { clipId: string; range: MaskRange }[] = [];
     for (const clip of clips)
@@ -130,6 +137,8 @@ export function createMaskSearch(bridge: () => MaskBridge, stage: () => AskStage
     const { ready, trouble } = await search(
       project,
       needs.map(({ range }) => range),
+      () => !signal?.aborted,
+      signal,
     );
     if (!trouble) store.set({ trouble });
     const held = needs.filter((_, index) => !ready[index]).map(({ clipId }) => [clipId, trouble]);

@@ -30,11 +30,9 @@ export function SendingLine() {
     <div className={styles.stack} role="status">
       <ToneLine tone="busy">{PUBLISH.sending(done, all)}</ToneLine>
       <small>{PUBLISH.keepOpen}</small>
-      {done + 1 < all && (
-        <Button busy={isStopping} onClick={stopSending}>
-          {PUBLISH.stop}
-        </Button>
-      )}
+      <Button busy={isStopping} onClick={stopSending}>
+        {PUBLISH.stop}
+      </Button>
     </div>
   );
 }

@@ -45,8 +45,9 @@ export const PUBLISH = {
   schedule: '예약하기',
   sending: (done: number, all: number) => `보내고 있어요${all > 1 ? ` · ${done + 1}/${all}` : ''}`,
   keepOpen: '끝날 때까지 창을 닫지 마세요',
-  stop: '여기까지만 보내기',
-  stopped: '보내기를 멈췄어요. 이미 보낸 것은 예약 달력에 있어요',
+  stop: '그만 보내기',
+  stopped: (sent: number) =>
+    `보내기를 멈췄어요. ${sent > 0 ? '이미 보낸 것은 예약 달력에 있어요' : '보내던 영상은 올라가지 않았어요'}`,
   sent: '보냈어요',
   partly: '확인할 것이 있어요',
   calendar: '예약 달력 보기',

@@ -90,11 +90,12 @@ async function refusalOf(answer: PublishAnswer): Promise<string | null> {
 }
 
 /**
- * Sends a post, asking for a sign-in or consent if needed. Returns a message when the user refused; then nothing was
- * sent.
+ * Sends a post, asking for a sign-in or consent if needed. Returns a message when the user refused, and null when he
+ * stopped it; then nothing was sent.
  */
-async function sendWithConsent(send: Send): Promise<PublishResult | string> {
+async function sendWithConsent(send: Send): Promise<PublishResult | string | null> {
   const answer = await sendOne(send);
+  if (!answer.ok && answer.reason === 'stopped') return null;
   const reason = await refusalOf(answer);
   if (!reason) return publishResultOf(send, answer);
   const refusal = await answerRefusal(reason);
@@ -111,9 +112,10 @@ async function sendAll(sends: readonly Send[], onResult: (result: PublishResult,
   changeSet({ note: null });
   for (const [done, send] of sends.entries()) {
     const { sending } = publishing.get();
-    if (sending!.isStopping) return PUBLISH.stopped;
+    if (sending!.isStopping) return PUBLISH.stopped(done);
     publishing.set({ sending: { ...sending!, done } });
     const result = await sendWithConsent(send);
+    if (!result) return PUBLISH.stopped(done);
     if (typeof result === 'string') return result;
     onResult(result, done);
   }
@@ -162,7 +164,9 @@ export const goesOutAtOnce = ({ payload }: PublishResult) =>
 
 export function stopSending(): void {
   const { sending } = publishing.get();
-  if (sending) publishing.set({ sending: { ...sending, isStopping: true } });
+  if (!sending) return;
+  publishing.set({ sending: { ...sending, isStopping: true } });
+  qxDesktop!.shorts.social.stop().catch(() => {});
 }
 
 // Reloads the marks whenever somebody has finished sending.

@@ -19,9 +19,10 @@ async function placeCommands(project: Project, clip: Clip): Promise<AutomaticCom
   return !spot || same(spot, clip.autoTitle) ? [] : [{ type: 'set-auto-title', clipId: clip.id, spot }];
 }
 
-export const placeTitles: RenderStep = async ({ project, clipIds }) => {
+export const placeTitles: RenderStep = async ({ project, clipIds, signal }) => {
   const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
+    if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !clip.autoTitle || !clip.design.title) continue;
     const why = await lookForFaces(project, clip, FILM_WAIT_MS);
     // A title that was placed before stays there, because without the faces it could be moved onto one.

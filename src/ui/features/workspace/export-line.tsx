@@ -41,6 +41,11 @@ export function ExportLine() {
           <span className={styles.progress}>
             <ProgressBar percent={progress?.percent ?? null} label={PROGRESS_LABELS[kind]} />
           </span>
+          {running.stop && (
+            <Button kind="quiet" onClick={running.stop}>
+              {MAKE_TEXTS.cancel}
+            </Button>
+          )}
         </>
       );
     }
