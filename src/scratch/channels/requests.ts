@@ -103,6 +103,8 @@ export interface SwapProgress {
   /** `end` is sent after every swap, whatever its result. */
   phase: 'draw' | 'bake' | 'end';
   percent?: number;
+  /** Why the request waits for the server; null when it goes on. */
+  waiting?: string | null;
 }
 
 export type ScenesAnswer = OkAnswer<SwapState>;

@@ -16,6 +16,7 @@ import { loadRun, saveRun } from '../run/record/run-file.ts';
 import { resultOf } from '../run/run-views.ts';
 import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
 import { narrowRun } from './narrow-run.ts';
+import type { SwapProgress } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { registerSwapChannels } from './swap-channels.ts';
 import { createSwaps } from './swaps.ts';
@@ -57,6 +58,8 @@ async function setUp(more: Partial<ScratchRun> = {}) {
   }));
   const services = {
     client: against.client,
+    account: () => against.session.token && 'user',
+    patience: { firstMs: 1, longestMs: 20, attempts: 2000 },
     pending: createAiPendingStore(join(root, 'ai-jobs.json')),
     intake: createPickedPaths(),
     bake,
@@ -68,6 +71,8 @@ async function setUp(more: Partial<ScratchRun> = {}) {
   registerSwapChannels(frame.registerTrustedShortsHandle, services, createSwaps(services));
   const ask = (name: string, payload?: object) => askAny(`scratch:${name}`, { ...PROJECT, ...payload });
   const { scratch } = against.standIn;
+  const swap = (payload: object) =>
+    ask('swap', { scene: 0, base: 'print', ...payload }) as Promise<unknown> as Promise<SwapResult>;
   return {
     ...against,
     scratch,
@@ -77,8 +82,17 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     dir,
     pushed,
     ask,
-    swap: (payload: object) =>
-      ask('swap', { scene: 0, base: 'print', ...payload }) as Promise<unknown> as Promise<SwapResult>,
+    swap,
+    /** Asks for a new picture and stops while the server can't be reached. */
+    async giveUp(when: 'before' | 'after', payload?: object) {
+      pushed.length = 0;
+      const goOn = scratch.cut('image', when, Number.POSITIVE_INFINITY);
+      const answer = swap({ way: 'new', ...payload });
+      await vi.waitUntil(() => pushed.some((told) => (told as SwapProgress).waiting), 90_000);
+      await ask('swap-stop');
+      goOn();
+      return answer;
+    },
     scenes: () => ask('scenes') as Promise<unknown> as Promise<SwapState>,
     jobs: () => scratch.ledger.map(({ option }) => option).join(' '),
     change: async (edit: (stored: ScratchRun) => unknown) => {
@@ -136,17 +150,12 @@ test.each([
     scratch.onAck = ({ jobId }) =>
       readdirSync(dir).some((name) => name.includes(jobId)) || unplaced.push(jobId);
 
-    scratch.cut(option, 'after', 3);
-    expect(await swap({ ...way, ask: '밤\t풍경\n으로' })).toEqual({
-      ok: false,
-      reason: 'unavailable',
-      held: true,
-    });
-    expect(scratch.ledger.at(-1)!.request.note).toBe('밤 풍경 으로');
-
+    const goOn = scratch.cut(option, 'after', Number.POSITIVE_INFINITY);
+    const stopped = swap({ ...way, ask: '밤\t풍경\n으로' });
+    await vi.waitUntil(() => (scratch.ledger.at(-1)?.sends ?? 0) > 9, 90_000);
     const release = scratch.hold(option);
-    const stopped = swap(way);
-    await vi.waitUntil(() => scratch.ledger.at(-1)!.sends === 4, 90_000);
+    goOn();
+    expect(scratch.ledger.at(-1)!.request.note).toBe('밤 풍경 으로');
     expect(await scenes()).toMatchObject({ busy: true, busyScene: 0 });
     expect([await swap(way), await ask('swap-stop'), await stopped]).toEqual([
       { ok: false, reason: 'busy' },
@@ -180,7 +189,7 @@ test.each([
 );
 
 test('an id is given up when the server has closed it, when its picture is no good, or after a day', async () => {
-  const { swap, scenes, scratch, session, bake, change, dir } = await setUp({ check: true });
+  const { swap, giveUp, scenes, scratch, session, bake, change, dir } = await setUp({ check: true });
   const draw = () => swap({ way: 'new' });
   const { token } = session;
   session.token = null;
@@ -202,8 +211,7 @@ test('an id is given up when the server has closed it, when its picture is no go
   expect(await draw()).toEqual({ ok: false, reason: 'material' });
   expect((await scenes()).images).toHaveLength(2);
 
-  scratch.cut('image', 'before', 3);
-  await draw();
+  await giveUp('before');
   expect((await scenes()).scenes[0]).toMatchObject({ pending: 'unsure', lost: undefined });
   await change(({ redraws }) => Object.assign(redraws!.at(-1)!, { sentAt: Date.now() - 25 * 3600_000 }));
   expect((await scenes()).scenes[0]).toMatchObject({ pending: undefined, lost: true });
@@ -213,9 +221,11 @@ test('an id is given up when the server has closed it, when its picture is no go
 });
 
 test('an old or a full script gets no new picture, but finishes the one that was asked for', async () => {
-  const { swap, scratch, change, jobs } = await setUp({ planId: crypto.randomUUID(), look: 'cartoon' });
-  scratch.cut('image', 'after', 3);
-  await swap({ way: 'new', scene: 1 });
+  const { swap, giveUp, scratch, change, jobs } = await setUp({
+    planId: crypto.randomUUID(),
+    look: 'cartoon',
+  });
+  await giveUp('after', { scene: 1 });
   expect(scratch.ledger[0]!.request.refImage).toMatch(/^https:/);
   await change(({ redraws }) =>
     redraws!.push(...Array.from({ length: 9 }, () => ({ ...redraws![0]!, status: 'lost' as const }))),

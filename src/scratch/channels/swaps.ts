@@ -15,7 +15,7 @@ import { asRecord, textUpTo } from '#shared/record.ts';
 import type { BakeInput } from '#shared/scratch/bake.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
 import { type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
-import { orStopped, sleepUnlessStopped } from '../run/materials/or-stopped.ts';
+import { orStopped } from '../run/materials/or-stopped.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import {
@@ -73,11 +73,10 @@ export function createSwaps(services: FlowServices) {
     if (way === 'new' && !redrawOn(await orStopped(signal, scratchFeatures, null), run)) return null;
     tell({ phase: 'draw' });
     if (!client) return null;
-    if (way === 'new')
-      return {
-        way,
-        image: assetsFrom({ client, stock, pending, ffmpeg, cutClip: intake.scratchCutClip }).image,
-      };
+    if (way === 'new') {
+      const hands = { client, stock, pending, ffmpeg, cutClip: intake.scratchCutClip };
+      return { way, imageWith: (waits) => assetsFrom({ ...hands, waits }).image };
+    }
     const model = asRecord(i2v)?.model;
     return isModelId(model) ? { way: 'video', client, pending, model } : null;
   }
@@ -117,7 +116,11 @@ export function createSwaps(services: FlowServices) {
         signal,
         persist,
         bake,
-        sleep: sleepUnlessStopped,
+        waits: {
+          obstacle: () => (services.account() ? null : 'auth'),
+          onWait: (waiting) => tell({ phase: 'draw', waiting }),
+          patience: services.patience,
+        },
       },
       way,
     );

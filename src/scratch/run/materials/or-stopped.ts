@@ -1,8 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { unlessAborted } from '#kit/time-limit.ts';
-
-export const sleepUnlessStopped = (ms: number, signal: AbortSignal) =>
-  sleep(ms, null, { signal }).catch(() => {});
 
 /**
  * Returns the result of the work, or `stopped` as soon as the signal fires, so that a server that doesn't answer never

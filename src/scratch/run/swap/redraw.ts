@@ -1,5 +1,6 @@
 /** Requests a new picture for one scene of a finished flow. */
 import { randomUUID } from 'node:crypto';
+import type { Waits } from '#ai/create/until-settled.ts';
 import { failed } from '#shared/answer.ts';
 import type { RedrawStep } from '#shared/scratch/swap.ts';
 import { REF_URL_MS } from '../materials/ai-job.ts';
@@ -7,7 +8,7 @@ import { planExpiredOf } from '../record/clean-up.ts';
 import { firstPictureScene, imageOptionOf } from '../record/run-steps.ts';
 import { referenceOf } from '../scene-material.ts';
 import type { StepHandlers } from '../step-handlers.ts';
-import { closeStep, type Press, type Received, sendStep } from './send-step.ts';
+import { closeStep, type Press, type Received, sendStep, waitsFor } from './send-step.ts';
 import { pendingRedraw, redrawFull } from './swap-record.ts';
 
 function addRedraw({ run, scene, ask }: Press): RedrawStep {
@@ -27,7 +28,10 @@ function addRedraw({ run, scene, ask }: Press): RedrawStep {
 }
 
 /** An unfinished request of the scene is completed first, with its original wish. */
-export async function redraw(press: Press, image: StepHandlers['image']): Promise<Received> {
+export async function redraw(
+  press: Press,
+  imageWith: (waits: Waits) => StepHandlers['image'],
+): Promise<Received> {
   const { run, dir, scene, signal } = press;
   const isExpired = planExpiredOf(run, Date.now());
   const pending = pendingRedraw(run, scene);
@@ -38,6 +42,7 @@ export async function redraw(press: Press, image: StepHandlers['image']): Promis
 
   // The picture that is being replaced can't be its own reference.
   const ref = step.ref && firstPictureScene(run) !== scene ? referenceOf(run) : null;
+  const image = imageWith(waitsFor(press, step));
   return sendStep(press, step, async () => {
     const refUrl = ref && Date.now() - step.refAt! < REF_URL_MS ? step.refUrl : undefined;
     const answer = await image({ step: { ...step, ref: ref !== null }, run, dir, signal, ref, refUrl });

@@ -11,7 +11,7 @@ import { aiVideoFor, type ScenePending } from '../materials/ai-video.ts';
 import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
 import { checkListOf, scenePromptOf } from '../prompts.ts';
 import { fileOrNull, i2vStartOf, sceneMaterialOf } from '../scene-material.ts';
-import { type Press, type Received, sendStep } from './send-step.ts';
+import { type Press, type Received, sendStep, waitsFor } from './send-step.ts';
 import { isOpen } from './swap-record.ts';
 
 const SECONDS = 5;
@@ -29,13 +29,13 @@ function startOf({ run, scene }: Press, swaps: SwapTable): string | null {
 }
 
 async function checkStart(
-  { run, dir, scene, signal }: Press,
+  { run, dir, scene, signal, waits }: Press,
   client: SceneClient,
   start: string,
 ): Promise<Verdict> {
   const check = (attempt: number) =>
     startCheckFor(
-      { client, dir, signal, requestId: derivedId(randomUUID(), `revideo-check-${attempt}`) },
+      { client, waits, dir, signal, requestId: derivedId(randomUUID(), `revideo-check-${attempt}`) },
       { file: join(dir, start), material: checkListOf(run, scene) },
     );
   const first = await check(0);
@@ -85,8 +85,9 @@ export async function revideo(
   if (!open) run.revideos.push(step);
   const prompt = textUpTo(run.scenes[scene]?.videoPrompt, AI_PROMPT_MAX) || scenePromptOf(run, scene);
   const wish = { prompt, seconds: SECONDS, model, refImage: join(dir, start), note: step.note };
+  const waits = waitsFor(press, step);
   return sendStep(press, step, () =>
-    aiVideoFor({ client, requestId: step.requestId, dir, signal }, pending, wish).catch(() =>
+    aiVideoFor({ client, waits, requestId: step.requestId, dir, signal }, pending, wish).catch(() =>
       failed('unavailable'),
     ),
   );

@@ -1,8 +1,9 @@
 /**
  * Sends the request for a new picture or video until the result arrives or the request is closed or kept for later. Its
- * id is stored before every attempt, and closed only when an answer proves that the server has nothing under it.
+ * id is stored before it is sent, and closed only when an answer proves that the server has nothing under it.
  */
 import { basename } from 'node:path';
+import type { Waits } from '#ai/create/until-settled.ts';
 import { failed } from '#shared/answer.ts';
 import type { RedrawStep, RevideoStep, SwapFailure } from '#shared/scratch/swap.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
@@ -13,14 +14,14 @@ import type { StepAnswer } from '../step-handlers.ts';
 const BEFORE_RESERVE = ['auth', 'off', 'invalid', 'blocked'];
 const UNSURE_REASONS = ['unavailable', 'canceled'];
 const REASON_MAX = 24;
-const BUSY_WAIT_MS = 2000;
 
 type Step = RedrawStep | RevideoStep;
 type Refusal = Exclude<StepAnswer, { ok: true }>;
 
 /** One press of the user's. `run` is its own copy of the record. */
 export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist'> {
-  sleep(ms: number, signal: AbortSignal): Promise<unknown>;
+  /** How the press waits for a server that can't be reached. */
+  waits: Waits;
   scene: number;
   /** The user's wish after cleaning, if any. */
   ask?: string;
@@ -28,15 +29,11 @@ export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist
 
 export type Received = { ok: true; file: string; step: Step } | SwapFailure;
 
-/** `retry` names the kind of further attempt, which is made while this press has such attempts left. */
 interface Verdict {
   end: 'close' | 'keep';
   reason: string;
   reserves?: boolean;
-  retry?: keyof typeof RETRIES;
 }
-
-const RETRIES = { fetch: FETCH_RETRIES, busy: 15, unsure: 2 };
 
 function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict {
   const { reason, jobId, refunded, paidFetchFailed, thrown } = answer;
@@ -46,16 +43,14 @@ function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict
 
   if (signal.aborted) return { end: 'keep', reason: 'cancelled', reserves };
   if (reason === 'space') return { end: 'keep', reason, reserves };
-  if (paidFetchFailed || thrown)
-    return { end: 'keep', reason: 'fetch', reserves: paidFetchFailed, retry: 'fetch' };
+  if (paidFetchFailed || thrown) return { end: 'keep', reason: 'fetch', reserves: paidFetchFailed };
   // The server reports being busy only after it has looked up the id.
-  if (reason === 'busy' && !jobId) return { end: step.reserved ? 'keep' : 'close', reason, retry: 'busy' };
+  if (reason === 'busy' && !jobId) return { end: step.reserved ? 'keep' : 'close', reason };
   if (reason === 'notfound' && step.kind === 'image' && run.planId && isUnknownToServer)
     return { end: 'close', reason: 'expired' };
   if (isSettled) return { end: 'close', reason };
   if (BEFORE_RESERVE.includes(reason) && !jobId) return { end: isUnknownToServer ? 'close' : 'keep', reason };
-  if (UNSURE_REASONS.includes(reason) || reason === 'upstream')
-    return { end: 'keep', reason, reserves, retry: 'unsure' };
+  if (UNSURE_REASONS.includes(reason) || reason === 'upstream') return { end: 'keep', reason, reserves };
   return { end: isUnknownToServer && !reserves ? 'close' : 'keep', reason, reserves };
 }
 
@@ -66,9 +61,18 @@ export async function closeStep({ persist }: Press, step: Step, reason: string):
   return failed(reason);
 }
 
+/** Counts the attempts, because each one without an answer may have reached the server. */
+export const waitsFor = ({ waits }: Press, step: Step): Waits => ({
+  ...waits,
+  onWait(reason) {
+    if (reason) step.sends = (step.sends ?? 0) + 1;
+    waits.onWait(reason);
+  },
+});
+
 /** A step that already has its result returns it without a request. */
 export async function sendStep(press: Press, step: Step, call: () => Promise<StepAnswer>): Promise<Received> {
-  const { run, dir, signal, persist, sleep } = press;
+  const { run, dir, signal, persist } = press;
   if (step.status === 'done') {
     if (await scratchFileIn(dir, step.file)) return { ok: true, file: step.file!, step };
     Object.assign(step, { status: 'sent', reserved: true, file: undefined });
@@ -77,8 +81,7 @@ export async function sendStep(press: Press, step: Step, call: () => Promise<Ste
   if (step.status === 'sent') step.sends ||= 1;
   else Object.assign(step, { status: 'sent', sentAt: Date.now() });
 
-  const left = { ...RETRIES };
-  for (;;) {
+  for (let fetches = 0; ; fetches += 1) {
     step.sends = (step.sends ?? 0) + 1;
     await persist();
     const answer = await call();
@@ -89,13 +92,9 @@ export async function sendStep(press: Press, step: Step, call: () => Promise<Ste
       return { ok: true, file, step };
     }
 
-    let { end, reason, reserves, retry } = verdictOn(answer, step, press);
+    const { end, reason, reserves } = verdictOn(answer, step, press);
     if (reserves) step.reserved = true;
-    if (retry && left[retry]-- > 0) {
-      if (retry === 'busy') await sleep(BUSY_WAIT_MS, signal);
-      if (!signal.aborted) continue;
-      [end, reason] = ['keep', 'cancelled'];
-    }
+    if (reason === 'fetch' && fetches < FETCH_RETRIES) continue;
     if (reason === 'expired') run.planExpired = true;
     if (end === 'close') return closeStep(press, step, reason);
     await persist();

@@ -1,6 +1,7 @@
 /** Replaces the picture or video of one scene, and bakes the whole reel again with unchanged times. */
 import { randomBytes } from 'node:crypto';
 import { isWholeWithin } from '#ai/create/field-rules.ts';
+import type { Waits } from '#ai/create/until-settled.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
@@ -19,7 +20,7 @@ const REEL_SLACK = 0.002;
 
 export type Way =
   | { way: 'other'; file: unknown }
-  | { way: 'new'; image: StepHandlers['image'] }
+  | { way: 'new'; imageWith(waits: Waits): StepHandlers['image'] }
   | ({ way: 'video' } & RevideoHands);
 
 interface Swap extends Press {
@@ -52,7 +53,7 @@ async function materialBy(
     return file ? { ok: true, file } : failed('invalid');
   }
   if (markLost(run, Date.now())) await persist();
-  return how.way === 'new' ? redraw(press, how.image) : revideo(press, swaps, how);
+  return how.way === 'new' ? redraw(press, how.imageWith) : revideo(press, swaps, how);
 }
 
 /** The result is stored in the record before it is returned, because the page may be closed by then. */

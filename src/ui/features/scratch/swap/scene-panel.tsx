@@ -7,6 +7,7 @@ import type { ScenePick } from '#shared/scratch/plan.ts';
 import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
+import { failureText } from '#ui/features/sign-in/signed-call.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { Chip, PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
@@ -14,7 +15,7 @@ import { ProgressBar } from '#ui/kit/controls/progress.tsx';
 import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { sceneModelOf } from '../flow/scene-model.ts';
-import { PICK_NAMES } from '../ko-scratch.ts';
+import { PICK_NAMES, WAITING } from '../ko-scratch.ts';
 import { CutRedoRow, type RedoAction } from './cut-redo-row.tsx';
 import { ReviewList } from './review-list.tsx';
 import styles from './swap.module.css';
@@ -55,8 +56,9 @@ function SceneHead({
   );
 }
 
-function WorkLine({ scene, phase, percent, isStopping }: SwapWork) {
-  const text = `${SWAP_TEXTS.scene(scene + 1)} · ${SWAP_TEXTS.working[phase]}`;
+function WorkLine({ scene, phase, percent, waiting, isStopping }: SwapWork) {
+  const doing = waiting ? failureText(WAITING, waiting) : SWAP_TEXTS.working[phase];
+  const text = `${SWAP_TEXTS.scene(scene + 1)} · ${doing}`;
   return (
     <div className={styles.work} role="status">
       <span>{text}</span>

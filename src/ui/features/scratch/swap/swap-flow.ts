@@ -18,6 +18,8 @@ export interface SwapWork {
   scene: number;
   phase: keyof typeof SWAP_TEXTS.working;
   percent?: number;
+  /** Why the server is waited for. */
+  waiting?: string | null;
   isStopping?: true;
 }
 
@@ -117,12 +119,12 @@ async function finish(here: Visit): Promise<void> {
   if (visit === here) await readScenes();
 }
 
-function takeProgress({ projectId, phase, percent }: SwapProgress): void {
+function takeProgress({ projectId, phase, percent, waiting }: SwapProgress): void {
   if (visit?.projectId !== projectId) return;
   const { work } = swapView.get();
   if (phase === 'end') return void (visit.doing || readScenes());
   const making = visit.doing === 'video' ? 'video' : 'new';
-  if (work) swapView.set({ work: { ...work, phase: phase === 'bake' ? phase : making, percent } });
+  if (work) swapView.set({ work: { ...work, phase: phase === 'bake' ? phase : making, percent, waiting } });
 }
 
 /** Runs while a made project is open. Returns the function that ends it. */
