@@ -63,6 +63,22 @@ test.each([
   }
 });
 
+test('what a user has ordered is never sent with the token of the next one, who needn’t wait', async () => {
+  const of = (user: string) => {
+    const claims = Buffer.from(JSON.stringify({ sub: user })).toString('base64url');
+    return { ...session(user, user === 'a' ? 0 : 1), accessToken: `.${claims}.` };
+  };
+  held = of('a');
+  let renewed = (_: AuthSession) => {};
+  const currentAccessToken = createSessionToken(vault, () => new Promise((done) => (renewed = done)));
+  const first = currentAccessToken();
+  held = of('b');
+  const second = currentAccessToken();
+  renewed({ ...of('a'), refreshToken: 'refresh new' });
+  expect(await Promise.all([first, second])).toEqual([null, of('b').accessToken]);
+  expect(held).toEqual(of('b'));
+});
+
 test('a development token never reaches a real server', () => {
   const env = { QX_DEV_ACCESS_TOKEN: ' dev ' };
   const tokenFor = (serverBaseUrl: string, isPackaged = false) =>

@@ -72,8 +72,12 @@ export function createSessionToken(
     vault.save({ ...fresh, email: fresh.email ?? session.email });
     return fresh.accessToken;
   });
-  return (refused = refusedToken) => {
+  const userNow = () => subjectOf(vault.load()?.accessToken ?? '');
+  return async (refused = refusedToken) => {
     refusedToken = refused;
-    return current();
+    const user = userNow();
+    const token = await current();
+    // Whoever has signed in during the renewal must not pay for what somebody else has ordered.
+    return userNow() === user ? token : null;
   };
 }
