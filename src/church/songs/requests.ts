@@ -29,9 +29,10 @@ export interface SongRequests {
   'church:song-lyrics': (payload: { song: Song }) => OkAnswer<{ lyrics: Lyrics }>;
   /**
    * The previous song is deleted once the new one has arrived. A song that couldn't be downloaded is delivered when the
-   * same one is requested again.
+   * same one is requested again. Only if the user has `heard` the song of that take, another one is made from the same
+   * lyrics.
    */
-  'church:song-make': (payload: { option: SongMakeOption; song: Song }) => OkAnswer<MadeSong>;
+  'church:song-make': (payload: { option: SongMakeOption; song: Song; heard?: string }) => OkAnswer<MadeSong>;
   /** Copies one version into the music library. Possible reasons: off, missing, add-failed. */
   'church:song-keep': (payload: { takeId: string; index: number }) => OkAnswer<{ asset: KeptSong }>;
   'church:song-reveal': (payload: { path: string }) => OkAnswer;

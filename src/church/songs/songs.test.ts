@@ -90,11 +90,14 @@ test('a song is paid for once, whatever comes between the press and the library'
 
   // The application was closed before a version was saved.
   songs = open(against.restart());
+  await songs.make(request);
+  // The page was reloaded.
   const again = (await songs.make(request)) as MadeSong;
   await songs.keep({ takeId: again.takeId, index: 0 });
   expect([kept.length, ids().size]).toEqual([1, 1]);
-  await songs.make(request);
-  expect(ids().size).toBe(2);
+  const { takeId } = (await songs.make(request)) as MadeSong;
+  await songs.make({ ...request, heard: takeId });
+  expect(ids().size).toBe(3);
 });
 
 test.each([

@@ -61,11 +61,12 @@ export function createSongHandlers({
   const discard = (files: readonly string[]) =>
     Promise.all(files.map((file) => parts()?.client.discard(file)));
 
-  async function dropTake(takeId: unknown): Promise<void> {
+  /** `madeAs` is the job of the song that takes its place. After the page was reloaded, that may be the same one. */
+  async function dropTake(takeId: unknown, madeAs?: string): Promise<void> {
     const take = takes.get(takeId);
     takes.delete(takeId);
     await discard(take?.files ?? []);
-    await release(take);
+    if (take?.jobId !== madeAs) await release(take);
   }
 
   /**
@@ -100,11 +101,11 @@ export function createSongHandlers({
 
     async make(payload: unknown): Promise<OkAnswer<MadeSong>> {
       const client = parts()?.client;
-      const { option, song } = asRecord(payload) ?? {};
+      const { option, song, heard } = asRecord(payload) ?? {};
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
       // Without this, the user couldn't have another song made from the same lyrics.
-      await Promise.all([...takes.values()].map(release));
+      await release(takes.get(heard));
       const job = await ask(client, option, song);
       if (!job.ok) return failed(job.reason);
       if (job.status !== 'done') return failed('upstream');
@@ -124,7 +125,7 @@ export function createSongHandlers({
         files.push(fetched.path);
       }
       // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
-      await Promise.all([...takes.keys()].map(dropTake));
+      await Promise.all([...takes.keys()].map((takeId) => dropTake(takeId, jobId)));
 
       const takeId = randomUUID();
       const { name, kind } = asRecord(song) ?? {};

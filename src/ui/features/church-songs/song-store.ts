@@ -66,10 +66,14 @@ export const writeLyrics = (song: SongForm) =>
 
 export const makeSong = (form: SongForm) =>
   run('make', async () => {
-    const { sheet, isAccompaniment } = songs.get();
+    const { sheet, isAccompaniment, heard } = songs.get();
     const option = isAccompaniment ? 'song-mr' : (`song-${form.length}` as const);
     const answer = await signedCall(() =>
-      church().songMake({ option, song: { ...form, lyrics: lyricsOf(sheet) } }),
+      church().songMake({
+        option,
+        song: { ...form, lyrics: lyricsOf(sheet) },
+        heard: heard?.takeId,
+      }),
     );
     if (!answer.ok) return answer.reason ?? 'failed';
     const versions = answer.versions.map(async ({ index, mime, audioBase64 }) => {
