@@ -15,9 +15,20 @@ const SAVE_MS = 30_000;
 /** Guards for which the user has chosen to close anyway. Reset when the user decides to stay. */
 const closesAnyway = new Set<unknown>();
 
-/** Keeps the page open while `mayLeave`, a stable function, returns false. `asked.way` continues with closing. */
+interface AskedToLeave {
+  /** Leaves although something is lost. */
+  way: () => void;
+  reason?: CloseReason;
+}
+
+export function leaveFor(reason?: CloseReason): void {
+  if (reason === 'reload') location.reload();
+  else window.close();
+}
+
+/** Keeps the page open while `mayLeave`, a stable function, returns false. */
 export function useHeldClosing(mayLeave: (reason: CloseReason) => boolean | Promise<boolean>) {
-  const [asked, setAsked] = useState<{ way: () => void; reason?: CloseReason } | null>(null);
+  const [asked, setAsked] = useState<AskedToLeave | null>(null);
 
   useEffect(() => {
     const mayClose = async (reason: CloseReason, before: Promise<boolean>[]) => {
@@ -27,8 +38,7 @@ export function useHeldClosing(mayLeave: (reason: CloseReason) => boolean | Prom
       const way = () => {
         closesAnyway.add(mayLeave);
         setAsked(null);
-        if (reason === 'reload') location.reload();
-        else window.close();
+        leaveFor(reason);
       };
       setAsked({ way, reason });
       return false;

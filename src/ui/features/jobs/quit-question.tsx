@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { CloseReason } from '#platform/types.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
-import { useHeldClosing } from '#ui/editor/project/use-leave-guard.tsx';
+import { leaveFor, useHeldClosing } from '#ui/editor/project/use-leave-guard.tsx';
 import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { QUIT_TEXTS } from './ko-jobs.ts';
@@ -16,10 +16,12 @@ async function mayQuit(reason: CloseReason): Promise<boolean> {
   // behind.
   if (reason === 'by-system') return true;
   const told = (await qxDesktop?.jobs.quitLosses({ reload: reason === 'reload' }).catch(() => null)) ?? [];
-  losses.set({ found: [...new Set([...pageLosses(), ...told])] });
-  return losses.get().found.length === 0;
+  const found = [...new Set([...pageLosses(), ...told])];
+  if (found.length > 0) losses.set({ found });
+  return found.length === 0;
 }
 
+/** When nothing would be lost any more, the window closes as the user wished. */
 export function QuitQuestion() {
   const { asked, stay } = useHeldClosing(mayQuit);
   const found = useStore(losses, (state) => state.found);
@@ -27,11 +29,20 @@ export function QuitQuestion() {
 
   useEffect(() => {
     if (!reason) return;
-    const timer = setInterval(async () => (await mayQuit(reason)) && stay(), LOOK_AGAIN_MS);
+    let wasFree = false;
+    const timer = setInterval(async () => {
+      const isFree = await mayQuit(reason);
+      // Between two of its steps, work seems to be over for a moment.
+      if (isFree && wasFree) {
+        stay();
+        leaveFor(reason);
+      }
+      wasFree = isFree;
+    }, LOOK_AGAIN_MS);
     return () => clearInterval(timer);
   }, [reason, stay]);
 
-  if (!asked || found.length === 0) return null;
+  if (!asked) return null;
   const { title, lost, quit } = reason === 'reload' ? QUIT_TEXTS.reload : QUIT_TEXTS.close;
   return (
     <RiskDialog
