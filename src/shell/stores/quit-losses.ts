@@ -12,6 +12,7 @@ export const QUIT_LOSSES = [
   'analysis',
   'script',
   'recording',
+  'unsaved',
 ] as const;
 export type QuitLoss = (typeof QUIT_LOSSES)[number];
 

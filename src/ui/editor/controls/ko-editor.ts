@@ -127,6 +127,7 @@ export const SAVE_TEXTS = {
   saved: BAR_TEXTS.saved,
   failed: (reason: string) => `아직 저장하지 못했어요 · ${reason}`,
   retry: '다시 저장하기',
+  waiting: '디스크에 자리가 없어요. 자리를 비우면 저절로 들어가요',
   leaveTitle: '저장하지 못한 편집이 있어요',
   leaveText: '지금 나가면 마지막으로 바꾼 것이 사라져요.',
   leave: '그래도 나가기',

@@ -1,8 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { registerFeatures } from '#ui/places/register.ts';
+import { pageLosses } from './activity.ts';
 import { createProjectChanges, projectTurn } from './change-project.ts';
 import { createEditor } from './editor-store.ts';
 import { keepHistory, takeHistory } from './kept-histories.ts';
@@ -62,8 +63,19 @@ test('a result reaches its project as it is now, open, closed or opened meanwhil
   editor.close();
 
   expect(await change(sampleProject.id, () => null)).toBe('unfit');
-  files.save.mockResolvedValueOnce({ ok: false });
-  expect(await add('다섯')).toBe('not-saved');
   remove();
   expect(await add('여섯')).toBe('gone');
+});
+
+test('a full disk delays a result, and the question before quitting knows of it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { change, files, read } = setUp();
+  for (let tries = 0; tries < 9; tries += 1) files.save.mockRejectedValueOnce(new Error('ENOSPC'));
+  expect(await change(sampleProject.id, () => [rename('번역')])).toBe('waiting');
+  expect(pageLosses()).toEqual(['unsaved']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(titleOf(read())).toBe('바다');
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect([titleOf(read()), pageLosses()]).toEqual(['번역', []]);
 });

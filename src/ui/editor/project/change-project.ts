@@ -9,6 +9,7 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { keepInMind } from './activity.ts';
 import { applyEdits } from './edit-rules.ts';
 import { type Editor, editor } from './editor-store.ts';
 import { keepFacts, keepStep } from './kept-histories.ts';
@@ -27,8 +28,14 @@ type Change =
   | { kind: 'edit' | 'fact'; plan: Plan<EditCommand>; step?: string }
   | { kind: 'automatic'; plan: Plan<AutomaticCommand> };
 
-/** "gone": the project was deleted or can't be read. "unfit": the result has lost its place. */
-export type Placed = 'placed' | 'unfit' | 'gone' | 'not-saved';
+/**
+ * "gone": the project was deleted or can't be read. "unfit": the result has lost its place. "waiting": the project can't
+ * be written now, for example because the disk is full. The change is made as soon as it can.
+ */
+export type Placed = 'placed' | 'unfit' | 'gone' | 'waiting';
+
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 30_000;
 
 type ProjectFiles = Pick<QxDesktop['project'], 'load' | 'save'>;
 
@@ -65,16 +72,33 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     const project =
       kind === 'fact' ? commands.reduce(applyCommand, before) : await applyEdits(before, commands);
     if (project === before) return 'placed';
-    const { ok } = await files().save({ id, project });
-    if (ok && kind === 'edit') keepStep(project);
-    if (ok && kind === 'fact') keepFacts(project, commands);
-    return ok ? 'placed' : 'not-saved';
+    // The core rejects when the disk refuses, and answers when there is no such project.
+    const saved = await files()
+      .save({ id, project })
+      .catch(() => null);
+    if (!saved?.ok) return saved ? 'gone' : 'waiting';
+    if (kind === 'edit') keepStep(project);
+    if (kind === 'fact') keepFacts(project, commands);
+    return 'placed';
+  }
+
+  async function repeat(attempt: () => Promise<Placed>): Promise<void> {
+    const release = keepInMind('unsaved');
+    let pauseMs = FIRST_PAUSE_MS;
+    do {
+      await new Promise((done) => setTimeout(done, pauseMs));
+      pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS);
+    } while ((await attempt()) === 'waiting');
+    release();
   }
 
   /** Never rejects. */
   async function change(id: string, wanted: Change): Promise<Placed> {
     if (isOpen(id)) return changeOpen(open, wanted);
-    return projectTurn(() => changeClosed(id, wanted)).catch(() => 'not-saved');
+    const attempt = () => projectTurn(() => changeClosed(id, wanted)).catch((): Placed => 'unfit');
+    const placed = await attempt();
+    if (placed === 'waiting') void repeat(attempt);
+    return placed;
   }
   const changeProject = (
     id: string,

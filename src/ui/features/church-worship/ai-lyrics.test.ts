@@ -24,25 +24,24 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   expect(editor.get().clip!.lyrics!.lines).toMatchObject([{ text: '아침 햇살', time: { start: 12 } }]);
 });
 
-test('an answer reaches the project that was closed meanwhile, and one that a full disk refused is not paid for again', async () => {
+test('an answer reaches the project that was closed meanwhile, also after a full disk has refused it', async () => {
   const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
   const worshipLyricSync = vi.fn(async () => ({ ok: true, lines }));
   const save = vi.fn(async (_request: { project: Project }) => ({ ok: true }));
   const load = async () => ({ ok: true, project: sampleProject });
   vi.stubGlobal('qxDesktop', { church: { worshipLyricSync }, project: { load, save } });
   onTestFinished(() => void vi.unstubAllGlobals());
-  const askAndLeave = async () => {
-    editor.open(sampleProject);
-    const asking = askAboutLyrics();
-    editor.close();
-    await asking;
-  };
-  save.mockResolvedValueOnce({ ok: false });
-  await askAndLeave();
-  expect(aiLyrics.get().failure?.reason).toBe('space');
-  await askAndLeave();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers();
+  editor.open(sampleProject);
+  const asking = askAboutLyrics();
+  editor.close();
+  save.mockRejectedValueOnce(new Error('ENOSPC'));
+  await asking;
+  expect(aiLyrics.get().failure?.reason).toBe('waiting');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(save).toHaveBeenCalledTimes(2);
   expect(save.mock.lastCall![0].project.clips[0]!.lyrics!.lines).toMatchObject([
     { text: '아침 햇살', time: { start: 1, end: 3 } },
   ]);
-  expect(worshipLyricSync).toHaveBeenCalledOnce();
 });

@@ -28,9 +28,6 @@ export const aiLyrics = createStore({
   failure: null as { clipId: string; reason: string } | null,
 });
 
-/** Answers that a full disk kept out of their project, by their request. The next press uses them. */
-const unsaved = new Map<string, LyricSyncResult>();
-
 /** Returns null when the clip no longer exists. */
 function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
   const { clips, source, name } = project;
@@ -67,11 +64,7 @@ export async function askAboutLyrics(): Promise<void> {
     hints: hints.split(','),
     focus,
   };
-  const key = JSON.stringify([clip.id, request]);
-  const known = unsaved.get(key);
-  const answer = known
-    ? { ok: true as const, ...known }
-    : await qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed'));
+  const answer = await qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed'));
   let reason = answer.ok ? null : (answer.reason ?? 'failed');
   if (answer.ok) {
     let told = '';
@@ -80,10 +73,7 @@ export async function askAboutLyrics(): Promise<void> {
       told = edits?.told ?? '';
       return edits?.commands ?? null;
     });
-    if (placed === 'not-saved') {
-      unsaved.set(key, answer);
-      reason = 'space';
-    } else unsaved.delete(key);
+    if (placed === 'waiting') reason = placed;
     if (placed === 'placed' && editor.get().project.id === project.id) editor.say(told, { undo: true });
   }
   aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });

@@ -4,6 +4,7 @@ import {
   WORSHIP_MAX_FILES,
   WORSHIP_MAX_SECONDS,
 } from '#church/worship/worship-limits.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 
 const MINUTES = WORSHIP_MAX_SECONDS / 60;
 const NO_SPACE = '저장 공간이 모자라요. 이 컴퓨터의 빈 공간을 늘린 뒤 다시 해 주세요';
@@ -109,5 +110,6 @@ export const AI_FAILURES = {
   invalid: '이 영상은 맡길 수 없어요. 찬양 영상 화면에서 영상을 다시 넣어 주세요',
   busy: AI.busy,
   space: NO_SPACE,
+  waiting: SAVE_TEXTS.waiting,
   failed: '가사를 맞추지 못했어요. 다시 하거나 손으로 맞춰 주세요',
 } as const;

@@ -5,6 +5,7 @@ import type { PlayedSeconds } from '#shared/clocks.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { changeProject, latestProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { suggestHook } from '#ui/features/copy/copy-actions.ts';
@@ -14,7 +15,7 @@ import { rememberLanguage } from '#ui/features/translate/languages.ts';
 import { translateInto } from '#ui/features/translate/translate-clip.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
-import { NARRATION_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
+import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import {
   type FailedLine,
   failure,
@@ -83,7 +84,7 @@ async function commit(job: Job, place: Placing): Promise<Outcome | null> {
     return { narration: { ...joined.narration, from, volume } };
   });
   if (placed === 'placed') return null;
-  return failure(placed === 'not-saved' ? VOICE_FAILURES['add-failed']! : TEXTS.changed);
+  return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TEXTS.changed);
 }
 
 const mannerOf = ({

@@ -27,6 +27,7 @@ import {
 import { translationFontOf } from '#shared/translation.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
 import { changeProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -121,8 +122,8 @@ export async function translateInto(
   const { ok, partial, why } = await translateAsking(asked, captions, language, (entries) =>
     placed.push(changeProject(asked.projectId, (project) => place(project, entries), 'edit', step)),
   );
-  const isStored = !(await Promise.all(placed)).includes('not-saved');
-  if (ok && isStored) return null;
+  if ((await Promise.all(placed)).includes('waiting')) return SAVE_TEXTS.waiting;
+  if (ok) return null;
   return partial ? TRANSLATE_TEXTS.partial : why;
 }
 
