@@ -86,5 +86,9 @@ test('what the server makes goes into a clip and its label, and a video outlives
   const shareState = async () =>
     (await again.page.evaluate(() => qxDesktop!.shorts.ai.features())).shareState;
   await expect.poll(shareState, soon).toBe('on');
+  await again.page.locator('nav ::-p-text(홈)').click();
+  await again.page.locator('::-p-text(바다)').click();
+  await hands.press('AI', 'tab');
+  await hands.sees('만든 댓글');
   await again.quit();
 }, 300_000);

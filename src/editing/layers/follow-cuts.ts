@@ -125,6 +125,20 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
   };
 }
 
+/** Moves elements that were made for the cuts of `was` to the scenes of `now`. Those whose scene is gone are left out. */
+export function onScenesOf<Element extends Span>(now: Clip, was: Clip, elements: readonly Element[]) {
+  if (now.segments.length === 0 || was.segments.length === 0) return [];
+  if (hasSameCuts(was, now)) return [...elements];
+  const [before, after] = [layoutOf(was).cuts, layoutOf(now).cuts];
+  const isShown = ({ from }: Span) => {
+    const cut = before.findLast(({ at }) => at <= from + EDGE_SECONDS)!;
+    const time = cut.sourceStart + (from - cut.at) * cut.rate + EDGE_SECONDS;
+    return after.some(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
+  };
+  const spanOf = follower(was, now);
+  return elements.filter(isShown).map((element) => ({ ...element, ...spanOf(element) }));
+}
+
 /** Returns the commands that move elements and narration after an edit of the cuts. */
 export function followCuts(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {

@@ -2,7 +2,9 @@
 // screen that show it.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { type AiDraft, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
@@ -27,6 +29,9 @@ const madeBy = new Map<
 >();
 let shownUser = '';
 
+/** An e-mail address doesn't belong in the page's open storage. */
+const commentsKey = (user: string) => `ai-comments-${fnv1aKey(user)}`;
+
 const OFFERED_KEY = 'qx-ai-offered';
 const offersNothing = (features: AiFeaturesAnswer | null) => !features || offeredKinds(features).length === 0;
 
@@ -44,7 +49,7 @@ export const aiMake = createStore({
   /** The newest result comes first. */
   results: [] as readonly AiResult[],
   /** The last comments for each clip, by its id. */
-  comments: {} as Readonly<Record<string, AiComments>>,
+  comments: readAnswers<AiComments>(commentsKey('')) as Readonly<Record<string, AiComments>>,
 });
 
 /** Whether a result of this user may be shown. Somebody who signs in for a request is still the same person. */
@@ -57,7 +62,13 @@ export function showMadeBy(user: string): void {
   const { results, comments } = aiMake.get();
   madeBy.set(shownUser, { results, comments });
   shownUser = user;
-  aiMake.set({ ...(madeBy.get(user) ?? { results: [], comments: {} }), outcome: null });
+  const kept = { results: [], comments: readAnswers<AiComments>(commentsKey(user)) };
+  aiMake.set({ ...(madeBy.get(user) ?? kept), outcome: null });
+}
+
+export function changeComments(clipId: string, made: AiComments): void {
+  aiMake.set({ comments: { ...aiMake.get().comments, [clipId]: made } });
+  keepAnswer(commentsKey(shownUser), clipId, made);
 }
 
 export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {

@@ -9,7 +9,7 @@ import { type EditorState, editor, pickedIn } from '#ui/editor/project/editor-st
 import { surroundingsOf } from '#ui/features/elements/comments/surroundings.ts';
 import { insertLayer, showEntered, updateLayer, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { applyAsset } from '#ui/features/library/asset-actions.ts';
-import { aiMake } from './ai-store.ts';
+import { aiMake, changeComments } from './ai-store.ts';
 import { AI_TEXTS } from './ko-ai-make.ts';
 
 const THEME = 'white';
@@ -30,7 +30,7 @@ const named = (comment: AiComment) => ({ ...comment, nick: comment.nick || AI_TE
 function markUsed(): void {
   const { comments } = aiMake.get();
   const { id } = editor.get().clip!;
-  if (comments[id]) aiMake.set({ comments: { ...comments, [id]: { ...comments[id], isUsed: true } } });
+  if (comments[id]) changeComments(id, { ...comments[id], isUsed: true });
 }
 
 function insertCard(lines: string[]) {

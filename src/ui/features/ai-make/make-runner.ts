@@ -5,7 +5,7 @@ import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
-import { type AiResult, aiMake, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
+import { type AiResult, aiMake, changeComments, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 
 const ai = () => qxDesktop!.shorts.ai;
@@ -69,7 +69,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
   else if ('comments' in end) {
     const { comments } = end;
-    if (clipId) aiMake.set({ comments: { ...aiMake.get().comments, [clipId]: { comments, isUsed: false } } });
+    if (clipId) changeComments(clipId, { comments, isUsed: false });
   } else await keepResult(end, { kind, option, prompt });
   aiMake.set({ run: null });
   return end;

@@ -8,10 +8,12 @@ import {
   readTitles,
   type TitleProposal,
 } from '#editing/copy/copy-results.ts';
+import { onScenesOf } from '#editing/layers/follow-cuts.ts';
 import { type CopyRequest, MAX_COPY_TITLE } from '#shared/copy-types.ts';
 import { type Clip, MAX_LAYERS, newId, type TextLayer } from '#shared/project/project-types.ts';
 import { layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
 import { setTitle } from '#ui/editor/looks/edit-look.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { askCopy, type Written } from './ask-copy.ts';
@@ -49,29 +51,33 @@ export function putHook(clip: Clip, text: string): void {
   addLayers(clip, [layer], COPY_TEXTS.hookPut);
 }
 
-/** Inserts the texts as one undo step. Returns how many were inserted. */
+/** Inserts the texts as one undo step, wherever the user is by then. Returns how many were inserted. */
 export async function writeTexts(
   asked: Clip,
   wish: Pick<CopyRequest, 'tone' | 'frequency' | 'instruction'>,
 ): Promise<Written<number>> {
+  const { id: projectId } = editor.get().project;
   const lines = joinedLines(asked);
   const written = await askCopy(asked, { kind: 'texts', lines, ...wish }, (result) =>
     some(readTextLayers(result, asked, newId)),
   );
   if ('failure' in written) return written;
+  let layers: TextLayer[] = [];
+  await changeProject(projectId, (project) => {
+    const clip = project.clips.find(({ id }) => id === asked.id);
+    if (!clip) return null;
+    layers = onScenesOf(clip, asked, written.value).slice(0, MAX_LAYERS - layersOf(clip).length);
+    return layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer }));
+  });
   const { clip } = editor.get();
-  // The texts' times are valid only if the clip's cuts haven't changed.
-  const isSame =
-    clip?.id === asked.id &&
-    JSON.stringify(joinedLines(clip).map(({ at }) => at)) === JSON.stringify(lines.map(({ at }) => at));
-  const why = isSame ? whyNoLayer(editor.get()) : COPY_TEXTS.clipChanged;
-  if (!clip || why) return { failure: why ?? COPY_TEXTS.clipChanged };
-  const layers = written.value.slice(0, MAX_LAYERS - layersOf(clip).length);
+  const isOpen = clip?.id === asked.id;
+  const [first] = layers;
+  if (!first) return { failure: (isOpen && whyNoLayer(editor.get())) || COPY_TEXTS.noPlace };
   const left = written.value.length - layers.length;
-  addLayers(
-    clip,
-    layers,
-    left > 0 ? COPY_TEXTS.textsPartly(layers.length, left) : COPY_TEXTS.textsPut(layers.length),
-  );
+  const note = left > 0 ? COPY_TEXTS.textsPartly(layers.length, left) : COPY_TEXTS.textsPut(layers.length);
+  if (isOpen) {
+    showEntered(first);
+    editor.say(note, { undo: true });
+  }
   return { value: layers.length };
 }

@@ -23,6 +23,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore, type Store, useStore } from '#ui/kit/state/store.ts';
 import type { Written } from './ask-copy.ts';
 import styles from './copy.module.css';
@@ -53,17 +54,25 @@ interface Asking<Value> {
   failure?: string;
 }
 
+interface Answers<Value> extends Store<Record<string, Asking<Value>>> {
+  /** Where the answers are kept for the next start. */
+  key?: string;
+}
+
 /** Responses by clip id. They outlive the panel, so that switching tabs doesn't lose them. */
-const newAnswers = <Value,>() => createStore<Record<string, Asking<Value>>>({});
+function newAnswers<Value>(key?: string): Answers<Value> {
+  const kept = Object.entries(key ? readAnswers<Value>(key) : {}).map(([id, value]) => [id, { value }]);
+  return { ...createStore<Record<string, Asking<Value>>>(Object.fromEntries(kept)), key };
+}
 const ANSWERS = {
-  titles: newAnswers<TitleProposal[]>(),
-  hook: newAnswers<string>(),
-  thumbnails: newAnswers<ThumbnailProposal[]>(),
+  titles: newAnswers<TitleProposal[]>('copy-titles'),
+  hook: newAnswers<string>('copy-hook'),
+  thumbnails: newAnswers<ThumbnailProposal[]>('copy-thumbnails'),
   texts: newAnswers<number>(),
 };
 
 /** The request for the open clip. When a new request fails, the last good result stays. */
-function useAsking<Value>(answers: Store<Record<string, Asking<Value>>>) {
+function useAsking<Value>(answers: Answers<Value>) {
   const { id } = useClip();
   const { isBusy, value, failure } = useStore(answers, (byClip) => byClip[id]) ?? {};
   const change = (next: Asking<Value>) => answers.set({ [id]: { value: answers.get()[id]?.value, ...next } });
@@ -73,7 +82,9 @@ function useAsking<Value>(answers: Store<Record<string, Asking<Value>>>) {
     outcome: failure ? { text: failure, failed: true } : null,
     async follow(asked: Promise<Written<Value>>) {
       change({ isBusy: true });
-      change(await asked);
+      const written = await asked;
+      change(written);
+      if (answers.key && 'value' in written) keepAnswer(answers.key, id, written.value);
     },
   };
 }

@@ -2,6 +2,7 @@ import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { COPY_TRACK_CHARS, MAX_COPY_TRACKS } from '#shared/copy-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { askCopy } from '#ui/features/copy/ask-copy.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -62,7 +63,7 @@ export function createMusicPicker(onPick: (id: string) => void) {
 
 /** Returns the message to show. */
 export async function askAiMusicPick(): Promise<Outcome | null> {
-  const { clip } = editor.get();
+  const { clip, project } = editor.get();
   const tracks = musicTracks
     .get()
     .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id)
@@ -85,12 +86,11 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
   const { id, why } = written.value;
   if (!id) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
 
-  // The clip may have been changed or deleted meanwhile.
-  const now = editor.get().project.clips.find((each) => each.id === clip.id);
-  if (!now) return null;
-  editor.dispatchAll(
-    [musicCommand(now, id), { type: 'set-clip-bgm-pick', clipId: clip.id, pick: { by: 'ai', id } }],
-    `ai-bgm:${clip.id}:${Date.now()}`,
-  );
-  return why ? { text: why } : null;
+  const placed = await changeProject(project.id, ({ clips }) => {
+    const now = clips.find((each) => each.id === clip.id);
+    return !now
+      ? null
+      : [musicCommand(now, id), { type: 'set-clip-bgm-pick', clipId: clip.id, pick: { by: 'ai', id } }];
+  });
+  return placed === 'placed' && why ? { text: why } : null;
 }

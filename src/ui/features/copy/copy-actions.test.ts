@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { writeTexts } from './copy-actions.ts';
+
+test('written texts reach their scenes, although the clip was cut and another one opened meanwhile', async () => {
+  const texts = [1, 7].map((at) => ({ at, seconds: 1, text: `${at}초`, look: 'plain' }));
+  const generate = async () => {
+    editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'a' });
+    editor.openClip('other');
+    return { ok: true, result: { texts } };
+  };
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  const segments = [{ id: 'c', sourceStart: 0, sourceEnd: 5 }];
+  editor.open(edited(sampleProject, { type: 'add-clip', clipId: 'other', title: '다른 클립', segments }));
+  await writeTexts(editor.get().clip!, { tone: 'auto', frequency: 'some' });
+  const [clip, other] = editor.get().project.clips;
+  expect(clip!.design.layers).toMatchObject([{ text: '7초', from: 2, to: 3 }]);
+  expect(other!.design.layers ?? []).toEqual([]);
+});

@@ -1,0 +1,17 @@
+/**
+ * Answers of an AI that only the page knows, by what they were made for. They are kept on this computer, because asking
+ * again would cost again.
+ */
+import { asRecord } from '#shared/record.ts';
+import { readKept, writeKept } from './page-storage.ts';
+
+const MOST_KEPT = 50;
+
+export const readAnswers = <Answer>(key: string) => (asRecord(readKept(key)) ?? {}) as Record<string, Answer>;
+
+/** The oldest answers are forgotten. */
+export function keepAnswer(key: string, madeFor: string, answer: unknown): void {
+  const { [madeFor]: _, ...others } = readAnswers(key);
+  const latest = [...Object.entries(others), [madeFor, answer]].slice(-MOST_KEPT);
+  writeKept(key, Object.fromEntries(latest));
+}
