@@ -13,6 +13,7 @@ export const QUIT_LOSSES = [
   'script',
   'recording',
   'unsaved',
+  'typed',
 ] as const;
 export type QuitLoss = (typeof QUIT_LOSSES)[number];
 

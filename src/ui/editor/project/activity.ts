@@ -42,6 +42,10 @@ export function keepInMindWhile<State>(
   });
 }
 
+/** Shorter texts are typed again faster than a question is answered. */
+const LONG_TEXT = 30;
+export const isLongText = (text: string) => text.trim().length >= LONG_TEXT;
+
 /** Closing and reloading ask the user before they end this work. */
 export async function duringWork<Result>(loss: QuitLoss, work: () => Promise<Result>): Promise<Result> {
   const release = keepInMind(loss);

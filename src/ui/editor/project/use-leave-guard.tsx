@@ -4,6 +4,7 @@ import { RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { guardLeaving } from '#ui/places/place.ts';
 import { SAVE_TEXTS } from '../controls/ko-editor.ts';
+import { isLongText, keepInMind } from './activity.ts';
 import type { ProjectSaver } from './project-saver.ts';
 
 /**
@@ -59,6 +60,12 @@ export function useHeldClosing(mayLeave: (reason: CloseReason) => boolean | Prom
     setAsked(null);
   }, []);
   return { asked, setAsked, stay };
+}
+
+/** Closing and reloading ask the user while the component is shown and its field holds a long text of his. */
+export function useTypedText(text: string): void {
+  const isLong = isLongText(text);
+  useEffect(() => (isLong ? keepInMind('typed') : undefined), [isLong]);
 }
 
 /** Guards closing the page and changing to another screen. */

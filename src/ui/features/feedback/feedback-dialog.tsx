@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { FEEDBACK_KINDS, KIND_SUBJECT, normalizeFeedbackText } from '#diagnostics/feedback/formats.ts';
 import type { DiagPreview } from '#diagnostics/requests.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { useTypedText } from '#ui/editor/project/use-leave-guard.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { Check, type Outcome, OutcomeLine, TextArea, useAnswer } from '#ui/kit/controls/form.tsx';
@@ -117,6 +118,7 @@ export function FeedbackDialog() {
     setOutcome(answer.ok ? { text: opened } : { text: failureText(answer.reason), failed: true });
   };
 
+  useTypedText(draft.text);
   const textOff = normalizeFeedbackText(draft.text) === null && FEEDBACK.length;
   const previous = contact?.sending && failureText('busy');
   const cannotSend = contact !== null && !contact.send;

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { KIND_SUBJECT, normalizeInquiryReply } from '#diagnostics/feedback/formats.ts';
 import { failed } from '#shared/answer.ts';
+import { useTypedText } from '#ui/editor/project/use-leave-guard.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { type Outcome, OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
@@ -57,6 +58,7 @@ export function InquiryThread({ id }: { id: string }) {
     void loadFeedbackInbox();
   }, [id]);
   useEffect(() => void load(), [load]);
+  useTypedText(text);
 
   const type = (typed: string) => {
     drafts.set(id, typed);

@@ -69,6 +69,7 @@ export const QUIT_TEXTS = {
     analysis: '영상을 분석하고 있어요.',
     script: '아직 영상으로 만들지 않은 대본이 있어요.',
     recording: '아직 보내지 않은 녹음이 있어요.',
+    typed: '쓰다 만 글이 있어요.',
     unsaved: '디스크에 자리가 없어서 아직 저장하지 못한 것이 있어요.',
   } satisfies Record<QuitLoss, string>,
   close: {

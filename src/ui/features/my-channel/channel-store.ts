@@ -19,6 +19,8 @@ import { type ChannelPlan, unsavedPlans } from '#channel/plans/plan-records.ts';
 import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#channel/plans/plan-request.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
+import { keepInMindWhile } from '#ui/editor/project/activity.ts';
+import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
@@ -45,6 +47,8 @@ export const channel = createStore({
   drafts: {} as Readonly<Record<string, string | undefined>>,
   problem: null as string | null,
 });
+
+keepInMindWhile(channel, ({ unsaved }) => unsaved.length > 0, 'unsaved');
 
 export type ChannelState = ReturnType<typeof channel.get>;
 

@@ -3,6 +3,7 @@ import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
 import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 
@@ -24,9 +25,11 @@ export const manner = createStore<Manner>({
   styleText: '',
 });
 
+const TEXTS_KEY = 'narration-texts';
+
 export const narrating = createStore({
-  /** Typed texts by clip id, like `failed`. */
-  texts: {} as Readonly<Record<string, string>>,
+  /** Typed texts by clip id, like `failed`. They outlive the application. */
+  texts: readAnswers<string>(TEXTS_KEY) as Readonly<Record<string, string>>,
   /** The texts that a written or translated one has replaced, by clip id. */
   earlierTexts: {} as Readonly<Record<string, string>>,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
@@ -45,8 +48,10 @@ export const failure = (text: string): Outcome => ({ text, failed: true });
 export const textOf = ({ id, design }: Clip, { texts } = narrating.get()) =>
   texts[id] ?? design.narration?.lines?.map(({ text }) => text).join(' ') ?? '';
 
-export const setText = (clipId: string, text: string) =>
+export function setText(clipId: string, text: string): void {
   narrating.set({ texts: { ...narrating.get().texts, [clipId]: text } });
+  keepAnswer(TEXTS_KEY, clipId, text);
+}
 
 /** Replaces the whole text. The earlier one can be taken back. */
 export function replaceText(clip: Clip, text: string): void {

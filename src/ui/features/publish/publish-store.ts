@@ -1,7 +1,7 @@
 import type { PublishResult } from '#channel/publish/rules/publish-results.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
-import { keepInMindWhile } from '#ui/editor/project/activity.ts';
+import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export interface PublishItem extends Partial<OwnText> {
@@ -49,6 +49,12 @@ export const publishing = createStore({
   ticket: null as ReExportTicket | null,
 });
 keepInMindWhile(publishing, ({ sending }) => sending !== null, 'upload');
+// The texts of a single video are kept for its next post.
+keepInMindWhile(
+  publishing,
+  ({ set }) => set && !set.results && set.items.length > 1 && isLongText(set.form.description),
+  'typed',
+);
 
 /** With `id`, applies the change only if that set is still current. */
 export function changeSet(change: Partial<PublishSet>, id?: number): void {

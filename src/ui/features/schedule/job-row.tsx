@@ -18,6 +18,7 @@ import {
   SCHEDULE_LEAD_MS,
   type SocialJob,
 } from '#shared/social.ts';
+import { useTypedText } from '#ui/editor/project/use-leave-guard.tsx';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
@@ -135,6 +136,7 @@ function JobEditForm({ job, texts, onClose }: { job: SocialJob; texts: PostTexts
   const [title, setTitle] = useState(texts.title);
   const [description, setDescription] = useState(texts.description);
   const [tagText, setTagText] = useState(tagTextOf(texts.tags));
+  useTypedText(description === texts.description ? '' : description);
   const draft = { title: title.trim(), description, tags: parseTags(tagText) };
   const fit = platformFit(job.platform, draft);
   const block = draft.title ? fit.level === 'over' && fitHelp(fit) : JOB_EDIT.noTitle;

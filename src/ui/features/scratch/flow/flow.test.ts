@@ -123,6 +123,14 @@ test('a script for input that has changed says so, and one that comes while the 
   expect(page.get()).toMatchObject({ input: { text: '강아지 이야기' }, script: { settings: {} } });
 });
 
+test('a long text asks before it is lost, also without a script', () => {
+  expect(pageLosses()).toEqual([]);
+  editInput({ text: '할머니가 바닷가에서 주운 고양이가 십 년을 산 이야기예요' });
+  expect(pageLosses()).toEqual(['typed']);
+  emptyThePage();
+  expect(pageLosses()).toEqual([]);
+});
+
 test('a new script and an emptied page leave the lines that were typed until then one press away', async () => {
   await askPlan();
   const again = askPlan();

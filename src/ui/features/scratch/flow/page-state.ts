@@ -11,7 +11,7 @@ import { FIRST_TEMPLATE } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
 import type { FitSeconds } from '#shared/scratch/plan.ts';
-import { keepInMindWhile } from '#ui/editor/project/activity.ts';
+import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 
@@ -56,6 +56,7 @@ export const emptyPage = () => ({
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore(emptyPage());
 keepInMindWhile(page, ({ script, asking }) => script !== null || asking === 'plan', 'script');
+keepInMindWhile(page, ({ script, input }) => !script && isLongText(input.text), 'typed');
 
 /** What the user has emptied last. */
 export const emptied = createStore({ page: null as PageState | null });
