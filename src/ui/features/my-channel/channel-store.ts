@@ -20,7 +20,6 @@ import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#c
 import type { OkAnswer } from '#shared/answer.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
-import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
