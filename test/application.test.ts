@@ -103,7 +103,7 @@ test('the page calls the core, plays a local video, and its window closes withou
   expect(await windowState()).toBe('minimized');
   const second = spawnCore({ userDataDir });
   expect(await second.ended).toBe(0);
-  expect(second.output()).toBe('');
+  expect(second.output()).toBe('앱이 이미 열려 있어요. 그 창을 써 주세요.\n');
   await vi.waitFor(async () => expect(await windowState()).toBe('normal'));
 
   await saveWhileLeaving(app);

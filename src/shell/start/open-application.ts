@@ -48,7 +48,9 @@ export function openApplication(
   );
   for (const [name, concern] of concerns) attempt(core, name, () => concern.register?.(frame));
   if (!shell.isPackaged) {
-    const unanswered = frame.unanswered().filter((channel) => ofEdition || !channel.startsWith('church:'));
+    // The church edition has a text size of its own.
+    const ofOther = ofEdition ? 'qx:shorts:font-step:' : 'church:';
+    const unanswered = frame.unanswered().filter((channel) => !channel.startsWith(ofOther));
     if (unanswered.length > 0) console.error(`requests without a handler: ${unanswered.join(', ')}`);
   }
 
