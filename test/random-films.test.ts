@@ -42,22 +42,14 @@ test('the stage shows of random clips what their films show', async () => {
 
 /**
  * The video of one cut is encoded in parts, over a picture that is there from the film's first moment on. At this speed,
- * the cut begins between two frames, and what turns above it shows each frame that is late.
+ * the cut begins between two frames, and what turns above it shows each frame that is late. Another picture has gone
+ * before the second part begins.
  */
 function onPicture(project: Project): Project {
   const [clip] = project.clips as [Clip];
   const [path, other] = world.media.pictures as [string, string];
   const background = { kind: 'image', path, dim: 0 } as const;
-  const turning = {
-    kind: 'image',
-    path: other,
-    from: 0,
-    to: 20,
-    x: 0.2,
-    y: 0.2,
-    w: 0.6,
-    anim: 'spin',
-  } as const;
+  const picture = { kind: 'image', path: other, from: 0, x: 0.2, w: 0.6 } as const;
   const segments = clip.segments.map(({ layout: _own, ...segment }) => ({
     ...segment,
     transitionIn: 'dissolve' as const,
@@ -68,7 +60,10 @@ function onPicture(project: Project): Project {
     background,
     dualFrame: undefined,
     speed: 1.5,
-    layers: [{ id: 'turning', ...turning }],
+    layers: [
+      { ...picture, id: 'turning', y: 0.1, to: 20, anim: 'spin' },
+      { ...picture, id: 'gone', y: 0.6, to: 2 },
+    ],
   };
   return { ...project, clips: [{ ...clip, design, segments }] };
 }

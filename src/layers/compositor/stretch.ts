@@ -68,7 +68,7 @@ export function layersOfStretch(
   seconds: number,
 ): LayerAtMoment[] {
   return layers
-    .filter(({ from, to }) => from <= at + seconds && to >= cutAt)
+    .filter(({ from, to }) => from <= at + seconds && to >= Math.max(at, cutAt))
     .map((layer) => {
       const from = layer.from <= cutAt ? Math.min(layer.from, at) : layer.from;
       const moved = { ...layer, from: from - at - EDGE_SECONDS, to: layer.to - at + EDGE_SECONDS };
