@@ -114,6 +114,14 @@ test.each([
     '한 번에 / 2천 5백 원 정도 들고 | 무게는 150 kg 넘어요',
   ],
   ['신청은 forms.badasori.co.kr로 해 주세요', '신청은 / forms.badasori. | co.kr로 해 주세요'],
+  [
+    '그래서 저는 전자담배를 사 드렸어요 그런데 하루를 못 가요',
+    '그래서 저는 / 전자담배를 사 드렸어요 | 그런데 하루를 못 가요',
+  ],
+  [
+    '그러니 걱정할 필요가 없어요. 아프면 자기가 아프게 놔 두세요.',
+    '그러니 걱정할 / 필요가 없어요. | 아프면 자기가 / 아프게 놔 두세요.',
+  ],
   ['사실 이건 아무도 안 알려 주는 비밀인데요', '사실 이건 아무도 / 안 알려 주는 비밀인데요'],
 ])('%s is shown as %s', (text, cues) => {
   const shown = splitCaptionTextIntoRenderChunks(text, PLAIN).join(' | ');
@@ -232,13 +240,13 @@ test('the quick search for even chunks answers what trying every division does',
     };
     return search(0, count);
   };
-  // Made-up words for which Korean reading rules don't matter.
-  const words = PARK.split(' ').map((word) => 'm'.repeat(word.length));
+  // Made-up words for which Korean reading rules don't matter, none so short that it would look lost in its line.
+  const words = PARK.split(' ').map((word) => 'm'.repeat(word.length + 5));
   const totalMiss = (chunks: string[]) => {
     const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;
     return chunks.reduce((sum, chunk) => sum + (getCaptionLineMeasure(chunk) - ideal) ** 2, 0);
   };
-  for (const budget of [8, 12, 16]) {
+  for (const budget of [12, 18, 24]) {
     for (const count of [3, 4, 5, 6]) {
       const chunks = Array.from({ length: count }, (_, at) =>
         words.slice((at * words.length) / count, ((at + 1) * words.length) / count).join(' '),

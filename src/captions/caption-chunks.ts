@@ -18,6 +18,7 @@ import {
   getVisibleCaptionLength,
   layoutPhraseLines,
   measureWords,
+  missingWidth,
   normalizeCaptionText,
   splitLongToken,
   splitPhraseIntoLines,
@@ -120,13 +121,15 @@ const PENALTIES = {
   chunk: 12,
   /** Weight of the squared cost of a line break inside a chunk. */
   line: 1.5,
+  /** Weight of the characters that a line inside a chunk lacks, such as one with a single short word. */
+  lone: 5,
   /** Added for a chunk with the end of one sentence and the beginning of the next. */
   straddling: 400,
   /** Added for a chunk with a whole sentence and the beginning of the next. */
-  begun: 60,
+  begun: 400,
 };
 /** Matches the last word of a sentence. A number with a full stop counts the steps of a list. */
-const SENTENCE_END = /[^\d\s][.!?。！？]+["'”’)\]」』]*$/;
+export const SENTENCE_END = /[^\d\s][.!?。！？]+["'”’)\]」』]*$/;
 /** Caption characters. A shorter chunk would be visible too briefly. */
 const SHORT_CHUNK = 7;
 
@@ -167,7 +170,8 @@ export function rebalanceCaptionRenderChunks(
           (end < count ? (breaks[end]! - BEST_BREAK) ** 2 : 0) +
           // Both lines are visible together, so a good break between them costs nothing.
           (line === null ? 0 : PENALTIES.line * Math.max(0, breaks[line]!) ** 2) +
-          (!goesOn ? 0 : isBegun ? PENALTIES.straddling : endsSentence[end - 1] ? 0 : PENALTIES.begun),
+          (line === null ? 0 : PENALTIES.lone * missingWidth(measured, start, line, end)) +
+          (goesOn && (isBegun || !endsSentence[end - 1]) ? PENALTIES.straddling : 0),
       );
     }
     return row;

@@ -154,8 +154,18 @@ export function measureWords(text: string, budget: number): MeasuredWords {
 /** Returns by how many characters two lines may differ in length to avoid a break of this cost. */
 const worthOf = (cost: number) => (cost > 0 ? cost ** 2 / 4 : cost);
 
+/** Caption characters. A narrower line looks like a word that was left over. */
+const LEAST_WIDTH = 4.5;
+/** By how many characters more two lines may differ in length for each one that the narrower line lacks. */
+const MISSING_WORTH = 1.5;
+
+/** How many characters the narrower of two lines lacks, when the second begins with the word `at`. */
+export const missingWidth = ({ widths }: MeasuredWords, from: number, at: number, to: number): number =>
+  Math.max(0, LEAST_WIDTH - Math.min(widths[from]![at - from - 1]!, widths[at]![to - at - 1]!));
+
 /** Returns the word that begins the second line when the words from `from` to `to` are broken where they read best. */
-export function findLineBreak({ costs, widths }: MeasuredWords, from: number, to: number): number | null {
+export function findLineBreak(measured: MeasuredWords, from: number, to: number): number | null {
+  const { costs, widths } = measured;
   let best: number | null = null;
   let lowest = Number.POSITIVE_INFINITY;
   for (let at = from + 1; at < to; at++) {
@@ -163,7 +173,8 @@ export function findLineBreak({ costs, widths }: MeasuredWords, from: number, to
     if (first === undefined) break;
     const second = widths[at]![to - at - 1];
     if (second === undefined) continue;
-    const score = Math.abs(first - second) + worthOf(costs[at]!);
+    const missing = MISSING_WORTH * missingWidth(measured, from, at, to);
+    const score = Math.abs(first - second) + worthOf(costs[at]!) + missing;
     if (score < lowest) {
       lowest = score;
       best = at;

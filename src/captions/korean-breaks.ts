@@ -3,7 +3,7 @@
  * A reader stumbles where a break parts words that are said in one breath, so the cost of a break depends on how closely
  * the two words around it belong together.
  */
-import { CONVERB, roleOf, type WordRole } from './korean-words.ts';
+import { CONVERB, OPENING_WORD, roleOf, type WordRole } from './korean-words.ts';
 
 const BOUND_NOUN =
   /^((수|것|건|걸|게|날|때|데|줄|바|자|뿐|만큼|듯|채|리)[은는이가을를도만]?|거(랑|[나도만]|보다)?)[.,!?…]*$/;
@@ -174,6 +174,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     VERBAL.test(head) ||
     (head.length === 1 && SHORT_MODIFIER.test(head.normalize('NFD')) && !NUMERAL.test(head));
   if (isUnitOf(tail, head)) return STRANDED;
+  if (OPENING_WORD.test(tail)) return 4;
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (FULL_NAME.test(tail) && PERSON_TITLE.test(head) && !TIME.test(tail.slice(0, -1))) return 8;

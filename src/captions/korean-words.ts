@@ -37,6 +37,10 @@ const ADVERB = /([다라냐자려]고|러|[느으]냐[가는를]?|[^에무가]�
 /** Adverbs that end like a noun with its particle. */
 const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높이|일찍이)$/;
 
+/** Words that join a sentence to the one before it. They end like verbs, but begin what follows. */
+export const OPENING_WORD =
+  /^(그(래서|래도|러면|러니까|러니|러나|러다가|러므로|런데|리고|렇지만|럼)|근데|하지만|따라서|왜냐하면)$/;
+
 /** Adverbs that end like a verb. */
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
 
@@ -114,7 +118,7 @@ export function roleOf(text: string, textBefore = ''): WordRole {
     (CLAUSE_LIKE_NOUN.test(word) && !expectsVerb(before) && !SHORT_CONVERB.test(before))
   )
     return 'bare';
-  if (ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
+  if (OPENING_WORD.test(word) || ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
   if (CONNECTIVE.test(word) || isVerbWithSeo(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word))
     return 'clause';
   if (isModifier(word, before)) return 'modifier';

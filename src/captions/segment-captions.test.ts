@@ -91,10 +91,10 @@ test('an excluded line takes its time out of the cut', () => {
 
 test('a last line that would only flash joins the one before it, unless its words would show long before they are said', () => {
   const words = (text: string) => [{ text, from: 0, to: 0.4 }];
-  const drawn = (lastEnd: number, more: PayloadCaption = {}, previousStart = 1.2) =>
+  const drawn = (lastEnd: number, more: PayloadCaption = {}, previousStart = 1.2, previous = '가') =>
     getRenderableSegmentCaptions(
       cut(4, [
-        line(previousStart, 2, '가', { id: 'a', words: words('가') }),
+        line(previousStart, 2, previous, { id: 'a', words: words(previous) }),
         line(2.1, lastEnd, '나', { id: 'b', words: words('나'), ...more }),
       ]),
     );
@@ -110,6 +110,7 @@ test('a last line that would only flash joins the one before it, unless its word
     },
   ]);
   expect(drawn(2.6, {}, 0)).toHaveLength(2);
+  expect(drawn(2.6, {}, 1.2, '가요.')).toHaveLength(2);
   expect(drawn(2.75)).toHaveLength(2);
   expect(drawn(2.6, { cues: ['나'] })).toHaveLength(2);
   expect(drawn(2.6, { hidden: true })).toHaveLength(1);

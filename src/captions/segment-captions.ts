@@ -14,6 +14,7 @@ import type {
 import type { PayloadCandidate, PayloadCaption } from '#shared/render/render-payload.ts';
 import type { SilenceInterval } from '#shared/render/render-types.ts';
 import { alignCueCutsToSpeech, shiftCaptionWords } from '#timing/segment-trim.ts';
+import { SENTENCE_END } from './caption-chunks.ts';
 import { captionLimit } from './caption-limit.ts';
 import { normalizeCaptionText } from './caption-lines.ts';
 import { buildBodySilenceGaps } from './cue-timing.ts';
@@ -125,11 +126,14 @@ export function expandSegmentByIncludedCaptions<Cut extends CaptionedCut>(
   });
 }
 
-/** Joins a very short last line to the one before it, unless the user set the cues of either line. */
+/**
+ * Joins a very short last line to the one before it, unless that one ends a sentence or the user set the cues of either.
+ */
 function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: number): CutCaption[] {
   const [previous, last] = lines.slice(-2);
   if (!previous || !last) return lines;
   if (last.endSeconds - last.startSeconds >= MIN_LAST_LINE_SECONDS - EPSILON) return lines;
+  if (SENTENCE_END.test(previous.text)) return lines;
   if (last.startSeconds - previous.startSeconds > MAX_EARLY_SECONDS) return lines;
   if ([previous, last].some((line) => line.silent || filled(line.cues))) return lines;
 

@@ -115,6 +115,19 @@ test('cues start with their words, and the words time the animation', () => {
   expect(round(early[0]!.karaoke!.words[0]!.start)).toBe(0.3);
 });
 
+test('an answer shares no caption with its question', () => {
+  const asked = (pause: number) => {
+    const words = ['밥', '먹었어요?', '네', '아까요.'].map((text, at) => {
+      const from = at * 0.5 + (at > 1 ? pause : 0);
+      return { text, from, to: from + 0.5 };
+    });
+    return build([line(1, 3 + pause, '밥 먹었어요? 네 아까요.', { words })]);
+  };
+  expect(asked(0.1).map(({ cueText }) => cueText)).toEqual(['밥 먹었어요? 네 아까요.']);
+  expect(asked(0.6).map(({ cueText }) => cueText)).toEqual(['밥 먹었어요?', '네 아까요.']);
+  expect(asked(0.6)[1]!.start).toBeCloseTo(2.6, 1);
+});
+
 test('cues fixed by the user keep their times and lines', () => {
   const cues = [
     { text: '가', fromSeconds: 0, toSeconds: 1.5 },

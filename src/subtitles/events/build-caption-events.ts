@@ -67,6 +67,9 @@ const MIN_WINDOW_SECONDS = 0.35;
 const CUE_READING_SECONDS = 0.68;
 const MIN_CUE_SECONDS = 0.3;
 const MIN_SPLIT_CUE_SECONDS = 0.4;
+/** Whoever speaks this long after a question answers it, and shares no caption with it. */
+const ANSWER_PAUSE_SECONDS = 0.4;
+const QUESTION = /[?？]["'”’)]*$/;
 
 export interface CaptionEventBuilderOptions extends CaptionEventOptions {
   /** The silences of the clip's body. */
@@ -228,6 +231,18 @@ function windowOf(
   return end - start > MIN_WINDOW_SECONDS ? { start, end } : null;
 }
 
+/** Divides the text of a line where somebody answers: after a question and a pause. */
+function turnsOf({ text, words }: Line): string[] {
+  if (!words || words.map((word) => word.text).join(' ') !== text.replaceAll('\n', ' ')) return [text];
+  const turns = [''];
+  for (const [at, word] of words.entries()) {
+    turns.push(`${turns.pop()} ${word.text}`.trim());
+    const next = words[at + 1];
+    if (next && QUESTION.test(word.text) && next.start - word.end >= ANSWER_PAUSE_SECONDS) turns.push('');
+  }
+  return turns;
+}
+
 function cuesOf(
   line: Line,
   seconds: number,
@@ -235,7 +250,7 @@ function cuesOf(
   options: CaptionEventBuilderOptions,
 ) {
   if (line.cues) return line.cues;
-  let texts = splitCaptionTextIntoRenderChunks(line.text, layout, options);
+  let texts = turnsOf(line).flatMap((turn) => splitCaptionTextIntoRenderChunks(turn, layout, options));
   if (texts.length > 1 && seconds < CUE_READING_SECONDS * texts.length) {
     const whole = wrapEditedCaptionTextForRender(line.text, layout, options);
     if (getVisibleCaptionLength(whole) >= getVisibleCaptionLength(line.text)) texts = [whole];
