@@ -9,6 +9,7 @@ export const SAY_STEPS_MAX = 4;
 /** Longer than the server's own limit of 30 s, so that its error answer still arrives. */
 export const SAY_TIMEOUT_MS = 35_000;
 export const SAY_TRIM_SECONDS = { min: 0.5, max: 21_600 };
+const LEVEL_MAX_PERCENT = 1000;
 export const SAY_TIMES_MAX = 4;
 export const SAY_SOURCE_TIMES_MAX = 2;
 export const SAY_IMAGE_SUBJECT_MAX = 30;
@@ -36,6 +37,7 @@ const SAY_IMAGE_VIA = ['ai', 'find'] as const;
 const SAY_ROTATE_TURNS = ['cw', 'ccw', 'flip', 'side', 'upside', 'mirror'] as const;
 const REASONS = ['not', 'how', 'undo', 'amount', 'short', 'split', 'decor', 'more'] as const;
 const DIRECTIONS = ['down', 'up'] as const;
+const SAY_SOUNDS = ['source', 'bgm', 'sfx'] as const;
 /** Words that a question card may not contain: stiff endings, and names of tools and models. */
 const SAY_BANNED = /입니다|하세요|합니다|whisper|모델|ffmpeg|렌더/i;
 
@@ -50,6 +52,14 @@ type NoArgs = Record<never, never>;
 export interface SayVolume {
   change: (typeof DIRECTIONS)[number];
   times?: number;
+}
+
+/** A volume as the sliders show it. `on` only undoes 0%. */
+interface SayLevel {
+  sound: (typeof SAY_SOUNDS)[number];
+  percent: number | 'on';
+  /** The direction that the request named beside the volume. */
+  change?: SayVolume['change'];
 }
 
 export interface SayArgs {
@@ -76,6 +86,10 @@ export interface SayArgs {
    */
   'source-rotate': { turn: SayTurn };
   'sfx-volume': SayVolume;
+  'title-show': { show: 'on' | 'off' };
+  /** Played seconds. `keep` leaves only this stretch. */
+  'range-cut': { from: number; to: number; mode?: 'keep' };
+  'sound-level': SayLevel;
   unknown: { reason?: SayReason };
 }
 export type SayIntent = keyof SayArgs;
@@ -138,6 +152,8 @@ function volumeFrom({ change, times }: Raw, max = SAY_TIMES_MAX): SayVolume | nu
   return typeof times === 'number' && times > 0 && times <= max ? { change, times } : null;
 }
 
+const SWITCH = ['on', 'off'] as const;
+const showFrom = ({ show }: Raw) => (isOneOf(SWITCH, show) ? { show } : null);
 const sizeFrom = ({ change }: Raw) => (isOneOf(SAY_SIZE_CHANGES, change) ? { change } : null);
 
 /** Checks and rebuilds the arguments of each intent; null when they are invalid. */
@@ -155,7 +171,7 @@ const SAY_INTENTS: { [Name in SayIntent]: (args: Raw) => SayArgs[Name] | null } 
   speed: ({ speed }) => (isSaySpeed(speed) ? { speed } : null),
   'title-size': sizeFrom,
   'caption-size': sizeFrom,
-  'caption-show': ({ show }) => (show === 'on' || show === 'off' ? { show } : null),
+  'caption-show': showFrom,
   'trim-edge'({ edge, seconds, mode }) {
     if ((edge !== 'start' && edge !== 'end') || typeof seconds !== 'number') return null;
     if (!(seconds >= SAY_TRIM_SECONDS.min && seconds <= SAY_TRIM_SECONDS.max)) return null;
@@ -177,9 +193,24 @@ const SAY_INTENTS: { [Name in SayIntent]: (args: Raw) => SayArgs[Name] | null } 
   },
   'source-rotate': ({ turn }) => (isOneOf(SAY_ROTATE_TURNS, turn) ? { turn } : null),
   'sfx-volume': volumeFrom,
+  'title-show': showFrom,
+  'range-cut'({ from, to, mode }) {
+    if (typeof from !== 'number' || typeof to !== 'number' || (mode !== undefined && mode !== 'keep'))
+      return null;
+    const isRange = from >= 0 && to - from >= SAY_TRIM_SECONDS.min && to <= SAY_TRIM_SECONDS.max;
+    return isRange ? { from, to, ...(mode && { mode }) } : null;
+  },
+  'sound-level'({ sound, percent, change }) {
+    const isLevel =
+      percent === 'on' || (typeof percent === 'number' && percent >= 0 && percent <= LEVEL_MAX_PERCENT);
+    if (!isOneOf(SAY_SOUNDS, sound) || !isLevel) return null;
+    return { sound, percent, ...(isOneOf(DIRECTIONS, change) && { change }) };
+  },
   unknown: ({ reason }) => (isOneOf(REASONS, reason) ? { reason } : {}),
 };
 const SAY_INTENT_NAMES = Object.keys(SAY_INTENTS) as SayIntent[];
+/** What only the page's own rules read. The server doesn't know these steps. */
+const LOCAL_INTENTS: readonly SayIntent[] = ['title-show', 'range-cut', 'sound-level', 'unknown'];
 
 /** The argument that the user's choice on a question card fills. */
 const SAY_ASK_ARG: { [Name in SayIntent]?: keyof SayArgs[Name] } = {
@@ -238,7 +269,7 @@ export function sayAskStep(step: SayStep, value: string): SayStep | null {
 
 function mayComeFromServer(step: SayStep): boolean {
   const { ask } = step;
-  if (step.intent === 'unknown' || !volumeAgrees(step)) return false;
+  if (LOCAL_INTENTS.includes(step.intent) || !volumeAgrees(step)) return false;
   if (ask && [ask.question, ...ask.choices.map(({ label }) => label)].some((text) => SAY_BANNED.test(text)))
     return false;
   // Removing the music and mirroring need the user's choice, so they never come from a text alone.

@@ -21,6 +21,8 @@ const grown = (isUp: boolean) => (isUp ? '키웠어요' : '줄였어요');
 export const DONE_TEXTS = {
   trimmed: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${lengthText(seconds)} 잘랐어요`,
   kept: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${lengthText(seconds)}만 남겼어요`,
+  stretch: (from: number, to: number, keeps: boolean) =>
+    `${lengthText(from)}부터 ${lengthText(to)}까지${keeps ? '만 남겼어요' : ' 잘랐어요'}`,
   fillers: (count: number) => `군말 ${count}개를 뺐어요`,
   speed: (speed: number) => (speed === 1 ? '원래 속도로 돌렸어요' : `${speed}배속으로 바꿨어요`),
   size: {
@@ -28,6 +30,7 @@ export const DONE_TEXTS = {
     caption: (isUp: boolean) => `자막을 ${grown(isUp)}`,
   },
   captionShown: { on: '자막을 켰어요', off: '자막을 껐어요' },
+  titleShown: { on: '제목을 켰어요', off: '제목을 뺐어요' },
   captionMoved: {
     up: '자막을 올렸어요',
     down: '자막을 내렸어요',
@@ -37,7 +40,10 @@ export const DONE_TEXTS = {
   title: '제목을 바꿨어요',
   volume: (what: string, isUp: boolean, percent?: number) =>
     `${what} 소리를 ${percent === undefined ? '' : `${percent}%로 `}${grown(isUp)}`,
+  level: (what: string, percent: number) => `${what} 소리를 ${percent}%로 맞췄어요`,
+  soundShown: { on: '영상 소리를 켰어요', off: '영상 소리를 껐어요' },
   musicGone: '배경음악을 뺐어요',
+  effectsGone: '효과음을 모두 뺐어요',
   noise: '잡음을 줄여요. 만든 영상에서 들을 수 있어요',
   turned: {
     cw: '오른쪽으로 돌렸어요',
@@ -53,6 +59,7 @@ export const SOUND_NAMES = { source: '영상', bgm: '배경음악', sfx: '효과
 export const WHY_TEXTS = {
   tooLong: '그만큼 자르면 남는 게 없어요',
   shorter: '이미 그보다 길지 않아요',
+  beyondEnd: (length: number) => `이 클립은 ${lengthText(length)}까지예요`,
   noCuts: '컷이 없어요',
   locked: '컷이 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
   noScript: '대본이 있어야 찾을 수 있어요',
@@ -60,6 +67,9 @@ export const WHY_TEXTS = {
   already: '이미 그렇게 되어 있어요',
   most: '더 키울 수 없어요',
   least: '더 줄일 수 없어요',
+  levels: (what: string, [least, most]: readonly number[]) =>
+    `${what} 소리는 ${least}%에서 ${most}% 사이예요`,
+  levelNow: (what: string, percent: number) => `${what} 소리는 지금 ${percent}%예요`,
   fastest: '더 빠르게 할 수 없어요',
   slowest: '더 느리게 할 수 없어요',
   noFurther: '자막을 그쪽으로 더 옮길 수 없어요',

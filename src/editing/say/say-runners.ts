@@ -13,6 +13,8 @@ import {
   type Design,
   MAX_BGM_VOLUME,
   MIN_BGM_VOLUME,
+  MIN_SEGMENT_SECONDS,
+  newId,
   type Project,
   TITLE_LINES,
   type TitleBlock,
@@ -25,6 +27,7 @@ import {
   type SayVolume,
 } from '#shared/say-types.ts';
 import { trimClipBy } from '../cuts/cut-commands.ts';
+import { cutStretch } from '../cuts/cut-stretch.ts';
 import { DONE_TEXTS, SOUND_NAMES, WHY_TEXTS } from './ko-say.ts';
 import { plainOf } from './read/clauses.ts';
 import { findTargets } from './read/targets.ts';
@@ -67,6 +70,29 @@ function trim(
   return why
     ? { why: TRIM_WHYS[why] }
     : { commands, line: DONE_TEXTS[mode ? 'kept' : 'trimmed'](edge, seconds) };
+}
+
+function cutOut(
+  { args: { from, to, mode } }: SayStep<'range-cut'>,
+  { clip, cutsLocked }: RunContext,
+): Outcome {
+  if (cutsLocked) return { why: WHY_TEXTS.locked };
+  const length = playedLength(clip);
+  // The clocks show whole seconds, so a clip of 9.7 s seems to end at 10.
+  if (to >= length + 1 || from >= length) return { why: WHY_TEXTS.beyondEnd(length) };
+  const kept = mode ? Math.min(to, length) - from : length - (Math.min(to, length) - from);
+  if (kept < MIN_SEGMENT_SECONDS) return { why: WHY_TEXTS.tooLong };
+  // The later stretch goes first, so that the cut before it keeps its id.
+  const stretches = mode
+    ? [
+        { from: to, to: length },
+        { from: 0, to: from },
+      ]
+    : [{ from, to }];
+  return done(
+    DONE_TEXTS.stretch(from, to, Boolean(mode)),
+    ...stretches.flatMap((stretch) => cutStretch(clip, stretch, newId)),
+  );
 }
 
 export const speedBeside = (speed: number, isUp: boolean) =>
@@ -167,6 +193,15 @@ function showCaptions({ args: { show } }: SayStep<'caption-show'>, { clip }: Run
   return done(DONE_TEXTS.captionShown[show], setDesign(clip, captionSwitchPatch(clip.design, show === 'on')));
 }
 
+function showTitle({ args: { show } }: SayStep<'title-show'>, { clip }: RunContext): Outcome {
+  const { title } = clip.design;
+  const isWritten = TITLE_LINES.some((line) => title?.[line]?.trim());
+  const isShown = isWritten && title?.mode !== 'none';
+  if (show === 'on' && !isWritten) return { why: WHY_TEXTS.noTitle };
+  if (isShown === (show === 'on')) return { why: WHY_TEXTS.already };
+  return done(DONE_TEXTS.titleShown[show], setTitle(clip, { mode: show === 'on' ? 'fixed' : 'none' }));
+}
+
 /** Titles longer than this are broken into two lines at the space nearest to the middle. */
 const ONE_LINE_CHARS = 12;
 
@@ -210,18 +245,55 @@ function nextVolume(now: number, { change, times }: SayVolume, min: number, max:
   return roundTo(clamp(wanted, change === 'down' ? Math.min(min, now) : min, max), 2);
 }
 
+const percentOf = (volume: number) => Math.round(volume * 100);
+
+/** Sets a volume to what its slider would show. */
+function setLevel({ args }: SayStep<'sound-level'>, { clip }: RunContext): Outcome {
+  const { sound, percent, change } = args;
+  const { sourceVolume: source = 1, bgm, sfx = [] } = clip.design;
+  if (sound === 'bgm' && !bgm) return { why: WHY_TEXTS.noMusic };
+  if (sound === 'sfx' && sfx.length === 0) return { why: WHY_TEXTS.noEffects };
+  if (sound === 'sfx' && percent === 0) return done(DONE_TEXTS.effectsGone, setDesign(clip, { sfx: null }));
+  if (percent === 'on')
+    return source > 0
+      ? { why: WHY_TEXTS.already }
+      : done(DONE_TEXTS.soundShown.on, setDesign(clip, { sourceVolume: null }));
+
+  const name = SOUND_NAMES[sound];
+  const limits = { source: [0, 2], bgm: [MIN_BGM_VOLUME, MAX_BGM_VOLUME], sfx: [0.1, 2] }[sound].map(
+    percentOf,
+  );
+  if (percent < limits[0]! || percent > limits[1]!) return { why: WHY_TEXTS.levels(name, limits) };
+  const now = { source: [source], bgm: [bgm?.volume ?? 0], sfx: sfx.map((cue) => cue.volume ?? 1) }[sound];
+  const levels = now.map(percentOf);
+  // 「50%로 줄여줘」 mustn't raise a volume of 30%.
+  const isPast = levels.find((level) => (change === 'down' ? level < percent : change && level > percent));
+  if (isPast !== undefined) return { why: WHY_TEXTS.levelNow(name, isPast) };
+  if (levels.every((level) => level === percent)) return { why: WHY_TEXTS.already };
+  const volume = percent / 100;
+  const design: Patch<Design> = {
+    source: { sourceVolume: volume === 1 ? null : volume },
+    bgm: { bgm: bgm && { ...bgm, volume } },
+    sfx: { sfx: sfx.map((cue) => ({ ...cue, volume })) },
+  }[sound];
+  const isOff = sound === 'source' && percent === 0;
+  return done(isOff ? DONE_TEXTS.soundShown.off : DONE_TEXTS.level(name, percent), setDesign(clip, design));
+}
+
 const atLimit = ({ change }: SayVolume): Outcome => ({
   why: change === 'up' ? WHY_TEXTS.most : WHY_TEXTS.least,
 });
 
 export const SAY_RUNNERS = {
   'trim-edge': trim,
+  'range-cut': cutOut,
   speed: setSpeed,
   'source-rotate': rotate,
   'title-size': ({ args }, context) => resize('title', args.change, context),
   'caption-size': ({ args }, context) => resize('caption', args.change, context),
   'caption-move': moveCaptions,
   'caption-show': showCaptions,
+  'title-show': showTitle,
   'title-set': ({ args }, { clip }) => writeTitle(clip, titleLinesOf(args.text.trim())),
   'title-replace': replaceInTitle,
   noise: (_, { clip }) => done(DONE_TEXTS.noise, setDesign(clip, { voiceEnhance: 'clean' })),
@@ -253,4 +325,5 @@ export const SAY_RUNNERS = {
     if (sfx.every(({ volume }, at) => volume === (cues[at]!.volume ?? 1))) return atLimit(args);
     return done(DONE_TEXTS.volume(SOUND_NAMES.sfx, args.change === 'up'), setDesign(clip, { sfx }));
   },
+  'sound-level': setLevel,
 } satisfies { [Name in SayIntent]?: (step: SayStep<Name>, context: RunContext) => Outcome };

@@ -74,7 +74,15 @@ const FORMS: [RegExp, (...found: string[]) => string][] = [
   [/(\d)\s*times\b/g, (_, digit) => `${digit}배`],
   [/(\d)\s+(?=초|분|시간|배|도)/g, (_, digit) => digit],
   // 9:16 is skipped, because it is the shape of a short and no time.
-  [/(?<!\d)(?!9:16(?!\d))(\d+):(\d\d)(?!\d)/g, (_, minutes, seconds) => `${minutes}분 ${seconds}초`],
+  [
+    /(?<!\d)(?!9:16(?!\d))(?:(\d+):)?(\d+):(\d\d)(?!\d)초?/g,
+    (_, hours, minutes, seconds) => `${hours ? `${hours}시간 ` : ''}${minutes}분 ${seconds}초`,
+  ],
+  // In 「12~15초」 both numbers have the unit of the second.
+  [
+    new RegExp(`(${NUMBER})(?=(\\s*(?:부터|에서|[~-]|to|and)\\s*)${NUMBER}(초|분))`, 'g'),
+    (_, from, __, unit) => `${from}${unit}`,
+  ],
   [/(?<![가-힣\d])반\s*초/g, () => '0.5초'],
   [
     /(\d+)(초|분|배)\s*반(?![가-힣])|(\d+)(초|분|배)\s*반(?=만|으로|정도|씩)/g,

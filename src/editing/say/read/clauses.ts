@@ -2,7 +2,7 @@
 import { DEGREES, SECONDS, TIMES, withPlainAmounts } from './amounts.ts';
 import { type Held, holdQuotes } from './held.ts';
 import { EDGE, FAST, KEEP, ROTATE, SLOW, TOO_FAST, TOO_SLOW, USUAL_SPEED } from './read-clip.ts';
-import { CLEAN, LOUDER, QUIETER, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.ts';
+import { CLEAN, LOUDER, QUIETER, SILENT, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.ts';
 import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
 import { TITLE_TEXT } from './read-title.ts';
 import { ANY_TARGET } from './targets.ts';
@@ -39,6 +39,7 @@ const ACTION = anyOf(
   LOWER,
   LOUDER,
   QUIETER,
+  SILENT,
   CLEAN,
   HIDE,
   SHOW,
@@ -68,8 +69,8 @@ const SPELLINGS: [RegExp, string][] = [
   [/같[애에]/g, '같아'],
   [phrase`(?<=${FUTURE}\s*)꺼(?=[야임예지]|에요|니까)`, '거'],
   [/왜\s*이래요?/g, '이상해'],
-  // Removes the ~ in 「웅~ 하는 소리」, but not in 「0~3초」.
-  [/(?<=[가-힣])~+/g, ''],
+  // Removes the ~ in 「웅~ 하는 소리」, but not in 「30초~40초」.
+  [/(?<=[가-힣])~+(?!\s*\d)/g, ''],
   [/(?<![가-힣])[왜왤웰](?:\s*(?:이렇게|이리|이케)|케)/g, '너무'],
 ];
 const rightSpelt = (text: string) =>
@@ -106,7 +107,7 @@ export function judgesAnEdit(plain: string): boolean {
 export const complains = (text: string) => has(plainOf(text), COMPLAINT);
 
 const NOT_THAT = words`
-  말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), 놔두고, 냅두고, 유지하고
+  말고, 대신에?, 아니고, 아니라, (그대로|그냥|가만히?) (두고|놔두고|하고), (?<=[은는] )두고, 놔두고, 냅두고, 유지하고
   유지한 채로?
 `;
 /** The ending that joins two requests, as in 「자르고」, but not in 「광고」 or 「그리고」. */

@@ -20,6 +20,8 @@ const ONE_OF_A_KIND: SayIntent[] = [
   'source-volume',
   'source-rotate',
   'sfx-volume',
+  'title-show',
+  'sound-level',
 ];
 
 /** Endings that make a clause the condition or the moment of the next one: 「자막 나올 때 음악 줄여」. */
@@ -50,22 +52,26 @@ function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefine
   return excepts || has(text, JOINING_END) || has(requestPartOf(next.text), LEANS_BACK);
 }
 
+/** Steps of the same kind set the same thing. Mirroring may be combined with a turn. */
+function kindOf({ intent, args }: SayStep): string {
+  if ('turn' in args && args.turn === 'mirror') return 'mirror';
+  return 'sound' in args ? `${intent} ${args.sound}` : intent;
+}
+
 function dropSayConflicts(steps: SayStep[]): SayStep[] {
-  const trims = steps.filter((step) => step.intent === 'trim-edge');
-  // Mirroring may be combined with a turn.
-  const isMirror = ({ args }: SayStep) => 'turn' in args && args.turn === 'mirror';
+  const cuts = steps.filter(({ intent }) => intent === 'trim-edge' || intent === 'range-cut');
+  const keeps = cuts.some(({ args }) => 'mode' in args);
   const conflicts = (step: SayStep) =>
-    step.intent === 'trim-edge'
-      ? trims.some(
+    cuts.includes(step)
+      ? cuts.some(
           (other) =>
-            other !== step && (other.args.edge === step.args.edge || other.args.mode || step.args.mode),
+            other !== step &&
+            (keeps || ('edge' in step.args && 'edge' in other.args && other.args.edge === step.args.edge)),
         )
       : ONE_OF_A_KIND.includes(step.intent) &&
         steps.some(
           (other) =>
-            other.intent === step.intent &&
-            isMirror(other) === isMirror(step) &&
-            JSON.stringify(other.args) !== JSON.stringify(step.args),
+            kindOf(other) === kindOf(step) && JSON.stringify(other.args) !== JSON.stringify(step.args),
         );
   return steps.map((step) => (conflicts(step) ? unknownStep(step.text) : step));
 }

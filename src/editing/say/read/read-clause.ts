@@ -6,8 +6,8 @@ import { holdQuotes } from './held.ts';
 import { DEGREE } from './idle-words.ts';
 import { EDGE, MIRROR, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
 import { asksForPicture, readImageAdd } from './read-image.ts';
-import { readEffectSounds, readMusic, readNoise, readSource, readSpeechCut } from './read-sound.ts';
-import { readCaption, readTitleSize } from './read-texts.ts';
+import { readEffectSounds, readMusic, readNoise, readSource, readSpeechCut, SILENT } from './read-sound.ts';
+import { readCaption, readTitleLook } from './read-texts.ts';
 import { readTitleText } from './read-title.ts';
 import { isKnown, type Reading, unknown } from './reading.ts';
 import { asRequest, refusalOf } from './refusals.ts';
@@ -22,6 +22,7 @@ import {
   type SayTarget,
   SOUND,
   TARGET_PREFIX,
+  VOICE,
 } from './targets.ts';
 import { anyOf, phrase, words } from './word-list.ts';
 import {
@@ -40,14 +41,15 @@ import {
   SWITCH_ON,
 } from './words.ts';
 
-const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
+/** The readers get the clause without the names of its targets, and as it was. */
+const READERS: Record<SayTarget, (rest: string, whole: string) => Reading | Reading[]> = {
   filler: (rest) => readSpeechCut(rest, 'filler-cut'),
   pause: (rest) => readSpeechCut(rest, 'pause-cut'),
   noise: readNoise,
   bgm: readMusic,
   caption: readCaption,
-  title: readTitleSize,
-  source: (rest) => readSource(rest, 'all'),
+  title: readTitleLook,
+  source: (rest, whole) => readSource(rest, has(whole, VOICE) ? 'voice' : 'all'),
   'source-music': (rest) => readSource(rest, 'music'),
 };
 
@@ -63,11 +65,11 @@ const ABOUT_CLIP = anyOf(
 
 const EDIT = anyOf(ADD, CUT, GROW, LESSEN, LOWER, RAISE, REMOVE, SWITCH_OFF, SWITCH_ON);
 const MUSIC_SOUND = words`${MUSIC}( 소리)?`;
-const VOICE = words`목소리, 말소리, 말, 소리`;
+const SPEECH = words`목소리, 말소리, 말, 소리`;
 const DROWNED = words`
-  ${MUSIC_SOUND} 때문에 ${VOICE}?[이가]? (잘|거의|하나도)? 안 들[려리림립]
+  ${MUSIC_SOUND} 때문에 ${SPEECH}?[이가]? (잘|거의|하나도)? 안 들[려리림립]
   ${MUSIC_SOUND} 때문에 (정신 없|시끄|산만|집중)\S*
-  ${MUSIC_SOUND}[이가] ${VOICE}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
+  ${MUSIC_SOUND}[이가] ${SPEECH}[을를]? (다 )?(덮|가[려리]|묻|먹|잡아먹)\S*
 `;
 
 /**
@@ -78,7 +80,7 @@ const PLAINER: [RegExp, string][] = [
   [words`(맨 )?(위|상단)(에|쪽에?|의)? (있는|나오는|큰)? (제목|글씨|글자|문구)`, '제목'],
   [words`(아래|밑|하단)(에|쪽에?|의)? (있는|나오는)? (자막|글씨|글자)(?!.*(넣|놔|놓|배치|달아))`, '자막'],
   [words`(위|아래|밑|가운데|중앙)(쪽)?(에서|에 있는(?!데))`, ''],
-  [words`(${VOICE}|${MUSIC_SOUND})(보다|에 비해서?)`, ''],
+  [words`(${SPEECH}|${MUSIC_SOUND})(보다|에 비해서?)`, ''],
   [words`(?<=${ANY_TARGET}) (말인데요?|있잖아요?|그[거걸])(?= )`, ''],
   [DROWNED, '음악이 너무 커'],
   [words`(소리가 )?(지+직|치+직|웅+|윙+) ?거[리려림](?!\S* (소리|거))\S*`, '잡음이 심해'],
@@ -87,19 +89,21 @@ const PLAINER: [RegExp, string][] = [
   // 「자막 빨리 키워줘」 asks to hurry, and 「영상 빨리 돌려줘」 for speed.
   [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
   [words`(?<=(줘|주세요|줄래|주라)요? )(빨리|얼른), (빨리|얼른)(?= ${EDIT})`, ''],
+  // 「무음으로 해줘」 asks for silence, and 「무음 빼줘」 to cut it out.
+  [words`무음(으로| 처리| 모드)`, '음소거'],
   [words`및`, ','],
 ];
 
 function readTargetSteps(plain: string): Reading[] {
   const { targets, rest } = findTargets(plain);
   if (has(rest, EFFECT_SOUND) && targets.length === 0) return [readEffectSounds(rest) ?? unknown()];
-  if (targets.length === 0) return [readSpeed(plain)];
+  if (targets.length === 0) return [has(plain, SILENT) ? readSource(plain, 'all') : readSpeed(plain)];
   // 「텍스트 넣어줘」 asks for a new text layer, not for captions.
   if (!namesOwnTarget(plain) && has(rest, LETTERS) && has(rest, ADD)) return [{ ...unknown(), near: 'text' }];
   const withEffects = has(rest, EFFECT_SOUND);
   const own = rest.replace(EFFECT_SOUND, '§');
   if ((targets.length > 1 || withEffects) && !has(own, BOTH)) return [unknown()];
-  const steps = targets.flatMap((target) => READERS[target](own));
+  const steps = targets.flatMap((target) => READERS[target](own, plain));
   if (withEffects) steps.push(readEffectSounds(rest) ?? unknown());
   return steps.some(isKnown) ? steps : steps.slice(0, 1);
 }
@@ -196,7 +200,7 @@ function readWish(plain: string, carried: SayTarget | null): Reading[] {
     return agrees && !isUnsure ? steps : [unknown()];
   }
   if (has(why, ANY_TARGET) && !has(wish, ABOUT_CLIP)) return [unknown()];
-  const leans = has(wish, LETTERS) ? carried === 'title' : !has(wish, SOUND, ABOUT_CLIP);
+  const leans = has(wish, LETTERS) ? carried === 'title' : !has(wish, SOUND, SILENT, ABOUT_CLIP);
   if (carried && leans && (!why || complains(why))) return readPlain(`${TARGET_PREFIX[carried]} ${wish}`);
   const steps = readPlain(wish);
   // The statement may hold what the wish lacks: which way the picture lies, or what is too slow before 「올려줘」.

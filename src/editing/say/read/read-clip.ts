@@ -5,7 +5,7 @@ import { ROTATE_TEXTS } from '../ko-say.ts';
 import { amountIn, DEGREES, SECONDS, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { anyOf, phrase, SUCH, verbs, words } from './word-list.ts';
-import { CUT, GRIPE, GROW, has, knowsAll, LESSEN, LOWER, RAISE, REMOVE, without } from './words.ts';
+import { CUT, GRIPE, GROW, has, knowsAll, LESSEN, LOWER, RAISE, READ, REMOVE, without } from './words.ts';
 
 // ── Trims ───────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -56,8 +56,10 @@ const PHRASINGS: [RegExp, string][] = [
   [phrase`${SHOWN}(?=${BEFORE_CUT})`, ' '],
   [/^([\d.]+초)만?\s*(?:남기고|두고|살리고)\s*(?=(?:그\s*)?(?:뒤|뒷))/, '앞 $1만 남기고 '],
   [/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1'],
-  [/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1'],
+  [/(?:처음|시작)부터\s*([\d.]+초)(?:\s*까지)?/, '앞 $1'],
   [/^([\d.]+초(?:만|\s*정도|\s*쯤))\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)/, '$2 $1'],
+  [/^(?:앞|처음|시작)(?:에서|부터)?\s*([\d.]+초)\s*까지/, '앞 $1'],
+  [/^([\d.]+초)\s*(?:지점|쯤)?\s*(?:부터|에서)\s*(?:맨\s*)?(?:끝|마지막)까지\s*/, '$1 뒤로 다 '],
   [/(빼고|자르고)\s*시작(?:하게)?/, '$1'],
   [/^(?:영상\s*)?([\d.]+초)\s*까지만\s*(?=남|쓰|쓸|써|살|사용)/, '앞 $1만 '],
   [/^(?:영상\s*)?([\d.]+초)\s*까지만\s*나오게/, '앞 $1만 남게'],
@@ -77,7 +79,49 @@ const PHRASINGS: [RegExp, string][] = [
 const inTrimOrder = (clause: string) =>
   PHRASINGS.reduce((text, [phrasing, ordered]) => text.replace(phrasing, ordered), clause);
 
+const MOMENT_NOUN = words`대, 지점, 쯤, 정도, 즈음`;
+const LINK = words`에서부터, 부터, 에서, ~, -, 와, 과, 이랑, 랑, 하고, to, until, and`;
+const STRETCH_END = words`까지, 사이, 간, 동안`;
+/** A stretch of the clip: 「5초부터 8초까지」, 「5초랑 8초 사이」, 「5초부터 3초간」. */
+const STRETCH = phrase`(?<from>[\d.]+)초\s*(${MOMENT_NOUN}\s*)*(?<link>${LINK})\s*(?<to>[\d.]+)초(?!로)\s*(${MOMENT_NOUN}\s*)*(?<end>${STRETCH_END})?`;
+const AS_LENGTH = ['간', '동안'];
+/** Links that leave open whether the second time is a moment or a length, unless a word after it tells. */
+const OPEN_LINK = /[터과와랑고]$/;
+const ABOUT_STRETCH = words`
+  중간, 사이, 부분, 구간, 장면, 있는, 나오는, 필요
+  from, between, out, part
+`;
+
+/** Returns null when the clause names no stretch between two moments. */
+function readStretch(clause: string): Reading[] | null {
+  const found = [...clause.matchAll(STRETCH)];
+  if (found.length === 0) return null;
+  const named = clause.replace(STRETCH, READ);
+  const keepsRest = has(named, THE_REST);
+  const rest = without(named, THE_REST);
+  const keeps = keepsRest || has(rest, KEEP);
+  if (!knowsAll(rest, TRIM, KEEP, GRIPE, ABOUT_STRETCH) || has(rest, TRIM) !== (keepsRest || !keeps))
+    return [unknown()];
+  // 「3초부터 5초까지 살려줘」 doesn't ask to cut everything else, and 「까지만 잘라줘」 may mean either.
+  const isOnly = /만|only|keep/.test(rest);
+  if (keeps ? found.length > 1 || !(isOnly || keepsRest) : isOnly && has(rest, CUT)) return [unknown()];
+  return found.map(({ groups }) => {
+    const { from, link, to, end } = groups!;
+    const start = Number(from);
+    const isOpen = !end && OPEN_LINK.test(link!) && !/§\s*(?:구간|부분|장면)/.test(rest);
+    const stop = Number(to) + (AS_LENGTH.includes(end!) ? start : 0);
+    if (isOpen || stop <= start) return unknown();
+    if (stop - start < SAY_TRIM_SECONDS.min) return unknown('short');
+    const mode = keeps && ({ mode: 'keep' } as const);
+    return start === 0
+      ? reading('trim-edge', { edge: 'start', seconds: stop, ...mode })
+      : reading('range-cut', { from: start, to: stop, ...mode });
+  });
+}
+
 export function readTrim(typed: string): Reading[] | null {
+  const stretch = readStretch(typed);
+  if (stretch) return stretch;
   const clause = inTrimOrder(typed);
   if (!has(clause, TRIM, KEEP) || !has(clause, SECONDS, EDGE)) return null;
   const amounts = (clause.match(SECONDS) ?? []).map(Number.parseFloat);

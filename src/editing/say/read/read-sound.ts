@@ -1,6 +1,6 @@
 // Reads requests about sound: volumes, music, noise, pauses and fillers. Each reader gets its clause without the name
 // of the target.
-import { SAY_SOURCE_TIMES_MAX, SAY_TIMES_MAX, type SayVolume } from '#shared/say-types.ts';
+import { SAY_SOURCE_TIMES_MAX, SAY_TIMES_MAX, type SayArgs, type SayVolume } from '#shared/say-types.ts';
 import { amountIn, TIMES } from './amounts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { EFFECT_SOUND, SOUND } from './targets.ts';
@@ -60,7 +60,20 @@ const LEVEL = words`
   (뒤에 )?(깔린|깔리는|깔려|나오는|들리는), 배경
   level, background
 `;
-const MUTE = words`음소거, 뮤트, 안 들리게, 안 나게, mute`;
+export const SILENT = words`음소거, 뮤트, mute`;
+const MUTE = anyOf(SILENT, words`안 들리게, 안 나게`);
+const UNMUTE = words`${MUTE}[를을]? (해제|취소|풀어|풀고|꺼|끄), unmute`;
+/** A volume to reach, as in 「30%로」. In 「30% 줄여줘」 it could be a share of the present volume or of the full one. */
+const PERCENT = /(\d+(?:\.\d+)?)%?\s*(?:정도|쯤)?\s*(?:으로|로|까지)|(\d+(?:\.\d+)?)%(?=만?\s*(?:해|$))/g;
+
+function readLevel(clause: string, sound: SayArgs['sound-level']['sound']): Reading | null {
+  const found = [...clause.matchAll(PERCENT)];
+  const rest = without(clause, PERCENT);
+  const [up, down] = [has(rest, UP), has(rest, DOWN)];
+  if (found.length !== 1 || (up && down) || !knowsAll(rest, UP, DOWN, GRIPE, SOUND, LEVEL)) return null;
+  const percent = Number(found[0]![1] ?? found[0]![2]);
+  return reading('sound-level', { sound, percent, ...((up || down) && { change: up ? 'up' : 'down' }) });
+}
 
 /** Returns null when the clause is no volume request, contradicts itself, or asks for more than a volume. */
 function readVolume(clause: string, most: number): SayVolume | null {
@@ -105,7 +118,7 @@ export function readMusic(clause: string): Reading {
     return reading('bgm-add', { size: has(clause, QUIETLY) ? 'small' : 'normal' });
   if (takesOut(clause)) return reading('bgm-remove', {});
   const volume = readVolume(clause, SAY_TIMES_MAX);
-  return volume ? reading('bgm-volume', volume) : unknown();
+  return volume ? reading('bgm-volume', volume) : (readLevel(clause, 'bgm') ?? unknown());
 }
 
 export const CLEAN = words`
@@ -113,10 +126,22 @@ export const CLEAN = words`
   clean( up)?, cleaner, clearer, denoise, enhance, improve
 `;
 
-export function readSource(clause: string, part: 'all' | 'music'): Reading {
+/** Reads requests to silence the clip's own sound, or to let it be heard again. */
+function readSwitch(clause: string): Reading | null {
+  const silence = anyOf(MUTE, TAKE_OUT);
+  const sound = anyOf(UNMUTE, SWITCH_ON, words`나오게, 들리게`);
+  const percent = has(clause, UNMUTE) ? 'on' : has(clause, silence) ? 0 : has(clause, sound) ? 'on' : null;
+  const isPlain = knowsAll(without(clause, TOO_LOUD), UNMUTE, silence, sound, GRIPE, SOUND, /원본/g);
+  return percent !== null && isPlain ? reading('sound-level', { sound: 'source', percent }) : null;
+}
+
+/** A voice can be made louder, but not taken out of the sound around it. */
+export function readSource(clause: string, part: 'all' | 'voice' | 'music'): Reading {
   if (part === 'music' && takesOut(clause)) return reading('bgm-remove', {});
-  if (part === 'all' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words`quality`))
+  if (part !== 'music' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words`quality`))
     return reading('noise', {});
+  const level = (part === 'all' && readSwitch(clause)) || (part !== 'music' && readLevel(clause, 'source'));
+  if (level) return level;
   // A low or high voice is about pitch, not volume.
   const volume =
     /[낮높]게/.test(clause) && !has(clause, SOUND) ? null : readVolume(clause, SAY_SOURCE_TIMES_MAX);
@@ -125,8 +150,14 @@ export function readSource(clause: string, part: 'all' | 'music'): Reading {
 }
 
 export function readEffectSounds(clause: string): Reading | null {
-  const volume = has(clause, EFFECT_SOUND) && readVolume(without(clause, EFFECT_SOUND), SAY_TIMES_MAX);
-  return volume ? reading('sfx-volume', volume) : null;
+  if (!has(clause, EFFECT_SOUND)) return null;
+  const rest = without(clause, EFFECT_SOUND);
+  const volume = readVolume(rest, SAY_TIMES_MAX);
+  if (volume) return reading('sfx-volume', volume);
+  // 「효과음 하나 빼줘」 doesn't say which.
+  if (takesOut(rest) && !/하나|한\s*개/.test(rest))
+    return reading('sound-level', { sound: 'sfx', percent: 0 });
+  return readLevel(rest, 'sfx');
 }
 
 export const TIDY = words`

@@ -62,12 +62,8 @@ export function readSizeChange(text: string): SaySizeChange | 'amount' | 'unknow
 
 /** Matches a look named together with a size or a place, as in 크고 노랗게. Such a look is noted separately. */
 const LOOK_BESIDE = new RegExp(`(?:${LOOK.source})(?<!테두리|외곽선|그림자|밑줄|outline|shadow)`, 'gi');
-const ABOUT_TEXT = [
-  GRIPE,
-  LETTERS,
-  SIZE,
-  words`화면, 숨긴, 숨겼던, 껐던, 꺼진, 꺼져 있는, 보이게, 보이도록, 보여, 보이`,
-];
+const ABOUT_SHOWN = words`화면, 숨긴, 숨겼던, 껐던, 꺼진, 꺼져 있는, 보이게, 보이도록, 보여, 보이`;
+const ABOUT_TEXT = [GRIPE, LETTERS, SIZE, ABOUT_SHOWN];
 /** 「노란 자막 크게」 selects the yellow captions and doesn't ask for a colour. */
 const PICKS_SOME = anyOf(
   new RegExp(String.raw`(?:${LOOK.source})\s*${READ}`),
@@ -91,11 +87,24 @@ function sizeStep(
 export const isSizeWish = (text: string) =>
   readSizeChange(text) !== null && knowsAll(text, ...SIZE_WORDS, LETTERS, SIZE);
 
-export function readTitleSize(clause: string): Reading {
+/** Returns null when the words ask for neither, or for both. */
+function readShow(wish: string): 'on' | 'off' | null {
+  const hides = has(wish, HIDE, REMOVE);
+  const shows = has(without(wish, HIDE, REMOVE), SHOW);
+  return shows === hides ? null : shows ? 'on' : 'off';
+}
+
+export function readTitleLook(clause: string): Reading {
   const size = sizeOf(clause);
   if (size === 'amount') return unknown('amount');
+  if (!size) {
+    const show = readShow(clause);
+    return show && knowsAll(clause, HIDE, REMOVE, SHOW, GRIPE, ABOUT_SHOWN)
+      ? reading('title-show', { show })
+      : unknown();
+  }
   const isPlain = !has(clause, PICKS_SOME) && knowsAll(clause, ...SIZE_WORDS, ...ABOUT_TEXT, LOOK_BESIDE);
-  return size && isPlain ? sizeStep('title-size', size) : unknown();
+  return isPlain ? sizeStep('title-size', size) : unknown();
 }
 
 const TOO_HIGH = words`(너무|넘) (위(쪽)?|높[아이네은다]), too high( up)?`;
@@ -154,10 +163,8 @@ export function readCaption(clause: string): Reading[] {
   if (!place && !size) {
     // 「자막 색 빼줘」 is about the colour and doesn't hide the captions.
     if (has(wish, LOOK, SIZE, MOVE)) return [unknown()];
-    const shows = has(without(wish, HIDE, REMOVE), SHOW);
-    return [
-      shows === (hides || removes) ? unknown() : reading('caption-show', { show: shows ? 'on' : 'off' }),
-    ];
+    const show = readShow(wish);
+    return [show ? reading('caption-show', { show }) : unknown()];
   }
   // In 「자막 아래 거 지워줘」 the place only says which caption is meant.
   if (!size && (hides || removes)) return [unknown()];

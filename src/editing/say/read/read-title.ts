@@ -180,6 +180,8 @@ export function readTitleText(clause: string, held: Held, title: string): Readin
     if (from === undefined && ['로', '으로'].some((as) => isSizeWish(unquoted(to) + as))) return null;
     const isVague =
       has(unquoted(to), VAGUE_END, VAGUE_START, VAGUE_ENGLISH) ||
+      // 「제목 지우고 다시 써줘」 gives no text.
+      (to && `${unquoted(to)} `.replace(MAY_LEAD, '') === '') ||
       (!(isInTitle && within) && has(unquoted(from ?? ''), VAGUE_START, LOOK));
     // Text beside the quotes means that they are only an example: 「"안녕"처럼 짧은 말로」.
     const isMixed = unquoted(to) !== '' && new RegExp(QUOTED).test(to);

@@ -65,11 +65,17 @@ const SOURCE_MUSIC = words`
   ${OWN}(의|에|에서| 속| 안)?( ${LIES_IN})? ${MUSIC}, 동?영상( 속|에서? (원래 )?${LIES_IN}) ${MUSIC}
   (original|source) ${MUSIC}, music in the (original|source)
 `;
-const SOURCE = words`
-  (${OWN}|(이 )?동?영상)의? (목소리|소리|볼륨|음량|오디오|사운드|음성), ((사람|본인|출연자) )?목 소리, 말 소리
-  말하는 소리, 음성, 원음, 보이스, 말(하는 [게거]|이)(?= (잘|거의|하나도|너무|좀)? (안 들|작|크|커))
-  (original|source|video|clip) (audio|sound|volume), voices?, vocals?, speech, dialogue
+export const VOICE = words`
+  ((사람|본인|출연자) )?목 소리, 말 소리, 말하는 소리, 음성, 보이스
+  말(하는 [게거]|이)(?= (잘|거의|하나도|너무|좀)? (안 들|작|크|커)), voices?, vocals?, speech, dialogue
 `;
+const SOURCE = anyOf(
+  words`
+    (${OWN}|(이 )?동?영상)의? (목소리|소리|볼륨|음량|오디오|사운드|음성), 원음
+    (original|source|video|clip) (audio|sound|volume)
+  `,
+  VOICE,
+);
 export const EFFECT_SOUND = words`효과음, 효과 소리, 사운드 이펙트, 음향 효과, sound effects?, sfx`;
 
 /**
@@ -106,7 +112,7 @@ export const TARGET_PREFIX: Record<SayTarget, string> = {
   bgm: '음악',
   caption: '자막',
   title: '제목',
-  source: '목소리',
+  source: '영상 소리',
   'source-music': '원본 음악',
 };
 

@@ -5,8 +5,10 @@ import { SAY_TEXTS } from './ko-say.ts';
 /** Tabs in which the user can do the same by hand. */
 const TABS: Record<keyof typeof SAY_RUNNERS, string[]> = {
   'trim-edge': [],
+  'range-cut': [],
   speed: ['speed'],
   'source-rotate': ['layout'],
+  'title-show': ['title'],
   'title-set': ['title'],
   'title-replace': ['title'],
   'title-size': ['title'],
@@ -18,6 +20,7 @@ const TABS: Record<keyof typeof SAY_RUNNERS, string[]> = {
   'bgm-volume': ['audio'],
   'bgm-remove': ['audio'],
   'sfx-volume': ['audio'],
+  'sound-level': ['audio'],
 };
 
 const intents = (Object.keys(TABS) as (keyof typeof TABS)[]).map(

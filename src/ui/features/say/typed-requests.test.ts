@@ -56,6 +56,13 @@ test.each<[string, Design, object]>([
     { bgm },
     { bgm: { volume: 0.1 }, sourceVolume: 1.4, voiceEnhance: 'clean' },
   ],
+  ['제목 지우고 음소거', {}, { title: { mode: 'none', line1: '바다에서' }, sourceVolume: 0 }],
+  [
+    '제목 다시 보이게',
+    { title: { mode: 'none', line1: '바다' } },
+    { title: { mode: 'fixed', line1: '바다' } },
+  ],
+  ['음악 볼륨 30%로', { bgm }, { bgm: { volume: 0.3 } }],
   ['효과음 두 배로', { sfx: [{ sound: 'pop', at: 1 }] }, { sfx: [{ volume: 2 }] }],
 ])('「%s」 is one undo step', async (text, before, after) => {
   open(before);
@@ -94,6 +101,8 @@ test.each<[string, Design, number]>([
   ['앞 3초 잘라줘', { speed: 2 }, 2],
   ['2배속으로 하고 앞 4초 잘라줘', {}, 3],
   ['2배속으로 하고 앞 4초만 남겨줘', {}, 4],
+  ['1초부터 2초까지 지우고 3초부터 4초까지 지우고 앞 1초 잘라줘', { speed: 2 }, 2],
+  ['4초부터 6초까지만 남겨줘', {}, 2],
 ])('「%s」 counts played seconds', async (text, design, seconds) => {
   open(design);
   await answerTypedRequest(text);
@@ -103,6 +112,9 @@ test.each<[string, Design, number]>([
 test.each<[string, Design, string, string[]]>([
   ['자막 빼지 마', {}, '아무것도 바꾸지 않았어요', []],
   ['앞뒤 4.8초씩 잘라줘', {}, '그만큼 자르면 남는 게 없어요', []],
+  ['8초부터 20초까지 지워줘', {}, '이 클립은 10초까지예요', []],
+  ['음악 50%로', { bgm }, '배경음악 소리는 2%에서 35% 사이예요', []],
+  ['음악 30%로 줄여줘', { bgm }, '배경음악 소리는 지금 20%예요', []],
   ['앞 30초만 남겨줘', {}, '이미 그보다 길지 않아요', []],
   ['자막 크게', { captionStyle: 'none' }, '자막이 꺼져 있어요. 먼저 켜 주세요', ['tab:caption']],
   ['자막 올려줘', {}, '자막을 그쪽으로 더 옮길 수 없어요', ['tab:caption']],

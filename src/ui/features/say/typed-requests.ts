@@ -62,6 +62,18 @@ export const fitsOpenClip = ({ clipId }: SayTurn, steps: readonly SayStep[]) =>
   editor.get().clip?.id === clipId ||
   (editor.get().clip !== null && steps.every(({ intent }) => intent === 'image-add'));
 
+/**
+ * 「앞 3초」 and 「5초부터 8초까지」 mean the seconds that the user sees now, so these steps run before others change the speed
+ * or the cuts, and the latest stretch first.
+ */
+function inRunningOrder(steps: readonly SayStep[]): SayStep[] {
+  const rank = ({ intent, args }: SayStep) => {
+    if ('mode' in args) return 0;
+    return intent === 'range-cut' ? 1 + args.from : Number(intent === 'trim-edge');
+  };
+  return steps.toSorted((one, other) => rank(other) - rank(one));
+}
+
 /** Each step is planned on the project as changed by the previous steps. */
 async function runSteps(steps: readonly SayStep[], key: string) {
   const { clip: open, project: before, cutsLocked, layersLocked } = editor.get();
@@ -69,9 +81,7 @@ async function runSteps(steps: readonly SayStep[], key: string) {
   const outcomes = new Map<SayStep, Awaited<ReturnType<IntentRunner>>>();
   const commands: EditCommand[] = [];
   let project = before;
-  // 「앞 3초」 means the seconds that the user sees now, so these steps run before others change the speed or the cuts.
-  const cutsEdge = (step: SayStep) => Number(step.intent === 'trim-edge' && !step.args.mode);
-  for (const step of steps.toSorted((one, other) => cutsEdge(other) - cutsEdge(one))) {
+  for (const step of inRunningOrder(steps)) {
     const clip = project.clips.find(({ id }) => id === open!.id)!;
     const outcome =
       tooLong.has(step) && !cutsLocked
