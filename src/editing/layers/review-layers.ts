@@ -8,9 +8,12 @@ import { type Clip, roundSeconds, type TextLayer } from '#shared/project/project
 import { newTextDefaults, type TextLook, withTextLook } from './text-styles.ts';
 
 const PLACEMENTS = {
-  point: { x: 0.5, y: 0.16, size: 64, anim: 'slide-up', color: 'yellow' },
-  chapter: { x: 0.5, y: 0.06, size: 52, anim: 'fade', color: 'white' },
+  point: { x: 0.5, y: 0.2, size: 64, anim: 'slide-up', color: 'yellow' },
+  chapter: { x: 0.5, y: 0.08, size: 72, anim: 'fade', color: 'white' },
 } as const satisfies Record<string, Partial<TextLayer>>;
+
+/** A chapter's title stands on a bar of its own, so that it isn't taken for a caption. */
+const PLAIN_LOOKS: Partial<Record<ReviewKind, Partial<TextLayer>>> = { chapter: { box: 'ink', bold: true } };
 
 type ReviewKind = keyof typeof PLACEMENTS;
 
@@ -52,7 +55,7 @@ export function reviewPointLayer(
   return {
     type: 'add-layer',
     clipId: clip.id,
-    layer: withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style),
+    layer: withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style ?? PLAIN_LOOKS[item.kind]),
   };
 }
 

@@ -15,7 +15,7 @@ import { type CutSettings, cleanCutSettings, cutSettingsSummary } from './cut-se
 import { heldLongformCommands, longformCommands, longformKeepMap } from './long-cut.ts';
 import { cleanLongformPlan, type LongformPlan } from './plan.ts';
 import { reviewApproveCommands, reviewKeyAction } from './review.ts';
-import { reviewItems } from './review-items.ts';
+import { type ReviewItem, reviewItems } from './review-items.ts';
 
 /** A sentence begins every ten seconds, a word every second. */
 const LINES = [
@@ -182,6 +182,20 @@ test('approved items cut and lay their texts; texts follow later cuts, and fail 
     (): EditCommand => ({ type: 'add-layer', clipId: fresh.clips[0]!.id, layer: { ...layer, id: newId() } }),
   );
   expect(approve(edited(fresh, ...fill), 'point', 'chapter', 'repeat').counts).toEqual([1, 2]);
+});
+
+test('where the texts are more than fit, every chapter has its title and the numbers reach to the end', () => {
+  const project = cut(null, { pauseAuto: false });
+  const items = Array.from({ length: 35 }, (_, at): ReviewItem => {
+    const kind = at % 7 === 6 ? 'chapter' : 'point';
+    return { key: `${kind}:${at}`, kind, at, text: `${at}` };
+  });
+  const { done, failed } = reviewApproveCommands(items, project, project.clips[0]!.id, newId);
+  expect([done.length, failed.length, done.filter((key) => key.startsWith('chapter')).length]).toEqual([
+    20, 15, 5,
+  ]);
+  const last = Math.max(...done.map((key) => Number(key.split(':')[1])));
+  expect(last).toBeGreaterThan(32);
 });
 
 test.each([

@@ -55,6 +55,25 @@ export const reviewSkipCommand = ({ id, reviewSkip = [] }: Clip, keys: readonly 
 /** The looks that the user saved for the texts of a review. */
 export type ReviewLooks = Partial<Record<'point' | 'chapter', TextLook>>;
 
+/** Returns as many entries as there is room for, spread evenly over the whole list. */
+const spreadOver = <Entry>(entries: readonly Entry[], room: number): Entry[] =>
+  entries.length <= room
+    ? [...entries]
+    : Array.from(
+        { length: room },
+        (_, place) => entries[Math.floor(((place + 0.5) * entries.length) / room)]!,
+      );
+
+/** Chapters divide the film, so they come before numbers. What doesn't fit is missing everywhere, not only at the end. */
+function textsThatFit<Text extends { item: ReviewItem }>(texts: readonly Text[], room: number): Text[] {
+  const inOrder = texts.toSorted((one, other) => one.item.at - other.item.at);
+  const [chapters, points] = (['chapter', 'point'] as const).map((kind) =>
+    inOrder.filter(({ item }) => item.kind === kind),
+  );
+  const laid = spreadOver(chapters!, Math.max(0, room));
+  return [...laid, ...spreadOver(points!, Math.max(0, room - laid.length))];
+}
+
 /** The caller applies these commands as one step. */
 export function reviewApproveCommands(
   items: readonly ReviewItem[],
@@ -86,16 +105,14 @@ export function reviewApproveCommands(
   const edited = clipIn(commands.reduce(applyCommand, project))!;
   if (cut.length > 0) commands.push(...reviewLayerShifts(clip, edited));
 
-  const laid: string[] = [];
-  const room = MAX_LAYERS - (edited.design.layers?.length ?? 0);
-  for (const item of items.toSorted((one, other) => one.at - other.at)) {
-    const layer =
-      !isReviewEdit(item) && laid.length < room && reviewPointLayer(item, edited, newId, looks[item.kind]);
-    if (!layer) continue;
-    commands.push(layer);
-    laid.push(item.key);
-  }
-  if (laid.length > 0) commands.push(reviewSkipCommand(clip, laid));
-  const done = [...cut, ...laid];
+  const layers = items.flatMap((item) => {
+    const layer = isReviewEdit(item) ? null : reviewPointLayer(item, edited, newId, looks[item.kind]);
+    return layer ? { item, layer } : [];
+  });
+  const laid = textsThatFit(layers, MAX_LAYERS - (edited.design.layers?.length ?? 0));
+  commands.push(...laid.map(({ layer }) => layer));
+  const laidKeys = laid.map(({ item }) => item.key);
+  if (laid.length > 0) commands.push(reviewSkipCommand(clip, laidKeys));
+  const done = [...cut, ...laidKeys];
   return { commands, done, failed: keys.filter((key) => !done.includes(key)) };
 }

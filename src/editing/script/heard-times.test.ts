@@ -43,3 +43,19 @@ test('a click inside a pause is no word', () => {
   expect(times.filter(({ start, end }) => start < 2.8 && end > 2)).toEqual([]);
   expect(times.every(({ start, end }) => end - start >= 0.1)).toBe(true);
 });
+
+test('a long silence lies between words, wherever in its line it is heard', () => {
+  const lines = [
+    { text: '남편이 제 마음을 먼저 이야기해', start: 1, end: 7 },
+    { text: '그래서 왔어요', start: 7, end: 9 },
+  ];
+  const silences: [number, number][] = [
+    [1.5, 5],
+    // The next line is heard a moment before its time.
+    [3, 6.95],
+  ];
+  for (const [from, to] of silences) {
+    const times = heardTimes(transcriptFromLines(lines), levels([1, from], [to, 9]))!;
+    expect(times.filter(({ start, end }) => start < to - 0.05 && end > from + 0.05)).toEqual([]);
+  }
+});

@@ -23,6 +23,8 @@ const EDGE_PAUSE_SECONDS = 0.5;
 const NEAR_SECONDS = 0.25;
 const NEAR_MARK_SECONDS = 0.6;
 const MARK_SCORE = 2;
+/** No word contains a silence of this length, so it always lies between two. */
+const SURE_PAUSE_SECONDS = 0.5;
 /** A word begins softly, so it starts this long before the sound is loud. */
 const ONSET_SECONDS = 0.033;
 /** No speaker is faster. A shorter sound, such as a click, is no word. */
@@ -32,7 +34,7 @@ const lengthOf = ({ from, to }: SourceStretch) => to - from;
 const canHold = (seconds: number, words: number) => seconds >= words * LEAST_WORD_SECONDS;
 
 /** Whether the words were only spread over the time of their line, and not measured later. */
-function hasSpreadWords(transcript: Transcript): boolean {
+export function hasSpreadWords(transcript: Transcript): boolean {
   const { timing, ...untimed } = transcript;
   if (timing === 'aligned') return false;
   // Words that the server or the aligner measured keep their times in any case.
@@ -46,9 +48,10 @@ function timesInLine(line: readonly TranscriptWord[], pauses: readonly SourceStr
   let start = line[0]!.start;
   let end = line.at(-1)!.end;
   const [first, last] = [pauses[0]!, pauses.at(-1)!];
-  if (first.from <= start && lengthOf(first) >= EDGE_PAUSE_SECONDS)
+  // What sounds for less than a word at the edge of a line belongs to the line beside it.
+  if (first.from - start < LEAST_WORD_SECONDS && lengthOf(first) >= EDGE_PAUSE_SECONDS)
     start = roundSeconds(first.to - ONSET_SECONDS);
-  if (last.to >= end && lengthOf(last) >= EDGE_PAUSE_SECONDS) end = last.from;
+  if (end - last.to < LEAST_WORD_SECONDS && lengthOf(last) >= EDGE_PAUSE_SECONDS) end = last.from;
   const inner = pauses.filter(({ from, to }) => from > start && to < end);
   const spoken = end - start - inner.reduce((sum, pause) => sum + lengthOf(pause), 0);
   if (!canHold(spoken, texts.length)) return null;
@@ -70,7 +73,8 @@ function timesInLine(line: readonly TranscriptWord[], pauses: readonly SourceStr
       return canEnd ? Math.abs(ends[place]! - at) / near : Number.POSITIVE_INFINITY;
     });
     const nearest = Math.min(...distances);
-    if (!(nearest <= 1)) continue;
+    const isBetweenWords = nearest <= 1 || lengthOf(pause) >= SURE_PAUSE_SECONDS;
+    if (!isBetweenWords || nearest === Number.POSITIVE_INFINITY) continue;
     const next = distances.indexOf(nearest) + 1;
     times.push(...spreadWords(texts.slice(times.length, next), { start: from, end: pause.from }));
     from = pause.to - ONSET_SECONDS;

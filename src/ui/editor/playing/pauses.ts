@@ -9,7 +9,7 @@ import {
   soundPauseRule,
 } from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
-import { heardTimes } from '#editing/script/heard-times.ts';
+import { hasSpreadWords, heardTimes } from '#editing/script/heard-times.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, newId, type PauseAuto } from '#shared/project/project-types.ts';
@@ -33,6 +33,8 @@ export interface PauseState {
 
 interface Pauses extends Readable<PauseState> {
   follow(): () => void;
+  /** Waits until the words of a subtitle file stand where they are heard. Other words have their own times. */
+  wordsPlaced(): Promise<void>;
   setRule(rule: Partial<PauseRule>): void;
   toggle(key: string): void;
   why(): string | null;
@@ -54,6 +56,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     measured: false,
   });
   let levels: Levels | null = null;
+  let measuring = Promise.resolve();
   const bandsOf = (clip: Clip | null) => {
     const words = editor.get().project.transcript?.words;
     return clip && words && levels ? pauseBands(words, cutSpans(clip), store.get().rule, levels) : [];
@@ -119,6 +122,11 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     levels: () => levels,
     pauseCommandsFor,
 
+    async wordsPlaced() {
+      const { transcript } = editor.get().project;
+      if (transcript && hasSpreadWords(transcript)) await measuring;
+    },
+
     follow() {
       let seen: Partial<EditorState> = {};
       const look = () => {
@@ -126,7 +134,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
         const { project: before, clip: clipBefore } = seen;
         seen = { project, clip };
         const path = project.source?.path;
-        if (path && path !== before?.source?.path) void measure(path);
+        if (path && path !== before?.source?.path) measuring = measure(path);
         else if (project.transcript !== before?.transcript) placeWords();
         if (project.transcript === before?.transcript && clip?.segments === clipBefore?.segments) return;
         if (clip?.id !== clipBefore?.id || !isLongClip(clip)) return find();

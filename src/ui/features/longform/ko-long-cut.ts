@@ -32,10 +32,13 @@ export const LONG = {
     { value: '10-15', label: '10~15분' },
   ],
   must: '꼭 남길 이야기',
-  planning: 'AI가 남길 곳을 고르고 있어요',
+  stages: {
+    planning: 'AI가 남길 곳을 고르고 있어요',
+    listening: '소리에서 쉬는 곳을 찾고 있어요',
+    ready: '이렇게 다듬었어요',
+  },
   leave: '홈으로 나가도 계속해요.',
   skip: 'AI 없이 다듬기',
-  ready: '이렇게 다듬었어요',
 } as const;
 
 export const PLAN_NOTES = {

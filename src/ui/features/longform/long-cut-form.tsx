@@ -3,8 +3,10 @@ import { type CutSettings, LINE_LENGTHS } from '#editing/longform/cut-settings.t
 import { longformKeepMap } from '#editing/longform/long-cut.ts';
 import { type LongformPlan, MAX_LONGFORM_MUST_INCLUDE } from '#editing/longform/plan.ts';
 import { wholeRange } from '#editing/proposals/asking/ask.ts';
+import { hasSpreadWords } from '#editing/script/heard-times.ts';
 import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { usePauses } from '#ui/editor/controls/workspace-actions.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { ChoiceChip, FormRow } from '#ui/kit/controls/choice-rows.tsx';
 import { NumberInput, Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
@@ -121,10 +123,10 @@ export function LongCutProgress({ project, long }: LongCutProps) {
   const isPlanning = stage === 'planning';
   return (
     <section className={styles.progress} role="status">
-      <h1>{isPlanning ? LONG.planning : LONG.ready}</h1>
+      <h1>{LONG.stages[stage]}</h1>
       <p>{isPlanning ? LONG.leave : plan?.summary}</p>
       <KeepMapView project={project} settings={settings} plan={plan} />
-      <ProgressBar percent={null} label={LONG.planning} />
+      <ProgressBar percent={null} label={LONG.stages[stage]} />
       {isPlanning && (
         <>
           <p className="figures">{clockText(Math.max(0, now - startedAt) / 1000)}</p>
@@ -146,6 +148,8 @@ function KeepMapView({
   plan: LongformPlan | null;
 }) {
   const map = useMemo(() => longformKeepMap(project, plan, settings), [project, plan, settings]);
+  const hasListened = usePauses(({ measured, failed }) => measured || failed);
+  const isListening = !hasListened && project.transcript !== undefined && hasSpreadWords(project.transcript);
   if (!map) return <OutcomeLine outcome={{ text: LONG.nothing, failed: true }} />;
   const { from, to } = wholeRange(project);
   const percent = (seconds: number) => `${(100 * seconds) / (to - from)}%`;
@@ -155,7 +159,7 @@ function KeepMapView({
         <strong className="figures">
           {LONG.lengths(clockText(map.sourceSeconds), clockText(map.keptSeconds))}
         </strong>
-        <span>{LONG.counts(map.pauses, map.fillers)}</span>
+        <span>{isListening ? LONG.stages.listening : LONG.counts(map.pauses, map.fillers)}</span>
       </figcaption>
       <svg viewBox={`${from} 0 ${to - from} 1`} preserveAspectRatio="none" role="img" aria-label={LONG.map}>
         <path d={map.keeps.map((keep) => `M${keep.from} 0H${keep.to}V1H${keep.from}Z`).join('')} />

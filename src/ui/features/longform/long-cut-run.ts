@@ -17,6 +17,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -38,7 +39,7 @@ const NOTES: Partial<Record<string, string>> = {
 };
 
 interface LongRun {
-  stage: 'planning' | 'ready';
+  stage: 'planning' | 'listening' | 'ready';
   startedAt: number;
   settings: CutSettings;
   plan: LongformPlan | null;
@@ -107,7 +108,7 @@ export async function askLongformPlan(
   const { id } = shown;
   if (runs.get()[id] || !shown.transcript) return;
   const run: LongRun = {
-    stage: wish ? 'planning' : 'ready',
+    stage: wish ? 'planning' : 'listening',
     startedAt: Date.now(),
     settings: ask.settings,
     plan: null,
@@ -122,6 +123,8 @@ export async function askLongformPlan(
       wish && !signal.aborted
         ? await askPlan(project, wish)
         : { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
+    runs.set({ [id]: { ...run, stage: 'listening', plan } });
+    await pauses.wordsPlaced();
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);

@@ -4,6 +4,7 @@ import { heldLongformCommands } from '#editing/longform/long-cut.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
@@ -36,6 +37,7 @@ function takeHeldAnswers(
   return inTurn(async () => {
     const arrival = await take('recommend');
     if (arrival) putArrival(arrival);
+    if ((await held.list())[projectId]?.includes('longform')) await pauses.wordsPlaced();
     const planned = await take('longform');
     const { project } = editor.get();
     const commands = heldLongformCommands(project, planned, newId, longTitleOf(project));

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { splitLongSentences } from '#editing/script/transcript-tools.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { dropGraft, followGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -71,9 +72,10 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   };
   const resume = () => openEditor();
   const own = () => void edit(ownClipCommands(project));
+  const isHeard = Boolean(project.transcript);
+  useEffect(() => (isHeard ? pauses.follow() : undefined), [isHeard]);
   const hasHeld = useHeldAnswers((commands) => edit(...longCutClips(commands)));
 
-  const isHeard = Boolean(project.transcript);
   useEffect(() => (isHeard ? () => dropGraft(project.id) : undefined), [isHeard, project.id]);
 
   // A new video without sound has nothing to transcribe or to choose from.
