@@ -4,7 +4,7 @@ import { DEFAULT_SOURCE_ASPECT, sourceWindowRect } from '#geometry/crop-framing.
 import { geometryFor, getFillTargetAspect, isFillLayout, shownFace } from '#geometry/render-geometry.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
-import type { Clip, FaceSummary, FramePart, Segment } from '#shared/project/project-types.ts';
+import type { Clip, Design, FaceSummary, FramePart, Segment } from '#shared/project/project-types.ts';
 import { FACE_Y_IN_WINDOW, framingAround } from '#vision/framing/face-framing.ts';
 
 /**
@@ -26,6 +26,12 @@ export interface KnownPeople {
 
 const MIDDLE: FramePart = { zoom: 1, alignX: 50, alignY: 50 };
 
+/** Whether a layout shows only a part of the picture, so that it matters where people are. */
+const showsPart = ({ layout }: Pick<Design, 'layout'>, cut: Segment) =>
+  !cut.angle && isFillLayout(cut.layout ?? layout);
+export const mayFramePeople = ({ design, segments }: Pick<Clip, 'design' | 'segments'>) =>
+  segments.some((cut) => showsPart(design, cut));
+
 /** Returns a framing for each cut; null where the middle of the picture is right. */
 export function framesForPeople(
   { design, segments }: Pick<Clip, 'design' | 'segments'>,
@@ -36,7 +42,7 @@ export function framesForPeople(
   const framed = segments.map((cut): [string, FramePart | null] => {
     const layout = cut.layout ?? design.layout;
     const { face: found, pair, earlier } = peopleIn(cut);
-    if (!isFillLayout(layout) || found === null || cut.angle) return [cut.id, null];
+    if (!showsPart(design, cut) || found === null) return [cut.id, null];
     const targetAspect = getFillTargetAspect(layout, renderSize);
     const mirror = segmentMirrored(cut.mirror, design.mirror);
     const isAlike = before.targetAspect === targetAspect && before.mirror === mirror;

@@ -231,8 +231,8 @@ export interface Feature {
 
   intents?: readonly Intent[];
   editRules?: readonly Loaded<EditRule>[];
-  /** Ordered by `RENDER_ORDER`. */
-  renderSteps?: readonly Loaded<RenderStep>[];
+  /** Ordered by `RENDER_ORDER`. `pictureOnly`: the step changes neither words nor times. */
+  renderSteps?: readonly (Loaded<RenderStep> & { pictureOnly?: true })[];
   /** Ordered by `NEW_CLIP_ORDER`. */
   newClipSteps?: readonly Loaded<NewClipStep>[];
 }

@@ -24,7 +24,8 @@ export async function runRenderSteps(
   turn: 'before pauses' | 'after pauses' = 'before pauses',
 ): Promise<ReadyClips> {
   const ready: ReadyClips = { project, commands: [], measured: [], held: {} };
-  for (const { load, order } of registered('renderSteps')) {
+  for (const { load, order, pictureOnly } of registered('renderSteps')) {
+    if (pictureOnly && wishes?.wordsOnly) continue;
     if (turn !== (order > RENDER_ORDER.pauses ? 'after pauses' : 'before pauses')) continue;
     const clipIds = wanted.filter((id) => !(id in ready.held));
     if (clipIds.length === 0 || wishes?.signal?.aborted) break;

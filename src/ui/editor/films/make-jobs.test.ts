@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { registerFeatures } from '#ui/places/register.ts';
 import { createEditor } from '../project/editor-store.ts';
 import { timingByHand } from '../timing/testing/timing-by-hand.ts';
 import { createMakeJobs, type MakeJobsOptions, secondsLeft } from './make-jobs.ts';
@@ -205,6 +206,19 @@ test('the time left comes from the pace, and a long message keeps its last whole
   expect(secondsLeft(at(11), 20_000)).toBeNull();
   expect(failureDetail(new Error(`${'가'.repeat(200)}\n${'나'.repeat(200)}`))).toBe('나'.repeat(200));
   expect(failureDetail('다'.repeat(400))).toHaveLength(300);
+});
+
+test('a subtitle file waits for no step that only changes the picture', async () => {
+  const { jobs } = open();
+  const step = (id: string, pictureOnly?: true) => {
+    const run = vi.fn(() => ({}));
+    return { run, entry: { id, order: 0, load: async () => run, pictureOnly } };
+  };
+  const [faces, words] = [step('faces', true), step('words')];
+  registerFeatures([{ renderSteps: [faces.entry, words.entry] }]);
+  await jobs.readyPayload(undefined, { wordsOnly: true });
+  registerFeatures([]);
+  expect([faces.run.mock.calls.length, words.run.mock.calls.length]).toEqual([0, 1]);
 });
 
 test('a clip that is wanted in another form says that it waits for its word times, and can be given up', async () => {

@@ -11,6 +11,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { createStore, type Readable } from '#ui/kit/state/store.ts';
 import { rejectionText } from '#ui/kit/words/ko-reasons.ts';
+import type { BatchWishes } from '#ui/places/steps.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from '../controls/ko-editor.ts';
 import { duringWork } from '../project/activity.ts';
 import type { Editor } from '../project/editor-store.ts';
@@ -106,7 +107,7 @@ interface MakeJobs extends Readable<MakeState> {
    * Returns the export data of the open clip. Throws an error with a message when the clip isn't ready. Returns null
    * when the clip was deleted or `signal` was aborted.
    */
-  readyPayload(signal?: AbortSignal): Promise<RenderPayload | null>;
+  readyPayload(signal?: AbortSignal, wishes?: Pick<BatchWishes, 'wordsOnly'>): Promise<RenderPayload | null>;
   cancelWaiting(): void;
   /** Hides the outcome of the last export. */
   dismiss(): void;
@@ -165,10 +166,10 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
   };
 
   /** Returns the project with the clip prepared for export; null when it was deleted. */
-  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project, signal?: AbortSignal) => {
+  const readyProject = async ({ projectId, clipId }: OfClip, seen: Project, wishes?: BatchWishes) => {
     const asSeen = await bake.projectAsSeen(projectId, new Map([[clipId, seen]]));
     if (!asSeen?.clips.some(({ id }) => id === clipId)) return null;
-    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId], { signal });
+    const { project, held } = await bake.prepareClipsForBake(asSeen, [clipId], wishes);
     if (clipId in held) throw new Error(held[clipId]);
     return project;
   };
@@ -199,7 +200,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       // Nobody waits for a request that is under way. Its result is still laid into the project.
       const project = await Promise.race([
         aborted(preparing.signal),
-        readyProject(of, seen, preparing.signal),
+        readyProject(of, seen, { signal: preparing.signal }),
       ]);
       const payload = project && buildPayload(project, of.clipId);
       if (!payload) return null;
@@ -339,7 +340,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       if (answer) store.set({ preview: { ...of, url: answer.previewUrl, warnings: answer.warnings } });
     },
 
-    readyPayload(signal) {
+    readyPayload(signal, wishes) {
       const prepare = async () => {
         const of = openClip();
         const { project: seen } = editor.get();
@@ -347,7 +348,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
         // Waiting can take minutes, so the user gets a message.
         if (timing.pendingFor(of.projectId, of.clipId)) editor.say(MAKE_TEXTS.waiting);
         await timing.settled(of.projectId, [of.clipId], signal);
-        const project = signal?.aborted ? null : await readyProject(of, seen, signal);
+        const project = signal?.aborted ? null : await readyProject(of, seen, { ...wishes, signal });
         return project && buildPayload(project, of.clipId);
       };
       return duringWork('file', () => (signal ? Promise.race([aborted(signal), prepare()]) : prepare()));

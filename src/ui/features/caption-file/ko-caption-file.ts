@@ -23,6 +23,7 @@ export const CAPTION_FILE_TEXTS = {
     txt: '시각 없이 한 줄에 자막 하나씩 적어요.',
   },
   saveNow: '저장',
+  preparing: '자막의 시각을 영상에 맞추고 있어요',
   saved: (name: string) => `「${name}」 파일로 저장했어요`,
 
   read: '불러오기',

@@ -4,6 +4,7 @@ import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { errorText, rejectionText } from '#ui/kit/words/ko-reasons.ts';
+import type { BatchWishes } from '#ui/places/steps.ts';
 import { SAVE_FILE_TEXTS as TEXTS } from './ko-edit-export.ts';
 
 const sayFailed = (text: string) => editor.say(text, { tone: 'fail' });
@@ -12,11 +13,16 @@ const sayFailed = (text: string) => editor.say(text, { tone: 'fail' });
 let isSaving = false;
 
 /** `save` receives the clip's export data and reports its own success. */
-export async function saveOpenClip(save: (payload: RenderPayload) => Promise<void>): Promise<void> {
+export async function saveOpenClip(
+  save: (payload: RenderPayload) => Promise<void>,
+  { signal, ...wishes }: Pick<BatchWishes, 'signal' | 'wordsOnly'> = {},
+): Promise<void> {
   if (isSaving) return;
   isSaving = true;
   try {
-    const payload = await makeJobs.readyPayload().catch((error: Error) => sayFailed(rejectionText(error)));
+    const payload = await makeJobs
+      .readyPayload(signal, wishes)
+      .catch((error: Error) => sayFailed(rejectionText(error)));
     if (payload) await save(payload);
   } catch (error) {
     sayFailed(errorText(error) ?? TEXTS.failed);

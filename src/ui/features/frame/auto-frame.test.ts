@@ -22,6 +22,7 @@ test('a speaker stays in the picture when the faces cannot be searched again bef
   expect(
     await measured({ type: 'set-design', clipId: 'clip', design: { layout: 'blur-background' } }),
   ).toMatchObject([{ frames: { a: null, b: null } }]);
+  expect(analyze).toHaveBeenCalledTimes(1);
 
   analyze.mockResolvedValue({ ok: true, faces: { a: null, b: null }, people: null });
   expect(await measured()).toMatchObject([{ frames: { a: null, b: null } }]);

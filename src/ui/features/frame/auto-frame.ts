@@ -1,5 +1,5 @@
 // Frames people by itself until the user does, in the open clip and in every clip before its export.
-import { framesForPeople } from '#editing/place/people-frames.ts';
+import { framesForPeople, mayFramePeople } from '#editing/place/people-frames.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
@@ -33,7 +33,7 @@ export const framePeople: RenderStep = async ({ project, clipIds, signal }) => {
   for (const clip of project.clips) {
     if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !isFramedHere(clip)) continue;
-    await lookForFaces(project, clip, FILM_WAIT_MS);
+    if (mayFramePeople(clip)) await lookForFaces(project, clip, FILM_WAIT_MS);
     measured.push(...frameCommands(project, clip));
   }
   return { measured };

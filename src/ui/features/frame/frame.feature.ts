@@ -67,6 +67,7 @@ export const feature: Feature = {
     {
       id: 'frame-people',
       order: RENDER_ORDER.frame,
+      pictureOnly: true,
       load: async () => (await import('./auto-frame.ts')).framePeople,
     },
   ],

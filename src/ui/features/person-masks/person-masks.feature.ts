@@ -21,6 +21,7 @@ export const feature: Feature = {
     {
       id: 'person-masks',
       order: RENDER_ORDER.person,
+      pictureOnly: true,
       load: async () => (await import('./mask-search.ts')).maskSearch.beforeBake,
     },
   ],

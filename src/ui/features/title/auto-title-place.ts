@@ -10,6 +10,7 @@ import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 import { TITLE_SPOTS } from '#ui/editor/looks/title-looks.ts';
 import { COVERED, EDGE_TOLERANCE, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
+import { pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
 interface TitlePlaceOption {
@@ -128,6 +129,30 @@ function spotBelowPlatform({ aspect, title, textPositionPreset }: RenderPayload,
 }
 
 /**
+ * Measures where the title stands if no face is in its way: at the look's place, or `lower`, out of what platforms show.
+ * Null without a title.
+ */
+async function ownPlaces(project: Project, clip: Clip, rectsOf: RectsOf) {
+  const base = buildPayload({ ...project, clips: [sketchOf(clip)] }, clip.id);
+  if (base?.title?.mode !== 'fixed') return null;
+  const [own] = (await measured(base, [{}], rectsOf)) ?? [];
+  if (!own) return null;
+  const spot = spotBelowPlatform(base, own);
+  const [lower] = (spot && (await measured(base, [spot], rectsOf))) ?? [];
+  return { base, own, lower };
+}
+
+/** Whether the title or the captions lie on the video at all. In many layouts they stand beside it. */
+export async function mayCoverFaces(project: Project, clip: Clip, rectsOf: RectsOf): Promise<boolean> {
+  const places = await ownPlaces(project, clip, rectsOf);
+  if (!places) return false;
+  const { title, captions } = places.lower ?? places.own;
+  return firstCuts(clip)
+    .flatMap((cut) => pictureAreas(clip, cut, project))
+    .some((area) => hiddenShare(area, title) > 0 || hiddenShare(area, captions) > 0);
+}
+
+/**
  * Returns a place where the title covers none of these faces; empty for the look's default place, null without a title.
  */
 export async function freeTitleSpot(
@@ -136,14 +161,11 @@ export async function freeTitleSpot(
   faces: readonly Box[],
   rectsOf: RectsOf,
 ): Promise<TitleSpot | null> {
-  const base = buildPayload({ ...project, clips: [sketchOf(clip)] }, clip.id);
-  if (base?.title?.mode !== 'fixed') return null;
-  const [own] = (await measured(base, [{}], rectsOf)) ?? [];
-  if (!own) return null;
+  const places = await ownPlaces(project, clip, rectsOf);
+  if (!places) return null;
+  const { base, own, lower } = places;
   const isFree = (option: TitlePlaceOption) =>
     faces.length === 0 || hiddenFaces(option, faces) <= MAX_TOUCHED;
-  const spot = spotBelowPlatform(base, own);
-  const [lower] = (spot && (await measured(base, [spot], rectsOf))) ?? [];
   if (lower && isFree(lower)) return lower.spot;
   if (isFree(own)) return {};
   const others = await measured(base, SPOTS, rectsOf);

@@ -17,10 +17,10 @@ test('before a film each title leaves the face that its look would put it on, bu
     ]),
     { type: 'set-title', clipId: 'placed', title: { positionPreset: 'title-top-caption-bottom' } },
   );
-  const analyze = async ({ segments }: { segments: { id: string }[] }) => ({
+  const analyze = vi.fn(async ({ segments }: { segments: { id: string }[] }) => ({
     ok: true,
     faces: Object.fromEntries(segments.map(({ id }) => [id, { cx: 0.5, cy: 0.2, h: 0.15, aspect: 9 / 16 }])),
-  });
+  }));
   const captions = async ({ textPositionPreset }: RenderPayload) => ({
     textRects: {
       playRes: { x: 1080, y: 1920 },
@@ -36,6 +36,12 @@ test('before a film each title leaves the face that its look would put it on, bu
     spot: { positionPreset: 'title-middle-caption-bottom', offsetY: 0 },
   };
   expect(await placeTitles({ project, clipIds })).toEqual({ measured: [moved] });
+
+  // Above a wide video the title can't cover a face, so nobody waits for a search.
+  analyze.mockClear();
+  const wide = { ...project, source: { ...project.source!, path: '/wide.mp4', width: 1920, height: 1080 } };
+  expect((await placeTitles({ project: wide, clipIds })).measured).toEqual([]);
+  expect(analyze).not.toHaveBeenCalled();
 
   // After a restart the faces are unknown, and the search may be refused.
   faceLooks.set({ looks: [] });

@@ -6,7 +6,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { FILM_WAIT_MS, firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
-import { freeTitleSpot } from './auto-title-place.ts';
+import { freeTitleSpot, mayCoverFaces } from './auto-title-place.ts';
 
 export const textRectsOf = async (payload: RenderPayload) =>
   (await qxDesktop!.shorts.stage.captions(payload)).textRects;
@@ -24,7 +24,8 @@ export const placeTitles: RenderStep = async ({ project, clipIds, signal }) => {
   for (const clip of project.clips) {
     if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !clip.autoTitle || !clip.design.title) continue;
-    const why = await lookForFaces(project, clip, FILM_WAIT_MS);
+    const needsFaces = await mayCoverFaces(project, clip, textRectsOf).catch(() => true);
+    const why = needsFaces ? await lookForFaces(project, clip, FILM_WAIT_MS) : null;
     // A title that was placed before stays there, because without the faces it could be moved onto one.
     if (why && clip.autoTitle.positionPreset) continue;
     measured.push(...(await placeCommands(project, clip)));

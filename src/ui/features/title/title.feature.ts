@@ -33,6 +33,7 @@ export const feature: Feature = {
     {
       id: 'title-place',
       order: RENDER_ORDER.title,
+      pictureOnly: true,
       load: async () => (await import('./auto-title.ts')).placeTitles,
     },
   ],

@@ -9,9 +9,24 @@ import { shownSize, turnedRect } from './live-stage.ts';
 /** Width divided by height of a head with its hair. */
 const HEAD_ASPECT = 0.8;
 
-function shownFace(clip: Clip, cut: Segment | undefined, face: PersonSeed, project: Project) {
+function sceneIn(clip: Clip, cut: Segment | undefined, project: Project) {
   const { source } = project;
-  const scene = source && sceneOf(clip.design, source, 1080, cut, { project, clip });
+  return source ? sceneOf(clip.design, source, 1080, cut, { project, clip }) : null;
+}
+
+/** Where a cut shows the video, in shares of the frame. */
+export function pictureAreas(clip: Clip, cut: Segment, project: Project): Box[] {
+  const { parts = [], frame } = sceneIn(clip, cut, project)?.plan ?? {};
+  return parts.map(({ dest: { x, y, w, h } }) => ({
+    x: x / frame!.width,
+    y: y / frame!.height,
+    w: w / frame!.width,
+    h: h / frame!.height,
+  }));
+}
+
+function shownFace(clip: Clip, cut: Segment | undefined, face: PersonSeed, project: Project) {
+  const scene = sceneIn(clip, cut, project);
   if (!scene) return null;
   const { plan, natural, turn, mirrored } = scene;
   const shown = shownSize(natural, turn);
