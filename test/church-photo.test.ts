@@ -178,7 +178,7 @@ test('the photos of two days become a film that looks like its preview, and can 
   const difference = baked.reduce((sum, value, at) => sum + Math.abs(value - previewed[at]!), 0);
   expect(difference / baked.length).toBeLessThan(8);
 
-  await press('영상 만들기');
+  // The one press also makes the film.
   await vi.waitUntil(() => page.$('::-p-text(영상을 다 만들었어요)'), patience);
   const [film] = readdirSync(saved).filter((name) => name.endsWith('.mp4'));
   expectWhole(join(saved, film!), planned());

@@ -1,4 +1,5 @@
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { onceOpen } from '#ui/editor/project/once-open.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 
 /**
@@ -9,21 +10,12 @@ export function continueInEditor(
   clipIds: readonly string[],
   { note, translate, exportNow }: FlowApply = {},
 ): void {
-  const { id } = editor.get().project;
-  let wasClosed = false;
-  const leave = editor.subscribe(() => {
+  onceOpen(editor.get().project.id, async () => {
     const { project, clip } = editor.get();
-    wasClosed ||= project.id === '';
-    if (!wasClosed || project.id === '') return;
-    leave();
-    if (project.id !== id) return;
-    // Runs after the project has opened, because opening also selects a tab.
-    queueMicrotask(async () => {
-      if (note) editor.say(note);
-      if (clip?.plan && clipIds.includes(clip.id)) editor.openTab('review');
-      if (!translate) return;
-      const { translateNewClips } = await import('#ui/features/translate/translate-steps.ts');
-      translateNewClips.start?.({ project, clipIds }, { translate, exportNow });
-    });
+    if (note) editor.say(note);
+    if (clip?.plan && clipIds.includes(clip.id)) editor.openTab('review');
+    if (!translate) return;
+    const { translateNewClips } = await import('#ui/features/translate/translate-steps.ts');
+    translateNewClips.start?.({ project, clipIds }, { translate, exportNow });
   });
 }

@@ -2,6 +2,8 @@ import { Images } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { RecipeRow } from '#church/photo/requests.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';
+import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { onceOpen } from '#ui/editor/project/once-open.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import intake from '#ui/features/intake/intake.module.css';
@@ -18,7 +20,12 @@ import { START, WORK } from '../ko-photo.ts';
 import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import styles from './start.module.css';
 
-const newWork = () => createWork((projectId) => go({ screen: 'editor', projectId }));
+/** The photos first become a project. The user has asked for a film, so that is made as soon as the project is open. */
+const newWork = () =>
+  createWork((projectId) => {
+    onceOpen(projectId, () => makeJobs.exportOneClip());
+    go({ screen: 'editor', projectId });
+  });
 
 /** Reads the recent recipes with their titles. Returns null when they can't be listed. */
 async function readRecent(): Promise<{ rows: (RecipeRow & { title: string })[] | null }> {
