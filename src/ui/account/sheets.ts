@@ -1,5 +1,5 @@
 // Dialogs for sign-in and consent, and the function that opens the right one after a refused call.
-import { type ConsentKind, needsTerms } from '#server/consent/consent-meta.ts';
+import { type ConsentKind, needsAdult, needsTerms } from '#server/consent/consent-meta.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { auth, refreshAuth } from './auth-store.ts';
@@ -49,6 +49,23 @@ export async function settleTerms(canLocal = false): Promise<SheetEnd> {
   if (!due) return 'yes';
   const how = await openSheet(due, canLocal);
   return due === 'unreadable' && how === 'yes' ? settleTerms(canLocal) : how;
+}
+
+/**
+ * Asks for everything that work without the user needs, since nobody could answer then. Returns whether nothing is
+ * missing any more.
+ */
+export async function settleForUnattended(): Promise<boolean> {
+  if ((await settleTerms()) !== 'yes') return false;
+  const { consent } = qxDesktop!.shorts;
+  const answer = await consent.get().catch(() => null);
+  if (!answer || answer.unknown) return false;
+  if (!needsAdult(answer.meta)) return true;
+  if ((await openSheet('adult')) !== 'yes') return false;
+  return consent.set({ adult: true }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
 }
 
 export type Refusal = { next: 'retry' | 'local' } | { next: 'stop'; text: string };

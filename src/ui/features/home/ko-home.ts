@@ -94,7 +94,7 @@ export const WATCH = { label: '새 영상이 올라왔어요', make: '쇼츠 만
 export const DRAFT_REASONS: Readonly<Record<DraftReason, string>> = {
   cap: '초안은 하루에 3개까지 만들어요. 이 영상은 직접 만들어 주세요',
   late: '하루 넘게 차례가 오지 않았어요. 직접 만들어 주세요',
-  consent: '설정에서 약관 동의와 성인 확인을 먼저 해 주세요',
+  consent: '약관 동의나 성인 확인이 빠졌어요. 이 영상을 직접 만들면 그때 물어봐요',
   stopped: '만드는 도중에 멈췄어요. 직접 만들어 주세요',
   download: '영상을 받지 못했어요. 직접 만들어 주세요',
   transcribe: '받아쓰기를 하지 못했어요. 직접 만들어 주세요',

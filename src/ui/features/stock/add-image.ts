@@ -5,6 +5,7 @@ import type { StockAsset } from '#templates/stock/requests.ts';
 import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { makePicture } from '#ui/features/ai-make/make-runner.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { assetUseCommands } from '#ui/features/library/asset-uses.ts';
@@ -22,7 +23,7 @@ function queryOf(subject: string): string | null {
 /** Returns a photo, or an error message. */
 async function findPhoto(subject: string): Promise<StockAsset | string> {
   const { sources } = stockStatus.get();
-  if (sources.length === 0) return BY_WORDS.noStock;
+  if (sources.length === 0) return BY_WORDS.noStock(aiMake.get().wasOffered);
   const query = queryOf(subject);
   if (!query) return BY_WORDS.none(subject);
   const answer = await gatherBroll(qxDesktop!.shorts.stock, [{ query }], sources, { kinds: ['photo'] });

@@ -3,7 +3,7 @@ import { AUTO_CLIPS } from '#channel/drafts/draft-rules.ts';
 import type { AutoDraftRun, RunNowAnswer } from '#channel/drafts/requests.ts';
 import { SAMPLES } from '#editing/proposals/samples.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
-import { answerRefusal, settleTerms } from '#ui/account/sheets.ts';
+import { answerRefusal, settleForUnattended } from '#ui/account/sheets.ts';
 import { drafts } from '#ui/features/home/draft-store.ts';
 import { autoDraftRunLine } from '#ui/features/home/home-lines.ts';
 import { intake } from '#ui/features/home/home-store.ts';
@@ -37,7 +37,7 @@ async function runNow(): Promise<Outcome> {
   let answer = await ask();
   if (!answer.ok && answer.reason === 'login' && (await answerRefusal('auth')).next === 'retry')
     answer = await ask();
-  if (!answer.ok && answer.reason === 'consent' && (await settleTerms()) === 'yes') answer = await ask();
+  if (!answer.ok && answer.reason === 'consent' && (await settleForUnattended())) answer = await ask();
   return answer.ok ? { text: DRAFTS.queued } : { text: RUN_REFUSALS[answer.reason], failed: true };
 }
 

@@ -63,7 +63,7 @@ export const DRAFTS = {
 
 export const RUN_REFUSALS: Readonly<Record<RunNowRefusal, string>> = {
   login: '로그인하면 만들 수 있어요',
-  consent: '설정에서 약관 동의와 성인 확인을 했는지, 인터넷이 되는지 봐 주세요',
+  consent: '약관 동의와 성인 확인을 마쳐야 만들 수 있어요. 인터넷 연결을 보고 다시 눌러 주세요',
   working: '지금 만드는 초안이 끝나면 다시 해 주세요',
   cap: '오늘 초안 3개를 다 만들었어요. 내일 다시 해 주세요',
   waiting: '오늘 만들 영상이 이미 차례를 기다리고 있어요',
