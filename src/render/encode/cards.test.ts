@@ -2,8 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { assColorHex } from '#ass/ass-colour.ts';
-import { contrastRatio } from '#ass/light-ink.ts';
+import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
 import type { EndingPayload } from '#shared/render/render-types.ts';
 import { buildCardGraph, type CardOptions, endingCardOptions, writeCardAssFile } from './cards.ts';
 
@@ -80,7 +79,9 @@ test('after a film on a light canvas the closing card is light, with dark letter
   const card = endingCardOptions(ending, yellow);
   expect(card.background).toBe('0xffd84d');
   const { styles } = await documentOf(card);
-  for (const style of styles) expect(contrastRatio(assColorHex(style[3])!, '#ffd84d')).toBeGreaterThan(2.9);
+  for (const style of styles) expect(assColorHex(style[3])).toBe(assColorHex(getAssColor('ink')));
+  const red = endingCardOptions({ ...ending, accentColor: '#b3261e' }, yellow);
+  expect(assColorHex((await documentOf(red)).styles[0]![3])).toBe('#B3261E');
   // This layout has a blurred picture in place of the canvas.
   expect(endingCardOptions(ending, { ...yellow, layout: 'blur-background' }).background).toBeUndefined();
 });

@@ -119,7 +119,11 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
   const ground = card.background?.replace('0x', '#');
   // An outline would fill the gaps of the dark letters on a light ground.
   const ink = isLightCanvasBackground(ground) && ground ? canvasInk(ground) : null;
-  const inked = (color: string) => (ink ? ink.color(getAssColor(color)) : getAssColor(color));
+  /** Letters that a light ground would swallow are dark. Merely darkened, white would be grey and yellow olive. */
+  const inked = (name: string) => {
+    const color = getAssColor(name);
+    return ink && ink.color(color) !== color ? getAssColor('ink') : color;
+  };
   const common = { outlineColour: EDGE_COLOUR, backColour: EDGE_COLOUR, alignment: 8 };
   const title = {
     ...common,
