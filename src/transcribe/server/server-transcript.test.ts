@@ -48,7 +48,6 @@ test.each<[string, unknown]>([
   ['no text', [{ start: 0, end: 1 }]],
   ['no length', [segment(' ', 1, 1)]],
   ['a time before the chunk', [segment('가', -1, 1)]],
-  ['a time past the chunk', [segment('가', 59, 60.3)]],
   ['a start past the chunk', [segment('가', 60.1, 60.2)]],
   ['an overlap', [segment('가', 0, 2), segment('나', 1.9, 3)]],
 ])('%s is refused', (_, segments) => {
@@ -62,6 +61,18 @@ test('what touches across two chunks is no overlap, whatever the sums of their t
     { start: 117.58, duration: 60, segments: [segment('나', 0, 1)] },
   ];
   expect(assemble(...chunks).words).toHaveLength(2);
+});
+
+test('what seems to last longer than the sound, because its times were rounded, ends with it', () => {
+  const { words } = assemble({
+    duration: 59.6,
+    segments: [segment('오늘도', 57, 59), segment('감사합니다', 59, 61), segment('네', 60, 61)],
+  });
+  expect(words.map(({ text, end }) => [text, end])).toEqual([
+    ['오늘도', 59],
+    ['감사합니다', 59.5],
+    ['네', 59.6],
+  ]);
 });
 
 test("the engine's own word times are kept where they fit", () => {

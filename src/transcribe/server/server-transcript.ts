@@ -18,8 +18,8 @@ export interface ChunkRecord extends ChunkSpan {
   words?: unknown;
 }
 
-/** A segment or word may exceed its chunk by at most this many seconds. */
-const END_TOLERANCE_SEC = 0.25;
+/** Recognisers may round to whole seconds, so that the last words seem to begin after the sound's end. */
+const ROUNDING_SEC = 1;
 /** A word that starts closer than this to its segment's end has no length left. */
 const LEAST_WORD_SEC = 0.0005;
 const MAX_SPEAKER_LENGTH = 16;
@@ -36,7 +36,8 @@ interface Segment extends Span {
 
 const tokensOf = (text: string) => text.split(/\s+/);
 
-function readSpan(value: unknown, limit: number): Span | null {
+/** The end may lie after the sound's, where the callers cut it. */
+function readSpan(value: unknown): Span | null {
   const { text, start, end } = asRecord(value) ?? {};
   const isSpan =
     typeof text === 'string' &&
@@ -44,34 +45,35 @@ function readSpan(value: unknown, limit: number): Span | null {
     typeof end === 'number' &&
     start >= 0 &&
     end > start &&
-    end <= limit + END_TOLERANCE_SEC;
+    Number.isFinite(end);
   return isSpan ? { text, start, end } : null;
 }
 
 /** Returns the segments that have a text, without overlaps and within the chunk. */
 function readSegments({ segments, duration }: ChunkRecord): Segment[] {
   if (!Array.isArray(segments)) throw reasonError('parse-failed');
-  let lastEnd = 0;
-  return segments.flatMap((value) => {
-    const span = readSpan(value, duration);
+  const read: Segment[] = [];
+  for (const value of segments) {
+    const span = readSpan(value);
     if (!span) throw reasonError('parse-failed');
     const text = span.text.trim();
-    if (!text) return [];
-    const end = Math.min(duration, span.end);
-    if (span.start < lastEnd || end <= span.start) throw reasonError('parse-failed');
-    lastEnd = end;
-    const { speaker } = value;
-    return { text, start: span.start, end, speaker: typeof speaker === 'string' ? speaker.trim() : '' };
-  });
+    if (!text) continue;
+    const last = read.at(-1);
+    if (last && span.start >= duration && span.start <= duration + ROUNDING_SEC) {
+      last.text += ` ${text}`;
+      continue;
+    }
+    if (span.start < (last?.end ?? 0) || span.start >= duration) throw reasonError('parse-failed');
+    const speaker = typeof value.speaker === 'string' ? value.speaker.trim() : '';
+    read.push({ text, start: span.start, end: Math.min(duration, span.end), speaker });
+  }
+  return read;
 }
 
 /** Returns the engine's word times, grouped by segment. Returns null when they don't match the texts word by word. */
-function nativeWords(
-  { provider, words, duration }: ChunkRecord,
-  segments: readonly Segment[],
-): Span[][] | null {
+function nativeWords({ provider, words }: ChunkRecord, segments: readonly Segment[]): Span[][] | null {
   if (provider !== 'scribe' || !Array.isArray(words)) return null;
-  const spans = words.map((word) => readSpan(word, duration));
+  const spans = words.map(readSpan);
   let at = 0;
   let lastStart = 0;
   const rows = segments.map(({ text, end }) =>
