@@ -50,7 +50,9 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
         };
       },
       pictureEnd: () => probe.pictureEnd(videoPath),
-      runFfmpeg: (args, listeners) => runProcess(resolveMediaBinary('ffmpeg'), args, listeners),
+      // Reads the whole source, while the stage waits for single pictures of it.
+      runFfmpeg: (args, listeners) =>
+        runProcess(resolveMediaBinary('ffmpeg'), args, { ...listeners, givesWay: true }),
       spawnFfmpeg: (args, listeners) => captureProcessOutput(resolveMediaBinary('ffmpeg'), args, listeners),
       onProgress: wholePercents((progress) =>
         services.push('qx:shorts:media:state', { projectId, ...progress }),

@@ -1,4 +1,5 @@
 import type { ChildProcessByStdio } from 'node:child_process';
+import { constants, setPriority } from 'node:os';
 import { basename } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
@@ -55,6 +56,8 @@ export interface RunOptions {
   onStderr?: (text: string) => void;
   /** Keeps only this many characters from the end of each output. */
   keepLast?: number;
+  /** Lets programs go first for whose result the user waits. */
+  givesWay?: boolean;
   /** Called with the program's input stream before `runProcess` returns. Without it the input is closed. */
   feed?: (input: Writable) => void;
 }
@@ -68,6 +71,14 @@ export const UNFINISHED_OUTPUT = /^(\[.*\] )?Error (writing trailer|closing file
 const KILL_GRACE_MS = 5000;
 /** Longer timers than this would fire immediately. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+function lowerPriority(pid: number | undefined): void {
+  try {
+    if (pid) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch {
+    // The program has already ended.
+  }
+}
 
 /** Runs a program that outputs text. Resolves when it exits with code 0 and has completed its files. */
 export function runProcess(
@@ -87,6 +98,7 @@ export function runProcess(
       }),
       killSignal,
     ) as ChildProcessByStdio<Writable | null, Readable, Readable>;
+    if (options.givesWay) lowerPriority(child.pid);
     // Errors of the input are ignored. When a program ends before reading everything, its exit code tells why.
     feed?.(child.stdin!.on('error', () => {}));
     let stdout = '';

@@ -24,7 +24,7 @@ export const STAGE_TEXTS = {
   snapped: { face: '얼굴에 맞췄어요', center: '가운데에 맞췄어요' },
   zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
   corner: '끌어서 크기 바꾸기',
-  opening: '영상을 여는 중',
+  opening: '화면을 불러오는 중',
   gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
 } as const;
 

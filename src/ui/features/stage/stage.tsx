@@ -119,11 +119,12 @@ export function Stage() {
   );
 }
 
-/** Shown on the black frame until the first picture has loaded. */
+/** Shown until the first picture has loaded, and over an earlier picture while that of the playhead loads. */
 function Opening({ live }: { live: LiveStage }) {
   const waits = useStore(
     live,
-    ({ picture, scene, document }) => picture !== 'gone' && !scene && !!document.map?.spans.length,
+    ({ picture, scene, document, isLate }) =>
+      picture !== 'gone' && (isLate || !scene) && !!document.map?.spans.length,
   );
   if (!waits) return null;
   return (

@@ -30,6 +30,7 @@ async function load(moment: StillMoment & { onlyKept?: boolean }): Promise<Image
  */
 export function createCoreStills(onStill: (still: ImageBitmap | null) => void, isSeen = () => true) {
   let wanted: StillMoment | null = null;
+  let arrived: StillMoment | null = null;
   let isAsking = false;
 
   const ask = async () => {
@@ -48,6 +49,7 @@ export function createCoreStills(onStill: (still: ImageBitmap | null) => void, i
     }
     isAsking = false;
     if (!wanted) return;
+    arrived = moment;
     if (wanted.url === moment?.url) onStill(still);
     if (wanted !== moment) void ask();
   };
@@ -59,6 +61,8 @@ export function createCoreStills(onStill: (still: ImageBitmap | null) => void, i
       wanted = moment;
       if (!isAsking) void ask();
     },
+    /** Whether the picture of the latest moment hasn't arrived yet. */
+    isLate: () => wanted !== arrived,
     stop(): void {
       wanted = null;
     },

@@ -48,6 +48,8 @@ import { createStageGuests } from './stage-guests.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 
 const STILL_PIXELS = 1280;
+/** Shorter waits for a picture need no sign. */
+const LATE_MS = 300;
 
 /** A picture of the source, from the page's video element or from the core. */
 type Picture = HTMLVideoElement | ImageBitmap;
@@ -67,6 +69,8 @@ interface StageView {
   caption: CaptionRect | null;
   /** The subtitle document's time while the stage is paused. */
   second: JoinedSeconds | null;
+  /** The picture of the playhead is still loading, and an earlier one is shown. */
+  isLate: boolean;
   /** How the current cut is drawn; null until its picture has loaded. */
   scene: StageScene | null;
 }
@@ -109,6 +113,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     picture: 'opening',
     caption: null,
     second: null,
+    isLate: false,
     scene: null,
   });
 
@@ -373,6 +378,17 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     diagnostics.drawn += 1;
   }
 
+  let lateTimer: ReturnType<typeof setTimeout> | undefined;
+  const waitFor = (isLate: boolean) => {
+    if (isLate) {
+      lateTimer ??= setTimeout(() => view.set({ isLate }), LATE_MS);
+      return;
+    }
+    clearTimeout(lateTimer);
+    lateTimer = undefined;
+    if (view.get().isLate) view.set({ isLate });
+  };
+
   const drawNow = () => {
     settle();
     player.advance();
@@ -382,13 +398,16 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const [index, time] = [player.spanIndex(), player.time()];
     const hasNew = player.takeNew();
     if (video) {
+      waitFor(false);
       if (hasNew || isStale) drawPicture(held.surface(), video, index);
       blackCheck?.look(video, openFile, time);
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
       // The video is still loading. Keep the last picture.
-      return;
+      return waitFor(true);
     } else {
       stills.show({ url: openFile, at: time, mostPixels: STILL_PIXELS });
+      // During playback, stills always follow late.
+      waitFor(!head.get().playing && stills.isLate());
       if (still && isStale) drawPicture(target, still, index);
     }
     isStale = false;
@@ -467,6 +486,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       isEnded = true;
       unfollowPlate();
       cancelAnimationFrame(request);
+      clearTimeout(lateTimer);
       diagnostics?.end();
       sizes.disconnect();
       unfollow();

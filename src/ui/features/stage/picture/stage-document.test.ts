@@ -64,6 +64,26 @@ it('asks once for edits that follow each other, and takes no answer about cuts t
   documents.end();
 });
 
+it('shows the texts of a clip at once when it is opened again', async () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const { asked, stage } = createCore();
+  const documents = createStageDocuments(editor, stage);
+  editor.dispatch({ type: 'set-title', clipId: 'clip', title: { mode: 'fixed', line1: '바다' } });
+  const segments = [{ id: 'c', sourceStart: 0, sourceEnd: 4 }];
+  await vi.advanceTimersByTimeAsync(500);
+  await asked.at(-1)!.answer();
+  await vi.advanceTimersByTimeAsync(500);
+  await asked.at(-1)!.answer();
+  const shownFor = (clipId: string) => {
+    editor.openClip(clipId);
+    return documents.get().captions?.assText;
+  };
+  editor.dispatch({ type: 'add-clip', clipId: 'other', title: '', segments });
+  expect([shownFor('other'), shownFor('clip')]).toEqual([undefined, '바다']);
+  documents.end();
+});
+
 it('draws no texts that were placed for a frame of another shape', () => {
   const captions = { playRes: { x: 1080, y: 1920 } } as StageCaptions;
   const drawn = (aspect?: Aspect) => drawnCaptions({ payload: { aspect }, captions, map: null });

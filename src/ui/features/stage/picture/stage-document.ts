@@ -8,7 +8,7 @@ import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import type { Caption, Segment } from '#shared/project/project-types.ts';
+import type { Caption, Clip, Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { buildStageTimeMap, type StageTimeMap, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
@@ -120,6 +120,8 @@ export function createStageDocuments(
   let asked: RenderPayload | null = null;
   let isAsking = false;
   let answeredAt = 0;
+  /** The texts of clips that were open before appear at once. An edited clip is another object. */
+  const answers = new WeakMap<Clip, StageCaptions>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const send = createRevisionSender(async (revision) => stage()?.captionsOfRevision(revision));
@@ -131,10 +133,11 @@ export function createStageDocuments(
     const isOther = builtFrom?.clip?.id !== edited.clip?.id;
     builtFrom = edited;
     const payload = payloadWithoutLines(edited);
+    const known = edited.clip && answers.get(edited.clip);
     document = {
       payload,
-      map: payload && mapOf(payload),
-      captions: isOther ? null : document.captions,
+      map: known ? known.timeMap : payload && mapOf(payload),
+      captions: known ?? (isOther ? null : document.captions),
     };
     return document;
   };
@@ -150,6 +153,7 @@ export function createStageDocuments(
     isAsking = false;
     answeredAt = Date.now();
     const now = get();
+    if (captions && 'requested' in captions) answers.set(clip, captions);
     if (captions && 'requested' in captions && now.payload && isAnswerTo(now.payload, captions)) {
       document = { ...now, captions, ...(now.payload === payload && { map: captions.timeMap }) };
       tell();
