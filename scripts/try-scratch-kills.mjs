@@ -89,7 +89,7 @@ const RUN = {
   async begin(page, dir) {
     if (recordIn(dir)?.status === 'done') return false;
     if (!recordIn(dir)) page.evaluate((asked) => qxDesktop.shorts.scratch.run(asked), BODY).catch(() => {});
-    await press(page, /^(만드는 중|이어서 만들기|프로젝트로 열기)/);
+    await press(page, /^(만드는 중|이어서 만들기|작업 열기)/);
     return true;
   },
   async end(page) {

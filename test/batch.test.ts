@@ -59,7 +59,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await editing.press('다르게 내보내기');
   await editing.picture('menu');
   await editing.press('클립 모두 만들기', 'menuitem');
-  await editing.sees('2개를 만들었고, 1개는 만들지 못했어요');
+  await editing.sees('2편을 만들었고, 1편은 만들지 못했어요');
   await editing.sees('나레이션 소리가 지워졌어요');
   for (const lost of ['뒤 영상을', '썸네일 이미지를', '로고를'])
     await editing.sees(`${lost} 읽을 수 없어서 빠졌어요`);
@@ -72,11 +72,11 @@ test('three clips with one press, the second fails and is made again; the librar
   await editing.press('홈으로');
   await editing.sees('만든 영상');
   await editing.picture('home');
-  await editing.press('못 만든 영상 1개');
+  await editing.press('못 만든 영상 1편');
   mkdirSync(join(app.userDataDir, 'tts'), { recursive: true });
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=0.5', voice]);
   await editing.press('모래성 다시 하기');
-  await editing.sees('영상 3개를 다 만들었어요');
+  await editing.sees('영상 3편을 다 만들었어요');
   expect(films()).toEqual(FILES);
   await app.quit();
 
@@ -113,7 +113,7 @@ test('three clips with one press, the second fails and is made again; the librar
   expect(existsSync(join(saved, FILES[1]!))).toBe(true);
 
   // The mark of an exported clip survives a restart, until the clip is edited.
-  await press('프로젝트 열기');
+  await press('작업 열기');
   await press('클립');
   await page.waitForFunction(() => document.querySelectorAll('svg[aria-label]').length >= 3);
   expect(await page.evaluate(() => document.body.textContent)).not.toContain('만든 뒤 고침');
@@ -160,10 +160,10 @@ test('a batch that is killed with the application offers the rest, and writes no
   const { press, sees, picture } = handsOn(again);
   await sizeWindow(again);
   const left = TITLES.length - films().length;
-  await press(`못 만든 영상 ${left}개`);
+  await press(`못 만든 영상 ${left}편`);
   await picture('offered');
-  await press(left > 1 ? `남은 ${left}개 다시 하기` : `${TITLES[2]} 다시 하기`);
-  await sees('영상 3개를 다 만들었어요');
+  await press(left > 1 ? `남은 ${left}편 다시 하기` : `${TITLES[2]} 다시 하기`);
+  await sees('영상 3편을 다 만들었어요');
   expect(films().sort()).toEqual(FILES);
   await again.quit();
 }, 240_000);

@@ -114,7 +114,7 @@ test('a video is uploaded, previewed, fetched in two goes, named by a copy, and 
 
   await press('부활절', 'radio');
   await press('모든 영상 보기');
-  await press(`${title} 미리 보기`);
+  await press(`${title} 미리보기`);
   await app.page.waitForFunction(() => document.querySelector('video')?.videoWidth === 640);
   await picture('preview');
   await hands.keyboard.press('Escape');

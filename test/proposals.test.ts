@@ -124,7 +124,7 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await expect.poll(cards, soon).toBe(14);
 
   // What the user chooses on a card is applied to its clip.
-  await page.locator('::-p-text(배경음악 넣기)').click();
+  await page.locator('::-p-text(배경음 넣기)').click();
   await press('클립에 넣을 것');
   await choose('센 한마디로 시작', 'copy');
   await choose('자막 번역', 'only');

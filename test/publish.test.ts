@@ -49,7 +49,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });
   await press('다르게 내보내기');
   await click('::-p-text(클립 모두 만들기)');
-  await sees('영상 3개를 다 만들었어요');
+  await sees('영상 3편을 다 만들었어요');
   await press('영상 올리기');
   await sees('연결한 계정이 없어요');
   await picture('no accounts');

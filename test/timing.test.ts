@@ -87,7 +87,7 @@ test('the model is fetched at a press, and a film that is asked for at once wait
   await sees('자막을 말에 딱 맞추는 중');
 
   await press('다르게 내보내기');
-  await app.page.locator('::-p-text(작은 영상으로 미리 보기)').click();
+  await app.page.locator('::-p-text(작은 영상으로 미리보기)').click();
   await sees('아직 자막을 말에 맞추고 있어요');
   await picture('question');
   await press('기다리기');

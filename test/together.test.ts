@@ -119,7 +119,7 @@ test('a link becomes a short with everything on it, which is translated, made in
 
   await press('다르게 내보내기');
   await click('::-p-text(클립 모두 만들기)');
-  await sees('영상 2개를 다 만들었어요');
+  await sees('영상 2편을 다 만들었어요');
   await picture('batch');
   await keyboard.press('Escape');
   const files = [`01-${TITLE}.mp4`, `02-${TITLE} · 영어.mp4`].map((name) => join(saved, name));

@@ -65,7 +65,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   expect(probe(join(folder, 'talk-크롭.mp4'))).toBe('360,360');
 
   await press('썸네일', 'tab');
-  await press('미리 보기');
+  await press('미리보기');
   await sees('제목을 한 줄 이상 적어 주세요');
   await picture('board empty');
   await app.page.locator('::-p-aria(첫째 줄[role="textbox"])').fill('아무도 몰랐던');
@@ -73,7 +73,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   await press('홈');
   await press('도구');
   await app.page.waitForSelector('input[aria-label="둘째 줄"][value="아침 습관 세 가지"]');
-  await press('미리 보기');
+  await press('미리보기');
   const previewed = await shownDigest(app);
   await press('PNG로 저장');
   await sees('저장했어요');

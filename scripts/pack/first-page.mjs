@@ -22,7 +22,7 @@ ${bringsFfmpeg ? '' : '  - ffmpeg 5.1 이상: 영상을 읽고 만들어요.\n'}
   우분투: sudo apt install${bringsFfmpeg ? '' : ' ffmpeg'} zenity
 
 지우는 법
-  이 폴더를 지우면 돼요. 프로젝트와 설정은 홈 폴더의 .config/${userDataName}에 남아요.
+  이 폴더를 지우면 돼요. 작업과 설정은 홈 폴더의 .config/${userDataName}에 남아요.
 `;
 
 export const writeFirstPage = ({ root, bin }, brand) =>

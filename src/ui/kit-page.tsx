@@ -181,7 +181,7 @@ function KitPage() {
         )}
         {dialog && (
           <Dialog
-            title="이 프로젝트를 지울까요?"
+            title="이 작업을 지울까요?"
             onClose={() => setDialog(false)}
             actions={
               <>

@@ -1,3 +1,5 @@
+import { durationText } from '#shared/time-text.ts';
+
 /** The parts of the line that sums up how a long video will be cut. */
 export const CUT_SUMMARY = {
   tempo: { fast: '빠르게', normal: '보통 빠르기' },
@@ -8,4 +10,4 @@ export const CUT_SUMMARY = {
   lineChars: (chars: number) => `자막 한 줄 ${chars}자`,
 } as const;
 
-export const REVIEW_PAUSE = (seconds: string) => `${seconds}초 동안 말이 없어요`;
+export const REVIEW_PAUSE = (seconds: number) => `${durationText(seconds)} 동안 말이 없어요`;

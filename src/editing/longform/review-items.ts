@@ -1,7 +1,6 @@
 // Lists what the user should still check in a long cut: things to cut out, and texts to add to the picture.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
-import { fixedText } from '#shared/numbers.ts';
 import { type CutSpan, cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Clip, Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
@@ -63,7 +62,7 @@ function wordEdits(said: readonly TranscriptWord[], offersFillers: boolean, lang
     if (next.start - end >= LONG_PAUSE_SECONDS) {
       return editOf(
         'pause',
-        REVIEW_PAUSE(fixedText(next.start - end, 1)),
+        REVIEW_PAUSE(next.start - end),
         end + PAUSE_SIDE_SECONDS,
         next.start - PAUSE_SIDE_SECONDS,
       );

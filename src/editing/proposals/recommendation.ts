@@ -3,8 +3,8 @@
 
 import { cappedText } from '#shared/project/checks/design-normalize.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { RecommendCandidate, Transcript } from '#shared/project/project-types.ts';
+import { clockText } from '#shared/time-text.ts';
 import { PROPOSALS } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';
 

@@ -1,4 +1,4 @@
-import { roundTo } from '#shared/numbers.ts';
+import { durationText } from '#shared/time-text.ts';
 
 export const ROTATE_TEXTS = {
   side: '어느 쪽으로 돌릴까요?',
@@ -9,20 +9,14 @@ export const ROTATE_TEXTS = {
 export const TITLE_QUESTION = '제목에 이 글자를 그대로 쓸까요?';
 
 const edgeName = (edge: 'start' | 'end') => (edge === 'start' ? '앞' : '뒤');
-function lengthText(length: number): string {
-  // Rounded first: 119.97 s would else be 1분 60초.
-  const seconds = roundTo(length, 1);
-  if (seconds < 60) return `${seconds}초`;
-  return `${Math.floor(seconds / 60)}분${seconds % 60 ? ` ${roundTo(seconds % 60, 1)}초` : ''}`;
-}
 const grown = (isUp: boolean) => (isUp ? '키웠어요' : '줄였어요');
 
 /** Texts that tell the user what a step did. */
 export const DONE_TEXTS = {
-  trimmed: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${lengthText(seconds)} 잘랐어요`,
-  kept: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${lengthText(seconds)}만 남겼어요`,
+  trimmed: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${durationText(seconds)} 잘랐어요`,
+  kept: (edge: 'start' | 'end', seconds: number) => `${edgeName(edge)} ${durationText(seconds)}만 남겼어요`,
   stretch: (from: number, to: number, keeps: boolean) =>
-    `${lengthText(from)}부터 ${lengthText(to)}까지${keeps ? '만 남겼어요' : ' 잘랐어요'}`,
+    `${durationText(from)}부터 ${durationText(to)}까지${keeps ? '만 남겼어요' : ' 잘랐어요'}`,
   fillers: (count: number) => `군말 ${count}개를 뺐어요`,
   speed: (speed: number) => (speed === 1 ? '원래 속도로 돌렸어요' : `${speed}배속으로 바꿨어요`),
   size: {
@@ -42,7 +36,7 @@ export const DONE_TEXTS = {
     `${what} 소리를 ${percent === undefined ? '' : `${percent}%로 `}${grown(isUp)}`,
   level: (what: string, percent: number) => `${what} 소리를 ${percent}%로 맞췄어요`,
   soundShown: { on: '영상 소리를 켰어요', off: '영상 소리를 껐어요' },
-  musicGone: '배경음악을 뺐어요',
+  musicGone: '배경음을 뺐어요',
   effectsGone: '효과음을 모두 뺐어요',
   noise: '잡음을 줄여요. 만든 영상에서 들을 수 있어요',
   turned: {
@@ -53,13 +47,13 @@ export const DONE_TEXTS = {
   },
 };
 
-export const SOUND_NAMES = { source: '영상', bgm: '배경음악', sfx: '효과음' };
+export const SOUND_NAMES = { source: '영상', bgm: '배경음', sfx: '효과음' };
 
 /** Texts that tell the user why a step did nothing. */
 export const WHY_TEXTS = {
   tooLong: '그만큼 자르면 남는 게 없어요',
   shorter: '이미 그보다 길지 않아요',
-  beyondEnd: (length: number) => `이 클립은 ${lengthText(length)}까지예요`,
+  beyondEnd: (length: number) => `이 클립은 ${durationText(length)}까지예요`,
   noCuts: '컷이 없어요',
   locked: '컷이 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
   noScript: '대본이 있어야 찾을 수 있어요',
@@ -78,7 +72,7 @@ export const WHY_TEXTS = {
   noTitle: '제목이 없어요. 먼저 적어 주세요',
   titleTooLong: '제목이 너무 길어요',
   notInTitle: (text: string) => `제목에 “${text}” 글자가 없어요`,
-  noMusic: '넣어 둔 배경음악이 없어요',
+  noMusic: '넣어 둔 배경음이 없어요',
   ownMusic: '영상 속 음악만 따로 바꿀 수는 없어요',
   noEffects: '넣어 둔 효과음이 없어요',
   unasked: '어느 쪽으로 돌릴지 함께 적어 주세요',

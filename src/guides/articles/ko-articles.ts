@@ -18,7 +18,7 @@ export const GUIDE_COPY = {
   disconnectSummary: '더는 올리지 않을 계정을 정리해요',
   disconnectWarning:
     '[계정 연결]에서 [연결 끊기]를 누르고 [정말 끊기]를 누르면 그 계정으로는 더 올릴 수 없어요. 예약해 둔 영상이 있는지 [예약 달력]을 먼저 봐 주세요. 이미 올린 영상은 플랫폼에 그대로 남아요.',
-  measured: (seconds: number) => `두 시간짜리 프로젝트도 저희가 잰 컴퓨터에서는 ${seconds}초 안에 열렸어요.`,
+  measured: (seconds: number) => `두 시간짜리 작업도 저희가 잰 컴퓨터에서는 ${seconds}초 안에 열렸어요.`,
 } as const;
 
 export const FIRST_ARTICLES: readonly GuideArticle[] = [
@@ -90,7 +90,7 @@ export const MORE_ARTICLES: readonly GuideArticle[] = [
     title: '음악과 효과음 넣기',
     summary: '말소리를 가리지 않게 깔아요',
     steps: [
-      '[소리]의 [배경음악]에서 곡을 들어 보고 골라요.',
+      '[소리]의 [배경음]에서 곡을 들어 보고 골라요.',
       '[말할 때 음악 줄이기]를 켜 두면 말이 나오는 동안 음악이 작아져요.',
       '[효과음]에서 더하기 단추를 누르면 재생 막대가 서 있는 곳에 들어가요.',
     ],
@@ -103,7 +103,7 @@ export const MORE_ARTICLES: readonly GuideArticle[] = [
     steps: [
       '[요소]에서 [글자], [그림], [모션], [모자이크] 가운데 하나를 골라요.',
       '자리와 크기는 화면에서, 보이는 시간은 타임라인에서 끌어 정해요.',
-      '편집기에 끌어다 놓은 내 파일은 [보관함]에 남아서 다른 프로젝트에서도 써요.',
+      '편집기에 끌어다 놓은 내 파일은 [보관함]에 남아서 다른 작업에서도 써요.',
     ],
   },
   {
@@ -246,7 +246,7 @@ export const FAQ: Record<FailCode, [label: string, term: string, answer: string]
   space: [
     '디스크가 꽉 찼대요',
     '저장 공간 부족',
-    '[홈]에서 다 쓴 프로젝트를 지우고, [원본도 지우기]가 나오면 그것도 누른 다음, 컴퓨터의 휴지통을 비워 주세요. 영상을 만드는 동안에는 완성될 파일보다 넉넉한 자리가 필요해요.',
+    '[홈]에서 다 쓴 작업을 지우고, [원본도 지우기]가 나오면 그것도 누른 다음, 컴퓨터의 휴지통을 비워 주세요. 영상을 만드는 동안에는 완성될 파일보다 넉넉한 자리가 필요해요.',
   ],
   memory: [
     '메모리가 모자란다고 나와요',

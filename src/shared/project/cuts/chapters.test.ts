@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chapterLines, clockText, tenthsText } from './chapters.ts';
+import { chapterLines } from './chapters.ts';
 
 test('chapters are listed as video sites want them', () => {
   const at = (...starts: number[]) => starts.map((start) => ({ title: `<${start}>  장`, start }));
@@ -10,13 +10,4 @@ test('chapters are listed as video sites want them', () => {
     '1:01:40 3700 장',
   ]);
   expect(chapterLines(at(0, 20), same)).toEqual([]);
-});
-
-test.each([
-  [22.97, '0:23', '0:23.0'],
-  [24.94, '0:24', '0:24.9'],
-  [59.96, '1:00', '1:00.0'],
-  [3599.98, '1:00:00', '1:00:00.0'],
-])('%d s are the same moment on every clock', (seconds, clock, tenths) => {
-  expect([clockText(seconds), tenthsText(seconds)]).toEqual([clock, tenths]);
 });

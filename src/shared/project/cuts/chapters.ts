@@ -1,24 +1,7 @@
+import { clockText } from '#shared/time-text.ts';
 import type { PlayedSeconds, SourceSeconds } from '../../clocks.ts';
 import { MAX_CHAPTER_TITLE_CHARS, MIN_CHAPTER_SECONDS, MIN_CHAPTERS } from '../editor-limits.ts';
 import type { PlanChapter } from '../project-types.ts';
-
-const tenthsOf = (seconds: number) => Math.round(seconds * 10);
-
-/** The whole seconds that a clock shows. 2.97 s are 3 s, as they are when tenths are shown, too. */
-export const clockSeconds = (seconds: number): number => Math.floor(tenthsOf(seconds) / 10);
-
-/** Writes seconds as "1:05" or "1:02:03". */
-export function clockText(seconds: number): string {
-  const whole = clockSeconds(seconds);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const minutes = Math.floor(whole / 60);
-  return minutes < 60
-    ? `${minutes}:${two(whole % 60)}`
-    : `${Math.floor(minutes / 60)}:${two(minutes % 60)}:${two(whole % 60)}`;
-}
-
-/** Writes seconds as "1:05.3". */
-export const tenthsText = (seconds: number): string => `${clockText(seconds)}.${tenthsOf(seconds) % 10}`;
 
 /**
  * The chapter list of a video's description. Video sites accept it only when it begins at 0:00 and has enough chapters

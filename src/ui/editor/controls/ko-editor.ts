@@ -1,5 +1,7 @@
 // Texts of the editor itself: why controls are disabled, and the states of an export.
+
 import type { Aspect } from '#shared/project/project-types.ts';
+import { durationText } from '#shared/time-text.ts';
 import type { PaletteHit } from './palette.ts';
 
 /** Words that find the tabs in which letters are styled. */
@@ -27,7 +29,7 @@ export const MAKE_TEXTS = {
   notLabelled: 'AI 표시를 넣지 못했어요. 올릴 때 직접 밝혀 주세요',
   done: '영상을 다 만들었어요',
   failed: '영상을 만들지 못했어요',
-  previewFailed: '미리 보기를 만들지 못했어요',
+  previewFailed: '미리보기를 만들지 못했어요',
   cutOff: '앱이 꺼져서 만들던 영상을 다 만들지 못했어요',
   unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
   waiting: '자막을 말에 맞추고 나서 시작해요',
@@ -108,8 +110,8 @@ export const CLIP_LIST_TEXTS = {
 } as const;
 
 export const OPEN_TEXTS = {
-  loading: '프로젝트를 열고 있어요',
-  failed: '프로젝트를 열 수 없어요',
+  loading: '작업을 열고 있어요',
+  failed: '작업을 열 수 없어요',
   noClip: '아직 클립이 없어요',
   noClipNext: '홈에서 쇼츠로 만들 장면을 골라 주세요',
 } as const;
@@ -119,7 +121,7 @@ export const SOURCE_TEXTS = {
   missingNext: '옮기거나 이름을 바꿨다면 다시 골라 주세요. 편집은 그대로 있어요.',
   find: '영상 고르기',
   finding: '영상을 확인하고 있어요',
-  other: '길이가 다른 영상이에요. 이 프로젝트의 원본을 골라 주세요',
+  other: '길이가 다른 영상이에요. 이 작업의 원본을 골라 주세요',
   changed: '원본 영상이 그사이 바뀌었어요. 컷이 어긋나지 않았는지 봐 주세요',
 } as const;
 
@@ -185,9 +187,9 @@ export const SILENCE_TEXTS = {
   modes: { off: '그대로', light: '살짝', normal: '깔끔하게' },
   seconds: (seconds: number) => `${seconds.toFixed(2)}초`,
   change({ deltaSeconds, places }: { deltaSeconds: number; places: number }) {
-    const amount = Math.abs(deltaSeconds).toFixed(1);
-    if (amount === '0.0') return '길이 그대로';
-    return `${deltaSeconds < 0 ? '−' : '+'}${amount}초${places > 0 ? ` · ${places}곳` : ''}`;
+    if (Math.abs(deltaSeconds) < 0.05) return '길이 그대로';
+    const amount = durationText(Math.abs(deltaSeconds));
+    return `${deltaSeconds < 0 ? '−' : '+'}${amount}${places > 0 ? ` · ${places}곳` : ''}`;
   },
   hint: '컷의 처음과 끝을 말소리에 맞춰요. 만든 영상에서만 바뀌어요. 표지와 끝 화면은 뺀 길이예요.',
   longer: '잘린 말을 살리면 길어지기도 해요.',

@@ -65,7 +65,7 @@ export const SPEECH_MODEL = {
 
 export const PLATES = {
   name: '음악을 뺀 영상 사본',
-  note: '프로젝트가 쓰고 있는 사본은 남겨요',
+  note: '작업이 쓰고 있는 사본은 남겨요',
   clear: '비우기',
   removed: (count: number, size: string) => `사본 ${count}개를 지워 ${size}를 비웠어요`,
   nothing: '비울 사본이 없어요',
@@ -78,9 +78,9 @@ export const SOURCES = {
   clean: '안 쓰는 사본 정리',
   nothing: '정리할 사본이 없어요',
   removed: (count: number, size: string) => `사본 ${count}개(${size})를 휴지통으로 보냈어요`,
-  unreadable: '읽을 수 없는 프로젝트가 있어서 아무것도 지우지 않았어요',
+  unreadable: '읽을 수 없는 작업이 있어서 아무것도 지우지 않았어요',
   notNow: '지금은 정리할 수 없어요. 잠시 뒤에 다시 해 주세요',
-  kept: (count: number) => `프로젝트가 쓰고 있는 사본 ${count}개는 남겼어요`,
+  kept: (count: number) => `작업이 쓰고 있는 사본 ${count}개는 남겼어요`,
   recovery: (path: string) => `휴지통 이동 실패 · 사본 보관 위치: ${path}`,
   notTrashed: '휴지통으로 보내지 못했어요. 사본은 원래 위치에 남겼어요.',
 } as const;
@@ -103,9 +103,9 @@ export const USAGE = {
 
 export const DELETION = {
   name: '계정 삭제',
-  note: '이 컴퓨터의 프로젝트와 영상은 그대로 남아요',
+  note: '이 컴퓨터의 작업과 영상은 그대로 남아요',
   title: '계정을 삭제할까요?',
-  text: '서버에 있는 계정과 SNS 연결이 지워지고, 되돌릴 수 없어요. 이 컴퓨터의 프로젝트와 영상은 그대로 남아요.',
+  text: '서버에 있는 계정과 SNS 연결이 지워지고, 되돌릴 수 없어요. 이 컴퓨터의 작업과 영상은 그대로 남아요.',
   keep: '그대로 두기',
   confirm: '삭제하기',
   done: '계정을 삭제했어요',

@@ -1,8 +1,8 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useRef, useState } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { clockText } from '#shared/time-text.ts';
 import { useControl } from '#ui/editor/controls/workspace-actions.ts';
 import { useClipAnswer } from '#ui/editor/films/use-clip-answer.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';

@@ -1,6 +1,6 @@
 import type { DramaLook, DramaStory, StepKind } from '#church/drama/drama-types.ts';
 import type { ShownEpisode } from '#church/drama/requests.ts';
-import { clockSeconds } from '#shared/project/cuts/chapters.ts';
+import { clockSeconds, durationText } from '#shared/time-text.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 
 export const SCREEN = {
@@ -61,7 +61,7 @@ export const LOOKS: { [Part in keyof DramaLook]: Record<DramaLook[Part], { name:
   },
 };
 
-export const secondsText = (seconds: number) => `${clockSeconds(seconds)}초`;
+export const secondsText = (seconds: number) => durationText(clockSeconds(seconds));
 
 export const STATUS_NAMES: Record<ShownEpisode['status'], string> = {
   todo: '기다리는 중',
@@ -97,7 +97,7 @@ export const RUN = {
   rebuild: '영상에 넣기',
   play: '영상 보기',
   open: '자막 넣어 열기',
-  reopen: '프로젝트 열기',
+  reopen: '작업 열기',
   isBusy: '하던 일이 끝나면 할 수 있어요',
   board: '장면 보기',
   cast: '인물',
@@ -139,12 +139,12 @@ const REASONS: Readonly<Record<string, string>> = {
   blocked: 'AI가 그릴 수 없는 내용이에요. 다른 대목이나 다른 말로 해 주세요',
   upstream: 'AI가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',
   invalid: '이 대목으로는 만들 수 없어요. 다른 대목을 골라 주세요',
-  source: '설교 영상을 찾을 수 없어요. 프로젝트를 열어 영상을 다시 골라 주세요',
+  source: '설교 영상을 찾을 수 없어요. 작업을 열어 영상을 다시 골라 주세요',
   cap: '다시 만들 수 있는 횟수를 다 썼어요. 다른 장면을 고치거나 새로 한 편 만들어 주세요',
   build: '영상을 잇지 못했어요. 디스크에 자리가 있는지, 설교 영상이 그대로 있는지 보고 다시 해 주세요',
   fetch: '만든 것을 받아 오지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   'no-picture': '그림이 나오지 않았어요. 다른 그림체나 다른 대목으로 해 주세요',
-  'no-words': '아직 말을 받아 적지 않은 영상이에요. 프로젝트를 열어 먼저 받아 적어 주세요',
+  'no-words': '아직 말을 받아 적지 않은 영상이에요. 작업을 열어 먼저 받아 적어 주세요',
   'no-story': '드라마로 만들 이야기를 찾지 못했어요. 원하는 대목을 클립으로 만들어 골라 주세요',
   'too-short': '20초보다 짧은 클립이에요. 클립을 늘리거나 설교 전체에서 찾아 주세요',
   'no-video': '완성된 영상 파일이 없어요. 새로 한 편 만들어 주세요',

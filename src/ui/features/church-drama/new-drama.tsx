@@ -1,7 +1,7 @@
 import { Search, Sparkles } from 'lucide-react';
 import { useEffect } from 'react';
 import { type DramaLook, MAX_EPISODES } from '#church/drama/drama-types.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { SERVER } from '#ui/features/church-home/ko-church.ts';
 import { useServerLack } from '#ui/features/church-home/server-line.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';

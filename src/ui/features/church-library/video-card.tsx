@@ -2,7 +2,7 @@ import { Download, Play } from 'lucide-react';
 import { useState } from 'react';
 import type { LibraryRow } from '#church/library/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Switch } from '#ui/kit/controls/fields.tsx';

@@ -71,7 +71,6 @@ export const SHOT = {
   remove: '빼기',
   start: '시작',
   length: '길이',
-  seconds: (seconds: number) => `${seconds.toFixed(1)}초`,
   sound: '영상 소리 넣기',
   silent: '소리가 없는 영상이에요',
   twin: (name: string) => `「${name}」 사진과 거의 같아서, 더 또렷한 쪽만 넣었어요`,
@@ -92,7 +91,7 @@ export const JOB = {
   looked: (done: number, total: number) => `${total}개 가운데 ${done}개`,
   scene: '영상을 만들고 있어요',
   join: '소리를 입히고 있어요',
-  project: '프로젝트로 열고 있어요',
+  project: '작업을 열고 있어요',
   waiting: '준비하고 있어요',
   left: (time: string) => `${time} 남았어요`,
   stop: '그만두기',
@@ -121,7 +120,7 @@ export const NOTICES = {
   missingFile: '제자리에 돌려놓거나, 아래에서 빼고 다시 만들어 주세요',
   fonts: '템플릿의 글꼴을 찾을 수 없어요. 다른 템플릿을 고르거나 앱을 다시 설치해 주세요',
   windowGone: '영상을 그리던 작업이 도중에 꺼졌어요. 다른 앱을 닫고 다시 만들어 주세요',
-  noProject: '영상을 프로젝트로 저장하지 못했어요. 디스크에 자리가 있는지 보고 다시 만들어 주세요',
+  noProject: '작업을 저장하지 못했어요. 디스크에 자리가 있는지 보고 다시 만들어 주세요',
 } as const;
 
 export const UNKEPT = {

@@ -1,7 +1,7 @@
 import { FolderOpen, Music4 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import type { WorshipFiles } from '#church/worship/requests.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine } from '#ui/features/church-home/server-line.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';

@@ -45,7 +45,7 @@ export const fileFailures = (name = '') => ({
   busy: '다른 파일을 바꾸고 있어요. 끝난 뒤에 다시 넣어 주세요',
   space: NO_SPACE,
   none: '영상을 가져오지 못했어요. 다시 넣어 주세요',
-  unsaved: '프로젝트를 저장하지 못했어요. 저장 공간을 확인하고 다시 넣어 주세요',
+  unsaved: '작업을 저장하지 못했어요. 저장 공간을 확인하고 다시 넣어 주세요',
 });
 
 export const SHEET = {

@@ -1,8 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { nudgeLine } from '#church/worship/sheet/lyric-lines.ts';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import type { LyricLine } from '#shared/project/project-types.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { useClip } from '#ui/editor/project/editor-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { SAVED_NOTE_MAX } from '#channel/discover/discover-request.ts';
 import type { VideoRow } from '#channel/discover/found-records.ts';
 import type { SavedVideo } from '#channel/discover/requests.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { useInView } from '#ui/features/export-library/use-in-view.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { IconButton } from '#ui/kit/controls/button.tsx';

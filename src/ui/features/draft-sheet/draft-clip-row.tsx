@@ -1,5 +1,5 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import { Button } from '#ui/kit/controls/button.tsx';

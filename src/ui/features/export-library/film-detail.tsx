@@ -1,6 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FilmPlayer } from '#ui/kit/films/film-player.tsx';
 import { sizeText } from '#ui/kit/words/size-text.ts';

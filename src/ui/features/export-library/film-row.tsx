@@ -13,7 +13,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { PostStatus } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { PostStatusChip } from '#ui/features/posts/post-status.tsx';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';

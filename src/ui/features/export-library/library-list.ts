@@ -1,5 +1,5 @@
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { LIBRARY } from './ko-export-library.ts';
 
 /** Groups the versions of each clip, newest first. Hidden clips reappear with all versions after their next export. */

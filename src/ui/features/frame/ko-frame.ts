@@ -10,7 +10,7 @@ export const FRAMING_TEXTS = {
   free: '자유 배치',
   size: '크기',
   back: '제자리로',
-  hint: '미리 보기에서 영상을 끌어 옮길 수 있어요',
+  hint: '미리보기에서 영상을 끌어 옮길 수 있어요',
   percent,
 } as const;
 

@@ -12,7 +12,7 @@ export const HOME = {
 } as const;
 
 export const PROJECT = {
-  unopened: (why: string) => `프로젝트를 열 수 없어요 · ${why}`,
+  unopened: (why: string) => `작업을 열 수 없어요 · ${why}`,
   clips: (count: number) => `쇼츠 ${count}개`,
   exported: (count: number) => `${count}개 만듦`,
   noClips: '장면 고르기 전',
@@ -27,9 +27,9 @@ export const PROJECT = {
   anyTag: '모두',
   remove: '지우기',
   removeArmed: '한 번 더 누르면 지워요',
-  removed: '프로젝트를 지웠어요',
-  removeFailed: '프로젝트를 지우지 못했어요. 다시 해 주세요',
-  sourcesLeft: (size: string) => `프로젝트를 지웠어요. 쓰지 않는 원본이 ${size} 남아 있어요`,
+  removed: '작업을 지웠어요',
+  removeFailed: '작업을 지우지 못했어요. 다시 해 주세요',
+  sourcesLeft: (size: string) => `작업을 지웠어요. 쓰지 않는 원본이 ${size} 남아 있어요`,
   cleanSources: '원본도 지우기',
   sourcesGone: (size: string) => `원본 ${size}를 휴지통으로 보냈어요. 휴지통을 비우면 자리가 나요`,
   sourcesKept: '원본은 그대로 두었어요',
@@ -110,7 +110,7 @@ export const AUTO_DRAFT = {
   mark: '자동 초안',
   ready: (count: number) => `쇼츠 초안 ${count}개를 만들어 두었어요`,
   working: '새 영상으로 초안을 만들고 있어요',
-  queued: (count: number) => `새 영상 ${count}개가 초안을 기다려요`,
+  queued: (count: number) => `새 영상 ${count}편이 초안을 기다려요`,
   note: (title: string, why: string) => (title ? `「${title}」 ${why}` : why),
   view: '보기',
   okay: '알겠어요',

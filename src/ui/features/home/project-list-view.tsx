@@ -3,7 +3,7 @@ import { type FormEvent, useRef, useState } from 'react';
 import { isTag } from '#projects/keep-rules.ts';
 import type { ProjectRow } from '#projects/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { heardPercent, projectJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { knownPreparation, type PreparationState } from '#ui/features/prepare/preparation.ts';

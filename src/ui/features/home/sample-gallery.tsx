@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SAMPLES } from '#editing/proposals/samples.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import styles from './home.module.css';

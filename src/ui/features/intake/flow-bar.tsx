@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Toast } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { FlowHomeButton, FlowSteps } from './flow-steps.tsx';

@@ -15,7 +15,7 @@ export const INTAKE = {
   stopped: '가져오기를 멈췄어요',
   /** Shown for a drop from a program that has no file yet, such as the photos of a Mac. */
   unreceived: '파일을 넘겨받지 못했어요. 영상을 컴퓨터에 저장한 뒤 다시 넣어 주세요',
-  unsaved: '프로젝트를 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+  unsaved: '작업을 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
   others: (count: number) => `영상은 한 번에 하나씩 가져와요. 나머지 ${count}개는 가져오지 않았어요`,
   arrived: (name: string) => `「${name}」 영상을 가져왔어요`,
   link: '유튜브나 구글 드라이브 링크 붙여넣기',

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '#projects/sources/source-section.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';

@@ -1,7 +1,7 @@
 import { CircleAlert, Link } from 'lucide-react';
 import type { FormEvent } from 'react';
 import { isChurch } from '#shared/edition.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { TextField } from '#ui/kit/controls/fields.tsx';

@@ -36,7 +36,7 @@ test('a film that is made tells how far and how long', () => {
     [['one', at(41.6), 83], '영상을 만들고 있어요 42% · 1분 남았어요'],
     [['one', at(41, 3, 3), 32], '영상을 만들고 있어요 41% · 3/3편 · 30초 남았어요'],
     [['one', at(100), 12], '영상을 만들고 있어요 100% · 거의 다 됐어요'],
-    [['preview', at(10), Number.NaN], '미리 보기를 만들고 있어요 10%'],
+    [['preview', at(10), Number.NaN], '미리보기를 만들고 있어요 10%'],
   ];
   for (const [given, text] of cases) expect(renderProgressText(...given)).toBe(text);
 });

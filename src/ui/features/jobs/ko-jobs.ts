@@ -55,7 +55,7 @@ export const JOB_LINES = {
   minutes: (minutes: number) => `${minutes}분`,
 } as const;
 
-export const PROGRESS_LABELS = { one: '영상을 만들고 있어요', preview: '미리 보기를 만들고 있어요' } as const;
+export const PROGRESS_LABELS = { one: '영상을 만들고 있어요', preview: '미리보기를 만들고 있어요' } as const;
 
 export const QUIT_TEXTS = {
   running: {

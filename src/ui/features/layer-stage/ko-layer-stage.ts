@@ -9,7 +9,7 @@ export const HAND_TEXTS = {
 
 export const PASTE_TEXTS: Record<PasteRefusal, string> = {
   empty: '컷이 없는 클립에는 붙일 수 없어요',
-  creditElsewhere: '출처 표시는 다른 프로젝트에 붙일 수 없어요',
+  creditElsewhere: '출처 표시는 다른 작업에 붙일 수 없어요',
   hasCredit: '이 클립에는 이미 출처 표시가 있어요',
   full: `요소는 한 클립에 ${MAX_LAYERS}개까지 넣을 수 있어요`,
 };

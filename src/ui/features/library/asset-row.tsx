@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { AssetItem } from '#media/library/types.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { fontFamilyOf, useFontFaces } from '#ui/features/fonts/font-faces.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';

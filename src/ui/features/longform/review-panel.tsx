@@ -2,7 +2,7 @@ import { Check, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { type ReviewAction, reviewKeyAction } from '#editing/longform/review.ts';
 import { isReviewEdit, type ReviewItem, reviewItems } from '#editing/longform/review-items.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { lengthOf, playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';

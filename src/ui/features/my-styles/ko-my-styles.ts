@@ -1,7 +1,7 @@
 export const MY_STYLE_TEXTS = {
   title: '내 스타일',
   add: '지금 모양 담기',
-  addHint: '지금 모양을 담아 두면 어느 프로젝트에서나 쓸 수 있어요',
+  addHint: '지금 모양을 담아 두면 어느 작업에서나 쓸 수 있어요',
   kept: '이미 담아 둔 모양이에요',
   full: (count: number) => `${count}개까지 담겨요. 더 담으면 가장 오래된 것이 빠져요`,
   name: (number: number) => `내 스타일 ${number}`,

@@ -1,3 +1,4 @@
+import { particleAfter } from '#shared/particles.ts';
 import {
   MAX_STITCH_INPUTS,
   MAX_STITCH_SECONDS,
@@ -39,7 +40,7 @@ export const NARRATION_TEXTS = {
   changed: '그사이 나레이션이 바뀌어서 넣지 않았어요',
   gone: '나레이션 소리가 지워졌어요. 다시 만들어 주세요',
   speakAgain: '같은 글로 다시 만들기',
-  cutOff: (seconds: string) => `클립보다 길어서 끝의 ${seconds}초가 잘려요`,
+  cutOff: (length: string) => `클립보다 길어서 끝의 ${length}${particleAfter(length, '가')} 잘려요`,
   start: '시작',
   volume: '크기',
   remove: '나레이션 빼기',

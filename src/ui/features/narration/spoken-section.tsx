@@ -3,6 +3,7 @@ import { Fragment } from 'react';
 import { cutOffSeconds, linesIn } from '#editing/narration/lines.ts';
 import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { TTS_SPEEDS } from '#shared/speech.ts';
+import { durationText, tenthsText } from '#shared/time-text.ts';
 import { designCommand } from '#ui/editor/looks/edit-look.ts';
 import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
 import { useClip } from '#ui/editor/project/editor-store.ts';
@@ -79,7 +80,7 @@ export function SpokenSection({ narration }: { narration: Narration }) {
         ))}
       </ul>
       {!isGone && cutOff >= LEAST_CUT_OFF_SECONDS && (
-        <p className={styles.warning}>{TEXTS.cutOff(cutOff.toFixed(1))}</p>
+        <p className={styles.warning}>{TEXTS.cutOff(durationText(cutOff))}</p>
       )}
       <JobOutcome place="lines" />
       <LookSlider
@@ -91,7 +92,7 @@ export function SpokenSection({ narration }: { narration: Narration }) {
         step={0.1}
         commandFor={(from) => designCommand({ narration: { ...narration, from } })}
       >
-        <span className="figures">{narration.from.toFixed(1)}초</span>
+        <span className="figures">{tenthsText(narration.from)}</span>
       </LookSlider>
       <PercentSlider
         label={TEXTS.volume}
@@ -123,7 +124,7 @@ function LineRow({ line, index, from }: { line: NarrationLine; index: number; fr
       <Listen name={TEXTS.line(index + 1)} path={path} />
       <p title={text}>{text}</p>
       <small className="figures">
-        {(from + at).toFixed(1)}–{(from + at + seconds).toFixed(1)}초
+        {tenthsText(from + at)} ~ {tenthsText(from + at + seconds)}
       </small>
       <Select
         label={TEXTS.lineSpeed(index + 1)}

@@ -5,8 +5,8 @@ import { avoidRangesOf, moreButtonState } from '#editing/proposals/asking/avoid-
 import { genreSpots, liesInSpots } from '#editing/proposals/asking/genre-spots.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
+import { clockText } from '#shared/time-text.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { candidateLanes } from '#ui/features/timeline/scale/timeline-layout.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';

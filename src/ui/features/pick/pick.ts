@@ -14,7 +14,6 @@ import { tidy } from '#editing/script/speech.ts';
 import { wholeSentences } from '#editing/script/whole-sentences.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
-import { clockSeconds, clockText } from '#shared/project/cuts/chapters.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
@@ -26,6 +25,7 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { clockSeconds, clockText } from '#shared/time-text.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';

@@ -12,8 +12,8 @@ export const PREPARE = {
   noneYet: '첫 문장을 듣는 중이에요',
   left: (seconds: number) => `${waitText(seconds)} 남았어요`,
   pieces: (done: number, of: number) => `${of}조각 중 ${done}조각`,
-  opening: '프로젝트를 여는 중',
-  openFailed: '프로젝트를 열지 못했어요',
+  opening: '작업을 여는 중',
+  openFailed: '작업을 열지 못했어요',
   home: '홈으로',
 } as const;
 

@@ -2,6 +2,7 @@ import type { TikTokPrivacy } from '#channel/publish/rules/tiktok-review.ts';
 import type { Spread, UploadBlock } from '#channel/publish/rules/upload-form.ts';
 import type { TitleConcept } from '#shared/copy-types.ts';
 import type { Privacy } from '#shared/social.ts';
+import { durationText } from '#shared/time-text.ts';
 
 export const PUBLISH = {
   title: '올리기',
@@ -104,7 +105,8 @@ export const VIDEO = {
     unmeasured: '영상이 클립과 달라서 챕터는 넣지 않아요',
     few: '10초 넘는 챕터가 3개보다 적어서 넣지 않아요',
   },
-  firstSpeech: (seconds: number) => (seconds < 0.1 ? '바로 말이 시작돼요' : `${seconds}초에 말이 시작돼요`),
+  firstSpeech: (seconds: number) =>
+    seconds < 0.1 ? '바로 말이 시작돼요' : `${durationText(seconds)}에 말이 시작돼요`,
   hook: '첫마디가 눈길을 끌어요',
   hookCandidates: (count: number) => `앞에 둘 만한 장면 ${count}개`,
   longPauses: (count: number) => `오래 쉬는 곳 ${count}개`,

@@ -11,9 +11,8 @@ import {
   reviewLines,
 } from '#channel/publish/rules/upload-review.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { roundTo } from '#shared/numbers.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import { POST_LIMITS } from '#shared/social.ts';
+import { clockText } from '#shared/time-text.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { posts } from '#ui/features/posts/post-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
@@ -43,7 +42,7 @@ function factChips(facts: ClipFacts): { text: string; tone?: 'ok' | 'warn' }[] {
   const { firstSpeech, hookWeight, hookCandidates, longPauses, captionsOn, readShort, titleLines } = facts;
   const concepts = facts.titleConcepts.flatMap((concept) => VIDEO.concepts[concept] ?? []);
   const chips = [
-    firstSpeech !== null && { text: VIDEO.firstSpeech(roundTo(firstSpeech, 1)) },
+    firstSpeech !== null && { text: VIDEO.firstSpeech(firstSpeech) },
     hookWeight !== null && ({ text: VIDEO.hook, tone: 'ok' } as const),
     hookWeight === null && hookCandidates > 0 && { text: VIDEO.hookCandidates(hookCandidates) },
     longPauses > 0 && ({ text: VIDEO.longPauses(longPauses), tone: 'warn' } as const),

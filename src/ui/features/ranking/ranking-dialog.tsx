@@ -13,8 +13,8 @@ import {
   sceneLength,
 } from '#editing/layers/ranking.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { clockSeconds, clockText } from '#shared/project/cuts/chapters.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
+import { clockSeconds, clockText } from '#shared/time-text.ts';
 import { type PickedClips, proposalsOf } from '#ui/features/pick/pick.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { Segmented, Slider } from '#ui/kit/controls/fields.tsx';

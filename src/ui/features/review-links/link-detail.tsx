@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import type { LinkAnswer, LinkChange } from '#channel/share/requests.ts';
 import { isPassword, PASSWORD_MAX, type ShareComment, type ShareLink } from '#channel/share/share-records.ts';
 import type { OkAnswer } from '#shared/answer.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';

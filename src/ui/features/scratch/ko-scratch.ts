@@ -1,7 +1,7 @@
-import { clockSeconds, clockText } from '#shared/project/cuts/chapters.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 import type { BoardCard, BoardGroup } from '#shared/scratch/run.ts';
+import { clockSeconds, clockText, durationText } from '#shared/time-text.ts';
 
 export const PAGE = {
   title: '영상 없이 만들기',
@@ -48,7 +48,7 @@ export const INPUT = {
   slices: '상세 이미지에서 글자 없는 부분이에요. 누르면 사진으로 써요',
   slice: (place: number) => `조각 ${place} 쓰기`,
   dropVideo: (place: number) => `영상 ${place} 빼기`,
-  video: (seconds: number, clips: number) => `${clockSeconds(seconds)}초 · 장면 ${clips}개`,
+  video: (seconds: number, clips: number) => `${durationText(clockSeconds(seconds))} · 장면 ${clips}개`,
   dropDoc: '문서 빼기',
   pages: (count: number) => `${count}쪽`,
   letters: (count: number) => `${count.toLocaleString('ko')}자`,
@@ -91,7 +91,7 @@ export const SETTINGS = {
 
 export const PLAN = {
   title: '대본',
-  about: (scenes: number, seconds: number) => `장면 ${scenes}개 · 약 ${seconds}초`,
+  about: (scenes: number, seconds: number) => `장면 ${scenes}개 · 약 ${durationText(seconds)}`,
   toDraw: (pictures: number) => (pictures > 0 ? ` · AI 그림 ${pictures}장` : ''),
   kept: (said: string) => `「${said}」 반영했어요`,
   notKept: (said: string, why = '') => `「${said}」 ${why}`,
@@ -181,7 +181,7 @@ export const RESULT = {
   title: '다 만들었어요',
   open: '편집하기',
   feels: '다른 느낌으로 만들기',
-  feelsHint: '그림은 그대로 두고 대사와 순서만 바꿔서 새 프로젝트로 만들어요',
+  feelsHint: '그림은 그대로 두고 대사와 순서만 바꿔서 새 작업으로 만들어요',
   feelsLoading: '다른 느낌을 생각하고 있어요',
   feelsFailed: '다른 느낌을 받지 못했어요',
   retry: '다시 하기',
@@ -200,7 +200,7 @@ export const RUN_LINES = {
   title: '만들던 영상',
   running: '만드는 중',
   resume: '이어서 만들기',
-  ready: '프로젝트로 열기',
+  ready: '작업 열기',
   stalled: '곧 지워져요',
   broken: '기록을 읽을 수 없어요',
   count: (done: number, all: number) => `${done}/${all}`,
@@ -267,7 +267,7 @@ export const FAILURES = {
     fetch: '다 만든 그림이나 목소리를 받지 못했어요. 이어서 만들면 다시 받아요',
     broken: '만들던 기록을 읽을 수 없어요. 대본부터 다시 써 주세요',
     notfound: '만들던 기록을 찾을 수 없어요. 대본부터 다시 써 주세요',
-    project: '영상은 다 됐는데 프로젝트로 열지 못했어요. 이어서 만들면 다시 열어요',
+    project: '영상은 다 됐는데 작업을 열지 못했어요. 이어서 만들면 다시 열어요',
     failed: '만들다가 문제가 생겼어요. 다시 해 주세요',
   },
 };

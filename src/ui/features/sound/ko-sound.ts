@@ -2,7 +2,7 @@ import type { Design } from '#shared/project/project-types.ts';
 
 export const SOUND_TEXTS = {
   kinds: '소리 종류',
-  music: '배경음악',
+  music: '배경음',
   effects: '효과음',
   narration: '나레이션',
   source: '영상 소리',
@@ -42,7 +42,7 @@ export const PLATE_TEXTS = {
 
 export const MUSIC_TEXTS = {
   none: '아직 음악이 없어요. 아래에서 골라 주세요',
-  remove: '배경음악 빼기',
+  remove: '배경음 빼기',
   volume: '음악 크기',
   fade: '처음과 끝을 부드럽게',
   ducking: '말할 때 음악 줄이기',
@@ -52,7 +52,7 @@ export const MUSIC_TEXTS = {
   suggested: '이 클립에 어울려요',
   everyClip: '모든 클립에 골라 넣기',
   everyClipDone: (count: number) => `클립 ${count}개에 음악을 넣었어요`,
-  auto: '배경음악 넣기',
+  auto: '배경음 넣기',
   autoInPanel: '새 클립에 음악 넣기',
   browser: '모든 곡',
   count: (count: number) => `${count}곡`,
@@ -79,7 +79,7 @@ export const MUSIC_TEXTS = {
     unreadable: '파일을 읽을 수 없어요',
     unwritable: '저장하지 못했어요. 디스크에 자리가 있는지 봐 주세요',
   },
-  put: (name: string) => `배경음악으로 「${name}」 곡을 넣었어요`,
+  put: (name: string) => `배경음으로 「${name}」 곡을 넣었어요`,
   noTracks: '넣을 수 있는 음악이 없어요',
   ai: 'AI에게 고르게 하기',
   aiInvalid: '자막이 있어야 고를 수 있어요',

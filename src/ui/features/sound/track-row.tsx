@@ -1,6 +1,6 @@
 import { Check, Star } from 'lucide-react';
 import type { MusicTrack } from '#media/music/types.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { IconButton } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';

@@ -20,7 +20,7 @@ export const STAGE_TEXTS = {
   placedKeys: '끌거나 화살표 키로 옮기고, 모서리를 끌어 크기를 바꿔요',
   cells: { top: '위 화면', bottom: '아래 화면' },
   split: '끌어서 위아래 비율 바꾸기',
-  guestFailed: '미리 보기에 빠진 것이 있어요. 만든 영상에서 확인해 주세요',
+  guestFailed: '미리보기에 빠진 것이 있어요. 만든 영상에서 확인해 주세요',
   snapped: { face: '얼굴에 맞췄어요', center: '가운데에 맞췄어요' },
   zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
   corner: '끌어서 크기 바꾸기',

@@ -1,7 +1,7 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import { useControl } from '#ui/editor/controls/workspace-actions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playhead, usePlayhead } from '#ui/editor/playing/playhead.ts';

@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react';
 import { useState } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import { type StockItem, stockKeyOf, stockSourceLabel } from '#shared/stock.ts';
+import { clockText } from '#shared/time-text.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';

@@ -105,7 +105,7 @@ export const PAGE = {
   builtIn: '기본 제공',
   nothing: '맞는 템플릿이 없어요',
   nothingNext: '다른 이름으로 찾거나, 템플릿의 메뉴에서 분류를 골라 주세요',
-  stage: '미리 보기',
+  stage: '미리보기',
   opening: '견본 영상을 열고 있어요',
   noSample: '견본 영상을 열지 못했어요',
   shots: '견본 그림 저장',

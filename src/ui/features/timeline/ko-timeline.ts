@@ -47,11 +47,9 @@ export const CUT_TEXTS = {
 
 /** Texts beside the pointer while an edge is dragged. */
 export const TRIM_TEXTS: {
-  length: (seconds: string) => string;
   snapped: Record<SnapKind, string>;
   stop: Record<StopReason, string>;
 } = {
-  length: (seconds) => `${seconds}초`,
   snapped: {
     bookmark: '책갈피',
     'sentence-start': '말 시작',

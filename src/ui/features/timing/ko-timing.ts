@@ -26,7 +26,7 @@ export const CONFIRM = {
   title: '아직 자막을 말에 맞추고 있어요',
   body: '지금 미리 보면 자막이 말과 조금 어긋날 수 있어요. 영상을 만들 때는 다 맞추고 나서 시작해요.',
   cancel: '기다리기',
-  proceed: '그대로 미리 보기',
+  proceed: '그대로 미리보기',
 };
 
 const DOWNLOAD_FAILURES: Record<string, string> = {

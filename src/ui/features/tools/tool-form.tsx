@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import {
   AUDIO_FORMATS,
   COMPRESS_LEVELS,

@@ -1,6 +1,6 @@
 import { AudioLines, Crop, FileVideo, Image, Repeat, Scissors, Shrink } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { TOOLS } from '#shared/video-tools.ts';
 import type { PickedVideo } from '#templates/tools/requests.ts';
 import { Button } from '#ui/kit/controls/button.tsx';

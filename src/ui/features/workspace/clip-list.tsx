@@ -1,6 +1,6 @@
 import { Check, Plus } from 'lucide-react';
 import { useMemo } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { CLIP_LIST_TEXTS, OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { lengthOf } from '#ui/editor/playing/playhead.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';

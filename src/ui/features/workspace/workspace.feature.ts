@@ -134,7 +134,7 @@ export const feature: Feature = {
     {
       id: 'preview',
       order: 510,
-      name: '작은 영상으로 미리 보기',
+      name: '작은 영상으로 미리보기',
       group: 'make',
       aliases: ['미리보기', 'preview'],
       inExportMenu: true,

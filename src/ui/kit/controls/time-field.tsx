@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import { parseClock } from '../words/clock-input.ts';
 import { TextField } from './fields.tsx';
 import styles from './time-field.module.css';

@@ -39,7 +39,7 @@ const CUTS: Record<CutReason, string> = {
 const ANSWERS: Record<string, string> = {
   'not-found': '찾을 수 없어요. 지워졌거나 옮겨졌어요',
   corrupt: '파일이 망가져서 열 수 없어요',
-  'unsupported-version': '더 새로운 버전에서 만든 프로젝트예요. 앱을 업데이트해 주세요',
+  'unsupported-version': '더 새로운 버전에서 만든 작업이에요. 앱을 업데이트해 주세요',
   busy: '다른 일을 하고 있어요. 끝나면 다시 해 주세요',
   unavailable: '지금은 쓸 수 없어요',
   off: '지금은 쓸 수 없어요',

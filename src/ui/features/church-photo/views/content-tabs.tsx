@@ -1,11 +1,13 @@
 // Tabs for the video's texts, for a selected photo or clip, and for the music. A field's `name` is the key of its text
 // on the stage.
+
 import { ArrowLeft, ArrowRight, Images, Trash2, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { captionKey, TEXT_LIMITS } from '#church/photo-stage/plan/photo-content.ts';
 import { MAX_SHOTS, type Shot } from '#church/photo-stage/planner/arrange.ts';
 import { spanOf } from '#church/photo-stage/planner/clip-span.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { durationText } from '#shared/time-text.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { MusicBrowser } from '#ui/features/sound/music-browser.tsx';
 import { createMusicPicker } from '#ui/features/sound/music-picker.ts';
@@ -86,7 +88,7 @@ function ClipSettings({ work, shot: { cell, look } }: { work: Work; shot: Shot }
             step={SPAN.step}
             onChange={(next) => work.editCell(cell.id, { span: { ...wished, [field]: next } })}
           />
-          <output className="figures">{SHOT.seconds(value)}</output>
+          <output className="figures">{durationText(value)}</output>
         </FieldRow>
       ))}
       {facts.hasAudio ? (

@@ -1,6 +1,6 @@
 import { Images, Pause, Play } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { IconButton } from '#ui/kit/controls/button.tsx';
 import { Slider } from '#ui/kit/controls/fields.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';

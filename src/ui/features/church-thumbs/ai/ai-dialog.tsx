@@ -2,7 +2,7 @@ import { Link } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { SermonStill } from '#church/thumbs/requests.ts';
 import type { OkAnswer } from '#shared/answer.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
+import { clockText } from '#shared/time-text.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';

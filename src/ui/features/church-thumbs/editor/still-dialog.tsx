@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import { asRecord } from '#shared/record.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Select, Slider } from '#ui/kit/controls/fields.tsx';
 import { type Outcome, OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';

@@ -6,7 +6,6 @@ import { sermonTitleLines } from '#editing/proposals/candidate-cuts.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { churchExtraOf } from '#shared/project/checks/church-extra.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type {
   ProjectSource,
   RecommendCandidate,
@@ -14,6 +13,7 @@ import type {
   Transcript,
 } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { VideoStill } from '#ui/kit/films/video-still.tsx';

@@ -3,8 +3,8 @@
 import { useState } from 'react';
 import { sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { replaceCandidatePiece, restoreCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { CandidatePiece, Project, RecommendCandidate } from '#shared/project/project-types.ts';
+import { clockText } from '#shared/time-text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';

@@ -9,9 +9,9 @@ import {
   RECOMMEND_GENRES,
   type RecommendGenre,
 } from '#shared/project/checks/recommendation.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Project, RecommendSession } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { clockText } from '#shared/time-text.ts';
 import { readChoices, rememberChoices } from '#ui/editor/films/remembered-choices.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';

@@ -7,8 +7,8 @@ import { addCutCommands, type CutPlace, freePartAround, sentenceRangeAt } from '
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
-import { clockText, tenthsText } from '#shared/project/cuts/chapters.ts';
 import { newId, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
+import { clockText, durationText, tenthsText } from '#shared/time-text.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -167,7 +167,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
               <TimeField label={ADD_TEXTS.start} seconds={start} onSend={moveTo} />~
               <TimeField label={ADD_TEXTS.end} seconds={end} onSend={endAt} />
             </div>
-            <FieldRow label={`${ADD_TEXTS.length} ${ADD_TEXTS.seconds(end - start)}`}>
+            <FieldRow label={`${ADD_TEXTS.length} ${durationText(end - start)}`}>
               <Slider
                 label={ADD_TEXTS.length}
                 min={MIN_CUT_SECONDS}

@@ -8,7 +8,6 @@ export const ADD_TEXTS = {
   start: '시작',
   end: '끝',
   length: '길이',
-  seconds: (seconds: number) => `${seconds.toFixed(1)}초`,
   play: '고른 곳 재생',
   stop: '그만 보기',
   place: '넣을 자리',

@@ -1,5 +1,5 @@
 import { memo, useMemo, useState } from 'react';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { linesOn } from '#ui/editor/lines/played-lines.ts';
 import { usePickedId } from '#ui/editor/project/editor-store.ts';

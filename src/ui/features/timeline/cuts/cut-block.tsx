@@ -1,8 +1,7 @@
 import { type KeyboardEvent, memo, type PointerEvent } from 'react';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
-import { fixedText } from '#shared/numbers.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import type { Rotation, Segment } from '#shared/project/project-types.ts';
+import { clockText, durationText } from '#shared/time-text.ts';
 import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
@@ -36,7 +35,7 @@ interface CutBlockProps extends CutHandlers {
 export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
   const { cut, place, picked, isShownAgain, onPress, onKey } = props;
   const { sourceStart, sourceEnd, speed } = cut;
-  const length = `${fixedText(sourceEnd - sourceStart, 1)}초`;
+  const length = durationText(sourceEnd - sourceStart);
   return (
     <>
       <button

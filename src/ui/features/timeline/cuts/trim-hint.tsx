@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { fixedText } from '#shared/numbers.ts';
+import { durationText } from '#shared/time-text.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { TRIM_TEXTS } from '../ko-timeline.ts';
@@ -19,7 +20,7 @@ export const TrimHint = memo(function TrimHint() {
       role="status"
     >
       <div>
-        <strong className="figures">{TRIM_TEXTS.length(fixedText(length, 1))}</strong>
+        <strong className="figures">{durationText(length)}</strong>
         {sign && <span className="figures">{`${sign}${fixedText(Math.abs(change), 1)}`}</span>}
         {word && <span>{word}</span>}
         {why && <em>{why}</em>}

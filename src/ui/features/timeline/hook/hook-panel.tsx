@@ -9,8 +9,8 @@ import {
   openingRemovalCommands,
   teaserSwapCommands,
 } from '#editing/proposals/cold-open.ts';
-import { clockText } from '#shared/project/cuts/chapters.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { clockText, durationText } from '#shared/time-text.ts';
 import { OFF_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -54,7 +54,7 @@ function Row({
       <div>
         <p>{text}</p>
         <small className="figures">
-          {about} · {HOOK_TEXTS.seconds(stretch.sourceEnd - stretch.sourceStart)}
+          {about} · {durationText(stretch.sourceEnd - stretch.sourceStart)}
         </small>
       </div>
       {children}

@@ -17,7 +17,6 @@ export const HOOK_TEXTS = {
   applied: '첫마디를 맨 앞에 넣었어요',
   swapped: '첫마디를 바꿨어요',
   removed: '첫마디를 뺐어요',
-  seconds: (seconds: number) => `${seconds.toFixed(1)}초`,
 } as const;
 
 export const HOOK_REASONS: Record<HookLine['why'], string> = {

@@ -1,7 +1,7 @@
 import { Bookmark, X } from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { editor, usePickedId } from '#ui/editor/project/editor-store.ts';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
 import { lengthMeter } from '#editing/cuts/length-meter.ts';
-import { clockText, tenthsText } from '#shared/project/cuts/chapters.ts';
+import { clockText, durationText, tenthsText } from '#shared/time-text.ts';
 import { actions, useControl } from '#ui/editor/controls/workspace-actions.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
@@ -33,8 +33,8 @@ export function ClipLength() {
   const tips = [
     isPart && TIMELINE_TEXTS.restTip,
     verdict?.tip,
-    trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(trimmed.toFixed(1)),
-    longer >= TOLD_SECONDS && LENGTH_TEXTS.longer(longer.toFixed(1)),
+    trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(durationText(trimmed)),
+    longer >= TOLD_SECONDS && LENGTH_TEXTS.longer(durationText(longer)),
   ];
   const text = TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total));
   const ofWhole = isPart ? TIMELINE_TEXTS.ofSource(clockText(whole)) : undefined;

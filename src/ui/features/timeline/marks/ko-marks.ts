@@ -19,6 +19,6 @@ export const JUMP_TEXTS = {
 export const LENGTH_TEXTS = {
   long: { word: '1분 넘음', tip: '1분이 넘으면 짧은 영상으로 받지 않는 곳이 있어요' },
   'too-long': { word: '3분 넘음', tip: '3분이 넘으면 쇼츠가 아닌 긴 영상으로 올라가요' },
-  trimmed: (seconds: string) => `쉬는 곳을 다듬어 ${seconds}초 짧아져요`,
-  longer: (seconds: string) => `말 앞뒤에 여유를 두어 ${seconds}초 길어져요`,
+  trimmed: (length: string) => `쉬는 곳을 다듬어 ${length} 짧아져요`,
+  longer: (length: string) => `말 앞뒤에 여유를 두어 ${length} 길어져요`,
 } as const;

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import styles from '../timeline.module.css';
 import { gesture } from '../timeline-store.ts';
 import { TRACK_PAD_PX } from './use-scale.ts';

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { clockText, tenthsText } from '#shared/project/cuts/chapters.ts';
+import { clockText, tenthsText } from '#shared/time-text.ts';
 import styles from '../timeline.module.css';
 import type { Scale } from './use-scale.ts';
 

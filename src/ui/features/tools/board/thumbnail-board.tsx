@@ -1,8 +1,8 @@
 import { Download, Image } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
-import { tenthsText } from '#shared/project/cuts/chapters.ts';
 import { THUMB_END_SECONDS, THUMB_SIZES, thumbAspectOf } from '#shared/thumb-rules.ts';
+import { tenthsText } from '#shared/time-text.ts';
 import { TITLE_LOOKS, type TitleLook } from '#ui/editor/looks/title-looks.ts';
 import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-shelf.ts';
 import { TitleLookCards } from '#ui/features/title/title-look-grid.tsx';
