@@ -50,6 +50,7 @@ class TakeTurns extends BaseSequencer {
 
 /** These tests replace modules, and the next test file in the same process would get the replacements. */
 const APART = [
+  'src/server/orders/every-order.test.ts',
   'src/scratch/channels/flow-channels.test.ts',
   'src/ui/features/narration/narration-actions.test.ts',
   'src/ui/features/scratch/flow/flow.test.ts',

@@ -134,7 +134,7 @@ export const BRIDGE = {
     drop: ['qx:shorts:held:drop', 'payload', null],
     peek: ['qx:shorts:held:peek', 'payload', null],
     list: ['qx:shorts:held:list', 'nothing', null],
-    put: ['qx:shorts:held:put', 'payload', null],
+    put: ['qx:shorts:held:put', 'payload', 'picks'],
   },
   sample: {
     open: ['qx:shorts:sample:open', 'text id', null],
@@ -613,6 +613,7 @@ type Row = RowsOf<typeof BRIDGE>;
 export type PushChannel = Extract<Row, PushRow>[0];
 export type PushChannelTo<Target extends PushTarget> = Extract<Row, readonly [string, Target]>[0];
 export type RequestChannel = Exclude<Row, PushRow>[0];
+export type ChannelLosing<Loss extends QuitLoss> = Extract<Row, readonly [string, Sends, Loss]>[0];
 
 const ROWS = rowsOf(BRIDGE);
 

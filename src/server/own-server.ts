@@ -41,6 +41,8 @@ export type ServerAnswer = (
   requestId?: string;
   /** When the order was first sent, in milliseconds. */
   orderedAt?: number;
+  /** What an order's answer said line by line. */
+  lines?: unknown[];
 };
 
 /** How old a status report, or a failure to get one, may be. With 0 for both the server is always asked. */

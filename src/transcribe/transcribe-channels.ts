@@ -1,6 +1,7 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { untilFinal } from '#kit/patience.ts';
 import { failed } from '#shared/answer.ts';
-import { modelFailCode, transcribeFailCode, withFailCode } from '#shared/fail-codes.ts';
+import { errorFailCode, modelFailCode, transcribeFailCode, withFailCode } from '#shared/fail-codes.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/captions/retime-plan.ts';
 import { asRecord } from '#shared/record.ts';
@@ -152,7 +153,12 @@ export function registerTranscribeChannels(
     if (kind !== 'recommend' && kind !== 'longform') return failed('invalid');
     const id = textOr(projectId, '');
     if (services.removedProjectIds.has(id)) return failed('removed');
-    const answer = await held.put({ projectId: id, kind, value }).catch(() => failed('failed'));
+    // The answer was paid for, so it waits for room on a full disk. Closing the page asks first.
+    const answer = await untilFinal(
+      () => held.put({ projectId: id, kind, value }).catch((error) => failed(errorFailCode(error))),
+      (told) => told.ok || told.reason !== 'space',
+      new AbortController().signal,
+    );
     if (answer.ok) services.markHeld(id, kind);
     return answer;
   });

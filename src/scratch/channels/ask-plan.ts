@@ -8,9 +8,10 @@ import type { FlowServices } from './services.ts';
 
 const LISTS = { ask: { field: 'questions', max: 3 }, feels: { field: 'feels', max: 4 } } as const;
 
-/** An unreadable result isn't acknowledged, so that the server keeps it. */
+/** The server keeps a result until it could be read and the page has it. Only the page stores it. */
 async function written<Result>(
   client: AiCreateClient,
+  ledger: FlowServices['ledger'],
   request: Record<string, unknown>,
   field: 'plan' | 'questions' | 'feels',
   read: (value: unknown) => Result | null,
@@ -20,13 +21,13 @@ async function written<Result>(
   // The answer to a repeated request contains only the address of the result.
   const result = job.status === 'done' ? read(job[field] ?? (await client.fetchJson(job.url))) : null;
   if (!result) return { ...failed('retry'), refunded: undefined };
-  await client.ack(job.jobId);
+  await ledger.onceReceived(() => client.ack(job.jobId));
   return { ok: true as const, result, requestId: job.requestId };
 }
 
 export async function askPlan(
   payload: unknown,
-  { client, log }: Pick<FlowServices, 'client' | 'log'>,
+  { client, ledger, log }: Pick<FlowServices, 'client' | 'ledger' | 'log'>,
 ): Promise<PlanAnswer> {
   if (!client) return failed('off');
   const { ask, feels, ...scratch } = asRecord(payload) ?? {};
@@ -43,12 +44,14 @@ export async function askPlan(
       feelsBase: takes?.base,
       feelIds: takes?.ids,
     };
-    const answer = await written(client, request, field, (list) => (Array.isArray(list) ? list : null));
+    const answer = await written(client, ledger, request, field, (list) =>
+      Array.isArray(list) ? list : null,
+    );
     log(`scratch-${option}`, answer.ok ? `ok ${answer.result.length}` : 'none');
     return answer.ok ? { ok: true, [field]: answer.result.slice(0, max) } : failed(answer.reason);
   }
 
-  const answer = await written(client, { option: 'plan', scratch: payload }, 'plan', (value) => {
+  const answer = await written(client, ledger, { option: 'plan', scratch: payload }, 'plan', (value) => {
     const plan = asRecord(value);
     return Array.isArray(plan?.scenes) ? { plan, count: plan.scenes.length } : null;
   });

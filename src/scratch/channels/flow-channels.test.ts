@@ -29,6 +29,7 @@ async function setUp() {
   const picked = createPickedPaths();
   const services: FlowServices = {
     client: against.client,
+    ledger: against.ledger,
     account: () => against.session.token,
     patience,
     stock: null,

@@ -2,6 +2,7 @@ import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { PushToWindows } from '#bridge/push.ts';
 import type { Patience } from '#kit/patience.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { ScratchIntake } from '../intake/intake.ts';
 import type { BakeScratchFlow } from '../reel/bake/types.ts';
@@ -10,6 +11,7 @@ import type { MaterialServices } from '../run/step-handlers.ts';
 /** What the request handlers of a flow need. */
 export interface FlowServices extends Pick<MaterialServices, 'stock' | 'pending' | 'ffmpeg'> {
   client: AiCreateClient | null;
+  ledger: Pick<Ledger, 'onceReceived'>;
   /** The id of the user who is signed in. */
   account(): string | null;
   /** How long a flow waits for the server. */

@@ -60,6 +60,7 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     client: against.client,
     account: () => against.session.token && 'user',
     patience: { firstMs: 1, longestMs: 20, attempts: 2000 },
+    ledger: against.ledger,
     pending: createAiPendingStore(join(root, 'ai-jobs.json')),
     intake: createPickedPaths(),
     bake,

@@ -18,7 +18,7 @@ const ADULT: GateRule = { kind: 'adult', when: null };
 const SNS: GateRule = { kind: 'sns', when: null };
 
 /** The channels that send the user's material to an AI feature or a social platform. */
-const GATE_RULES: Partial<Record<RequestChannel, GateRule>> = {
+const GATE_RULES = {
   'qx:shorts:recommend': ADULT,
   'qx:shorts:longform:plan': ADULT,
   'qx:shorts:say:ask': ADULT,
@@ -47,7 +47,10 @@ const GATE_RULES: Partial<Record<RequestChannel, GateRule>> = {
     needsReady: true,
     refusedArgs: (payload) => [{ ...payload, provider: 'whisper' }],
   },
-};
+} satisfies Partial<Record<RequestChannel, GateRule>>;
+
+/** The channels of the page with which the user asks an AI for something. */
+export type AiChannel = Exclude<keyof typeof GATE_RULES, `qx:shorts:social:${string}`>;
 
 const CHANNEL = /^[a-z][a-z0-9-]*(:[a-z0-9-]+)+$/;
 const rules = new Map<string, Readonly<GateRule>>(Object.entries(GATE_RULES));

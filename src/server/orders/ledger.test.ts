@@ -29,6 +29,7 @@ const ORDERS: [ServerAddress, object, unknown][] = [
   ['/api/longform-plan', { sentences: [] }, { plan: {} }],
   ['/api/say', { requestId: crypto.randomUUID(), text: '크게' }, { steps: [] }],
   ['/api/design-reference', { images: [] }, { design: {} }],
+  ['/api/channel', { channel: '바다' }, { channel: {} }],
   ['/api/channel-plan', { topic: '바다' }, { plans: [] }],
   ['/api/church/lyric-sync', { audio: 'a', lines: [] }, { lines: [] }],
   ['/api/ai-create', { kind: 'church-thumb', step: 'bg' }, { mime: 'image/png', base64: '' }],

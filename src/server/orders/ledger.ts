@@ -61,6 +61,21 @@ function jobEndedBy({ path, json }: ServerCall, answer: ServerAnswer): string | 
   return (isGone && new URLSearchParams(path.replace(/^[^?]*/, '')).get('job')) || undefined;
 }
 
+/** Sends a request, and adds the lines of an answer that comes line by line. */
+async function sendHearing(call: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
+  const { onLine } = call;
+  if (!onLine) return send(call);
+  const lines: unknown[] = [];
+  const answer = await send({
+    ...call,
+    onLine(line) {
+      lines.push(line);
+      onLine(line);
+    },
+  });
+  return { ...answer, lines };
+}
+
 interface LedgerOptions {
   store: OrderStore;
   /** The id of the user who is signed in. */
@@ -74,18 +89,24 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
   const joined = createJoinedWork<ServerAnswer>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
-  /** What ends the orders of a page's running request, once the page has received its answer. */
-  const ofPage = new AsyncLocalStorage<(() => unknown)[]>();
+  /**
+   * What ends the orders of a page's running request, once the page has received its answer. `isUsed` tells whether that
+   * is more than a failure.
+   */
+  const ofPage = new AsyncLocalStorage<((isUsed: boolean) => unknown)[]>();
 
   const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
 
   /** Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. */
-  async function keep(order: Order, { status, body }: NonNullable<Order['answer']>): Promise<void> {
+  async function keep(order: Order, { status, body, lines }: NonNullable<Order['answer']>): Promise<void> {
     const endings = ofPage.getStore();
     if (!endings) return store.remove(order.id);
-    endings.push(() => store.remove(order.id));
-    // If it can't be written, the page still gets it, unless it has been closed.
-    await store.put({ ...order, answer: { status, body } }).catch(() => {});
+    const isWritten = await store.put({ ...order, answer: { status, body, lines } }).then(
+      () => true,
+      () => false,
+    );
+    // On a full disk, whoever asked can't store the result either. The same wish then gets this answer again.
+    endings.push((isUsed) => (isUsed || isWritten) && store.remove(order.id));
   }
 
   async function carryOut(order: Order, isNew: boolean, cost: Cost, send: () => Promise<ServerAnswer>) {
@@ -120,6 +141,7 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     const user = account() ?? '';
     const text = JSON.stringify([user, asked.path, cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
+    let isHeard = false;
     const answer = await joined(wish, async () => {
       const known = (await mine()).find((open) => open.wish === wish);
       const id = known?.id ?? randomUUID();
@@ -132,9 +154,14 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
         ...(isById && { json }),
       };
       const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
-      const told = await carryOut(placed, !known, cost, () => send(call));
+      const told = await carryOut(placed, !known, cost, () => {
+        isHeard = true;
+        return sendHearing(call, send);
+      });
       return { ...told, requestId: id, orderedAt: placed.at };
     });
+    // The answer was kept, or somebody else has asked for it.
+    if (!isHeard) for (const line of answer.lines ?? []) asked.onLine?.(line);
     // The request that this one had joined was stopped by somebody else.
     return answer.kind === 'stopped' && !asked.signal?.aborted ? order(asked, cost, send) : answer;
   }
@@ -177,9 +204,10 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
       work: () => Result | Promise<Result>,
       isWaiting: () => boolean,
     ): Promise<Result> {
-      const endings: (() => unknown)[] = [];
+      const endings: ((isUsed: boolean) => unknown)[] = [];
       const result = await ofPage.run(endings, async () => work());
-      if (isWaiting()) for (const end of endings) void end();
+      const isUsed = asRecord(result)?.ok !== false;
+      if (isWaiting()) for (const end of endings) void end(isUsed);
       return result;
     },
 

@@ -23,11 +23,13 @@ export interface Order {
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
   /** The answer, which no page has received yet. */
-  answer?: { status: number; body: unknown };
+  answer?: { status: number; body: unknown; lines?: unknown[] };
 }
 
 /** How long the server keeps a result, in milliseconds. Afterwards an order can't be fetched any more. */
 export const KEPT_MS = 24 * 60 * 60_000;
+/** How long an answer that lies on this computer waits for its page. */
+export const ANSWER_KEPT_MS = 30 * KEPT_MS;
 
 function orderOf(text: string): Order | null {
   const { version, ...order } = asRecord(jsonOf(text)) ?? {};
@@ -43,7 +45,7 @@ export function createOrderStore(dir: string, now = Date.now) {
   const orders = new Map<string, Order>();
   /** Without this queue, an order could be written again after its file was removed. */
   const inTurn = createSerialQueue();
-  const isOld = ({ at }: Order) => now() - at > KEPT_MS;
+  const isOld = ({ at, answer }: Order) => now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS);
 
   async function read(): Promise<void> {
     for (const name of await readdir(dir).catch(() => [])) {

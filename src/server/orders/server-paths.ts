@@ -28,7 +28,7 @@ export interface Cost {
 /** Returns null for a request that only asks, uploads or confirms something. */
 type CostOf = (json: Fields) => Cost | null;
 
-const FREE: CostOf = () => null;
+const FREE = () => null;
 const always = () => true;
 const costing = (survives: Survival, loss: QuitLoss): Cost => ({ survives, loss, isWhole: always });
 const paid =
@@ -71,7 +71,7 @@ export const SERVER_PATHS = {
   '/api/ai-create': ({ kind }) => (kind === undefined ? null : kind === 'church-thumb' ? WRITTEN : JOB),
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 
-  '/api/channel': FREE,
+  '/api/channel': TEXT,
   '/api/channel-plan': TEXT,
   '/api/discover': FREE,
   '/api/my-stats': FREE,
@@ -93,10 +93,15 @@ export const SERVER_PATHS = {
 } satisfies Record<`/api/${string}`, CostOf>;
 
 type ServerPath = keyof typeof SERVER_PATHS;
+/** The paths to which some requests cost something. */
+export type PaidPath = {
+  [Path in ServerPath]: (typeof SERVER_PATHS)[Path] extends typeof FREE ? never : Path;
+}[ServerPath];
 /** A path with or without a query, or a file that the server shows to everybody. */
 export type ServerAddress = ServerPath | `${ServerPath}?${string}` | `/shared/${string}`;
 
 export function costOf(address: ServerAddress, json: unknown): Cost | null {
   const fields = asRecord(json);
-  return fields && SERVER_PATHS[address.replace(/\?.*/, '') as ServerPath](fields);
+  const cost: CostOf = SERVER_PATHS[address.replace(/\?.*/, '') as ServerPath];
+  return fields && cost(fields);
 }

@@ -28,6 +28,7 @@ export function buildScratchRun(core: Core): Concern {
 
   const services: FlowServices = {
     client: slots.aiCreateClient,
+    ledger: core.ledger,
     account: core.account.sessionUserId,
     stock: slots.stockClient,
     pending,

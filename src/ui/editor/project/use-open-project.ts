@@ -36,58 +36,74 @@ function createProjectWriter(id: string, loaded: Version) {
   };
 }
 
-/** `keepsHistory`: the user can still undo after leaving the project and coming back. */
+interface OpenOptions {
+  clipId?: string;
+  /** The user can still undo after leaving the project and coming back. */
+  keepsHistory?: boolean;
+}
+
+/** Opens a project in the editor, and saves it from then on. The returned function closes it. */
+export function openProject(
+  projectId: string,
+  { clipId, keepsHistory = false }: OpenOptions,
+  tell: (opening: Opening) => void,
+): () => void {
+  let saver: ProjectSaver | null = null;
+  let leaveTiming = () => {};
+  let isShown = true;
+  let isPressed = false;
+  const notePress = ({ type }: Event) => {
+    isPressed = type === 'pointerdown';
+  };
+  const open = async () => {
+    const answer = await qxDesktop!.project.load({ id: projectId });
+    if (!isShown) return;
+    if (!answer.ok) return tell({ failure: answer.reason ?? 'failed' });
+    const stored = normalizeProject(answer.project);
+    if (!stored) return tell({ failure: 'corrupt' });
+    const project = stored.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), stored);
+    const kept = keepsHistory ? takeHistory(project) : null;
+    openWhereLeft(kept?.history ?? startHistory(project), clipId);
+    for (const command of kept?.noted ?? []) editor.note(command);
+    const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
+    saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
+    saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
+    if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
+    const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
+    if (!missingPath) leaveTiming = timing.follow();
+    tell({ saver, missingPath });
+  };
+  projectTurn(open).catch(() => isShown && tell({ failure: 'failed' }));
+  const unfollow = followClip(editor, playhead);
+  const flush = () => void saver?.flush();
+  window.addEventListener('pagehide', flush);
+  for (const name of PRESSES) window.addEventListener(name, notePress, true);
+  return () => {
+    isShown = false;
+    leaveTiming();
+    window.removeEventListener('pagehide', flush);
+    for (const name of PRESSES) window.removeEventListener(name, notePress, true);
+    // The project may be opened again at once, or changed while it is closed.
+    const saving = saver?.end().finally(() => activity.set({ isSaving: false }));
+    if (saving) void projectTurn(() => saving);
+    unfollow();
+    playhead.pause();
+    if (saver && keepsHistory) keepHistory(editor.get().history);
+    editor.close();
+    tell(null);
+  };
+}
+
+/** The project is open while the component is shown. */
 export function useOpenProject(
   projectId: string,
   clipId?: string,
-  { keepsHistory = false }: { keepsHistory?: boolean } = {},
+  { keepsHistory }: Pick<OpenOptions, 'keepsHistory'> = {},
 ): Opening {
   const [opening, setOpening] = useState<Opening>(null);
-  useEffect(() => {
-    let saver: ProjectSaver | null = null;
-    let leaveTiming = () => {};
-    let isShown = true;
-    let isPressed = false;
-    const notePress = ({ type }: Event) => {
-      isPressed = type === 'pointerdown';
-    };
-    const open = async () => {
-      const answer = await qxDesktop!.project.load({ id: projectId });
-      if (!isShown) return;
-      if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
-      const stored = normalizeProject(answer.project);
-      if (!stored) return setOpening({ failure: 'corrupt' });
-      const project = stored.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), stored);
-      const kept = keepsHistory ? takeHistory(project) : null;
-      openWhereLeft(kept?.history ?? startHistory(project), clipId);
-      for (const command of kept?.noted ?? []) editor.note(command);
-      const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
-      saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
-      saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
-      if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
-      const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
-      if (!missingPath) leaveTiming = timing.follow();
-      setOpening({ saver, missingPath });
-    };
-    projectTurn(open).catch(() => isShown && setOpening({ failure: 'failed' }));
-    const unfollow = followClip(editor, playhead);
-    const flush = () => void saver?.flush();
-    window.addEventListener('pagehide', flush);
-    for (const name of PRESSES) window.addEventListener(name, notePress, true);
-    return () => {
-      isShown = false;
-      leaveTiming();
-      window.removeEventListener('pagehide', flush);
-      for (const name of PRESSES) window.removeEventListener(name, notePress, true);
-      // The project may be opened again at once, or changed while it is closed.
-      const saving = saver?.end().finally(() => activity.set({ isSaving: false }));
-      if (saving) void projectTurn(() => saving);
-      unfollow();
-      playhead.pause();
-      if (saver && keepsHistory) keepHistory(editor.get().history);
-      editor.close();
-      setOpening(null);
-    };
-  }, [projectId, clipId, keepsHistory]);
+  useEffect(
+    () => openProject(projectId, { clipId, keepsHistory }, setOpening),
+    [projectId, clipId, keepsHistory],
+  );
   return opening;
 }

@@ -30,7 +30,11 @@ function takeHeldAnswers(
   async function take(kind: 'recommend' | 'longform'): Promise<unknown> {
     const value = isOpen() ? await held.take({ projectId, kind }) : null;
     if (value === null) return null;
-    if (!isOpen()) return held.put({ projectId, kind, value }).then(() => null);
+    if (!isOpen()) {
+      // On a full disk this takes long, and the next opening mustn't wait for it.
+      held.put({ projectId, kind, value }).catch(() => {});
+      return null;
+    }
     noteTaken(projectId);
     return value;
   }

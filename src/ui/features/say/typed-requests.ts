@@ -19,7 +19,7 @@ import {
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId } from '#shared/project/project-types.ts';
-import { cleanSayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
+import { cleanSayReply, type SayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
 import { paletteRows } from '#ui/editor/controls/palette.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
@@ -167,19 +167,29 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
 
 type SayServer = Pick<QxDesktop['shorts'], 'saySupported' | 'sayAsk'>;
 
+/** Answers that came after their clip was left. The same request gets them when it is typed again. */
+const unheard = new Map<string, SayReply>();
+
 /** Returns the server's interpretation of a text, or the reason for a failure. */
-async function askServer(server: SayServer, text: string) {
+async function askServer(server: SayServer, text: string, isHeard: () => boolean) {
   const facts = sayFacts();
   const request = {
     text,
     language: editor.get().project.transcript?.language ?? 'ko',
     facts: sayRequestFacts(facts, facts.captionY),
   };
+  const key = JSON.stringify([editor.get().clip!.id, request]);
+  const known = unheard.get(key);
+  unheard.delete(key);
+  if (known) return known;
   const ask = () =>
     server.sayAsk({ requestId: newId(), ...request }).catch(() => ({ ok: false as const, reason: 'failed' }));
   const first = await ask();
   const answer = !first.ok && first.reason === 'repeat' ? await ask() : first;
-  return answer.ok ? cleanSayReply(answer) : (answer.reason ?? 'failed');
+  if (!answer.ok) return answer.reason ?? 'failed';
+  const reply = cleanSayReply(answer);
+  if (!isHeard()) unheard.set(key, reply);
+  return reply;
 }
 
 const isWorthAsking = (step: SayStep) =>
@@ -218,7 +228,8 @@ export async function answerTypedRequest(
   let fallback: string | undefined;
   if (unread.length > 0 && (await server?.saySupported().catch(() => false)) && turnOf(turn.id)) {
     const parts = unread.length < read.length ? unread.map((step) => step.text) : undefined;
-    const reply = await askServer(server!, parts?.join(', ') ?? text);
+    const isHeard = () => turnOf(turn.id) !== undefined && editor.get().clip?.id === clip.id;
+    const reply = await askServer(server!, parts?.join(', ') ?? text, isHeard);
     if (typeof reply === 'string') fallback = MISS_TEXTS.server[reply];
     else {
       const local = steps;

@@ -1,0 +1,332 @@
+import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import fs, { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { fixFlavor } from '#shared/edition.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { CHURCH_CONCERNS } from '#shell/concerns/church.ts';
+import type { ConcernRows } from '#shell/concerns.ts';
+import { startCoreHere } from '../../../test/fixtures/core-here.ts';
+import { loadPage, ORDERS, type Order, type Page, SHOWN_BY } from '../../../test/fixtures/orders.ts';
+import type { Asked, Reply } from '../../../test/fixtures/stand-in/family.ts';
+import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
+import { PATIENCE_MS } from '../../../test/soon.ts';
+import { bakeInto } from '../../scratch/run/testing/flows.ts';
+import { costOf, type ServerAddress, type Survival } from './server-paths.ts';
+
+// Without a page's sound, a narration has the length that the core tells.
+vi.mock('#ui/features/narration/narration-audio.ts', () => ({
+  audioSecondsOf: async () => 1,
+  narrationAudioUrl: () => '',
+  readNarration: async () => '',
+}));
+
+/** Whatever waits for the server or the disk tries as often as ever, but without its pauses. */
+vi.mock('#kit/patience.ts', async (load) => {
+  const real = await load<typeof import('#kit/patience.ts')>();
+  const untilFinal: typeof real.untilFinal = (attempt, isFinal, signal, { attempts } = real.A_DAY) =>
+    real.untilFinal(attempt, isFinal, signal, { firstMs: 1, longestMs: 1, attempts });
+  return { ...real, untilFinal };
+});
+
+const HOUR = 3_600_000;
+const [MINSU, JIYOUNG] = ['minsu@stand-in.test', 'jiyoung@stand-in.test'] as const;
+const folder = mkdtempSync(join(tmpdir(), 'every-order-'));
+const [video, speech, photo] = ['sea.mp4', 'speech.wav', 'photo.jpg'].map((name) => join(folder, name)) as [
+  string,
+  string,
+  string,
+];
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const ffmpeg = (line: string, file: string) => execFileSync('ffmpeg', [...line.split(' '), file]);
+  ffmpeg('-v error -f lavfi -i testsrc2=s=64x36:r=5:d=20 -f lavfi -i sine=d=20:f=150 -shortest', video);
+  ffmpeg('-v error -f lavfi -i sine=d=60:r=8000', speech);
+  ffmpeg('-v error -f lavfi -i testsrc2=s=64x36 -frames:v 1', photo);
+});
+afterAll(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Whoever tries as often waits for the disk. */
+const PATIENT_TRIES = 50;
+
+/** Lets every write of this process fail. */
+function fillDisk() {
+  let refused = 0;
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), {
+    code: 'ENOSPC',
+    syscall: 'write',
+  });
+  const { open, writeFile, appendFile, copyFile } = fs.promises;
+  const { writeFileSync } = fs;
+  const refuse = () => {
+    refused += 1;
+    return Promise.reject(full);
+  };
+  Object.assign(fs.promises, {
+    writeFile: refuse,
+    appendFile: refuse,
+    copyFile: refuse,
+    open: (...args: Parameters<typeof open>) =>
+      /[wa+]/.test(`${args[1] ?? 'r'}`) ? refuse() : open(...args),
+  });
+  fs.writeFileSync = () => {
+    throw full;
+  };
+  syncBuiltinESMExports();
+  return {
+    isWaitedFor: () => refused > PATIENT_TRIES,
+    empty(): void {
+      Object.assign(fs.promises, { open, writeFile, appendFile, copyFile });
+      fs.writeFileSync = writeFileSync;
+      syncBuiltinESMExports();
+    },
+  };
+}
+
+/** The application with its server, from the first start to a later day. */
+async function createWorld({ flavor = 'pomka' }: Order) {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  standIn.accounts.settings.tokenSeconds = 1e6;
+  standIn.texts.saySteps = [{ intent: 'speed', args: { speed: 1.5 } }];
+  const userDataDir = mkdtempSync(join(folder, 'data-'));
+  const media = join(userDataDir, 'shorts-source-media');
+  mkdirSync(media);
+  const source = join(media, 'sea.mp4');
+  copyFileSync(video, source);
+  const ofEdition: ConcernRows = {
+    scratchBake({ slots }) {
+      slots.bakeScratchFlow = (input) => bakeInto(join(media, 'reel.mp4'), input);
+      return {};
+    },
+    ...(flavor === 'church' && CHURCH_CONCERNS),
+  };
+
+  let core: Awaited<ReturnType<typeof startCoreHere>>;
+  let closePage = () => {};
+  let leave = () => {};
+  let turn = 0;
+  /** What the page's browser remembers. */
+  const items = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => void items.set(key, value),
+    removeItem: (key: string) => void items.delete(key),
+  };
+  /** The paid requests that the server has carried out, by user. */
+  const paid = new Map<string | undefined, Set<unknown>>();
+  const paths = new Set<string>();
+  /** The ids of requests that belong to earlier mishaps. */
+  const earlier = new Set<unknown>();
+
+  const world = {
+    page: null as unknown as Page,
+    standIn,
+    paths,
+    wish: { projectId: '', text: '', id: '', video: source, speech, photo },
+    survival: 'by id' as Survival,
+    /** What happens to the next paid requests: a refusal, or something while the server works on it. */
+    mishaps: [] as (Exclude<Reply, string> | (() => unknown))[],
+    paidBy: (user: string) => paid.get(user)?.size ?? 0,
+
+    async openPage() {
+      const page = core.openPage();
+      closePage = page.close;
+      vi.stubGlobal('qxDesktop', page.bridge);
+      vi.stubGlobal('window', new EventTarget());
+      vi.stubGlobal('localStorage', storage);
+      vi.resetModules();
+      world.page = await loadPage(flavor);
+      await world.page.refreshAuth();
+    },
+    async openProject() {
+      const { projectId } = world.wish;
+      const opening = await new Promise((done) => {
+        leave = world.page.openProject(projectId, { clipId: 'clip' }, done);
+      });
+      expect(opening).toHaveProperty('saver');
+    },
+    leaveProject: () => leave(),
+
+    /** Starts the application, and ends it first if it runs. */
+    async start(user: string = MINSU) {
+      closePage();
+      await core?.quit();
+      fixFlavor(flavor);
+      core = await startCoreHere({ standIn, userDataDir, ofEdition });
+      core.signIn(user);
+      await world.openPage();
+      if (world.wish.projectId) await world.openProject();
+    },
+
+    /** Opens a project of its own for the next mishap, with sound that nobody has sent yet. */
+    async begin() {
+      turn += 1;
+      vi.setSystemTime(Date.now() + HOUR);
+      for (const own of paid.values()) for (const id of own) earlier.add(id);
+      paid.clear();
+      world.mishaps = [];
+      leave();
+      Object.assign(world.wish, { projectId: `project${turn}`, text: `바다 ${turn}`, id: randomUUID() });
+      const project = edited(
+        { ...sampleProject, id: world.wish.projectId, source: { ...sampleProject.source!, path: source } },
+        { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: turn / 10, sourceEnd: 5 },
+      );
+      await qxDesktop!.project.create({ id: project.id, name: project.name, project });
+      await world.openProject();
+    },
+
+    /**
+     * Closes the window while the server works, and waits for what the core still does. What closing doesn't ask about
+     * must survive even the end of the process. Returns whether it asks.
+     */
+    async closeDuring(press: () => Promise<unknown>): Promise<boolean> {
+      const closed = new Promise<boolean>((done) => {
+        world.mishaps = [
+          () => {
+            const isAsked =
+              world.page.pageLosses().length > 0 ||
+              [...core.core.busyTests].some(([isBusy, loss]) => loss !== null && isBusy());
+            closePage();
+            done(isAsked);
+            return isAsked ? null : 'drop';
+          },
+        ];
+      });
+      const unheard = press().then(() => {
+        throw new Error('nothing was ordered');
+      });
+      const isAsked = await Promise.race([closed, unheard]);
+      unheard.catch(() => {});
+      await vi.waitUntil(() => core.core.runningRequests.answers().length === 0, PATIENCE_MS);
+      return isAsked;
+    },
+  };
+
+  standIn.fail('POST /api/*', async ({ path, json, account }: Asked, answer) => {
+    const cost = costOf(path as ServerAddress, json);
+    // What an earlier mishap has delayed is fetched in the background.
+    if (!cost || earlier.has(json.requestId)) return answer();
+    const mishap = world.mishaps.shift();
+    if (mishap !== undefined && typeof mishap !== 'function') return mishap;
+    const reply = await answer();
+    const isDropped = (await mishap?.()) === 'drop';
+    const isById = cost.survives === 'by id';
+    world.survival = cost.survives;
+    // Without an id, nobody can fetch an answer again that was lost on its way.
+    if (isById || !isDropped) {
+      const own = paid.get(account?.email) ?? new Set();
+      paid.set(account?.email, own.add(isById ? json.requestId : Symbol()));
+      paths.add(path);
+    }
+    return isDropped ? 'drop' : reply;
+  });
+  await world.start();
+  return world;
+}
+type World = Awaited<ReturnType<typeof createWorld>>;
+type Press = () => Promise<unknown>;
+
+const edit = ({ page: { editor } }: World, command: Parameters<Page['editor']['dispatch']>[0]) =>
+  editor.dispatch(command);
+
+const MISHAPS: Record<string, (world: World, press: Press) => Promise<unknown>> = {
+  'nothing happens': (_, press) => press(),
+  async 'the answer is lost, then the server refuses'(world, press) {
+    world.mishaps = [() => 'drop', { status: 503, json: { error: 'off' } }];
+    await press();
+    await press();
+  },
+  async 'the download is dropped'({ standIn }, press) {
+    const mend = standIn.fail('GET /results/*', 'cut', 2);
+    await press();
+    mend();
+  },
+  async 'the disk is full'(world, press) {
+    let disk: ReturnType<typeof fillDisk> | undefined;
+    world.mishaps = [
+      () => {
+        disk = fillDisk();
+      },
+    ];
+    const pressed = press();
+    await Promise.race([pressed, vi.waitUntil(() => disk?.isWaitedFor(), PATIENCE_MS)]);
+    disk?.empty();
+    await pressed;
+  },
+  async 'the window is closed and opened'(world, press) {
+    await world.closeDuring(press);
+    await world.start();
+  },
+  async 'the next day comes'(world, press) {
+    await world.closeDuring(press);
+    // The server keeps results for a day. What lies on this computer waits longer.
+    vi.setSystemTime(Date.now() + (world.survival === 'by id' ? 23 : 25) * HOUR);
+    await world.start();
+  },
+  async 'another user signs in'(world, press) {
+    await world.closeDuring(press);
+    await world.start(JIYOUNG);
+    await press();
+    await world.start(MINSU);
+  },
+  async 'the project is closed'(world, press) {
+    world.mishaps = [world.leaveProject];
+    await press();
+    await world.openProject();
+  },
+  async 'the clip is renamed'(world, press) {
+    world.mishaps = [() => edit(world, { type: 'rename-clip', clipId: 'clip', title: '파도' })];
+    await press();
+    expect(world.page.editor.get().clip!.title).toBe('파도');
+  },
+  async 'the cuts are moved'(world, press) {
+    world.mishaps = [() => edit(world, { type: 'move-segment', clipId: 'clip', segmentId: 'b', toIndex: 0 })];
+    await press();
+    expect(world.page.editor.get().clip!.segments.map(({ id }) => id)).toEqual(['b', 'a']);
+  },
+};
+
+const ONCE = 'paid once';
+
+/** Lets one mishap come between the press and its result. The user presses again if he misses the result. */
+async function outcomeOf(world: World, order: Order, happen: (typeof MISHAPS)[string]): Promise<string> {
+  await world.begin();
+  const look = async () => JSON.stringify((await order.found?.(world.page, world.wish)) ?? null);
+  const before = await look();
+  /** What the user sees, until its page is closed. */
+  let seen: { page: Page; answer: unknown } | undefined;
+  const press = async () => {
+    const { page } = world;
+    seen = { page, answer: await order.press(page, world.wish) };
+  };
+  const isThere = async () =>
+    order.found ? (await look()) !== before : seen?.page === world.page && Boolean(seen.answer);
+  await happen(world, press);
+  if (!(await isThere())) await press();
+  if (!(await isThere())) return 'lost';
+  const { requests = 1 } = order;
+  const times = Math.max(world.paidBy(MINSU), world.paidBy(JIYOUNG)) / requests;
+  return times === 1 ? ONCE : `paid ${times} times`;
+}
+
+const ROWS = Object.values(ORDERS).flatMap((orders) =>
+  typeof orders === 'string' ? [] : Object.entries(orders),
+);
+
+test.each(ROWS)('%s: paid once, and never lost', async (name, order) => {
+  const world = await createWorld(order);
+  const outcomes: Record<string, string> = {};
+  for (const [mishap, happen] of Object.entries(MISHAPS))
+    outcomes[mishap] = await outcomeOf(world, order, happen).catch(String);
+  expect(outcomes).toEqual(Object.fromEntries(Object.keys(MISHAPS).map((mishap) => [mishap, ONCE])));
+  const shown = Object.entries(SHOWN_BY).flatMap(([path, by]) => (by === name ? path : []));
+  expect([...world.paths]).toEqual(expect.arrayContaining(shown));
+});
