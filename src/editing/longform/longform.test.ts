@@ -184,6 +184,18 @@ test('approved items cut and lay their texts; texts follow later cuts, and fail 
   expect(approve(edited(fresh, ...fill), 'point', 'chapter', 'repeat').counts).toEqual([1, 2]);
 });
 
+test('a chapter that begins with a filler has its title, though the same press cuts the filler out', () => {
+  const chapters = [{ title: '면접 이야기', start: 2, end: 15 }];
+  const project = cut({ ...PLAN, chapters }, { fillers: false, pauseAuto: false });
+  const [clip] = project.clips;
+  const filler: ReviewItem = { key: 'um', kind: 'filler', at: 2, text: '음', range: { from: 2, to: 2.9 } };
+  const chapter = reviewItems(clip!, transcript).find(({ kind }) => kind === 'chapter')!;
+  expect(reviewApproveCommands([filler, chapter], project, clip!.id, newId).done).toEqual([
+    'um',
+    chapter.key,
+  ]);
+});
+
 test('where the texts are more than fit, every chapter has its title and the numbers reach to the end', () => {
   const project = cut(null, { pauseAuto: false });
   const items = Array.from({ length: 35 }, (_, at): ReviewItem => {

@@ -6,6 +6,7 @@ import { type Clip, MAX_LAYERS, type Project } from '#shared/project/project-typ
 import type { Levels } from '../cuts/quiet-levels.ts';
 import { reviewLayerShifts, reviewPointLayer } from '../layers/review-layers.ts';
 import type { TextLook } from '../layers/text-styles.ts';
+import { shownChapters } from '../script/caption-lines.ts';
 import { fillerDeletion } from '../script/filler-deletions.ts';
 import { speechSafeDeletion } from '../script/safe-deletion.ts';
 import { simulateDeleteWordRange } from '../script/script-cuts.ts';
@@ -105,8 +106,12 @@ export function reviewApproveCommands(
   const edited = clipIn(commands.reduce(applyCommand, project))!;
   if (cut.length > 0) commands.push(...reviewLayerShifts(clip, edited));
 
+  // A chapter may begin with a filler that was just cut out. Its title then comes with the next word.
+  const starts = new Map(shownChapters(edited).map(({ key, start }) => [key, start]));
   const layers = items.flatMap((item) => {
-    const layer = isReviewEdit(item) ? null : reviewPointLayer(item, edited, newId, looks[item.kind]);
+    if (isReviewEdit(item)) return [];
+    const at = starts.get(item.key) ?? item.at;
+    const layer = reviewPointLayer({ ...item, at }, edited, newId, looks[item.kind]);
     return layer ? { item, layer } : [];
   });
   const laid = textsThatFit(layers, MAX_LAYERS - (edited.design.layers?.length ?? 0));
