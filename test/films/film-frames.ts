@@ -22,7 +22,8 @@ const FLASH = 36;
 const runFfmpeg = promisify(execFile);
 
 async function framesOf(path: string): Promise<Buffer[]> {
-  const fields = `scale=${FIELDS.across}:${FIELDS.down}:flags=area,format=rgb24`;
+  // In so few fields, the separate colour planes of a video would mix the picture's edge with what lies beyond.
+  const fields = `format=rgb24,scale=${FIELDS.across}:${FIELDS.down}:flags=area`;
   const args = ['-v', 'error', '-threads', '1', '-i', path, '-vf', fields, '-f', 'rawvideo', '-'];
   const { stdout } = await runFfmpeg('ffmpeg', args, { encoding: 'buffer', maxBuffer: 2 ** 26 });
   return Array.from({ length: stdout.length / BYTES }, (_, at) =>
