@@ -3,9 +3,10 @@ import { translatedScript } from '#editing/translation/translate-captions.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { makeTranslatedCopy, translateClip } from '#ui/features/translate/translate-clip.ts';
+import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
 import { REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import { manner, narrating, replaceText, setText, textOf } from './narration-store.ts';
@@ -136,6 +137,18 @@ test.each(ORDERS.flatMap(([name, ...order]) => MEANWHILE.map(([does, act]) => ({
     expect([pageLosses(), files.has('other')]).toEqual([[], false]);
   },
 );
+
+test('a translated clip that a full disk delays comes by itself, so nobody is told to pay for another', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(qxDesktop!.project, 'save').mockRejectedValueOnce(new Error('ENOSPC'));
+  const running = makeTranslatedCopy('en');
+  editor.close();
+  await running;
+  expect(translating.get().outcome?.text).toBe(SAVE_TEXTS.waiting);
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  expect(files.get(project.id)!.clips).toHaveLength(2);
+});
 
 test('a voice stays with the cuts for which it was made, until the user wants it all the same', async () => {
   const { id, sourceStart, sourceEnd } = clip.segments[0]!;

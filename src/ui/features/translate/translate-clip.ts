@@ -221,7 +221,8 @@ export const makeTranslatedCopy = (language: string) =>
     const placed = await changeProject(projectId, (project) =>
       copyCommands(project, clip, clipId, translated),
     );
-    if (placed !== 'placed') return failure(TRANSLATE_TEXTS.failed);
+    if (placed !== 'placed')
+      return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.failed);
 
     const made = TRANSLATE_TEXTS.made(clip.title, languageName(language));
     if (isOpen(projectId))
