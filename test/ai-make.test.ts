@@ -12,6 +12,7 @@ import { signIn, startAgainst } from './sign-in.ts';
 import { soon } from './soon.ts';
 
 const PROMPT = '노을 지는 바닷가';
+const LOST_PROMPT = '비 오는 창가';
 
 test('what the server makes goes into a clip and its label, and a video outlives a killed run', async () => {
   const standIn = await startStandIn();
@@ -62,6 +63,13 @@ test('what the server makes goes into a clip and its label, and a video outlives
   const tags = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format_tags', film]).toString();
   expect(tags.match(/(comment|description)=AI 생성 콘텐츠 포함 · \S+ \(AI 스티커\)/g)).toHaveLength(2);
 
+  await press('그림', 'radio');
+  await press('기본', 'radio');
+  await page.locator('::-p-aria(무엇을 만들까요)').fill(LOST_PROMPT);
+  standIn.fail('POST /api/ai-create', 'drop', 1);
+  await press('AI 그림 만들기');
+  await sees('서버가 답하지 않아요');
+
   standIn.aiCreate.isSlow = true;
   await press('영상', 'radio');
   await press('AI 영상 만들기');
@@ -78,10 +86,12 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await sizeWindow(again);
   await again.page.locator('::-p-text(재료 만들기)').click();
   await hands.sees('전에 맡긴 영상');
+  await hands.sees(LOST_PROMPT);
   await hands.picture('assets');
   await expect.poll(() => stored('ai-jobs.json'), soon).toEqual([]);
   expect(standIn.requests(`/results/${jobId}`)).toHaveLength(1);
-  expect(Object.values(stored('ai-made.json'))).toMatchObject([{ sticker: true }, { kind: 'video' }]);
+  const made = Object.values<{ kind: string }>(stored('ai-made.json')).map(({ kind }) => kind);
+  expect(made.sort()).toEqual(['image', 'image', 'video']);
   await hands.press('만든 그림과 영상의 공유 허용', 'switch');
   const shareState = async () =>
     (await again.page.evaluate(() => qxDesktop!.shorts.ai.features())).shareState;

@@ -575,6 +575,7 @@ export const BRIDGE = {
       voice: ['qx:shorts:ai:voice', 'payload', null],
       share: ['qx:shorts:ai:share', 'payload', null],
       onProgress: ['qx:shorts:ai:progress', 'asker'],
+      onReceived: ['qx:shorts:ai:received', 'asker'],
     },
     share: {
       features: ['qx:shorts:share:features', 'nothing', null],

@@ -1,4 +1,6 @@
+import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
@@ -51,14 +53,14 @@ export function registerAiChannels(
     board.end(row, { ok: result.ok, reason: reason === 'canceled' ? 'cancelled' : reason });
   }
 
-  handle('qx:shorts:ai:features', async () => {
+  handle('qx:shorts:ai:features', async (event) => {
     const [features, rows, jobs, shareState] = await Promise.all([
       client.features(),
       made.read(),
       pending.list(),
       made.shareState(),
     ]);
-    if (features.on.length > 0) void catchUp().catch(() => {});
+    if (features.on.length > 0) void catchUp(event).catch(() => {});
     return { ...features, made: rows, pending: jobs, share: shareState === 'on', shareState };
   });
 
@@ -96,14 +98,16 @@ export function registerAiChannels(
 
   /** The user whose lost orders were fetched last. After another one has signed in, there may be new ones. */
   let caughtUp: string | null = null;
-  async function catchUp(): Promise<void> {
+  async function catchUp(asker: AskerEvent): Promise<void> {
     const user = account();
     if (caughtUp === user) return;
     caughtUp = user;
     for (const request of await runs.lostRequests()) {
       if (account() !== user) return;
-      const result = await create(request);
-      if (result.ok && result.status === 'running') await poll(result.jobId);
+      const answer = await create(request);
+      const result = answer.ok && answer.status === 'running' ? await poll(answer.jobId) : answer;
+      const { kind, option, prompt } = request;
+      if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { kind, option, prompt, result });
     }
   }
 

@@ -59,4 +59,6 @@ export interface AiCreateRequests {
 
 export interface AiCreatePushes {
   'qx:shorts:ai:progress': OpenJob;
+  /** The result of an order whose answer was lost, perhaps in an earlier session. */
+  'qx:shorts:ai:received': Pick<AiCreateBody, 'kind' | 'option' | 'prompt'> & { result: AiCreateResult };
 }

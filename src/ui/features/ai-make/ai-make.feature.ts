@@ -7,6 +7,9 @@ import { aiMake, askAgain, readAiFeatures, showMadeBy } from './ai-store.ts';
 const when = selected(aiMake, ({ wasOffered }) => wasOffered);
 
 function watchAiOffer(): void {
+  globalThis.qxDesktop?.shorts.ai.onReceived(async ({ result, ...asked }) =>
+    (await import('./make-runner.ts')).keepResult(result, asked),
+  );
   onUserChange(async ({ signedIn, email }) => {
     showMadeBy(email ?? '');
     const features = await readAiFeatures();

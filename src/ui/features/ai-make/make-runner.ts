@@ -11,7 +11,7 @@ import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 const ai = () => qxDesktop!.shorts.ai;
 const broken = () => failed('failed');
 
-async function keepResult(answer: AiCreateResult, asked: Omit<AiResult, 'path'>): Promise<void> {
+export async function keepResult(answer: AiCreateResult, asked: Omit<AiResult, 'path'>): Promise<void> {
   if (!('asset' in answer)) return;
   const { kind, path } = answer.asset;
   await noteChanged([kind]);
