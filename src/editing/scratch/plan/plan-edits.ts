@@ -1,8 +1,9 @@
 // Applies the user's changes to a script before the video is made.
 import { literal } from '#shared/letters.ts';
 import { PAIRED_PARTICLES, particleAfter } from '#shared/particles.ts';
-import { oneLine } from '../text.ts';
-import { LIMITS, SCENES_MIN, type ScratchPlanned } from './planned.ts';
+import { termsOf } from '../../script/search-terms.ts';
+import { HANGUL, oneLine } from '../text.ts';
+import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
 /** Keeps only the given scenes, together with all data that is stored by scene number. */
@@ -47,11 +48,31 @@ export function trimScenes(planned: ScratchPlanned, count: number): ScratchPlann
   );
 }
 
+/** Of a Korean line only words that can surely be pictured. Others, such as 첫째, would find nothing. */
+function pictureWordsOf(line: string): string {
+  const isKorean = HANGUL.test(line);
+  return termsOf(line, isKorean ? 'ko' : 'en')
+    .flatMap(({ label, query }) => (isKorean && label === query ? [] : query))
+    .slice(0, 2)
+    .join(' ');
+}
+
+/** Searches for what the line names now. The script's own words stay as long as it names the same things. */
+function withSearchWords(scene: ScratchScene): ScratchScene {
+  const { text, first } = scene;
+  if (!first?.stock) return scene;
+  const words = pictureWordsOf(text);
+  return { ...scene, stock: words && words !== pictureWordsOf(first.text) ? words : first.stock };
+}
+
 export function setSceneLine(planned: ScratchPlanned, index: number, text: string): ScratchPlanned {
   const { plan } = planned;
   const scene = plan.scenes[index];
   if (!scene) return planned;
-  return { ...planned, plan: { ...plan, scenes: plan.scenes.with(index, withLine(scene, text)) } };
+  return {
+    ...planned,
+    plan: { ...plan, scenes: plan.scenes.with(index, withSearchWords(withLine(scene, text))) },
+  };
 }
 
 export function setProductScene(planned: ScratchPlanned, index: number, on: boolean): ScratchPlanned {

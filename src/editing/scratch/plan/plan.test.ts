@@ -57,6 +57,16 @@ test('a price card stands where its subject is named, unless its own line says t
 });
 
 test.each([
+  ['겨울에는 산에서 스키를 배워요', 'winter mountain'],
+  ['여름에는 바다에서 서핑을 배워 보세요!', 'surfer on a wave'],
+  ['정말 그럴까요?', 'surfer on a wave'],
+])('the line %s searches its picture by %s', (line, words) => {
+  const scene = { text: '여름에는 바다에서 서핑을 배워요', stock: 'surfer on a wave' };
+  const typed = setSceneLine(setSceneLine(plannedOf(planOf([scene])), 0, '겨울 산'), 0, line);
+  expect(typed.plan.scenes[0]!.stock).toBe(words);
+});
+
+test.each([
   ['녹차라떼는 ', ''],
   ['녹차라떼는 5,800원', '녹차라떼 5,800원'],
   ['녹차라떼는 6,200원', '녹차라떼 6,200원'],

@@ -128,8 +128,8 @@ function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, te
  * while typing, so the card is always made from the original line: 5,000원 may go on as 5,000원 쿠폰.
  */
 export function withLine(scene: ScratchScene, text: string): ScratchScene {
-  const { card, first = { text: scene.text, label: withWon(card?.label ?? '') } } = scene;
-  if (card?.kind !== 'price' || pricesIn(first.label).length === 0) return { ...scene, text };
+  const { card, stock, first = { text: scene.text, label: withWon(card?.label ?? ''), stock } } = scene;
+  if (card?.kind !== 'price' || pricesIn(first.label).length === 0) return { ...scene, text, first };
   return {
     ...scene,
     text,
