@@ -42,6 +42,8 @@ export interface AiFailure {
   jobId?: string;
   /** The server ended the request without a result, and doesn't charge for it. */
   refunded?: true;
+  /** The result is finished, but this computer's disk has no room for it. */
+  noRoom?: true;
 }
 type Done<Fields> = ({ ok: true } & Fields) | AiFailure;
 export type JobAnswer = Done<

@@ -2,6 +2,8 @@ import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -23,6 +25,8 @@ interface AiChannelServices extends RunServices {
   /** Writes kinds, states and reasons to the log, never a prompt, an address or a job's id. */
   log(message: string): void;
   onUsed(kind: AiKind): void;
+  /** How long a finished result waits for room on a full disk. */
+  patience?: Patience;
 }
 
 async function forPage(run: Promise<AiCreateResult>): Promise<AiCreateResult> {
@@ -41,7 +45,7 @@ export function registerAiChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: AiChannelServices,
 ): void {
-  const { client, made, pending, voiceHandler, board, account, log, onUsed } = services;
+  const { client, made, pending, voiceHandler, board, account, log, onUsed, patience } = services;
   const runs = createAiRuns(services);
   const { runCreate, runPoll } = runs;
   /** The rows on the job board for each job. Several presses that share one job have a row each. */
@@ -96,6 +100,24 @@ export function registerAiChannels(
     return result;
   }
 
+  const joinWaiting = createJoinedWork<void>();
+  /** Fetches a result again for which the disk had no room, until it is here. The page has already told the failure. */
+  function onceThereIsRoom(asker: AskerEvent, result: AiCreateResult): AiCreateResult {
+    const jobId = !result.ok && result.noRoom && result.jobId;
+    if (jobId)
+      void joinWaiting(jobId, async () => {
+        const [user, asked] = [account(), await runs.askedFor(jobId)];
+        const late = await untilFinal(
+          () => poll(jobId),
+          (told) => told.ok || !told.noRoom,
+          new AbortController().signal,
+          patience,
+        );
+        if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { ...asked, result: late });
+      }).catch(() => {});
+    return result;
+  }
+
   /** The user whose lost orders were fetched last. After another one has signed in, there may be new ones. */
   let caughtUp: string | null = null;
   async function catchUp(asker: AskerEvent): Promise<void> {
@@ -108,17 +130,19 @@ export function registerAiChannels(
       const result = answer.ok && answer.status === 'running' ? await poll(answer.jobId) : answer;
       const { kind, option, prompt } = request;
       if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { kind, option, prompt, result });
+      onceThereIsRoom(asker, result);
     }
   }
 
-  handle('qx:shorts:ai:create', (_event, body) => create(body));
+  handle('qx:shorts:ai:create', async (event, body) => onceThereIsRoom(event, await create(body)));
 
-  handle('qx:shorts:ai:poll', ({ sender }, payload) => {
+  handle('qx:shorts:ai:poll', async (event, payload) => {
     const jobId = payload?.jobId;
     if (!isJobId(jobId)) return failed('invalid');
-    return poll(jobId, (status) => {
-      if (!sender.isDestroyed()) sender.send('qx:shorts:ai:progress', { jobId, status });
-    });
+    const result = await poll(jobId, (status) =>
+      pushToAsker(event, 'qx:shorts:ai:progress', { jobId, status }),
+    );
+    return onceThereIsRoom(event, result);
   });
 
   handle('qx:shorts:ai:cancel', (_event, payload) => ({

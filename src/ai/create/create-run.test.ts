@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import type { RegisterHandle } from '#bridge/contract.ts';
 import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
 import { createAiMadeStore } from '../made/made-store.ts';
 import { createAiPendingStore } from '../made/pending-store.ts';
+import { registerAiChannels } from './create-channels.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
 
 const PICTURE = { kind: 'image', option: 'basic', prompt: '바다' };
@@ -24,7 +26,7 @@ async function setUp(services: Partial<RunServices> = {}) {
     ],
     failed: [],
   }));
-  const runs = createAiRuns({
+  const all = {
     client: against.client,
     ledger: against.ledger,
     made,
@@ -33,9 +35,9 @@ async function setUp(services: Partial<RunServices> = {}) {
     sticker: async () => ({ ok: false }),
     faces: async () => false,
     ...services,
-  });
+  };
   const row = async () => Object.values(await made.read())[0];
-  return { ...against, ...runs, made, pending, addLibraryFiles, row };
+  return { ...against, ...createAiRuns(all), services: all, made, pending, addLibraryFiles, row };
 }
 
 test('two presses at once make one file, and a sticker that keeps its ground is still a picture', async () => {
@@ -139,4 +141,42 @@ test('a picture whose answer was lost arrives in the next run, without being mad
   expect(addLibraryFiles).toHaveBeenCalledOnce();
   const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
   expect([ids.length, new Set(ids).size, await lostRequests()]).toEqual([3, 1, []]);
+});
+
+test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: %j', async (request) => {
+  const { services, standIn, made, pending, addLibraryFiles } = await setUp();
+  const handlers = new Map<string, (...args: unknown[]) => Promise<{ jobId: string }>>();
+  registerAiChannels(
+    { registerTrustedShortsHandle: handlers.set.bind(handlers) as unknown as RegisterHandle },
+    {
+      ...services,
+      made,
+      voiceHandler: vi.fn(),
+      board: { begin: () => '', end: () => true },
+      account: () => 'minsu',
+      log() {},
+      onUsed() {},
+      patience: { firstMs: 1, longestMs: 1, attempts: 50 },
+    },
+  );
+  const send = vi.fn();
+  const call = (name: string, body: object) =>
+    handlers.get(`qx:shorts:ai:${name}`)!({ sender: { send, isDestroyed: () => false } }, body);
+  const isFull = { added: [], failed: [{ name: 'made', reason: 'unwritable' }] };
+  for (let time = 0; time < 4; time += 1) addLibraryFiles.mockResolvedValueOnce(isFull);
+  // The disk takes no row for the job either.
+  vi.spyOn(pending, 'add').mockRejectedValue(new Error('ENOSPC'));
+
+  const ordered = await call('create', request);
+  const told = request === VIDEO ? await call('poll', ordered) : ordered;
+  expect(told).toMatchObject({ ok: false, reason: 'add-failed' });
+  await vi.waitFor(() => expect(send.mock.lastCall?.[0]).toBe('qx:shorts:ai:received'));
+  const { kind, option, prompt } = request;
+  expect(send.mock.lastCall![1]).toMatchObject({
+    kind,
+    option,
+    prompt,
+    result: { ok: true, status: 'done' },
+  });
+  expect([addLibraryFiles.mock.calls.length, standIn.aiCreate.acked]).toEqual([5, [ordered.jobId]]);
 });

@@ -36,7 +36,7 @@ export interface RunServices {
   faces: FaceCheck;
 }
 
-type Meta = Omit<AiPendingJob, 'jobId' | 'at'>;
+type Meta = Omit<AiPendingJob, 'jobId' | 'at'> & { prompt?: string };
 /** The facts about a job without a stored row. It was started elsewhere, so nothing permits sharing its result. */
 const UNKNOWN_JOB: Meta = { kind: 'video', option: '', ref: true };
 
@@ -51,6 +51,11 @@ export function createAiRuns({
 }: RunServices) {
   const joinPress = createJoinedWork<AiCreateResult>();
   const joinPoll = createJoinedWork<AiCreateResult>();
+  /** The jobs that this run has ordered. A full disk takes no rows for them. */
+  const ordered = new Map<string, Meta>();
+
+  const metaOf = async (jobId: string): Promise<Meta> =>
+    ordered.get(jobId) ?? (await pending.list()).find((job) => job.jobId === jobId) ?? UNKNOWN_JOB;
 
   /**
    * Whether the result may be shared. That is asked only for results that certainly show no person and weren't made
@@ -73,14 +78,16 @@ export function createAiRuns({
     const medium = MEDIA_OF[kind];
     if (!medium || !url) return failed('failed');
     const fetched = await client.fetchResult(url, medium, { jobId, label: `ai-${kind}` });
-    if (!fetched.ok) return fetched;
+    if (!fetched.ok) return { ...fetched, noRoom: fetched.reason === 'space' || undefined };
     const inPath = fetched.path;
     const outPath = inPath.replace(/\.\w+$/, '-sticker.png');
     try {
       const isSticker = kind === 'image' && option === 'sticker';
       const isKeyed = isSticker && (await sticker({ inPath, outPath })).ok;
-      const asset = (await addLibraryFiles([isKeyed ? outPath : inPath]).catch(() => null))?.added[0];
-      if (asset?.kind !== LIBRARY_KIND[medium]) return failed('add-failed');
+      const entered = await addLibraryFiles([isKeyed ? outPath : inPath]).catch(() => null);
+      const asset = entered?.added[0];
+      if (asset?.kind !== LIBRARY_KIND[medium])
+        return { ...failed('add-failed'), noRoom: entered?.failed[0]?.reason === 'unwritable' || undefined };
       const row = {
         kind,
         provider: madeProvider(kind, job.provider),
@@ -120,9 +127,12 @@ export function createAiRuns({
   async function createOnce(request: AiCreateRequest): Promise<AiCreateResult> {
     const answer = await client.create(request as unknown);
     if (!answer.ok || 'comments' in answer) return answer;
-    const { kind, option, refImage } = request;
-    const meta = { kind, option, ref: refImage !== undefined, share: await made.shareOn() };
-    if (answer.status === 'done') return acknowledged(await finish(answer, meta));
+    const { kind, option, prompt, refImage } = request;
+    const meta = { kind, option, prompt, ref: refImage !== undefined, share: await made.shareOn() };
+    ordered.set(answer.jobId, meta);
+    // The same result may just be fetched for a full disk that has room again.
+    if (answer.status === 'done')
+      return joinPoll(answer.jobId, async () => acknowledged(await finish(answer, meta)));
     await pending.add({ jobId: answer.jobId, ...meta }).catch(notSaved('running AI job'));
     return { ok: true, status: 'running', jobId: answer.jobId };
   }
@@ -131,9 +141,9 @@ export function createAiRuns({
 
   async function pollOnce(jobId: string, onStatus: OnStatus): Promise<AiCreateResult> {
     if (!(await client.signedIn())) return failed('auth');
-    const row = (await pending.list()).find((each) => each.jobId === jobId);
+    const meta = await metaOf(jobId);
     const answer = await client.poll(jobId, { onStatus });
-    const result = answer.ok ? await finish(answer, row ?? UNKNOWN_JOB) : answer;
+    const result = answer.ok ? await finish(answer, meta) : answer;
     const isOver = answer.ok
       ? result.ok || NEVER_RECEIVED.includes(result.reason)
       : answer.reason === 'notfound' || (answer.jobId !== undefined && answer.reason !== 'canceled');
@@ -165,6 +175,11 @@ export function createAiRuns({
       // Sets of thumbnails consist of several files, so they are handled elsewhere.
       if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
       return joinPress(JSON.stringify(request), () => createOnce(request));
+    },
+    /** What was asked for. The prompts of earlier runs are unknown. */
+    async askedFor(jobId: string) {
+      const { kind, option, prompt = '' } = await metaOf(jobId);
+      return { kind, option, prompt };
     },
     runPoll: (jobId: string, onStatus: OnStatus) => joinPoll(jobId, () => pollOnce(jobId, onStatus)),
   };
