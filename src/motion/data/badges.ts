@@ -1,6 +1,7 @@
 /** Draws one big statement directly on the video. */
 
-import { priceOf } from '#shared/scratch/prices.ts';
+import { cutParts } from '#shared/scratch/price-cut.ts';
+import { priceOf, withWon } from '#shared/scratch/prices.ts';
 import type { MotionThemeId } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -95,7 +96,10 @@ function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
 
 export function priceTag(k: MotionKit): void {
   const { W, U, X, still } = k;
-  const [price, old, room] = [k.line(0, SAMPLES.priceTag), k.line(1), usableWidth(k)];
+  const [told, room] = [k.line(0, SAMPLES.priceTag), usableWidth(k)];
+  // Both prices may stand in the first field.
+  const typed = k.line(1) ? null : cutParts(withWon(told));
+  const { now: price, old } = typed ?? { now: told, old: k.line(1) };
   const np = numberFit(k, [price], 170, 0.82 * room);
   const op = optionalFit(k, old, Math.max(46, (OLD_PRICE * np) / U), 0.82 * room);
   const [nw, y] = [numberWidth(price, np), k.Y + 0.7 * op];

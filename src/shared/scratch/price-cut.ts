@@ -90,6 +90,24 @@ export function labelCutIn(label: string): PriceCut | null {
 }
 
 /**
+ * Divides a label such as 텀블러 39,000원 → 19,900원 (오늘만) into the old price and the new one with all other words. Null
+ * when it names no price cut, or the new price first.
+ */
+export function cutParts(label: string): { old: string; now: string } | null {
+  const { old, sale } = labelCutIn(label) ?? {};
+  if (!old || !sale || sale.start < old.start) return null;
+  const last = pricesIn(label).findLast(({ end }) => end <= sale.start)!;
+  // Letters behind 원 are particles: 39,000원에서 19,900원.
+  const between = label.slice(last.end, sale.start).replace(/^\p{L}+/u, '');
+  const own = between.replace(/^[^\p{L}\d]+/u, '');
+  const name = label.slice(0, old.start).replace(new RegExp(`${OLD_NAMES}[은는이가]? *`), '');
+  return {
+    old: label.slice(old.start, old.end),
+    now: `${own.startsWith(name) ? '' : name}${own}${label.slice(sale.start)}`.trim(),
+  };
+}
+
+/**
  * The seconds of the reel during which a line talks about the label's price, when the line also names prices of other
  * things. Null when it names no others, or when the other price is a price cut.
  */
