@@ -1,4 +1,4 @@
-// Holds the material that the user has collected for a video. It stays in the page and is never stored.
+// Holds the material that the user has collected for a video. It stays in the page; only texts are stored.
 import {
   DOC_KINDS,
   type LinkMaterial,

@@ -111,7 +111,7 @@ export async function askPlan(): Promise<void> {
   forgetRun();
   page.set({
     flow: null,
-    script: { planned, request, input, settings: { flow: newId(), ...offered } },
+    script: { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() },
     earlierScript: page.get().script,
     message: page.get().revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
   });

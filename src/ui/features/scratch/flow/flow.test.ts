@@ -24,6 +24,9 @@ import { listenScene, previewScene } from './scene-previews.ts';
 vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
 vi.mock('#ui/features/home/home-store.ts', () => ({ projectList: { refresh: vi.fn() } }));
 
+const kept = new Map<string, string>();
+vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+
 const PLAN = { ok: true, plan: planOf(4, 'cartoon') };
 const call = () => vi.fn<(payload: Record<string, unknown>) => Promise<object>>(async () => ({ ok: true }));
 const newCore = () => ({
@@ -123,9 +126,29 @@ test('a script for input that has changed says so, and one that comes while the 
   expect(page.get()).toMatchObject({ input: { text: '강아지 이야기' }, script: { settings: {} } });
 });
 
-test('a long text asks before it is lost, also without a script', () => {
-  expect(pageLosses()).toEqual([]);
+test('a script outlives the application with its edits and pictures, and what can’t asks before it is lost', async () => {
+  const nextStart = async () => {
+    vi.resetModules();
+    return (await import('./page-state.ts')).page.get();
+  };
   editInput({ text: '할머니가 바닷가에서 주운 고양이가 십 년을 산 이야기예요' });
+  const { input } = page.get();
+  expect([pageLosses(), await nextStart()]).toMatchObject([[], { input, script: null }]);
+  await askPlan();
+  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
+  await previewScene(1);
+  editPlan((planned) => ({ ...planned, title: 'edited' }));
+  const script = JSON.parse(JSON.stringify(page.get().script));
+  expect(script.planned).toMatchObject({ title: 'edited', previews: [{ file: 'p.png' }] });
+  expect([pageLosses(), await nextStart()]).toMatchObject([[], { input, script }]);
+
+  const photo = { path: '/a.jpg', base64: '', width: 1, height: 1 };
+  editInput({ photos: [photo] });
+  expect([pageLosses(), await nextStart()]).toMatchObject([
+    ['script'],
+    { input: { text: '' }, script: null },
+  ]);
+  page.set({ script: null });
   expect(pageLosses()).toEqual(['typed']);
   emptyThePage();
   expect(pageLosses()).toEqual([]);
@@ -139,9 +162,9 @@ test('a new script and an emptied page leave the lines that were typed until the
   await again;
   expect(page.get().script).not.toBe(script);
   backToEarlierScript();
-  expect([page.get().script, pageLosses()]).toEqual([script, ['script']]);
+  expect(page.get().script).toBe(script);
   emptyByUser();
-  expect([page.get().script, page.get().input.text, pageLosses()]).toEqual([null, '', []]);
+  expect([page.get().script, page.get().input.text]).toEqual([null, '']);
   undoEmptying();
   expect(page.get()).toMatchObject({ script, input: { text: '고양이 이야기' } });
 });

@@ -1,4 +1,5 @@
-// The page's input and script. They stay while the user is on other screens, until a video has been made from them.
+// The page's input and script. They stay while the user is on other screens, and after a restart unless they contain
+// files, until a video has been made from them.
 import {
   EMPTY_INPUT,
   type ItemEntry,
@@ -14,6 +15,7 @@ import type { FitSeconds } from '#shared/scratch/plan.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
+import { isKept, keepPage, readKeptPage } from './kept-page.ts';
 
 const ITEMS = 5;
 
@@ -22,6 +24,8 @@ export interface Script {
   request: ScratchPlanRequest;
   input: ScratchInput;
   settings: Omit<RunSettings, 'voiceId'>;
+  /** When it was written, in milliseconds. */
+  at: number;
 }
 
 /** A message is shown beside the button that caused it. */
@@ -54,9 +58,10 @@ export const emptyPage = () => ({
 });
 
 export type PageState = ReturnType<typeof emptyPage>;
-export const page = createStore(emptyPage());
-keepInMindWhile(page, ({ script, asking }) => script !== null || asking === 'plan', 'script');
-keepInMindWhile(page, ({ script, input }) => !script && isLongText(input.text), 'typed');
+export const page = createStore<PageState>({ ...emptyPage(), ...readKeptPage() });
+page.subscribe(() => keepPage(page.get()));
+keepInMindWhile(page, (state) => state.asking === 'plan' || (state.script && !isKept(state)), 'script');
+keepInMindWhile(page, (state) => !state.script && isLongText(state.input.text) && !isKept(state), 'typed');
 
 /** What the user has emptied last. */
 export const emptied = createStore({ page: null as PageState | null });
