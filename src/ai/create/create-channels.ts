@@ -124,14 +124,19 @@ export function registerAiChannels(
     const user = account();
     if (caughtUp === user) return;
     caughtUp = user;
+    let isReached = true;
     for (const request of await runs.lostRequests()) {
       if (account() !== user) return;
+      // While the others were fetched, the user may have received this one with another press.
+      if (!(await runs.isLost(request))) continue;
       const answer = await create(request);
       const result = answer.ok && answer.status === 'running' ? await poll(answer.jobId) : answer;
       const { kind, option, prompt } = request;
       if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { kind, option, prompt, result });
       onceThereIsRoom(asker, result);
+      isReached &&= result.ok || result.reason !== 'unavailable';
     }
+    if (!isReached && caughtUp === user) caughtUp = null;
   }
 
   handle('qx:shorts:ai:create', async (event, body) => onceThereIsRoom(event, await create(body)));

@@ -143,14 +143,15 @@ test('a picture whose answer was lost arrives in the next run, without being mad
   expect([ids.length, new Set(ids).size, await lostRequests()]).toEqual([3, 1, []]);
 });
 
-test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: %j', async (request) => {
-  const { services, standIn, made, pending, addLibraryFiles } = await setUp();
+/** The application as its page sees it. */
+async function openPage() {
+  const core = await setUp();
   const handlers = new Map<string, (...args: unknown[]) => Promise<{ jobId: string }>>();
   registerAiChannels(
     { registerTrustedShortsHandle: handlers.set.bind(handlers) as unknown as RegisterHandle },
     {
-      ...services,
-      made,
+      ...core.services,
+      made: core.made,
       voiceHandler: vi.fn(),
       board: { begin: () => '', end: () => true },
       account: () => 'minsu',
@@ -160,8 +161,14 @@ test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: 
     },
   );
   const send = vi.fn();
-  const call = (name: string, body: object) =>
+  const call = (name: string, body?: object) =>
     handlers.get(`qx:shorts:ai:${name}`)!({ sender: { send, isDestroyed: () => false } }, body);
+  const received = () => send.mock.calls.filter(([channel]) => channel === 'qx:shorts:ai:received');
+  return { ...core, call, received };
+}
+
+test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: %j', async (request) => {
+  const { call, received, standIn, pending, addLibraryFiles } = await openPage();
   const isFull = { added: [], failed: [{ name: 'made', reason: 'unwritable' }] };
   for (let time = 0; time < 4; time += 1) addLibraryFiles.mockResolvedValueOnce(isFull);
   // The disk takes no row for the job either.
@@ -170,13 +177,29 @@ test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: 
   const ordered = await call('create', request);
   const told = request === VIDEO ? await call('poll', ordered) : ordered;
   expect(told).toMatchObject({ ok: false, reason: 'add-failed' });
-  await vi.waitFor(() => expect(send.mock.lastCall?.[0]).toBe('qx:shorts:ai:received'));
+  await vi.waitFor(() => expect(received()).toHaveLength(1));
   const { kind, option, prompt } = request;
-  expect(send.mock.lastCall![1]).toMatchObject({
-    kind,
-    option,
-    prompt,
-    result: { ok: true, status: 'done' },
-  });
+  expect(received()[0]![1]).toMatchObject({ kind, option, prompt, result: { ok: true, status: 'done' } });
   expect([addLibraryFiles.mock.calls.length, standIn.aiCreate.acked]).toEqual([5, [ordered.jobId]]);
+});
+
+test('lost orders are fetched after an outage too, and not bought again if a press was faster', async () => {
+  const { call, received, standIn, lostRequests, addLibraryFiles } = await openPage();
+  standIn.fail('POST /api/ai-create', 'drop', 4);
+  for (const prompt of ['산', '들']) await call('create', { ...PICTURE, prompt });
+  await call('features');
+  await vi.waitFor(() => expect(received()).toHaveLength(2));
+  expect(await lostRequests()).toHaveLength(2);
+
+  const [, second] = await lostRequests();
+  const add = addLibraryFiles.getMockImplementation()!;
+  addLibraryFiles.mockImplementationOnce(async (paths) => {
+    await call('create', second);
+    return add(paths);
+  });
+  await call('features');
+  await vi.waitFor(() => expect(received()).toHaveLength(3));
+  await vi.waitFor(async () => expect(await lostRequests()).toEqual([]));
+  const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
+  expect([new Set(ids).size, addLibraryFiles.mock.calls.length]).toEqual([2, 2]);
 });

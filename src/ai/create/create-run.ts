@@ -1,4 +1,5 @@
 /** Handles a press from the order to the file in the library. It also waits for slow jobs, and downloads the result. */
+import { isDeepStrictEqual } from 'node:util';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
@@ -153,21 +154,25 @@ export function createAiRuns({
     return acknowledged(result);
   }
 
+  /**
+   * Returns the requests whose answers were lost. Sent again, they get the ids that the ledger has kept, so nothing is
+   * made twice.
+   */
+  async function lostRequests(): Promise<AiCreateRequest[]> {
+    const jobs = (await pending.list()).map(({ jobId }) => jobId);
+    const lost = (await ledger.open()).filter(({ jobId }) => !jobId || !jobs.includes(jobId));
+    return lost.flatMap(({ json }) => {
+      const request = pickCreate(json, client.isResultUrl);
+      return request && isOneOf(LIBRARY_KINDS, request.kind) && isOptionOf(request.kind, request.option)
+        ? request
+        : [];
+    });
+  }
+
   return {
-    /**
-     * Returns the requests whose answers were lost. Sent again, they get the ids that the ledger has kept, so nothing is
-     * made twice.
-     */
-    async lostRequests(): Promise<AiCreateRequest[]> {
-      const jobs = (await pending.list()).map(({ jobId }) => jobId);
-      const lost = (await ledger.open()).filter(({ jobId }) => !jobId || !jobs.includes(jobId));
-      return lost.flatMap(({ json }) => {
-        const request = pickCreate(json, client.isResultUrl);
-        return request && isOneOf(LIBRARY_KINDS, request.kind) && isOptionOf(request.kind, request.option)
-          ? request
-          : [];
-      });
-    },
+    lostRequests,
+    isLost: async (request: AiCreateRequest) =>
+      (await lostRequests()).some((lost) => isDeepStrictEqual(lost, request)),
 
     /** Orders a result. If the same press is already being handled, both calls get one result and one file. */
     async runCreate(body: unknown): Promise<AiCreateResult> {
