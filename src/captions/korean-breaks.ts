@@ -110,7 +110,7 @@ const NUMBERED_PART = /^\d+(장|절|편|쪽|조|항)/;
 const isUnitOf = (number: string, unit: string) =>
   /^\P{L}*\d$/u.test(number) && /^([a-z%]|[가-힣])/i.test(unit);
 /** A person's full name, by the most frequent family names, and the words that follow one. */
-const FULL_NAME =
+export const FULL_NAME =
   /^[김이박최정강조윤장임한오서신권황안송전홍유고문양손배백허남심노하곽성차주우구민나진지엄채원천방공현][가-힣]{2}$/;
 const PERSON_TITLE = /^([가-힣]{1,4}님|씨)/;
 /** Two parts of a web address that is longer than a line. */

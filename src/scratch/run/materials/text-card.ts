@@ -1,4 +1,7 @@
-/** Chooses the word for a scene without a picture: the first word of its line that looks like a noun. */
+/** Chooses the word for a scene without a picture: the thing that its line names. */
+import { FULL_NAME } from '#captions/korean-breaks.ts';
+import { CONVERB, roleOf } from '#captions/korean-words.ts';
+import { termsOf } from '#editing/script/search-terms.ts';
 import { cardColorOf, type TextCard } from '#shared/scratch/cards.ts';
 
 const CARD_WORD_MAX = 8;
@@ -6,7 +9,7 @@ const words = (list: string) => list.split(/\s+/);
 
 /** Particles of several syllables, in the order in which they are tried. */
 const JOSA_LONG = words(
-  '에서부터 으로부터 에게서 한테서 이라고 에서는 에서도 에선 에겐 에는 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나 엔',
+  '에서부터 으로부터 께서는 께서도 께서 에게서 한테서 이라고 에서는 에서도 에선 에겐 에는 에도 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나 엔',
 );
 const JOSA_AFTER_FINAL = '은이을과';
 const JOSA_AFTER_OPEN = '는가를와';
@@ -19,10 +22,10 @@ const SKIP_WORDS =
   words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
   바로 그냥 다시 먼저 이제 우리 저희 나 너 제 내 또 더 꼭 모두 다 한 두 세 네 첫 그리고 하지만 그래서 근데 혹시 왜 어떻게
   무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분
-  게 거 것 수 줄 데 녘 채 뿐`);
+  게 거 것 수 줄 데 녘 채 뿐 하나 하루`);
 const PREDICATE_END = /(다|요|죠|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
 /** Words such as 시원한, 가벼운 and 마시던, which only describe the following noun. */
-const MODIFIER = /^..+(?:한|운|된|던|하는|되는|있는|없는)$/;
+const MODIFIER = /^..+(?:한|할|운|된|될|던|하는|되는|있는|없는)$/;
 /** Stems that end in these consonants are verbs and adjectives: 얇고, 좋고, 가볍고. */
 const STEM_FINALS = [6, 11, 15, 17, 18, 20, 27];
 const isStemWithGo = (word: string) =>
@@ -61,14 +64,37 @@ function nounOf(token: string): string {
   return SKIP_WORDS.includes(noun) || (noun.length === 1 && noun !== token) ? '' : noun;
 }
 
-export function cardFor(line: string, template?: { id: string; label: string }): TextCard {
-  const nouns = line
-    .split(SEPARATORS)
-    .map(nounOf)
-    .filter((noun) => noun && noun.length <= CARD_WORD_MAX);
-  const word = nouns.find((noun) => noun.length > 1) ?? nouns[0];
-  return {
-    color: cardColorOf(template?.id ?? ''),
-    word: word ?? template?.label.trim().slice(0, CARD_WORD_MAX) ?? '',
-  };
+/** Whether a word is a verb or describes a noun, as its ending and its neighbours show: 맛있는, 시작해 볼까요. */
+function isVerbal(token: string, before = '', after = ''): boolean {
+  if (COPULA.test(token)) return false;
+  const role = roleOf(token, before);
+  return (
+    role === 'clause' || role === 'modifier' || (CONVERB.test(token) && roleOf(after, token) === 'clause')
+  );
 }
+
+/** Returns a word that can surely be pictured. */
+const picturedIn = (line: string) =>
+  termsOf(line).find(({ label, query }) => label !== query && label.length <= CARD_WORD_MAX)?.label;
+
+function wordOf(line: string): string | undefined {
+  const tokens = line.split(SEPARATORS).filter(Boolean);
+  const nouns = tokens.flatMap((token, at) => {
+    const [noun, next = ''] = [nounOf(token), tokens[at + 1]];
+    const fits = noun && noun.length <= CARD_WORD_MAX && !isVerbal(token, tokens[at - 1], next);
+    return fits ? { noun, next, hasParticle: noun !== token } : [];
+  });
+  const long = nouns.filter(({ noun }) => noun.length > 1);
+  const [first = nouns[0]] = long;
+  // A name needs the title behind it: 김정숙 권사님.
+  const isName = first && !first.hasParticle && FULL_NAME.test(first.noun) && roleOf(first.noun) === 'bare';
+  const title = isName && nounOf(first.next);
+  if (title) return `${first.noun} ${title}`;
+  // Only a particle shows that a word is a noun. 바쁜 and 첫째 have none.
+  return picturedIn(line) ?? (long.find(({ hasParticle }) => hasParticle) ?? first)?.noun;
+}
+
+export const cardFor = (line: string, template?: { id: string; label: string }): TextCard => ({
+  color: cardColorOf(template?.id ?? ''),
+  word: wordOf(line) ?? template?.label.trim().slice(0, CARD_WORD_MAX) ?? '',
+});
