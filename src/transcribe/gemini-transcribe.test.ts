@@ -160,7 +160,7 @@ test.each<[name: string, refusals: Refusal[], outcome: string, requests: number]
 
 test.each([
   ['another model', { model: 'new' }],
-  ['segments that were never heard there', { segments: [{ text: '가', start: 0, end: 3 }] }],
+  ['segments that were never heard there', { segments: [{ text: '가', start: 5, end: 8 }] }],
 ])('%s ends the run, and is not kept', async (_, answer) => {
   const { cacheDir, transcribe } = await setUp({ answer: () => answer });
   const fallback = vi.fn();
