@@ -10,8 +10,8 @@ import { execFile, spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { closeSync, existsSync, openSync, readFileSync } from 'node:fs';
-import { copyFile, cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
-import { dirname, join, resolve, sep } from 'node:path';
+import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { join, resolve, sep } from 'node:path';
 import { argv, env } from 'node:process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -20,13 +20,20 @@ import { NODE_PACKAGES } from '../pack/assemble.mjs';
 import { scratchPackage } from '../scratch-package.mjs';
 
 export const USER = '김민수';
-const OWN_FILES = import.meta.dirname;
-const PACKAGES = [
-  ...['wine', 'wine64', 'locales', 'g++-mingw-w64-x86-64-posix', 'libz-mingw-w64-dev'],
-  ...['dpkg-dev', 'make', 'meson', 'nasm', 'ninja-build', 'pkg-config', 'xz-utils'],
-];
+const PACKAGES = ['wine', 'wine64', 'locales', 'xz-utils'];
 const FOLDERS = ['Desktop', 'Documents', 'Downloads', 'Music', 'Pictures', 'Videos'];
-const PROGRAMS = ['ffmpeg.exe', 'ffprobe.exe', 'taskkill.exe', 'bcryptprimitives.dll'];
+/** ffmpeg and what Wine lacks. `build-programs` makes it anew, which takes many minutes. */
+const PROGRAMS = join(import.meta.dirname, 'programs.tar.xz');
+const TEMP = `"C:\\\\users\\\\${USER}\\\\AppData\\\\Local\\\\Temp"`;
+const SETTINGS = `Windows Registry Editor Version 5.00
+
+[HKEY_CURRENT_USER\\Software\\Wine]
+"Version"="win10"
+
+[HKEY_CURRENT_USER\\Environment]
+"TEMP"=${TEMP}
+"TMP"=${TEMP}
+`;
 
 /** Ends what runs at the moment. Nothing that was started may outlive this process. */
 let endRunning = () => {};
@@ -38,7 +45,7 @@ for (const signal of ['SIGINT', 'SIGTERM'])
 
 /** Runs one step of making the Windows. Its output is only shown if it fails. */
 async function step(name, command, args, { deadline = Number.POSITIVE_INFINITY, ...options } = {}) {
-  console.error(`${name} …`);
+  const start = Date.now();
   // A group of its own can be ended as a whole.
   const child = spawn(command, args, { ...options, detached: true, stdio: ['ignore', 'pipe', 'pipe'] });
   endRunning = () => process.kill(-child.pid, 'SIGKILL');
@@ -58,6 +65,7 @@ async function step(name, command, args, { deadline = Number.POSITIVE_INFINITY, 
   const [code] = await once(child, 'close').catch(({ message }) => [message]);
   clearTimeout(limit);
   endRunning = () => {};
+  console.error(`${name}: ${Math.round((Date.now() - start) / 1000)} s`);
   if (code === 0) return;
   const end = isLate ? 'it took too long' : said.trimEnd().split('\n').slice(-5).join('\n') || code;
   throw new Error(`${name} failed: ${end}`);
@@ -81,32 +89,16 @@ function environment(dir) {
   };
 }
 
-/** Building takes minutes, so the programs are kept beside the Windows until their sources change. */
-async function makePrograms(dir, deadline) {
-  const names = (await readdir(OWN_FILES)).filter((name) => !/js$/.test(name)).sort();
-  const sources = names.map((name) => readFileSync(join(OWN_FILES, name)));
-  const wanted = createHash('sha256').update(Buffer.concat(sources)).digest('hex');
-  const stamp = join(dir, 'programs', 'made-from');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return false;
-  await rm(join(dir, 'programs'), { recursive: true, force: true });
-  await step('building ffmpeg for Windows', join(OWN_FILES, 'build-programs'), [dir], { deadline });
-  await writeFile(stamp, wanted);
-  return true;
-}
-
 async function makeWindows(dir, deadline) {
   const options = { env: environment(dir), deadline };
   const drive = join(dir, 'drive_c');
-  for (const name of await readdir(dir))
-    if (name !== 'programs') await rm(join(dir, name), { recursive: true });
+  for (const name of await readdir(dir)) await rm(join(dir, name), { recursive: true });
   // Wine takes the code page, 949, from this locale.
   await step('making the Korean locale', 'localedef', ['-i', 'ko_KR', '-f', 'UTF-8', 'ko_KR.UTF-8']);
   await step('making a Windows', 'wineboot', ['-i'], options);
-  const setValue = (key, name, data) =>
-    step(`setting ${name}`, 'wine', ['reg', 'add', key, '/f', '/v', name, '/d', data], options);
-  await setValue('HKCU\\Software\\Wine', 'Version', 'win10');
-  for (const name of ['TEMP', 'TMP'])
-    await setValue('HKCU\\Environment', name, `C:\\users\\${USER}\\AppData\\Local\\Temp`);
+  const settings = join(dir, 'settings.reg');
+  await writeFile(settings, `\ufeff${SETTINGS}`, 'utf16le');
+  await step('setting its version and folders', 'wine', ['regedit', '/S', settings], options);
 
   const home = join(drive, 'users', USER);
   await mkdir(join(home, 'AppData/Local/Temp'), { recursive: true });
@@ -117,11 +109,8 @@ async function makeWindows(dir, deadline) {
   }
   const tools = join(drive, 'Program Files/tools');
   await mkdir(tools, { recursive: true });
-  for (const name of PROGRAMS)
-    await copyFile(
-      join(dir, 'programs', name),
-      join(name.endsWith('.dll') ? join(drive, 'windows/system32') : tools, name),
-    );
+  await step('unpacking ffmpeg', 'tar', ['-xJf', PROGRAMS, '-C', tools], { deadline });
+  await rename(join(tools, 'bcryptprimitives.dll'), join(drive, 'windows/system32/bcryptprimitives.dll'));
   const node = await scratchPackage(...NODE_PACKAGES['win32-x64']);
   await copyFile(join(node, 'bin/node.exe'), join(tools, 'node.exe'));
 }
@@ -135,13 +124,26 @@ async function copyCheckout(copy, deadline) {
     ['ls-files', '-z', '--cached', '--others', '--exclude-standard'],
     { maxBuffer: 2 ** 28 },
   );
-  for (const file of new Set(stdout.split('\0').filter(existsSync))) {
-    await mkdir(dirname(join(copy, file)), { recursive: true });
-    await cp(file, join(copy, file));
-  }
-  const stamp = join(copy, 'node_modules/made-from');
+  const list = join(copy, 'files');
+  await writeFile(list, [...new Set(stdout.split('\0').filter(existsSync))].join('\0'));
+  await step('copying the checkout', 'xargs', ['-0', '-a', list, 'cp', '--parents', '-t', copy], {
+    deadline,
+  });
+
+  const modules = join(copy, 'node_modules');
+  const stamp = join(modules, 'made-from');
   if (existsSync(stamp) && readFileSync(stamp).equals(readFileSync('package-lock.json'))) return;
-  const install = 'ci --os=win32 --cpu=x64 --ignore-scripts --no-audit --no-fund --loglevel=error';
+  // Most modules are the same on Windows, so they are taken from here. npm and Vite write into files whose names begin
+  // with a dot, which would change those of the checkout.
+  const names = (await readdir('node_modules')).filter((name) => name === '.bin' || !name.startsWith('.'));
+  const taken = ['-t', modules, ...names.map((name) => join('node_modules', name))];
+  await rm(modules, { recursive: true, force: true });
+  await mkdir(modules);
+  await step('linking the modules', 'cp', ['-al', ...taken]).catch(() =>
+    step('copying the modules from another disk', 'cp', ['-a', ...taken], { deadline }),
+  );
+  const install =
+    'install --prefer-offline --no-save --os=win32 --cpu=x64 --ignore-scripts --no-audit --no-fund --loglevel=error';
   await step('installing the modules for Windows', 'npm', install.split(' '), { cwd: copy, deadline });
   await copyFile('package-lock.json', stamp);
 }
@@ -168,8 +170,8 @@ async function installPackages(deadline) {
 }
 
 /**
- * Makes the Windows in a folder if it isn't there, and lays the checkout into it. `run` returns a command's exit code, or
- * null when the time was over.
+ * Makes the Windows in a folder if it isn't there, and lays the checkout into it. `run` returns what a command wrote to
+ * standard error, its exit code, and whether it was stopped because the time was over.
  */
 export async function windowsIn(folder, { deadline = Number.POSITIVE_INFINITY } = {}) {
   const dir = resolve(folder);
@@ -177,10 +179,10 @@ export async function windowsIn(folder, { deadline = Number.POSITIVE_INFINITY } 
   await mkdir(dir, { recursive: true });
   await installPackages(deadline);
   const made = join(dir, 'made');
-  if ((await makePrograms(dir, deadline)) || !existsSync(made)) {
-    await rm(made, { force: true });
+  const wanted = createHash('sha256').update(readFileSync(PROGRAMS)).update(SETTINGS).digest('hex');
+  if (!existsSync(made) || readFileSync(made, 'utf8') !== wanted) {
     await makeWindows(dir, deadline);
-    await writeFile(made, '');
+    await writeFile(made, wanted);
   }
   const checkout = join(dir, 'drive_c/checkout');
   await copyCheckout(checkout, deadline);
@@ -189,25 +191,29 @@ export async function windowsIn(folder, { deadline = Number.POSITIVE_INFINITY } 
     const last = Math.min(deadline, Date.now() + limitMs);
     const paths = ['out', 'err'].map((name) => join(dir, name));
     const files = paths.map((path) => openSync(path, 'w'));
-    const child = spawn('wine', command, {
-      cwd: checkout,
-      env: environment(dir),
-      stdio: ['ignore', ...files],
-    });
-    // Ends everything that was started in this Windows.
-    endRunning = () => spawnSync('wineserver', ['-k'], { env: environment(dir) });
+    const options = { cwd: checkout, env: environment(dir), stdio: ['ignore', ...files], detached: true };
+    const child = spawn('wine', command, options);
+    // Ends everything that was started in this Windows. Programs whose server has crashed would wait for it for ever.
+    endRunning = () => {
+      spawnSync('wineserver', ['-k'], { env: environment(dir), timeout: 20_000 });
+      try {
+        process.kill(-child.pid, 'SIGKILL');
+      } catch {
+        // All have ended.
+      }
+    };
     const outputs = [follow(paths[0], process.stdout), follow(paths[1], process.stderr)];
     const end = once(child, 'exit');
     const ended = end.then(() => true);
     while (!(await Promise.race([ended, pause(200)])) && Date.now() < last)
       for (const print of outputs) print();
-    const isLate = child.exitCode === null;
+    const isLate = Date.now() >= last;
     endRunning();
     const [code] = await end;
     endRunning = () => {};
     for (const print of outputs) print();
     files.forEach(closeSync);
-    return isLate ? null : code;
+    return { isLate, code, errors: readFileSync(paths[1], 'utf8') };
   }
   return { home: join(dir, 'drive_c/users', USER), checkout, run };
 }
@@ -216,5 +222,5 @@ if (import.meta.url === pathToFileURL(argv[1] ?? '').href) {
   const [dir, ...command] = argv.slice(2);
   if (command.length === 0) throw new Error('usage: node scripts/windows/on-windows.mjs DIR COMMAND…');
   const { run } = await windowsIn(dir);
-  process.exitCode = (await run(command)) ?? 1;
+  process.exitCode = (await run(command)).code ?? 1;
 }

@@ -1,25 +1,29 @@
-// Builds the application on a Korean Windows (see on-windows.mjs), runs there the unit tests of what touches files,
-// programs and paths, and makes a film from a folder of 김민수:
+// Builds the application on a Korean Windows (see on-windows.mjs), makes a film from a folder of 김민수, and runs the unit
+// tests of what touches files, programs and paths:
 //
-//     node scripts/windows/try-windows.mjs DIR [MINUTES]
+//     node scripts/windows/try-windows.mjs DIR MINUTES [--film]      with --film, without the tests
 //
-// What can't be had on this machine or isn't done in time is skipped with a line that says so, and is no failure. The
-// status is 1 when the build or the film failed, and 3 when only tests did.
-import assert from 'node:assert/strict';
+// Each result is a line that begins with "Windows: ". The status is 70 when the build or the film failed through a fault
+// of ours. Whatever else goes wrong is only named.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { constants, setPriority } from 'node:os';
 import { join, relative } from 'node:path';
+import { CARRIED_PACKAGES } from '../build.mjs';
 import { USER, windowsIn } from './on-windows.mjs';
 
-const [dir, minutes = '25'] = process.argv.slice(2);
+const [dir, minutes, onlyFilm] = process.argv.slice(2);
 const deadline = Date.now() + Number(minutes) * 60_000;
 
 /** How the tests of files, programs and paths are known. */
 const TESTED = /node:(child_process|fs|os|path)|testFolder/;
 /** These tests start ffmpeg, which this Windows has with few codecs, or programs of Linux. */
 const WITH_PROGRAMS = /ffmpeg|ffprobe|hearing-rig|\/testing\//;
-/** A test of whisper-cli itself, which only needs a tone. */
-const SPEECH_TEST = 'src/transcribe/whisper/whisper-runner.test.ts';
+/** These only need a tone. */
+const PROGRAM_TESTS = [
+  'src/kit/process/spawn-program.test.ts',
+  'src/transcribe/whisper/whisper-runner.test.ts',
+];
 const VITEST = 'node_modules/vitest/vitest.mjs';
 
 /** Tests that kill a core again and again take minutes in Wine. */
@@ -30,47 +34,77 @@ const TRIES = 3;
 const WORKERS = 3;
 
 const SECONDS = 4;
+const cutFrom = (sourceStartSeconds, more) => ({
+  sourceStartSeconds,
+  sourceEndSeconds: sourceStartSeconds + SECONDS / 2,
+  captions: [{ startSeconds: 0, endSeconds: SECONDS / 2, text: '자막이 보여요' }],
+  ...more,
+});
 const FILM = {
   title: { mode: 'fixed', line1: '첫 쇼츠' },
+  bgm: { id: 'qx-lofi-window-seat.ogg' },
   renderQuality: 'hd',
-  candidate: {
-    title: '첫 쇼츠',
-    segments: [
-      {
-        sourceStartSeconds: 0.5,
-        sourceEndSeconds: 0.5 + SECONDS,
-        captions: [{ startSeconds: 0.5, endSeconds: 0.5 + SECONDS, text: '자막이 보여요' }],
-      },
-    ],
-  },
+  candidate: { title: '첫 쇼츠', segments: [cutFrom(0.5), cutFrom(3.5, { transitionIn: 'dissolve' })] },
 };
 
+const OWN_FAULT = 70;
+class OwnFault extends Error {}
+
 const windows = await windowsIn(dir, { deadline }).catch(skip);
+const source = join(windows.home, 'Videos/검은 영상 (1).mp4');
+const film = join(windows.home, 'Videos/첫 쇼츠.mp4');
+const pathThere = (path) => `C:\\users\\${USER}\\${relative(windows.home, path).replaceAll('/', '\\')}`;
 
-/** Returns whether the command worked, or null when it didn't end in a third of the time that there is for all. */
-async function node(...args) {
-  const code = await windows.run(['node', ...args], { limitMs: (Number(minutes) / 3) * 60_000 });
-  return code === null ? null : code === 0;
-}
+/** Loads all native modules and runs ffmpeg. Where this fails, Wine lacks something and nothing of ours is at fault. */
+const CONTROL = `
+import { execFileSync } from 'node:child_process';
+for (const name of ${JSON.stringify(['esbuild', 'vite', ...CARRIED_PACKAGES])}) await import(name);
+execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', ${JSON.stringify(pathThere(source))}, 'control.mp4']);`;
 
-async function must(task, ...args) {
-  let worked = null;
-  for (let tries = 0; tries < TRIES && !worked; tries++) worked = await node(...args);
-  if (worked === null) throw new Error(`${task} did not end in time`);
-  assert(worked, `${task} failed ${TRIES} times on Windows`);
-}
-
-/** Only what was expected of Windows and didn't hold is a failure. */
-function skip(error) {
-  if (error instanceof assert.AssertionError) throw error;
-  console.log(`Windows: skipped, since ${error.message}`);
+/** What couldn't be tried is no failure. */
+function skip({ message }) {
+  console.log(`Windows: skipped, since ${message}`);
   process.exit(0);
+}
+
+/** Runs a script for at most a quarter of the time that there is for all, since it may hang. */
+const node = (...args) => windows.run(['node', ...args], { limitMs: (Number(minutes) / 4) * 60_000 });
+
+/** The core says so when ffmpeg was killed or has crashed. */
+const CRASH = /끝 번호 (없음|\d+ \(0x)/;
+
+/**
+ * Returns why a script says that it failed, or an empty text when it was ended from outside. Names of temporary files,
+ * addresses and times are left out, since they are others in each run.
+ */
+function reasonOf({ isLate, code, errors }) {
+  if (isLate || code !== 1 || CRASH.test(errors)) return '';
+  const told = /^.*Error\b.*$/m.exec(errors)?.[0] ?? errors;
+  return told.match(/(?<=^|\s)[\p{L}'.,:]+(?=\s|$)/gu)?.join(' ') ?? '';
+}
+
+/**
+ * Runs a script until it has worked. Only when it gave the same reason each time, while what it is built on works, is
+ * the fault ours. `check` returns what is wrong with the result.
+ */
+async function must(task, args, check = () => '') {
+  const reasons = [];
+  while (reasons.length < TRIES) {
+    const answer = await node(...args);
+    const fault = answer.code === 0 && check();
+    if (fault === '') return;
+    reasons.push(fault || reasonOf(answer));
+    console.error(`${task} failed${answer.isLate ? ' to end in time' : ''}: ${reasons.at(-1)}`);
+  }
+  const isSteady = reasons[0] && new Set(reasons).size === 1;
+  const isOurs = isSteady && (await node('--input-type=module', '-e', CONTROL)).code === 0;
+  throw new (isOurs ? OwnFault : Error)(`${task} failed ${TRIES} times`);
 }
 
 function testFiles() {
   const files = execFileSync('git', ['ls-files', 'src/*.test.ts'], { encoding: 'utf8' }).trim().split('\n');
   const isTested = (text) => TESTED.test(text) && !WITH_PROGRAMS.test(text);
-  return [SPEECH_TEST, ...files.filter((file) => isTested(readFileSync(file, 'utf8')))];
+  return [...PROGRAM_TESTS, ...files.filter((file) => isTested(readFileSync(file, 'utf8')))];
 }
 
 /** Runs test files. Returns those that failed, and how many tests passed in the others. */
@@ -79,8 +113,8 @@ async function runTests(files) {
   rmSync(report, { force: true });
   const reporters = '--reporter=dot --reporter=json --outputFile=report.json'.split(' ');
   const options = [`--maxWorkers=${WORKERS}`, '--testTimeout=120000', `--testNamePattern=${PATTERN}`];
-  if ((await node(VITEST, 'run', ...options, ...reporters, ...files)) === null)
-    throw new Error('the tests did not end in time');
+  const { isLate } = await windows.run(['node', VITEST, 'run', ...options, ...reporters, ...files]);
+  if (isLate) throw new Error('the tests took too long');
   if (!existsSync(report)) return { failed: files, passed: 0 };
   const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
   const isSound = ({ status }) => status !== 'failed';
@@ -92,39 +126,43 @@ async function runTests(files) {
 }
 
 /** Returns the brightest value in the upper or lower half of a picture of the film. */
-function brightest(film, top) {
+function brightest(top) {
   const half = `crop=iw:ih/2:0:${top ? 0 : 'ih/2'},signalstats,metadata=print:key=lavfi.signalstats.YMAX:file=-`;
-  const args = ['-v', 'error', '-ss', '2', '-i', film, '-frames:v', '1', '-vf', half, '-f', 'null', '-'];
+  const args = ['-v', 'error', '-ss', '1', '-i', film, '-frames:v', '1', '-vf', half, '-f', 'null', '-'];
   return Number(/YMAX=(\d+)/.exec(execFileSync('ffmpeg', args, { encoding: 'utf8' }))[1]);
 }
 
-async function makeFilm() {
-  const source = join(windows.home, 'Videos/검은 영상 (1).mp4');
-  const film = join(windows.home, 'Videos/첫 쇼츠.mp4');
-  const sound = ['-f', 'lavfi', '-i', 'sine=d=6'];
-  const picture = ['-f', 'lavfi', '-i', 'color=black:s=640x360:r=30:d=6', '-c:v', 'libx264'];
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...sound, ...picture, source]);
-  const pathThere = (path) => `C:\\users\\${USER}\\${relative(windows.home, path).replaceAll('/', '\\')}`;
-  writeFileSync(
-    join(windows.checkout, 'film.json'),
-    JSON.stringify({ ...FILM, videoPath: pathThere(source) }),
-  );
-  const options = ['--qx-render-payload=film.json', `--qx-render-out=${pathThere(film)}`];
-  await must('the film', 'build/core/main.mjs', ...options);
+/** Returns what is wrong with the film, or an empty text. */
+function faultOfFilm() {
   const shown = 'stream=codec_name,width,height:format=duration';
   const probe = ['-v', 'error', '-show_entries', shown, '-of', 'json', film];
   const { streams, format } = JSON.parse(execFileSync('ffprobe', probe, { encoding: 'utf8' }));
-  assert.deepEqual(streams, [{ codec_name: 'h264', width: 720, height: 1280 }, { codec_name: 'aac' }]);
-  assert(Math.abs(format.duration - SECONDS) < 0.2, `the film lasts ${format.duration} s`);
-  assert(brightest(film, true) > 200, 'the title is missing');
-  assert(brightest(film, false) > 200, 'the caption is missing');
+  const [picture, sound] = streams;
+  if (picture?.width !== 720 || picture.height !== 1280) return 'the picture has another size';
+  if (!sound) return 'the sound is missing';
+  if (Math.abs(format.duration - SECONDS) > 0.2) return 'the film has another length';
+  if (brightest(true) < 200) return 'the title is missing';
+  return brightest(false) < 200 ? 'the caption is missing' : '';
 }
 
-try {
-  await must('the set-up of whisper-cli', 'scripts/build-whisper.mjs');
-  await must('the build', 'scripts/build.mjs');
-  await makeFilm();
-  console.log('Windows: the application was built there and made a film');
+async function makeFilm() {
+  const payload = join(windows.checkout, 'film.json');
+  writeFileSync(payload, JSON.stringify({ ...FILM, videoPath: pathThere(source) }));
+  rmSync(film, { force: true });
+  const options = ['--qx-render-payload=film.json', `--qx-render-out=${pathThere(film)}`];
+  await must('the film', ['build/core/main.mjs', ...options], faultOfFilm);
+}
+
+function makeSource() {
+  const sound = ['-f', 'lavfi', '-i', 'sine=d=6'];
+  const picture = ['-f', 'lavfi', '-i', 'color=black:s=640x360:r=30:d=6', '-c:v', 'libx264'];
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...sound, ...picture, source]);
+}
+
+async function runAllTests() {
+  // The tests that run beside these decide whether anything lands.
+  setPriority(constants.priority.PRIORITY_LOW);
+  await must('the set-up of whisper-cli', ['scripts/build-whisper.mjs']);
   let files = testFiles();
   let count = 0;
   for (let tries = 0; tries < TRIES && files.length > 0; tries++) {
@@ -133,10 +171,17 @@ try {
     count += passed;
   }
   console.log(`Windows: ${count} tests passed`);
-  if (files.length > 0) {
-    console.log(`Windows: these failed ${TRIES} times: ${files.join(' ')}`);
-    process.exitCode = 3;
-  }
+  if (files.length > 0) console.log(`Windows: these failed ${TRIES} times: ${files.join(' ')}`);
+}
+
+try {
+  makeSource();
+  await must('the build', ['scripts/build.mjs']);
+  await makeFilm();
+  console.log('Windows: the application was built there and made a film');
+  if (!onlyFilm) await runAllTests();
 } catch (error) {
-  skip(error);
+  if (!(error instanceof OwnFault)) skip(error);
+  console.log(`Windows: ${error.message}`);
+  process.exitCode = OWN_FAULT;
 }

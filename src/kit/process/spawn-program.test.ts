@@ -12,7 +12,7 @@ test('a text file with a video’s name brings no other file of the user into ff
   const inDir = (name: string) => join(dir, name);
   const [video, segment] = [inDir('video.mp4'), inDir('segment.ts')];
   const picture = ['-f', 'lavfi', '-i', 'testsrc=size=64x64:rate=5:duration=1'];
-  await runProcess('ffmpeg', ['-v', 'error', ...picture, video, segment]);
+  await runProcess('ffmpeg', ['-v', 'error', ...picture, video, '-c:v', 'libx264', segment]);
 
   const concat = "ffconcat version 1.0\nfile 'video.mp4'\n";
   const playlist = '#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nsegment.ts\n#EXT-X-ENDLIST\n';
@@ -42,7 +42,7 @@ test('a run with more inputs and filters than a command line of Windows holds', 
   const name = process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg';
   const places = process.env.PATH!.split(delimiter).map((place) => join(place, name));
   const ffmpeg = places.find((place) => existsSync(place))!;
-  const source = 'anullsrc=d=0.01:r=8000:cl=mono';
+  const source = 'anullsrc=d=0.01:r=8000:cl=mono,aformat=s16';
   for (const sound of sounds) await runProcess('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, sound]);
   for (const count of [90, 300]) {
     const inputs = Array.from({ length: count }, (_, at) => [
