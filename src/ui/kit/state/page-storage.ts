@@ -9,10 +9,12 @@ export function readKept(key: string): unknown {
   }
 }
 
-export function writeKept(key: string, value: unknown): void {
+/** Returns false when the storage is full or blocked. The value still applies until the page closes. */
+export function writeKept(key: string, value: unknown): boolean {
   try {
     localStorage.setItem(key, JSON.stringify(value));
+    return true;
   } catch {
-    // Storage may be full or blocked. The value still applies until the page closes.
+    return false;
   }
 }

@@ -142,6 +142,13 @@ test('a script outlives the application with its edits and pictures, and what ca
   expect(script.planned).toMatchObject({ title: 'edited', previews: [{ file: 'p.png' }] });
   expect([pageLosses(), await nextStart()]).toMatchObject([[], { input, script }]);
 
+  const full = vi.spyOn(localStorage, 'setItem').mockImplementationOnce(() => {
+    throw new Error('full');
+  });
+  editPlan((planned) => ({ ...planned, title: 'too long' }));
+  expect(pageLosses()).toEqual(['script']);
+  full.mockRestore();
+
   const photo = { path: '/a.jpg', base64: '', width: 1, height: 1 };
   editInput({ photos: [photo] });
   expect([pageLosses(), await nextStart()]).toMatchObject([

@@ -13,16 +13,21 @@ const hasFiles = ({ photos, videos, pages, doc }: ScratchInput) =>
   photos.length > 0 || videos.length > 0 || Boolean(pages?.length || doc?.pdf);
 
 /**
- * Whether the next start can go on with this content. The core accepts the user's files only in the run in which they
- * were picked, and it stores a script itself once a video is made from it.
+ * The core accepts the user's files only in the run in which they were picked, and it stores a script itself once a video
+ * is made from it.
  */
-export const isKept = ({ flow, input, script, earlierScript }: PageState) =>
+const canKeep = ({ flow, input, script, earlierScript }: PageState) =>
   flow === null && ![input, script?.input, earlierScript?.input].some((each) => each && hasFiles(each));
+
+let isWritten = true;
+
+/** Whether the next start can go on with this content. */
+export const isKept = (state: PageState) => isWritten && canKeep(state);
 
 export function keepPage(state: PageState): void {
   const { input, linkProduct, items, template, seconds, voiceId, questions, script, earlierScript } = state;
   const texts = { input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  writeKept(KEY, isKept(state) ? { ...texts, script, earlierScript } : null);
+  isWritten = writeKept(KEY, canKeep(state) ? { ...texts, script, earlierScript } : null);
 }
 
 export function readKeptPage(): Partial<PageState> {
