@@ -18,8 +18,8 @@ import type { PersonSpot } from '#vision/requests.ts';
 import { choicesOf, Hint } from '../controls.tsx';
 import styles from '../frame.module.css';
 import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
+import { showsSeveral } from './face-search.ts';
 import { actions } from './open-actions.ts';
-import { showsSeveral } from './place-actions.ts';
 
 export function FaceFollow() {
   const { faceFollow = 'off', faceZoomMax = FACE_MAX_ZOOM, layout } = useDesign();

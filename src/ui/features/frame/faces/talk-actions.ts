@@ -1,0 +1,225 @@
+// Shows one or two speakers, and who speaks when.
+import { PLACE_NOTES } from '#editing/place/ko-place.ts';
+import { type PlaceFindings, placeLayoutResult } from '#editing/place/place-layouts.ts';
+import { clipSourceRanges, isLabelledPrecisely } from '#editing/place/talk.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Clip, PersonSeed } from '#shared/project/project-types.ts';
+import { REFUSALS } from '#ui/account/ko-sign-in.ts';
+import { answerRefusal } from '#ui/account/sheets.ts';
+import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
+import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
+import { asked, clipAfter, FOUND_FACES, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
+import { type FaceSearch, peopleRowsOf } from './face-search.ts';
+import type { PlaceWork, Subject } from './place-work.ts';
+import { queuedTalk } from './queued-talk.ts';
+import { planTalk } from './talk-voices.ts';
+
+type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
+
+export type TalkActions = ReturnType<typeof createTalkActions>;
+
+export function createTalkActions(work: PlaceWork, search: FaceSearch) {
+  const {
+    editor,
+    finders,
+    store,
+    changeProject,
+    latestProject,
+    openClip,
+    sourceNow,
+    subjectNow,
+    isOpen,
+    edit,
+    ask,
+  } = work;
+  const { trackFaces, peopleFound } = search;
+  /** The last two frames that were set automatically, and the data they were based on. */
+  let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
+
+  /** The two people the user chose for the latest two-person layout. */
+  let chosenPair: { clipId: string; pair?: PersonSeed[] } | null = null;
+  let isStopped = false;
+
+  /** `since` is the clip as it was when the search began. A framing that the user has set meanwhile stays. */
+  const layOut = async (
+    at: Subject,
+    kind: 'speaker' | 'talk',
+    found: FoundPeople,
+    before: readonly EditCommand[] = [],
+    warning?: string,
+    since?: Clip,
+  ): Promise<void> => {
+    let isKept = false;
+    await edit(at, (clip, project) => {
+      isKept = since !== undefined && isFramedSince(since, clip);
+      if (isKept) return { commands: before.filter(({ type }) => FOUND_FACES.includes(type)) };
+      const { design, note } = placeLayoutResult(kind, {
+        ...found,
+        ...shapeOf(clip),
+        crop: clip.design.sourceCrop,
+      });
+      const made = followEdit(project, clip.id, before, design, note, warning);
+      const { dualFrame } = clipAfter(project, clip.id, made.commands).design;
+      autoLayout = design.dualFrame ? { ...found, clipId: clip.id, dualFrame } : null;
+      return made;
+    });
+    if (!isKept || !isOpen(at)) return;
+    const onClick = () => void layOut(at, kind, found, before, warning);
+    editor.say(FACE_TEXTS.framedByHand, { action: { label: FACE_TEXTS.arrange, onClick } });
+  };
+
+  /** Sets two frames and, in the same undo step, shows the speaker in the whole picture. */
+  async function applyTalk(
+    at: Subject,
+    run: TrackedFaces & { note?: string },
+    before: readonly EditCommand[],
+    since: Clip,
+  ): Promise<void> {
+    const warning = run.note;
+    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
+    if (!run.people) return layOut(at, 'talk', found, before, warning, since);
+    const { clipId, ...source } = at;
+    const project = await latestProject(at.projectId);
+    const clip = project?.clips.find(({ id }) => id === clipId);
+    if (!project || !clip) return;
+    const wishes = { mouth: true, pair: run.people.map(seedOf), rotate: clip.design.rotate };
+    isStopped = false;
+    const plan = await ask('voices', () =>
+      planTalk({
+        project: before.reduce(applyCommand, project),
+        clip: clipAfter(project, clipId, before),
+        peopleRows: peopleRowsOf(run),
+        async trackMouths({ from: start, to: end }) {
+          await peopleFound();
+          const unfollow = finders().faces.onProgress(({ ratio }) => store.set({ ratio }));
+          const asking = finders().faces.track({
+            ...source,
+            ...wishes,
+            segments: [{ id: 'wide', start, end }],
+          });
+          const answer = await asking.finally(unfollow);
+          return answer.ok && !answer.cancelled ? peopleRowsOf(answer) : null;
+        },
+        talkLocal: finders().talkLocal,
+        isStopped: () => isStopped,
+      }),
+    );
+    // Checks that the cuts haven't changed since the splits were planned.
+    const now = (await latestProject(at.projectId))?.clips.find(({ id }) => id === clipId);
+    const fits = 'commands' in plan && now && same(asked(clip.segments), asked(now.segments));
+    if (fits) await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note, since);
+    else await layOut(at, 'talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()), since);
+  }
+
+  /** `labels` are commands that join the undo step. */
+  async function runLayout(
+    kind: 'speaker' | 'talk',
+    pair?: PersonSeed[],
+    since: Clip = openClip(),
+  ): Promise<void> {
+    const at = subjectNow();
+    const { clipId } = at;
+    const { segments } = openClip();
+    const follow = segments.find((cut) => cut.followPick)?.followPick;
+    const run = await trackFaces(segments, { pair, follow, ...(kind === 'talk' && { mouth: true }) });
+    if (!run) return;
+    const { commands } = run;
+    // Two people who are never visible together may be one person who walks, so two frames are only offered.
+    const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
+    if (kind === 'talk' && !isDoubtful) {
+      chosenPair = { clipId, pair };
+      return applyTalk(at, run, commands, since);
+    }
+    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
+    await layOut(at, 'speaker', found, commands, run.note, since);
+    if (!isDoubtful) return;
+    const onClick = () => void layOut(at, 'talk', found);
+    if (isOpen(at)) editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick } });
+  }
+
+  /**
+   * Arranges each of these clips for two speakers once it is open and no other search runs, even after the project was
+   * closed and opened again.
+   */
+  function queueTalk(clipIds: readonly string[]): void {
+    const { id: projectId, clips } = editor.get().project;
+    const waiting = new Map(clipIds.map((id) => [id, clips.find((clip) => clip.id === id)]));
+    async function next(): Promise<void> {
+      const { project, clip } = editor.get();
+      const isFree = !queuedTalk.get().isRunning && !store.get().busy;
+      if (waiting.size === 0) for (const leave of following) leave();
+      else if (project.id === projectId && clip && waiting.has(clip.id) && isFree) {
+        queuedTalk.set({ isRunning: true });
+        await runLayout('talk', undefined, waiting.get(clip.id));
+        waiting.delete(clip.id);
+        queuedTalk.set({ isRunning: false });
+      }
+    }
+    // Checks after each change whether the next clip's turn has come. The check is delayed, because an action is
+    // briefly not busy between two of its steps.
+    const following = [editor, store, queuedTalk].map(({ subscribe }) =>
+      subscribe(() => void setTimeout(next)),
+    );
+    void next();
+  }
+
+  async function labelSpeakersPrecisely(): Promise<void> {
+    const used = clipSourceRanges(openClip());
+    if (!used) return;
+    const pair = chosenPair?.clipId === openClip().id ? chosenPair.pair : undefined;
+    if (isLabelledPrecisely(editor.get().project, used.ranges)) return runLayout('talk', pair);
+    if (used.tooLong) return editor.say(TALK_TEXTS.tooLong);
+    const at = subjectNow();
+    const source = sourceNow();
+    const unfollow = finders().speakers.onProgress(({ projectId, done, count }) => {
+      if (projectId === source.projectId) store.set({ ratio: done / count });
+    });
+    const answer = await ask('voices', async () => {
+      const labelled = await finders().speakers.label({ ...source, ranges: used.ranges });
+      if (labelled.ok) {
+        const ranges = labelled.ranges.map(({ from, to }): [number, number] => [from, to]);
+        const labels = { sourcePath: source.videoPath, ranges, speakers: labelled.speakers };
+        // They are paid for and belong to the source, whichever clip is open by now.
+        await changeProject(source.projectId, () => [{ type: 'set-precise-speakers', ...labels }], 'fact');
+      }
+      return labelled;
+    });
+    unfollow();
+    // The labels are stored, so that the next press in that clip finds them.
+    if (!isOpen(at)) return;
+    if (answer.ok) return runLayout('talk', pair);
+    const reason = answer.reason === 'signed-out' ? 'auth' : (answer.reason ?? '');
+    if (reason !== 'auth' && !(reason in REFUSALS)) return editor.say(TALK_TEXTS.notLabelled(reason));
+    const refusal = await answerRefusal(reason);
+    if (refusal.next === 'stop') editor.say(refusal.text);
+    else await labelSpeakersPrecisely();
+  }
+
+  async function pickTalkPerson(person: PersonSpot): Promise<void> {
+    const { found } = store.get();
+    if (found?.clipId !== openClip().id) return;
+    const pair = found.pair.includes(person) ? [] : [...found.pair, person];
+    store.set({ found: { ...found, pair: pair.length === 2 ? [] : pair } });
+    if (pair.length === 1) editor.say(FACE_TEXTS.oneMore);
+    if (pair.length === 2)
+      await runLayout(
+        'talk',
+        pair.map(seedOf).sort((one, other) => one.cx - other.cx),
+      );
+  }
+
+  return {
+    runLayout,
+    queueTalk,
+    labelSpeakersPrecisely,
+    pickTalkPerson,
+    /** Returns the frames of a clip and what they were based on, if the user hasn't changed them since. */
+    autoLayoutOf: (clip: Clip) =>
+      autoLayout?.clipId === clip.id && same(autoLayout.dualFrame, clip.design.dualFrame) ? autoLayout : null,
+    stop() {
+      isStopped = true;
+    },
+  };
+}
