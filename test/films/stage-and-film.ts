@@ -26,7 +26,7 @@ import {
   sourceOfFrame,
   stageSceneAt,
   storedRect,
-} from '#ui/features/stage/picture/live-stage.ts';
+} from '#ui/features/stage/picture/stage-plan.ts';
 import { CLIP_ID } from './any-clip.ts';
 import { type FilmWorld, FRAME_LIGHT, PICTURE_COLOURS, PLACE_COLOUR } from './film-world.ts';
 

@@ -7,8 +7,8 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import type { PlayheadState } from '#ui/editor/playing/playhead.ts';
-import type { LiveStage } from '#ui/features/stage/picture/live-canvas.ts';
-import type { StageScene } from '#ui/features/stage/picture/live-stage.ts';
+import type { LiveStage } from '#ui/features/stage/picture/live-stage.ts';
+import type { StageScene } from '#ui/features/stage/picture/stage-plan.ts';
 import type { GestureFacts } from '#ui/features/timeline/cuts/cut-gestures.ts';
 import type { Scale } from '#ui/features/timeline/scale/use-scale.ts';
 

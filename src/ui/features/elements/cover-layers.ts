@@ -15,7 +15,7 @@ import {
   stageSceneAt,
   storedRect,
   turnedRect,
-} from '#ui/features/stage/picture/live-stage.ts';
+} from '#ui/features/stage/picture/stage-plan.ts';
 
 export interface ClipPicture {
   payload: RenderPayload;

@@ -2,7 +2,7 @@
 import { useEffect } from 'react';
 import { filmLayers } from '#ui/editor/layers/shown-layers.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import type { LiveStage } from '#ui/features/stage/picture/live-canvas.ts';
+import type { LiveStage } from '#ui/features/stage/picture/live-stage.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import type { OverlayProps } from '#ui/places/stage-parts.ts';
 import { panelView } from './panel-view.ts';

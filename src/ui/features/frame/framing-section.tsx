@@ -13,7 +13,7 @@ import { onlyThisCut } from '#ui/editor/project/cut-scope.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { sceneOf } from '#ui/features/stage/picture/cut-scene.ts';
 import { drawShown } from '#ui/features/stage/picture/draw-plan.ts';
-import { type StageScene, shownSize, storedRect } from '#ui/features/stage/picture/live-stage.ts';
+import { type StageScene, shownSize, storedRect } from '#ui/features/stage/picture/stage-plan.ts';
 import { ROUNDED_ROOM } from '#ui/features/stage/texts/stage-keys.ts';
 import { dragFraming } from '#ui/features/stage/video/drag-framing.ts';
 import {

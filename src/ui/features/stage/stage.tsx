@@ -19,7 +19,7 @@ import { Parts, Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import { GuidesMenu } from './chrome/guides-menu.tsx';
 import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
-import { createLiveStage, type LiveStage } from './picture/live-canvas.ts';
+import { createLiveStage, type LiveStage } from './picture/live-stage.ts';
 import styles from './stage.module.css';
 import { setThumbStage } from './texts/text-thumb.ts';
 import { Transport } from './transport.tsx';

@@ -10,7 +10,7 @@ import {
 } from '#layers/person-blur/person-look.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
-import type { StageScene } from '#ui/features/stage/picture/live-stage.ts';
+import type { StageScene } from '#ui/features/stage/picture/stage-plan.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMaskFrames } from './mask-frames.ts';

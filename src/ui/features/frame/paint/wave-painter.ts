@@ -4,7 +4,7 @@ import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
 import { audioWaveRect, BAR_COUNT, BAR_FILL, captionBand, videoRectFor } from '#audio/audio-wave.ts';
 import { amplitudeOf } from '#audio/level-curve.ts';
 import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
-import { filmSize } from '#ui/features/stage/picture/live-stage.ts';
+import { filmSize } from '#ui/features/stage/picture/stage-plan.ts';
 import type { Painter } from '#ui/places/stage-parts.ts';
 
 /** Typical ratio between the peaks of a voice and its root mean square. */

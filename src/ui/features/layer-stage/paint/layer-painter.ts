@@ -8,7 +8,7 @@ import type { ImageLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { filmLayers, pictureRatios } from '#ui/editor/layers/shown-layers.ts';
 import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
-import { filmSize } from '#ui/features/stage/picture/live-stage.ts';
+import { filmSize } from '#ui/features/stage/picture/stage-plan.ts';
 import { documentSecond } from '#ui/features/stage/picture/stage-document.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMosaicPainter } from './draw-mosaic.ts';

@@ -7,7 +7,7 @@ import type { SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { CameraAngle, Project } from '#shared/project/project-types.ts';
 import { isMoveTransition } from '#timing/segment-transitions.ts';
-import { type StageTransitionCut, sourceOfFrame } from '../picture/live-stage.ts';
+import { type StageTransitionCut, sourceOfFrame } from '../picture/stage-plan.ts';
 import { createSideVideo, type SideVideo } from './side-video.ts';
 
 /** Seconds before a cut's end at which its continuation is prepared. */

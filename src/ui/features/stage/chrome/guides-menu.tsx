@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
 import { MenuItem, Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import type { LiveStage } from '../picture/live-canvas.ts';
+import type { LiveStage } from '../picture/live-stage.ts';
 import styles from './chrome.module.css';
 import { COVERED, type Covered, EDGE_TOLERANCE, textRectSummary } from './chrome-layouts.ts';
 import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';

@@ -4,7 +4,7 @@ import type { Design, Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
-import { type StageScene, stageSceneAt } from './live-stage.ts';
+import { type StageScene, stageSceneAt } from './stage-plan.ts';
 
 const ONE_CUT = { ids: ['cut'], spans: [], durationSeconds: 0, playbackSpeed: 1 };
 

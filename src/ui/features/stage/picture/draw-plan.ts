@@ -4,7 +4,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { createCardCutter, drawCardEdge } from '../video/draw-card.ts';
-import type { StageBase, StageScene } from './live-stage.ts';
+import type { StageBase, StageScene } from './stage-plan.ts';
 
 export type Surface = CanvasRenderingContext2D;
 
@@ -128,7 +128,7 @@ const holds = (outer: Box, inner: Box) =>
   inner.x + inner.w <= outer.x + outer.w &&
   inner.y + inner.h <= outer.y + outer.h;
 
-interface PlanPainter {
+export interface PlanPainter {
   draw(target: Surface, image: CanvasImageSource, scene: StageScene): void;
 }
 

@@ -4,7 +4,7 @@ import { clamp } from '#shared/numbers.ts';
 import type { Clip, PersonSeed, Project, Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sceneOf } from './cut-scene.ts';
-import { shownSize, turnedRect } from './live-stage.ts';
+import { shownSize, turnedRect } from './stage-plan.ts';
 
 /** Width divided by height of a head with its hair. */
 const HEAD_ASPECT = 0.8;

@@ -16,7 +16,7 @@ import { requestedOf } from '#timing/plan-length.ts';
 import { isLongClip, REST_MS } from '#ui/editor/playing/long-clip.ts';
 import type { EditorState } from '#ui/editor/project/editor-store.ts';
 import type { Readable } from '#ui/kit/state/store.ts';
-import { filmSecond } from './live-stage.ts';
+import { filmSecond } from './stage-plan.ts';
 
 /** Minimum milliseconds between a response and the next request. Later edits are requested immediately. */
 const ASK_AFTER_MS = 120;
@@ -31,7 +31,7 @@ export interface StageDocument {
   captions: StageCaptions | null;
 }
 
-interface StageDocuments extends Readable<StageDocument> {
+export interface StageDocuments extends Readable<StageDocument> {
   /** Requests the document again for the same clip, because its fonts depend on the installed ones. */
   renew(): void;
   end(): void;

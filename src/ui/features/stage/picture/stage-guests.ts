@@ -13,6 +13,8 @@ interface StageGuestsOptions extends StageHost {
   onFailure(): void;
 }
 
+export type StageGuests = ReturnType<typeof createStageGuests>;
+
 export function createStageGuests({ invalidate, onSound, onFailure }: StageGuestsOptions) {
   let isEnded = false;
   const failed = new Set<string>();

@@ -6,7 +6,7 @@ import type { Clip } from '#shared/project/project-types.ts';
 import { cutEndGuard, playOrderStep, type StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
 import { momentAt, type Playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
-import { middleOfFrame, sourceOfFrame } from './live-stage.ts';
+import { middleOfFrame, sourceOfFrame } from './stage-plan.ts';
 
 /** Milliseconds between checks for the end of a cut. */
 const CLOCK_MS = 15;
@@ -37,7 +37,7 @@ interface StagePlayerOptions {
   onOpen: (hasPicture: boolean) => void;
 }
 
-interface StagePlayer {
+export interface StagePlayer {
   open(src: string): void;
   /** Call this when the clip or its time map has changed. */
   refresh(): void;

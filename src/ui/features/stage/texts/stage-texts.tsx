@@ -16,7 +16,7 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import type { LiveStage } from '../picture/live-canvas.ts';
+import type { LiveStage } from '../picture/live-stage.ts';
 import { stageBoxTip } from '../view/ko-view.ts';
 import { CaptionAdd, type OnAddCaption } from './caption-add.tsx';
 import { pendingCaptionBox } from './caption-spot.ts';

@@ -1,4 +1,4 @@
-import type { LiveStage } from '../picture/live-canvas.ts';
+import type { LiveStage } from '../picture/live-stage.ts';
 import { captionThumb, type TextPick } from './caption-surface.ts';
 
 let shown: LiveStage | null = null;

@@ -8,7 +8,7 @@ import type { Clip, FramePart, Segment } from '#shared/project/project-types.ts'
 import { changesCut } from '#ui/editor/project/cut-scope.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { knownPeople } from '../picture/known-faces.ts';
-import type { StagePart, StageScene } from '../picture/live-stage.ts';
+import type { StagePart, StageScene } from '../picture/stage-plan.ts';
 import { frameCommandFor, type SourceWindow, zoomedFrame } from '../texts/stage-keys.ts';
 
 export type DualCell = 'top' | 'bottom';

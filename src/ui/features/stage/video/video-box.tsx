@@ -2,7 +2,7 @@ import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Corner } from '#editing/place/place-drag.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import type { StageScene } from '../picture/live-stage.ts';
+import type { StageScene } from '../picture/stage-plan.ts';
 import { placeOf } from '../texts/text-still.tsx';
 import styles from './video.module.css';
 

@@ -7,8 +7,8 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import type { LiveStage } from '../picture/live-canvas.ts';
-import type { StagePart, StageScene } from '../picture/live-stage.ts';
+import type { LiveStage } from '../picture/live-stage.ts';
+import type { StagePart, StageScene } from '../picture/stage-plan.ts';
 import { nudgeSegmentFrame, pulledFrame } from '../texts/stage-keys.ts';
 import { dragFraming } from './drag-framing.ts';
 import {

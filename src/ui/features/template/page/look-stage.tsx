@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useRef } from 'react';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { createLiveStage } from '#ui/features/stage/picture/live-canvas.ts';
+import { createLiveStage } from '#ui/features/stage/picture/live-stage.ts';
 import stage from '#ui/features/stage/stage.module.css';
 import { PAGE } from '../ko-templates.ts';
 import styles from './page.module.css';

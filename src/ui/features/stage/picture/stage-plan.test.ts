@@ -15,7 +15,7 @@ import {
   startOfFrame,
   storedRect,
   veilAt,
-} from './live-stage.ts';
+} from './stage-plan.ts';
 
 const HD = { width: 1920, height: 1080 };
 /** A quarter of the size of a video with 1080×1920 pixels. */
