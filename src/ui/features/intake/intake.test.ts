@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { createIntake, videoAmong } from './intake.ts';
+import { createIntake } from './intake.ts';
+import { videoAmong } from './take-file.ts';
 import { wholeInstead } from './whole-instead.ts';
 
 const LINK = 'https://youtu.be/abcdefghijk';
