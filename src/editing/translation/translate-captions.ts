@@ -1,5 +1,5 @@
 // Finds the captions of a clip that need a translation, and requests it.
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine } from '#shared/translation.ts';
 import {
@@ -47,12 +47,14 @@ export function translationCommands(
   now: Clip | undefined,
   sent: readonly Caption[],
   entries: readonly TranslationEntry[],
-): EditCommand[] {
+): CommandOf<'set-caption-translations'>[] {
   if (!now) return [];
   const textsOf = (captions: readonly Caption[]) =>
     new Map(captions.map(({ captionId, text }) => [captionId, text]));
   const [before, after] = [textsOf(sent), textsOf(captionsOf(now))];
-  const kept = entries.filter(({ captionId }) => before.get(captionId) === after.get(captionId));
+  const kept = entries
+    .filter(({ captionId }) => before.get(captionId) === after.get(captionId))
+    .map((entry) => ({ ...entry, of: before.get(entry.captionId) }));
   return kept.length > 0 ? [{ type: 'set-caption-translations', clipId: now.id, entries: kept }] : [];
 }
 
@@ -141,7 +143,7 @@ interface Fill {
   translate: Translate;
   alive(): boolean;
   signal?: AbortSignal;
-  onClip(command: EditCommand, clipId: string): void;
+  onClip(command: CommandOf<'set-caption-translations'>, clipId: string): void;
   onProgress?(at: number, total: number): void;
   beforeFirst?(language: string): unknown;
 }

@@ -19,6 +19,7 @@ import type {
   Layer,
   Layout,
   Lyrics,
+  Narration,
   Outro,
   PauseAuto,
   PersonBlur,
@@ -81,6 +82,15 @@ interface Commands {
   'set-source-upright': { sourcePath: string; upright: NonNullable<ProjectSource['upright']> };
   /** `entries` are corrections that are applied to the new words. */
   'set-transcript': { transcript: Transcript; entries?: { from: string; to: string }[] };
+  /**
+   * Replaces the transcript `first` by a better one of the same speech. Ignored once a clip was made or `first` was
+   * changed.
+   */
+  'improve-transcript': {
+    first: Transcript;
+    transcript: Transcript;
+    entries: { from: string; to: string }[];
+  };
   'set-recommendations': { session: RecommendSession };
   'set-word-text': { index: number; text: string };
   'add-dictionary-entry': { from: string; to: string; addedAt: string };
@@ -144,6 +154,8 @@ interface Commands {
   'set-emphasis': OfClip & { keywordId: string } & Patch<Omit<EmphasisKeyword, 'id' | 'text'>>;
   'add-layer': OfClip & { layer: Layer };
   'update-layer': OfClip & { layerId: string; patch: Patch<Layer> };
+  /** Replaces a narration by the same one, joined anew for the clip's length. Ignored once the user has changed it. */
+  'settle-narration': OfClip & { before: Narration; narration: Narration };
   /** Moves a new element to a better place. Ignored once its place or size differs from what was inserted. */
   'settle-layer': OfClip & { layerId: string; inserted: Layer; patch: { x: number; y: number; w?: number } };
   'move-layer': OfClip & { layerId: string; toIndex: number };
@@ -210,15 +222,26 @@ export type CommandOf<Type extends CommandType> = { type: Type } & Commands[Type
 export type EditCommand = { [Type in CommandType]: CommandOf<Type> }[CommandType];
 
 /**
- * What the application may do to a project by itself, while the user works or after he has left. Each of these fills in
- * only what he hasn't set: its reducer asks the project's record for that. None is a step of undo.
+ * All that may change a project without being a step of undo: what the application does by itself, while the user works
+ * or after he has left, and what is noted beside his edits. Each of these fills in only what he hasn't set: its reducer
+ * asks the project's record for that.
  */
 export const AUTOMATIC_STEPS = [
+  'improve-transcript',
   'precision-transcript',
   'retime-transcript',
   'set-auto-title',
+  'set-caption-translations',
+  'set-clip-exported',
+  'set-pause-pick',
+  'set-pause-rule-ran',
+  'set-precise-speakers',
+  'set-recommendations',
   'set-segment-auto-frames',
+  'set-source',
+  'set-source-upright',
   'settle-layer',
+  'settle-narration',
 ] as const satisfies readonly CommandType[];
 type AutomaticType = (typeof AUTOMATIC_STEPS)[number];
 export type AutomaticCommand = { [Type in AutomaticType]: CommandOf<Type> }[AutomaticType];

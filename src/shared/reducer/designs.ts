@@ -30,6 +30,7 @@ type DesignCommand =
   | 'set-title'
   | 'set-auto-title'
   | 'settle-layer'
+  | 'settle-narration'
   | 'set-brand'
   | 'set-background'
   | 'set-thumbnail'
@@ -181,6 +182,11 @@ export const designReducers: Reducers<DesignCommand> = {
       ? designReducers['update-layer'](project, { type: 'update-layer', clipId, layerId, patch })
       : project;
   },
+
+  'settle-narration': (project, { clipId, before, narration }) =>
+    changeDesign(project, clipId, (design) =>
+      same(design.narration, before) ? mergeFields(design, { narration }, designFields) : null,
+    ),
 
   'update-layer': (project, { clipId, layerId, patch }) =>
     changeLayers(project, clipId, (layers) => {

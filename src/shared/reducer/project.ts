@@ -20,6 +20,7 @@ type ProjectCommand =
   | 'set-source'
   | 'set-source-upright'
   | 'set-transcript'
+  | 'improve-transcript'
   | 'set-recommendations'
   | 'set-word-text'
   | 'add-dictionary-entry'
@@ -75,6 +76,11 @@ export const projectReducers: Reducers<ProjectCommand> = {
       return same(captions, cut.captions) ? cut : { ...cut, captions };
     });
   },
+
+  'improve-transcript': (project, { first, ...better }) =>
+    project.clips.length === 0 && same(project.transcript, first)
+      ? projectReducers['set-transcript'](project, { ...better, type: 'set-transcript' })
+      : project,
 
   'set-word-text': (project, { index, text: given }) => {
     const { transcript } = project;

@@ -48,6 +48,8 @@ const layer: Arbitrary<Layer> = fc
   )
   .map(([times, own]) => ({ ...own, ...times }));
 
+const narration = record({ path: constantFrom('/n.mp3', '/o.mp3'), from: seconds, volume: share });
+
 const template: Template = {
   id: 'builtin-test',
   name: '시험',
@@ -82,6 +84,11 @@ const fields: Fields = {
   'set-transcript': record({
     transcript: list(constantFrom(...SENTENCES)).map((more) => transcriptOf(...SENTENCES, ...more)),
     entries: list(record({ from: text, to: text })),
+  }),
+  'improve-transcript': record({
+    first: constantFrom(transcriptOf(...SENTENCES), transcriptOf('바다')),
+    transcript: constant(transcriptOf('바다에 왔어요', '정말 좋네요')),
+    entries: constant([]),
   }),
   'set-recommendations': record({
     session: constant({ id: 's', transcriptKey: '', candidates: [], clipIds: { one: 'other' } }),
@@ -149,6 +156,7 @@ const fields: Fields = {
     cut: constant(2),
   }),
 
+  'settle-narration': record({ clipId, before: narration, narration }),
   'set-design': record({
     clipId,
     design: record(
@@ -157,7 +165,7 @@ const fields: Fields = {
         videoZoom: numbers(0.5, 3.5),
         videoAlignX: numbers(-5, 105),
         aspect: constantFrom('16:9', '9:16', undefined),
-        narration: record({ path: constant('/n.mp3'), from: seconds, volume: share }),
+        narration,
         captionOutlines: list(record({ color, width: numbers(0, 9) })),
       },
       { requiredKeys: [] },

@@ -76,7 +76,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       return fitting;
     });
     const done = facts.filter(({ clipId }) => refused.every((command) => command.clipId !== clipId));
-    await changeProject(base.id, () => done, 'fact');
+    await amendProject(base.id, () => done);
   };
   const takeSteps = async (base: Project, { measured, commands }: ReadyClips) => {
     if (measured.length > 0)
@@ -129,7 +129,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
         exportedAt,
         exportedDigest: digest ?? undefined,
       } as const;
-      return changeProject(projectId, () => [command], 'fact');
+      return amendProject(projectId, () => [command]);
     },
   };
 }

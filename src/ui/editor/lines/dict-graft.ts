@@ -66,13 +66,14 @@ export function takeGraft(): void {
   if (!hearing?.grafted) return;
   forget();
   const { project } = editor.get();
-  if (project.transcript !== hearing.first || project.clips.length > 0) return;
+  const { first } = hearing;
   const session = storedSession(project);
   const transcript = splitLongSentences(hearing.grafted);
-  editor.note({ type: 'set-transcript', transcript, entries: [...hearing.entries] });
-  if (!session) return;
-  const transcriptKey = transcriptKeyOf(editor.get().project.transcript!);
-  editor.note({ type: 'set-recommendations', session: { ...session, transcriptKey } });
+  if (first) editor.amend({ type: 'improve-transcript', first, transcript, entries: [...hearing.entries] });
+  const { transcript: now } = editor.get().project;
+  if (!session || !now || now === project.transcript) return;
+  const transcriptKey = transcriptKeyOf(now);
+  editor.amend({ type: 'set-recommendations', session: { ...session, transcriptKey } });
 }
 
 /** Returns the project for a request to the server, with the second transcript if that is ready in time. */

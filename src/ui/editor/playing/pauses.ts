@@ -154,7 +154,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
       const { bands, off } = store.get();
       const { clip } = editor.get();
       if (!clip) return;
-      editor.note({ type: 'set-pause-pick', clipId: clip.id, key, cut: off.has(key) });
+      editor.amend({ type: 'set-pause-pick', clipId: clip.id, key, cut: off.has(key) });
       store.set({ off: pausesOff(bands, editor.get().clip?.pausePicks) });
     },
 

@@ -24,12 +24,12 @@ function setUp() {
     }),
   };
   const editor = createEditor();
-  const { changeProject: change } = createProjectChanges(editor, () => files as never);
-  return { editor, change, files, read: () => stored!, remove: () => (stored = null) };
+  const { changeProject: change, amendProject: amend } = createProjectChanges(editor, () => files as never);
+  return { editor, change, amend, files, read: () => stored!, remove: () => (stored = null) };
 }
 
 test('a result reaches its project as it is now, open, closed or opened meanwhile', async () => {
-  const { editor, change, files, read, remove } = setUp();
+  const { editor, change, amend, files, read, remove } = setUp();
   const add = (word: string) =>
     change(sampleProject.id, (project) => [rename(`${titleOf(project)} ${word}`)]);
 
@@ -48,11 +48,12 @@ test('a result reaches its project as it is now, open, closed or opened meanwhil
   // What came by itself is no step, and costs none.
   const { captionId } = sampleProject.clips[0]!.segments[0]!.captions[0]!;
   const entries = [{ captionId, language: 'en', text: 'sea' }];
-  const translated: EditCommand = { type: 'set-caption-translations', clipId: 'clip', entries };
-  await change(sampleProject.id, () => [translated], 'fact');
-  const { past } = takeHistory(read())!.history;
-  expect(past.map(titleOf).slice(-3)).toEqual(['바다', '바다 하나', '바다 하나 둘']);
-  expect(past.at(-1)!.clips[0]!.segments[0]!.captions[0]!.translation?.text).toBe('sea');
+  await amend(sampleProject.id, () => [{ type: 'set-caption-translations', clipId: 'clip', entries }]);
+  editor.resume(takeHistory(read())!.history);
+  editor.undo();
+  expect(titleOf(editor.get().project)).toBe('바다 하나 둘');
+  expect(editor.get().clip!.segments[0]!.captions[0]!.translation?.text).toBe('sea');
+  editor.close();
 
   // The project opens while the change waits for its turn.
   const opening = projectTurn(async () => editor.open(read()));

@@ -7,12 +7,11 @@ import type { QxDesktop } from '#bridge/contract.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
-import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { keepInMind } from './activity.ts';
 import { applyEdits } from './edit-rules.ts';
 import { type Editor, editor } from './editor-store.ts';
-import { keepFacts, keepStep } from './kept-histories.ts';
+import { keepChange } from './kept-histories.ts';
 
 /**
  * Returns the commands for the project as it is now, or null when what the result was made for no longer exists. It is
@@ -20,12 +19,9 @@ import { keepFacts, keepStep } from './kept-histories.ts';
  */
 type Plan<Command> = (project: Project) => readonly Command[] | null;
 
-/**
- * What the change is for the user's undo: an edit that he asked for is a step. A noted fact and an automatic step of the
- * application are none.
- */
+/** What the change is for the user's undo: an edit that he asked for is a step, an automatic one is none. */
 type Change =
-  | { kind: 'edit' | 'fact'; plan: Plan<EditCommand>; step?: string }
+  | { kind: 'edit'; plan: Plan<EditCommand>; step?: string }
   | { kind: 'automatic'; plan: Plan<AutomaticCommand> };
 
 /**
@@ -49,10 +45,9 @@ function changeOpen(open: Editor, change: Change): Placed {
     steps?.forEach(open.amend);
     return steps ? 'placed' : 'unfit';
   }
-  const { kind, plan, step } = change;
+  const { plan, step } = change;
   const commands = plan(project);
-  if (kind === 'fact') commands?.forEach(open.note);
-  else if (step) commands?.forEach((command) => void open.dispatchCoalesced(command, step, { goesOn: true }));
+  if (step) commands?.forEach((command) => void open.dispatchCoalesced(command, step, { goesOn: true }));
   else if (commands) open.dispatchAll(commands);
   return commands ? 'placed' : 'unfit';
 }
@@ -66,19 +61,16 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     const answer = await files().load({ id });
     const before = answer.ok && normalizeProject(answer.project);
     if (!before) return 'gone';
-    const { kind, plan } = change;
-    const commands = plan(before);
-    if (!commands) return 'unfit';
-    const project =
-      kind === 'fact' ? commands.reduce(applyCommand, before) : await applyEdits(before, commands);
+    const steps = change.plan(before);
+    if (!steps) return 'unfit';
+    const project = await applyEdits(before, steps);
     if (project === before) return 'placed';
     // The core rejects when the disk refuses, and answers when there is no such project.
     const saved = await files()
       .save({ id, project })
       .catch(() => null);
     if (!saved?.ok) return saved ? 'gone' : 'waiting';
-    if (kind === 'edit') keepStep(project);
-    if (kind === 'fact') keepFacts(project, commands);
+    keepChange(project, open, change.kind === 'automatic' ? (steps as AutomaticCommand[]) : null);
     return 'placed';
   }
 
@@ -100,20 +92,16 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     if (placed === 'waiting') void repeat(attempt);
     return placed;
   }
-  const changeProject = (
-    id: string,
-    plan: Plan<EditCommand>,
-    kind: 'edit' | 'fact' = 'edit',
-    step?: string,
-  ): Promise<Placed> => change(id, { kind, plan, step });
+  const amendProject = (id: string, plan: Plan<AutomaticCommand>) => change(id, { kind: 'automatic', plan });
   return {
     /**
-     * Applies what the user has asked for, as one step of undo, or notes a fact that no undo takes back. Edits of the
-     * open project with the same `step` are undone at once.
+     * Applies what the user has asked for, as one step of undo. Edits of the open project with the same `step` are
+     * undone at once.
      */
-    changeProject,
+    changeProject: (id: string, plan: Plan<EditCommand>, step?: string) =>
+      change(id, { kind: 'edit', plan, step }),
     /** Applies automatic steps. They fill in what the user hasn't set, and are no step of undo. */
-    amendProject: (id: string, plan: Plan<AutomaticCommand>) => change(id, { kind: 'automatic', plan }),
+    amendProject,
 
     /** Returns the project as it is now, open or closed. Undefined when it no longer exists. */
     async latestProject(id: string): Promise<Project | undefined> {
@@ -122,7 +110,7 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
         latest = project;
         return [];
       };
-      await changeProject(id, look, 'fact');
+      await amendProject(id, look);
       return latest;
     },
   };

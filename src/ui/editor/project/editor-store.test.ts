@@ -92,7 +92,7 @@ test('a fact holds however far one goes back, and is no step itself', () => {
   editor.open(sampleProject);
   editor.dispatch(rename);
   editor.say('바꿨어요', { undo: true });
-  editor.note({ type: 'set-clip-exported', clipId: 'clip', exportedAt: '2026-01-02T00:00:00.000Z' });
+  editor.amend({ type: 'set-clip-exported', clipId: 'clip', exportedAt: '2026-01-02T00:00:00.000Z' });
   expect(editor.get().notice?.undoes).toBe(editor.get().project);
   editor.undo();
   expect(editor.get().clip).toMatchObject({ title: '바다', exportedAt: '2026-01-02T00:00:00.000Z' });

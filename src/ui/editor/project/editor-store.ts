@@ -69,12 +69,12 @@ export interface Editor extends Readable<EditorState> {
     options?: { goesOn?: boolean; isWhole?: boolean },
   ): boolean;
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
-  /** Applies a fact that undo doesn't change, such as that a clip was exported. */
-  note(command: EditCommand): void;
   /**
    * Applies an automatic step, which is no undo step. Other states of the history receive it when they are shown.
    */
   amend(command: AutomaticCommand): void;
+  /** Lets the other states of a history receive automatic steps when they are shown. */
+  owe(history: HistoryState, commands: readonly AutomaticCommand[]): void;
   /** Returns an earlier state of the project with the measurements that have arrived since. */
   measured(project: Project): Project;
   /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
@@ -120,9 +120,9 @@ export function createEditor(now: () => number = Date.now): Editor {
   const rules = new Set<EditRule>();
   /** The key of the last drag. An arrow key right after it changes the same thing, but is a step of its own. */
   let dragKey: string | null = null;
-  /** Measurements that a state of the history hasn't received yet. Updating all states at once would take seconds. */
+  /** Automatic steps that a state of the history hasn't received yet. Updating all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly AutomaticCommand[]>();
-  /** The state that replaced another one when a measurement or a fact arrived. */
+  /** The state that replaced another one when an automatic step arrived. */
   const replacedBy = new WeakMap<Project, Project>();
 
   /** Shows a history. The open clip stays open if the project contains it; otherwise the clip at its position opens. */
@@ -170,9 +170,14 @@ export function createEditor(now: () => number = Date.now): Editor {
       ? project
       : [...rules].reduce((state, rule) => rule(project, state).reduce(applyCommand, state), next);
   };
+  const owe = ({ past, future }: HistoryState, commands: readonly AutomaticCommand[]) => {
+    for (const state of new Set([...past, ...future]))
+      owed.set(state, [...(owed.get(state) ?? []), ...commands]);
+  };
   /** Returns the history with these steps applied to its current state. */
   const amended = (before: HistoryState, commands: readonly AutomaticCommand[]) => {
     const history = { ...before, present: commands.reduce(afterStep, before.present) };
+    if (history.present !== before.present) replacedBy.set(before.present, history.present);
     carryHistoryMeta(steps, before, history);
     return history;
   };
@@ -214,32 +219,12 @@ export function createEditor(now: () => number = Date.now): Editor {
       return dispatchAll([command], key, { isWhole, windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 });
     },
     dispatchAll: (commands, key) => dispatchAll(commands, key),
-    note(command) {
-      const before = store.get().history;
-      const noted = (state: Project) => {
-        const next = applyCommand(state, command);
-        if (owed.has(state)) owed.set(next, owed.get(state)!);
-        return next;
-      };
-      const { past, present, future } = before;
-      const history = {
-        ...before,
-        past: past.map(noted),
-        present: noted(present),
-        future: future.map(noted),
-      };
-      carryHistoryMeta(steps, before, history);
-      if (history.present !== present) replacedBy.set(present, history.present);
-      showInPlace(history);
-    },
+    owe,
     amend(command) {
       const before = store.get().history;
-      for (const state of new Set([...before.past, ...before.future])) {
-        owed.set(state, [...(owed.get(state) ?? []), command]);
-      }
+      owe(before, [command]);
       const history = amended(before, [command]);
       if (history.present === before.present) return;
-      replacedBy.set(before.present, history.present);
       showInPlace(history);
       const told = editNoticeFor(before.present, history.present);
       if (told) store.set({ notice: { text: told.text } });

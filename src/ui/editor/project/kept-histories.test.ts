@@ -42,7 +42,7 @@ test('who comes back can undo and redo, also after a film was made of the closed
   const { editor, project } = leave();
   const { history, noted } = takeHistory(stored(edited(project, film)))!;
   editor.resume(history);
-  for (const command of noted) editor.note(command);
+  for (const command of noted) editor.amend(command);
   editor.redo();
   expect(editor.get().clip).toMatchObject({ title: '산', exportedDigest: 'digest' });
   editor.undo();

@@ -2,11 +2,12 @@
 
 import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import { HISTORY_LIMIT } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import type { HistoryState } from './edit-history.ts';
+import { carryHistoryMeta, type HistoryState } from './edit-history.ts';
+import type { Editor } from './editor-store.ts';
 
 /** The project of a two-hour video with 200 steps takes some 10 MB. */
 const MOST_KEPT = 3;
@@ -26,26 +27,27 @@ export function keepHistory(history: HistoryState): void {
   for (const id of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(id);
 }
 
-/** Adds an edit of a closed project as a step, so that the user can undo it and everything before it. */
-export function keepStep(project: Project): void {
-  const history = kept.get(project.id);
-  if (!history) return;
-  const past = [...history.past, history.present].slice(-HISTORY_LIMIT);
-  const dropped = history.dropped + history.past.length + 1 - past.length;
-  kept.set(project.id, { ...history, past, present: project, future: [], dropped });
-}
-
-/** Adds what has arrived in a closed project by itself to all its states, since no undo takes it back. */
-export function keepFacts(project: Project, commands: readonly EditCommand[]): void {
-  const history = kept.get(project.id);
-  if (!history) return;
-  const noted = (state: Project) => commands.reduce(applyCommand, state);
-  kept.set(project.id, {
-    ...history,
-    past: history.past.map(noted),
-    present: project,
-    future: history.future.map(noted),
-  });
+/**
+ * Adds a change of a closed project. An edit is a step, so that the user can undo it and everything before it. Automatic
+ * steps reach all states, since no undo takes them back.
+ */
+export function keepChange(
+  project: Project,
+  editor: Pick<Editor, 'owe' | 'steps'>,
+  automatic: readonly AutomaticCommand[] | null,
+): void {
+  const before = kept.get(project.id);
+  if (!before) return;
+  if (automatic) {
+    const history = { ...before, present: project };
+    editor.owe(history, automatic);
+    carryHistoryMeta(editor.steps, before, history);
+    kept.set(project.id, history);
+    return;
+  }
+  const past = [...before.past, before.present].slice(-HISTORY_LIMIT);
+  const dropped = before.dropped + before.past.length + 1 - past.length;
+  kept.set(project.id, { ...before, past, present: project, future: [], dropped });
 }
 
 /** Frees the memory. A project that is closed right after this isn't kept either. */
@@ -55,8 +57,8 @@ export function forgetHistories(): void {
 }
 
 /** What the application notes in a closed project by itself. Undo doesn't change it. */
-function notedIn({ clips, recommendations }: Project, before: Project): EditCommand[] {
-  const films = clips.flatMap(({ id, exportedAt, exportedDigest }): EditCommand[] => {
+function notedIn({ clips, recommendations }: Project, before: Project): AutomaticCommand[] {
+  const films = clips.flatMap(({ id, exportedAt, exportedDigest }): AutomaticCommand[] => {
     const isNoted = before.clips.find((clip) => clip.id === id)?.exportedAt === exportedAt;
     return exportedAt && !isNoted
       ? [{ type: 'set-clip-exported', clipId: id, exportedAt, exportedDigest }]
@@ -70,7 +72,7 @@ function notedIn({ clips, recommendations }: Project, before: Project): EditComm
  * Returns the history of a project that is being opened, and the commands that bring its states up to date. Returns
  * null when the stored project contains any other change, since undo would then revert that as well.
  */
-export function takeHistory(stored: Project): { history: HistoryState; noted: EditCommand[] } | null {
+export function takeHistory(stored: Project): { history: HistoryState; noted: AutomaticCommand[] } | null {
   isKeeping = true;
   const history = kept.get(stored.id);
   kept.delete(stored.id);

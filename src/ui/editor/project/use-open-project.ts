@@ -22,7 +22,7 @@ async function acceptChangedSource({ id, source }: Project): Promise<void> {
   if (source?.fingerprint) editor.say(SOURCE_TEXTS.changed);
   const answer = source && (await qxDesktop!.project.fingerprint({ path: source.path }));
   if (answer && 'fingerprint' in answer && editor.get().project.id === id)
-    editor.note({ type: 'set-source', source: { ...source, fingerprint: answer.fingerprint } });
+    editor.amend({ type: 'set-source', source: { ...source, fingerprint: answer.fingerprint } });
 }
 
 const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
@@ -64,7 +64,7 @@ export function openProject(
     const project = stored.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), stored);
     const kept = keepsHistory ? takeHistory(project) : null;
     openWhereLeft(kept?.history ?? startHistory(project), clipId);
-    for (const command of kept?.noted ?? []) editor.note(command);
+    for (const command of kept?.noted ?? []) editor.amend(command);
     const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
     saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
     saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));

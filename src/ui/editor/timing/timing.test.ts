@@ -100,7 +100,7 @@ test('a film waits only for its own clip: that is heard ahead and aligned while 
   expect([running(), starts()]).toEqual(['', [2.25, 20.375, 30.125]]);
 
   // The measured times are no undo step, and they remain when the previous edit is undone.
-  editor.note({ type: 'set-clip-exported', clipId: 'two', exportedAt: '2026-01-02T00:00:00.000Z' });
+  editor.amend({ type: 'set-clip-exported', clipId: 'two', exportedAt: '2026-01-02T00:00:00.000Z' });
   editor.undo();
   expect([editor.get().clip?.title, starts()]).toEqual(['one', [2.25, 20.375, 30.125]]);
   editor.redo();

@@ -4,7 +4,7 @@ import { isJoinedForOther, linesIn } from '#editing/narration/lines.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,
   type Narration,
@@ -68,7 +68,7 @@ async function isFileGone(path: string): Promise<boolean> {
 
 /** The export would also detect a missing narration, but then the panel wouldn't offer to create it again. */
 export const fitNarrations: RenderStep = async ({ project, clipIds, signal }) => {
-  const commands: EditCommand[] = [];
+  const measured: AutomaticCommand[] = [];
   const held: Record<string, string> = {};
   for (const clip of project.clips) {
     if (signal?.aborted) break;
@@ -80,7 +80,7 @@ export const fitNarrations: RenderStep = async ({ project, clipIds, signal }) =>
     if ('failure' in joined || isGone)
       held[clip.id] = 'failure' in joined ? joined.failure : NARRATION_GONE_MESSAGE;
     else if (joined.narration !== narration)
-      commands.push({ type: 'set-design', clipId: clip.id, design: joined });
+      measured.push({ type: 'settle-narration', clipId: clip.id, before: narration, ...joined });
   }
-  return { commands, held };
+  return { measured, held };
 };

@@ -47,7 +47,7 @@ export function proposalsOf(project: Project): RecommendSession | null {
 
 /** Proposals aren't edits, so undo doesn't remove them. */
 export const saveSession = (session: RecommendSession) =>
-  editor.note({ type: 'set-recommendations', session });
+  editor.amend({ type: 'set-recommendations', session });
 
 /** Does nothing after the project was closed. */
 export function changeSession(

@@ -120,7 +120,7 @@ export async function translateInto(
     return clip && commands.length > 0 ? [...commands, ...alsoDo(clip)] : null;
   };
   const { ok, partial, why } = await translateAsking(asked, captions, language, (entries) =>
-    placed.push(changeProject(asked.projectId, (project) => place(project, entries), 'edit', step)),
+    placed.push(changeProject(asked.projectId, (project) => place(project, entries), step)),
   );
   if ((await Promise.all(placed)).includes('waiting')) return SAVE_TEXTS.waiting;
   if (ok) return null;

@@ -41,8 +41,8 @@ test('new clips are translated in the background, and a film waits for that with
   editor.undo();
   translateNewClips.start!(work, flow);
   // The film was asked for before they arrived, so it gets them, too.
-  const { commands = [], held } = await fillTranslationsBeforeBake(work);
-  expect(languagesOf(commands.reduce(applyCommand, work.project))).toEqual(Array(2).fill(['below', 'en']));
+  const { measured = [], held } = await fillTranslationsBeforeBake(work);
+  expect(languagesOf(measured.reduce(applyCommand, work.project))).toEqual(Array(2).fill(['below', 'en']));
   expect([held, languagesOf(editor.get().project)]).toEqual([{}, Array(2).fill(['below', 'en'])]);
   // It came by itself, so neither undo nor redo knows of it.
   editor.redo();
@@ -56,8 +56,8 @@ test('a batch has the clips of a closed project translated; a dead server is ask
   const onTranslating = vi.fn();
   const work = { project, clipIds, translateTo: { [first]: 'en', second: 'es' }, onTranslating };
   serve(true);
-  const { commands = [] } = await fillTranslationsBeforeBake(work);
-  expect(languagesOf(commands.reduce(applyCommand, project))).toEqual([
+  const { measured = [], commands = [] } = await fillTranslationsBeforeBake(work);
+  expect(languagesOf([...measured, ...commands].reduce(applyCommand, project))).toEqual([
     ['below', 'en'],
     ['below', 'es'],
   ]);
@@ -78,5 +78,9 @@ test('a translation that is not shown holds no film', async () => {
     clipId: first,
     design: { translation: { language: 'en' } },
   });
-  expect(await fillTranslationsBeforeBake({ project: off, clipIds })).toEqual({ commands: [], held: {} });
+  expect(await fillTranslationsBeforeBake({ project: off, clipIds })).toEqual({
+    measured: [],
+    commands: [],
+    held: {},
+  });
 });

@@ -6,11 +6,11 @@ import {
   showTranslationCommand,
   translationLanguageOf,
 } from '#editing/translation/translate-captions.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
-import { changeProject, latestProject } from '#ui/editor/project/change-project.ts';
+import { amendProject, latestProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
@@ -31,12 +31,6 @@ export const translateNewClips: NewClipStep = {
     // A batch translates its clips itself and shows the progress.
     if (!wish || exportNow) return;
     // Translations arrive by themselves, so they are no undo step. They also reach clips that were left meanwhile.
-    const texts = new Map(project.clips.flatMap(captionsOf).map(({ captionId, text }) => [captionId, text]));
-    const place = (command: EditCommand) => {
-      if (command.type !== 'set-caption-translations') return;
-      const entries = command.entries.map((entry) => ({ ...entry, of: texts.get(entry.captionId) }));
-      return changeProject(project.id, () => [{ ...command, entries }], 'fact');
-    };
     const isOpen = () => editor.get().project.id === project.id;
     const isThere = (clipId: string) =>
       !isOpen() || editor.get().project.clips.some(({ id }) => id === clipId);
@@ -47,7 +41,7 @@ export const translateNewClips: NewClipStep = {
         project: () => project,
         translate,
         alive: () => true,
-        onClip: (command) => placed.push(place(command)),
+        onClip: (command) => placed.push(amendProject(project.id, () => [command])),
         beforeFirst: ensureTranslationFont,
       });
       await Promise.all(placed);
@@ -61,7 +55,10 @@ const shownLanguageOf = (clip: Clip) =>
   clip.design.captionBilingual && clip.design.captionStyle !== 'none' ? translationLanguageOf(clip) : null;
 
 /** Translations that the project has received since the film was asked for, of lines that still read the same. */
-async function arrivedMeanwhile({ id, clips }: Project, clipIds: readonly string[]): Promise<EditCommand[]> {
+async function arrivedMeanwhile(
+  { id, clips }: Project,
+  clipIds: readonly string[],
+): Promise<AutomaticCommand[]> {
   const latest = await latestProject(id);
   return clips.flatMap((clip) => {
     const now = latest?.clips.find((each) => clipIds.includes(clip.id) && each.id === clip.id);
@@ -71,7 +68,7 @@ async function arrivedMeanwhile({ id, clips }: Project, clipIds: readonly string
       const seen = lines.find((line) => line.captionId === captionId);
       const isNews =
         translation && seen?.text === text && seen.translation?.language !== translation.language;
-      return isNews ? { captionId, ...translation } : [];
+      return isNews ? { captionId, ...translation, of: text } : [];
     });
     return entries.length > 0 ? { type: 'set-caption-translations', clipId: clip.id, entries } : [];
   });
@@ -85,9 +82,10 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   signal,
 }) => {
   await newClipRuns;
-  const commands = await arrivedMeanwhile(project, clipIds);
+  const measured = await arrivedMeanwhile(project, clipIds);
+  const commands: EditCommand[] = [];
   const held: Record<string, string> = {};
-  const latest = () => commands.reduce(applyCommand, project);
+  const latest = () => [...measured, ...commands].reduce(applyCommand, project);
   const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
   for (const clip of wanted()) {
     const language = translateTo[clip.id];
@@ -110,7 +108,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
         translate,
         alive: () => !signal?.aborted,
         signal,
-        onClip: (command) => commands.push(command),
+        onClip: (command) => measured.push(command),
         beforeFirst: ensureTranslationFont,
       });
       if (outcome === 'failed')
@@ -130,5 +128,5 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
     if (!(await ensureTranslationFont(language)))
       editor.say(TRANSLATE_TEXTS.noFont(languageName(language)), { tone: 'fail' });
   }
-  return { commands, held };
+  return { measured, commands, held };
 };

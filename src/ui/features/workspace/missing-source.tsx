@@ -19,7 +19,7 @@ async function findSource(): Promise<string | null> {
   const answer = await qxDesktop!.project.fingerprint({ path });
   const fingerprint = 'fingerprint' in answer ? answer.fingerprint : '';
   if (editor.get().project.id === id)
-    editor.note({
+    editor.amend({
       type: 'set-source',
       source: {
         ...source,

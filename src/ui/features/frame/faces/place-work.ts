@@ -33,7 +33,10 @@ export type PlaceWork = ReturnType<typeof createPlaceWork>;
 
 export function createPlaceWork(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
-  const { changeProject, latestProject } = createProjectChanges(editor, () => qxDesktop!.project);
+  const { amendProject, changeProject, latestProject } = createProjectChanges(
+    editor,
+    () => qxDesktop!.project,
+  );
 
   const openClip = () => editor.get().clip!;
   const sourceNow = () => {
@@ -74,7 +77,7 @@ export function createPlaceWork(editor: Editor, finders: () => Finders) {
     editor,
     finders,
     store,
-    changeProject,
+    amendProject,
     latestProject,
     openClip,
     sourceNow,

@@ -25,7 +25,7 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
     editor,
     finders,
     store,
-    changeProject,
+    amendProject,
     latestProject,
     openClip,
     sourceNow,
@@ -182,7 +182,7 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
         const ranges = labelled.ranges.map(({ from, to }): [number, number] => [from, to]);
         const labels = { sourcePath: source.videoPath, ranges, speakers: labelled.speakers };
         // They are paid for and belong to the source, whichever clip is open by now.
-        await changeProject(source.projectId, () => [{ type: 'set-precise-speakers', ...labels }], 'fact');
+        await amendProject(source.projectId, () => [{ type: 'set-precise-speakers', ...labels }]);
       }
       return labelled;
     });

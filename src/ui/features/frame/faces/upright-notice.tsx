@@ -20,7 +20,7 @@ async function probe(): Promise<'busy' | undefined> {
     .catch(() => null);
   if (answer?.ok === false && answer.reason === 'busy') return 'busy';
   if (!answer?.ok || editor.get().project.id !== projectId) return;
-  editor.note({
+  editor.amend({
     type: 'set-source-upright',
     sourcePath: videoPath,
     upright: { counts: answer.counts, total: answer.total },
@@ -35,7 +35,7 @@ function turnClips(rotate: Rotation): void {
 
 function dismiss(): void {
   const { path, upright } = editor.get().project.source!;
-  editor.note({ type: 'set-source-upright', sourcePath: path, upright: { ...upright, dismissed: true } });
+  editor.amend({ type: 'set-source-upright', sourcePath: path, upright: { ...upright, dismissed: true } });
 }
 
 /** Offers to rotate a source that was filmed sideways. Nothing is rotated automatically. */
