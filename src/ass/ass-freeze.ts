@@ -3,7 +3,9 @@
  * of a document, at which later layers are missing and new ones are half transparent. `\t`, `\fad` and `\move` are
  * replaced by their state at the chosen moment; other tags stay unchanged.
  */
+
 import { clamp } from '#shared/numbers.ts';
+import { TAG_BLOCKS } from './tag-blocks.ts';
 
 /** The tolerance in seconds for whether a line is visible at the moment. */
 export const MOMENT_SLACK = 0.001;
@@ -189,8 +191,8 @@ export function freezeAssEvents({
     const elapsed = clamp(Math.round((atSeconds - start) * 1000), 0, duration);
     const lineState = { fadeSeen: false };
     let hidden = false;
-    const text = fields[9]!.replace(/\{([^}]*)\}/g, (_, block: string) => {
-      const resolved = resolveOverrides(block, elapsed, duration, lineState);
+    const text = fields[9]!.replace(TAG_BLOCKS, (block) => {
+      const resolved = resolveOverrides(block.slice(1, -1), elapsed, duration, lineState);
       hidden ||= resolved.hidden;
       return `{${resolved.tags}}`;
     });
@@ -222,10 +224,8 @@ function entryEnd({ name, args }: Tag): number {
 
 /** How many milliseconds the tags of these lines need until everything has appeared. */
 export function entrySettleMs(events: readonly string[]): number {
-  const blocks = events
-    .filter(isDialogue)
-    .flatMap((event) => [...(fieldsOf(event)?.[9] ?? '').matchAll(/\{([^}]*)\}/g)]);
-  return Math.max(0, ...blocks.flatMap(([, block]) => tagsOf(block!).map(entryEnd)));
+  const blocks = events.filter(isDialogue).flatMap((event) => fieldsOf(event)?.[9]?.match(TAG_BLOCKS) ?? []);
+  return Math.max(0, ...blocks.flatMap((block) => tagsOf(block.slice(1, -1)).map(entryEnd)));
 }
 
 /** The moment at which a layer is shown in a still: completely visible, and not yet fading out. */

@@ -35,7 +35,7 @@ test('times round once and carry into the next unit', () => {
 });
 
 test('typed text can neither open a tag nor lose its line breaks', () => {
-  expect(escapeAssText(' {\\an8}첫 줄\r\n둘째\n')).toBe('\\\u2060an8첫 줄\\N둘째\\N');
+  expect(escapeAssText(' {\\an8}첫 줄\r\n둘째\n')).toBe('\\{\\\u2060an8\\}첫 줄\\N둘째\\N');
   expect(escapeAssSpan(' 말 ')).toBe(' 말 ');
   expect([null, 0, false, undefined, 12].map(escapeAssText)).toEqual(['', '', '', '', '12']);
 });

@@ -69,14 +69,13 @@ export function formatSrtTime(seconds: unknown): string {
 // ---- Text -------------------------------------------------------------------------------------------------
 
 /**
- * Escapes text for the document. White space at its ends is kept. libass can't escape a backslash: a double one is shown
- * twice, and still turns a following N into a line break or a following block of tags into text. So an invisible word
- * joiner is added after a single backslash.
+ * Escapes text for the document. White space at its ends is kept. libass can escape braces, but no backslash: a double
+ * one is shown twice, and still turns a following N into a line break or a following block of tags into text. So an
+ * invisible word joiner is added after a single backslash.
  */
 export function escapeAssSpan(value: unknown): string {
   return drawableText(String(value || ''))
-    .replace(/[{}]/g, '')
-    .replaceAll('\\', '\\\u2060')
+    .replace(/[\\{}]/g, (sign) => (sign === '\\' ? '\\\u2060' : `\\${sign}`))
     .replace(/\r\n?|\n/g, '\\N');
 }
 

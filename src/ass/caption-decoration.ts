@@ -8,6 +8,7 @@ import type { Stroke } from '#shared/project/project-types.ts';
 import type { CaptionDecoration, DecorationLayer, Point } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { getAssOverrideColor } from './ass-colour.ts';
+import { TAG_BLOCKS } from './tag-blocks.ts';
 
 function shadowTags(shadow: RenderPayload['captionShadow']): string {
   if (!shadow) return '';
@@ -68,7 +69,7 @@ export function decorationLayers(decoration?: CaptionDecoration | null): Decorat
 /** Repeats the tags after every reset to a style, since the reset removes them. */
 function reapplyLayerTags(text: string, tags: string): string {
   if (!tags) return text;
-  return text.replace(/\{[^}]*\}/g, (block) => block.replace(/\\r[^\\}]*/g, (reset) => reset + tags));
+  return text.replace(TAG_BLOCKS, (block) => block.replace(/\\r[^\\}]*/g, (reset) => reset + tags));
 }
 
 /** Slightly softens the edges of every caption. */

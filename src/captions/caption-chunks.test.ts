@@ -30,7 +30,6 @@ const PARK =
   '오늘은 날씨가 좋아서 가족과 함께 공원에 갔습니다. 아이들은 잔디밭에서 신나게 뛰어놀았습니다. 정말 즐거운 하루였어요.';
 
 test('text is cleaned and measured as it will be drawn', () => {
-  expect(normalizeCaptionText('{\\b1}안녕')).toBe('b1안녕');
   expect(normalizeCaptionText(' 첫  줄\r\n\r\n둘째 줄 ')).toBe('첫 줄\n둘째 줄');
   expect(getCaptionLineMeasure('우리는 아무것도 할 수 없습니다')).toBe(14.399999999999999);
   expect(getCaptionLineMeasure(' Hello   world ')).toBe(7.3500000000000005);
@@ -179,7 +178,7 @@ test('cues hold whole phrases where they fit, and are even', () => {
   expect(mergeShortCaptionRenderChunks(['가나다라마바사아', '자차카'], 12)).toEqual([
     '가나다라마바사아 자차카',
   ]);
-  for (const empty of ['', ' \n ', '{}']) {
+  for (const empty of ['', ' \n ']) {
     expect(splitCaptionTextIntoRenderChunks(empty, PLAIN)).toEqual([]);
     expect(wrapEditedCaptionTextForRender(empty, PLAIN)).toBe('');
   }

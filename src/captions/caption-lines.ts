@@ -3,6 +3,7 @@
  * would break. Words are first filled in greedily, which is fast and tells whether a text fits. The Korean rules then
  * move only the breaks that are used.
  */
+import { withoutTags } from '#ass/tag-blocks.ts';
 import { drawableText, graphemesOf } from '#shared/letters.ts';
 import { breakCosts, isTorn, WORD_GAP } from './korean-breaks.ts';
 
@@ -11,10 +12,9 @@ const MARK_WIDTH = 0.2;
 const ALPHANUMERIC_WIDTH = 0.7;
 const NARROW_MARKS = new Set('.,!?;:()[]{}\'"`~-');
 
-/** Caption text without braces, backslashes and empty lines, and with single spaces. */
+/** Caption text without empty lines, and with single spaces. */
 export function normalizeCaptionText(text: unknown): string {
   return String(text ?? '')
-    .replace(/[{}\\]/g, '')
     .split(/\r?\n+/)
     .map(collapse)
     .filter(Boolean)
@@ -54,8 +54,7 @@ export function extendMeasure(sum: number, text: string): number {
 
 /** The number of non-empty lines in plain or ASS text. */
 export function countCaptionTextLines(text: unknown): number {
-  return String(text ?? '')
-    .replace(/\{[^}]*\}/g, '')
+  return withoutTags(String(text ?? ''))
     .split(/\\N|\r?\n/)
     .filter((line) => line.trim()).length;
 }

@@ -48,7 +48,7 @@ test('a line is pressed into its cut while its words stay on the sound', () => {
 });
 
 test('hidden and empty lines stay as silent speech and keep the cut from using its own text', () => {
-  const silent = cut(5, [line(0, 1, '숨김', { hidden: true }), line(1, 2, '{} ')], { text: '옛 문장' });
+  const silent = cut(5, [line(0, 1, '숨김', { hidden: true }), line(1, 2, ' ')], { text: '옛 문장' });
   expect(silent.captions).toEqual([
     { startSeconds: 0, endSeconds: 1, text: '', silent: true, sourceIndex: 0 },
     { startSeconds: 1, endSeconds: 2, text: '', silent: true, sourceIndex: 1 },

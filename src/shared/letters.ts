@@ -13,12 +13,9 @@ export function drawableText(text: string): string {
   return text.replace(/(?!\s)\p{Cc}/gu, '').normalize('NFC');
 }
 
-/** A text as titles, cards and overlays draw it: a single line that can't contain tags. */
+/** A text as titles, cards and overlays draw it: a single line. */
 export function overlayLine(text: string): string {
-  return drawableText(text)
-    .replace(/[{}\\]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
+  return drawableText(text).replace(/\s+/g, ' ').trim();
 }
 
 /** A text in the form in which searches compare it: without spaces, in lower case. */

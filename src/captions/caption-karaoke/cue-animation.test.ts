@@ -1,13 +1,14 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getAssOverrideColor } from '#ass/ass-colour.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { shownLines } from '#ass/tag-blocks.ts';
 import { CAPTION_ANIMATIONS, type CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
 import type { CueAnimationOptions, WordTiming } from '#shared/render/caption-types.ts';
 import { createTextDrawing, plainDocument } from '../testing/drawn-text.ts';
 import { buildRiseTag, formatCueAnimation, shouldPinCaptionPosition } from './cue-animation.ts';
 import { getCuePrefixFade } from './word-texts.ts';
 
-const TEXT = '오늘은 정말\n중요해요 {꼭}';
+const TEXT = '오늘은 정말\n중요해요 꼭';
 
 const timings = (...times: [number, number][]): WordTiming[] =>
   times.map(([start, end]) => ({ text: '', start, end, source: 'aligned' }));
@@ -25,15 +26,20 @@ const OPTIONS: CueAnimationOptions = {
   getAssOverrideColor,
 };
 
-const bodyOf = (animation: CaptionAnimation, options: Partial<CueAnimationOptions> = {}, words = WORDS) =>
-  formatCueAnimation(animation, TEXT, words, { ...OPTIONS, ...options }).body!;
+const bodyOf = (
+  animation: CaptionAnimation,
+  options: Partial<CueAnimationOptions> = {},
+  words = WORDS,
+  text = TEXT,
+) => formatCueAnimation(animation, text, words, { ...OPTIONS, ...options }).body!;
 
 test('no animation loses a word, spreads a change over the whole cue or forgets the look behind emphasis', () => {
   const emphasisKeywords = [{ text: '정말', color: 'green' }];
   for (const animation of CAPTION_ANIMATIONS.filter((name) => name !== 'none')) {
     for (const borderStyle of [1, 3]) {
-      const body = bodyOf(animation, { emphasisKeywords, borderStyle });
-      expect(body.replace(/\{[^}]*\}|\\h/g, '')).toBe('오늘은 정말\\N중요해요 꼭');
+      const text = '오늘은 {정말}\n\\중요해요 꼭';
+      const body = bodyOf(animation, { emphasisKeywords, borderStyle }, WORDS, text);
+      expect(shownLines(body).map((line) => line.trim())).toEqual(text.split('\n'));
       expect(body).not.toContain('\\t(0,0,');
       expect(body).toContain('\\c&H77F032&');
       expect(body).toContain('\\rDefault\\fscx103\\fscy103\\blur0.35');

@@ -49,7 +49,7 @@ test('layers share their styles, and blended effects go to one track for each mo
   const flash = { kind: 'effect', effect: 'flash' };
   const rank = { kind: 'rank', items: [{ label: '가' }] };
   const built = build(
-    { ...text, text: '{}', fontFamily: 'Unused' },
+    { ...text, text: ' ', fontFamily: 'Unused' },
     text,
     { ...text, box: 'ink' },
     { ...text, size: 90, anim: 'fade' },

@@ -19,7 +19,7 @@ test('writes texts and drawings inside the layer, and keeps the origin of a path
     k.shape(0, 0, k.disc(9), { start: 3 });
   });
   expect(events).toEqual([
-    'Dialogue: 3,0:00:00.00,0:00:03.00,MotionBox,,0,0,0,,{\\an7\\fs44\\1c&HFFFFFF&\\b1\\3c&H302010&\\3a&H00&\\bord14\\shad0\\move(15,20,10,20,100,420)\\fad(0,250)}a\\\u2060N',
+    'Dialogue: 3,0:00:00.00,0:00:03.00,MotionBox,,0,0,0,,{\\an7\\fs44\\1c&HFFFFFF&\\b1\\3c&H302010&\\3a&H00&\\bord14\\shad0\\move(15,20,10,20,100,420)\\fad(0,250)}\\{a\\}\\\u2060N',
     'Dialogue: 3,0:00:01.00,0:00:03.00,MotionText,,0,0,0,,{\\an7\\pos(110,220)\\p1\\1c&H1C1614&\\1a&H00&\\bord0\\shad0\\fad(0,250)}m 0 0 l 50 60{\\p0}',
     'Dialogue: 3,0:00:00.00,0:00:03.00,MotionText,,0,0,0,,{\\an5\\move(0,0,100,200,0,300)\\p1\\1c&H1C1614&\\1a&H00&\\bord0\\shad0\\fad(0,250)}m 0 0 l 50 60{\\p0}',
   ]);

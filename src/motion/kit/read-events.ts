@@ -1,5 +1,6 @@
 /** Reads the positions of event lines. Rotation, scaling, blur and clips are ignored. */
 
+import { shownLines } from '#ass/tag-blocks.ts';
 import { bigTextWidth, textWidth } from './font-widths.ts';
 import { type Extent, pathExtent } from './paths.ts';
 
@@ -31,7 +32,7 @@ export function readEvent(line: string): ReadEvent | null {
   const move = /\\move\([^,]*,[^,]*,([^,]*),([^,)]*)/.exec(head);
   const place = move ?? /\\pos\(([^,]*),([^)]*)/.exec(head);
   if (!place) return null;
-  const body = line.slice(close + 1).replace(/(?<!\\)\{[^}]*\}|\\N/g, '');
+  const body = shownLines(line.slice(close + 1)).join('');
   const isDrawing = head.includes('\\p1');
   const box = isDrawing ? pathExtent(body) : null;
   if (isDrawing && !box) return null;

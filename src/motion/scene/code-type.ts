@@ -116,12 +116,10 @@ export function codeType(k: MotionKit): void {
       .filter(({ sign }) => sign.trim());
     for (const [index, { sign, color, cx, right, at }] of signs.entries()) {
       const glide = editor.move(at);
-      // Escaping would remove a brace. In a separate event it can follow a backslash.
-      const body = '{}'.includes(sign) ? `\\${sign}` : k.esc(sign);
       const squeeze =
         !WIDE.test(sign) && infoEm(sign) > WIDEST_LETTER ? whole`\\fscx${(100 * CELL) / infoEm(sign)}` : '';
       const head = whole`\\an5\\pos(${cx},${rowY(r)})\\fs${px}\\1c${k.ass(WHITE)}${FONT_OF.body}${squeeze}\\bord0\\shad0`;
-      k.event(head + NO_FADE + tween(0, 140, `\\1c${k.ass(color)}`) + glide, body, during(k, at));
+      k.event(head + NO_FADE + tween(0, 140, `\\1c${k.ass(color)}`) + glide, k.esc(sign), during(k, at));
 
       const next = signs[index + 1]?.at;
       if (next === undefined && r < rows.length - 1) continue;

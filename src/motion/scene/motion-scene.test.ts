@@ -88,7 +88,7 @@ describe('typed code', () => {
   const signsOf = (row: string) => textsOf('code-type', [row]).filter(({ start }) => start > 0);
 
   test('keeps its braces and a single backslash', () => {
-    expect(signsOf('{a\\}').map(({ text }) => text)).toEqual(['\\{', 'a', '\\\u2060', '\\}']);
+    expect(signsOf('{a\\}').map(({ text }) => text)).toEqual(['{', 'a', '\\', '}']);
   });
 
   test('is coloured by token', () => {

@@ -32,7 +32,7 @@ test('the lines keep their places on every frame', async () => {
     ['42', '980'],
   ]);
   expect(events).toEqual([
-    'Dialogue: 0,0:00:00.00,0:00:01.20,CardMain,,0,0,0,,첫 줄',
+    'Dialogue: 0,0:00:00.00,0:00:01.20,CardMain,,0,0,0,,첫 \\{줄\\}',
     'Dialogue: 0,0:00:00.00,0:00:01.20,CardSub,,0,0,0,,망원역 2번 출구 · 02-332-7788',
   ]);
   const wide = await documentOf({ playRes: { x: 1920, y: 1080 } });

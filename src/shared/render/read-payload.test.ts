@@ -155,11 +155,11 @@ test('a title of an older page keeps its lines, and one with nothing to draw is 
   const old = { mode: 'fixed', text: ' Big\n{news}\\ ', accentText: '둘', accentColor: 'blue', scale: '' };
   expect(readPayload({ title: old }).title).toEqual({
     mode: 'fixed',
-    line1: 'Big news',
+    line1: 'Big {news}\\',
     line2: '둘',
     line2Color: 'blue',
   });
-  expect(readPayload({ title: { mode: 'fixed', line1: '{}', text: '옛 제목' } })).toEqual({});
+  expect(readPayload({ title: { mode: 'fixed', line1: ' ', text: '옛 제목' } })).toEqual({});
 });
 
 test('cuts and lines keep their places, whatever stands between them', () => {

@@ -3,6 +3,7 @@
 import { getAssOverrideColor } from '#ass/ass-colour.ts';
 import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '#ass/ass-text.ts';
 import { decorateLayerText } from '#ass/caption-decoration.ts';
+import { withoutTags } from '#ass/tag-blocks.ts';
 import {
   buildRiseTag,
   formatCueAnimation,
@@ -154,7 +155,7 @@ export function drawCaption(
   });
   const drawBoxes = () =>
     captionBoxTexts({
-      lines: plain.lines.map((line) => withoutFigureGaps(line.replace(/\{[^}]*\}/g, ''))),
+      lines: plain.lines.map((line) => withoutFigureGaps(withoutTags(line))),
       tops: places?.map(({ y }) => y) ?? null,
       y: anchor.y,
       style,

@@ -39,7 +39,7 @@ test.each<[string, number, CaptionRenderOptions, string?]>([
   const title = drawnTitle({
     mode: 'fixed',
     line1: '아무도 말해 주지 않았던 직장인 재테크의 불편한 진실과',
-    line2: '다섯 가지 습관',
+    line2: '다섯 가지 {습관} \\',
     line2FontPreset: 'nanum-pen',
     glow: { color: 'yellow', width: 8 },
   });

@@ -28,7 +28,7 @@ async function write(options: CaptionRenderOptions) {
 const place = { from: 3, to: 8, x: 0.1, y: 0.2 };
 const clip: CaptionRenderOptions = {
   layers: [
-    { ...place, id: 'a', kind: 'text', text: '{글}', color: 'white', anim: 'slide-up' },
+    { ...place, id: 'a', kind: 'text', text: '글', color: 'white', anim: 'slide-up' },
     { ...place, id: 'b', kind: 'effect', effect: 'vignette', blend: 'screen' },
   ],
 };

@@ -42,8 +42,8 @@ test('an event carries its text, its line and its cue', () => {
   expect(event).toEqual({
     start: 1,
     end: 3.4,
-    text: `{\\fad(18,28)${base}}안녕 {\\c&HFFFFFF&\\b1}하늘{\\rDefault${base}}`,
-    plainText: '안녕 하늘',
+    text: `{\\fad(18,28)${base}}안녕 {\\c&HFFFFFF&\\b1}\\{하늘\\}{\\rDefault${base}}`,
+    plainText: '안녕 {하늘}',
     translationText: 'Hello sky',
     translationLanguage: 'en',
     captionId: 'a',
@@ -51,7 +51,7 @@ test('an event carries its text, its line and its cue', () => {
     cueFromSeconds: 0,
     cueToSeconds: 2,
     cueIndex: 0,
-    cueText: '안녕 하늘',
+    cueText: '안녕 {하늘}',
   });
 });
 
@@ -152,7 +152,7 @@ test('cues fixed by the user keep their times and lines', () => {
 test('a stored cue keeps every typed letter on at most two lines', () => {
   const cuesOf = (...cues: NonNullable<RenderCaption['cues']>) => getExplicitCues({ cues }, PLAIN);
   expect(cuesOf()).toBeNull();
-  expect(cuesOf('{}', { text: ' ' })).toBeNull();
+  expect(cuesOf('', { text: ' ' })).toBeNull();
   expect(cuesOf('옛 글')).toEqual([{ text: '옛 글', fromSeconds: null, toSeconds: null }]);
   // The user broke this line where no rule would.
   const byHand = '우리는 오늘도\n행복하게 살아요';

@@ -2,7 +2,9 @@
  * The boxes by which title and captions are selected and dragged on the stage. They are read from the subtitle document
  * itself, so they always match the drawn text.
  */
+
 import { alignmentCell } from '#ass/caption-decoration.ts';
+import { shownLines, splitAtTags, TAG_BLOCKS, withoutTags } from '#ass/tag-blocks.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { TITLE_STYLE_NAMES } from '../titles/title-events.ts';
 
@@ -92,7 +94,7 @@ const MOVE = new RegExp(String.raw`\\move\(${NUMBER},${NUMBER},${NUMBER},${NUMBE
 function readPlacement(
   text: string,
 ): { alignment: number | null; x: number | null; y: number | null } | null {
-  const tags = (text.match(/\{[^}]*\}/g) ?? []).join('');
+  const tags = (text.match(TAG_BLOCKS) ?? []).join('');
   if (/\\p[1-9]/.test(tags)) return null;
   const [x, y] = MOVE.exec(tags)?.slice(3) ?? POS.exec(tags)?.slice(1) ?? [];
   return {
@@ -109,20 +111,18 @@ function secondsOf(time: string | undefined): number {
 
 // ---- Boxes ------------------------------------------------------------------------------------------------
 
-const plainLines = (text: string) => text.replaceAll('\\h', ' ').split(/\\N|\\n/);
-
 /** The lines of a text with enlarged words: the width of each line, and the scale of its tallest word. */
 function scaledLines(text: string, widthOf: (text: string) => number): { width: number; scale: number }[] {
   const lines = [{ width: 0, scale: 1 }];
   let scale = 1;
-  for (const part of text.split(/(\{[^}]*\})/)) {
+  for (const part of splitAtTags(text)) {
     if (part.startsWith('{')) {
       if (part.includes('\\r')) scale = 1;
       const [, percent] = /\\fscx(\d+(?:\.\d+)?)/.exec(part) ?? [];
       if (percent) scale = Number(percent) / 100;
       continue;
     }
-    for (const [index, run] of plainLines(part).entries()) {
+    for (const [index, run] of shownLines(part).entries()) {
       if (index > 0) lines.push({ width: 0, scale: 1 });
       const line = lines.at(-1)!;
       if (!run) continue;
@@ -142,7 +142,7 @@ function eventRect(
 ): (TextRect & { lines: number }) | null {
   const text = event.Text ?? '';
   const placement = readPlacement(text);
-  const lines = plainLines(text.replace(/\{[^}]*\}/g, '')).filter((line) => line.trim());
+  const lines = shownLines(text).filter((line) => line.trim());
   if (!placement || lines.length === 0) return null;
 
   const size = given(style.Fontsize) ?? DEFAULT_FONT_SIZE;
@@ -222,7 +222,7 @@ export function stageTextRects(
     const [start, end] = [secondsOf(event.Start), secondsOf(event.End)];
     const known = captions.get(`${start} ${end}`);
     const lines = known?.lines ?? new Map<string, number>();
-    lines.set([name, rect.x, rect.y, event.Text?.replace(/\{[^}]*\}/g, '')].join('\n'), rect.lines);
+    lines.set([name, rect.x, rect.y, withoutTags(event.Text ?? '')].join('\n'), rect.lines);
     captions.set(`${start} ${end}`, { start, end, rect: union(known?.rect ?? null, rect), lines });
   }
 

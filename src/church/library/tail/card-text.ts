@@ -1,5 +1,7 @@
 // Reads and changes the lines of a card's subtitle document that determine its layout.
 
+import { shownLines } from '#ass/tag-blocks.ts';
+
 const STYLE_FIELDS = 23;
 const FIELD = { size: 2, alignment: 18, marginL: 19, marginR: 20, marginV: 21 };
 /** ASS alignments for which the vertical margin counts from the top of the frame. */
@@ -48,10 +50,8 @@ export function withStyle(ass: string, { line }: CardStyle, change: StyleChange)
 /** Returns the text of a style's first line, without tags. */
 export function dialogueText(ass: string, styleName: string): string {
   const text = new RegExp(`^Dialogue: (?:[^,\\n]*,){3}${styleName},(?:[^,\\n]*,){5}(.*)`, 'm').exec(ass)?.[1];
-  return (text ?? '')
-    .replace(/\{[^}]*\}/g, '')
-    .replaceAll('\\N', ' ')
-    .replaceAll('\u2060', '')
+  return shownLines(text ?? '')
+    .join(' ')
     .trim();
 }
 
