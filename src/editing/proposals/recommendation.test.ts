@@ -157,7 +157,8 @@ test('without a server clips are whole sentences that begin with a strong line',
   }
   expect(sampleSessionFromText(talk(3), 0)!.candidates).toHaveLength(1);
   expect(sampleSessionFromText(talk(0), 9)).toBeNull();
-  expect(sampleSessionFromText(talk(900, [400]), 4950)!.candidates).toHaveLength(15);
+  // A long talk without a good scene gets half of the cards.
+  expect(sampleSessionFromText(talk(900, [400]), 4950)!.candidates).toHaveLength(8);
   expect(hookLineScore('세 가지만 기억하세요!')).toEqual({ score: 5, why: 'number' });
   expect(hookLineScore('바다에 갔습니다', '바다에 갔습니다')?.why).toBe('hook');
   expect(hookLineScore('그렇습니다')).toBeNull();

@@ -1,19 +1,29 @@
-// Titles a scene with one of its own sentences.
+// Titles a scene: with one of its own sentences where a stranger understands one, else with what it speaks of.
+import { OPENING_WORD, roleOf } from '#captions/korean-words.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { bareWord } from '#shared/particles.ts';
 import { OPENERS } from '../script/speech-words.ts';
 import { hookLineScore, isAlike } from './hook-lines.ts';
+import { phrasesOf } from './phrases.ts';
+import { countsOf, subjectOf, type Talk } from './scene-subject.ts';
+import { hasHangul } from './search/search-words.ts';
 import {
+  advises,
   asksAgreement,
   asksTheRoom,
+  concludes,
   endsWithVerb,
   goesOn,
   hesitates,
   isCourtesy,
   isFinished,
   isInQuote,
+  isQuestion,
+  meansMe,
+  meansSomebody,
   points,
   prepares,
+  tellsEvent,
 } from './sentence-roles.ts';
 
 interface Line {
@@ -22,6 +32,8 @@ interface Line {
 }
 interface Headline {
   text: string;
+  nouns: readonly string[];
+  isPhrase: boolean;
   /** What the headline is worth in any scene. */
   score: number;
 }
@@ -30,13 +42,20 @@ export interface TitledLine extends Line {
 }
 
 const MAX_CHARS = 30;
+/** Latin letters are narrower than syllables. */
+const MAX_LATIN_CHARS = 45;
+const roomFor = (text: string) => (/^[\p{Script=Latin}\P{L}]*$/u.test(text) ? MAX_LATIN_CHARS : MAX_CHARS);
 /** Fewer letters rarely tell what a scene is about. */
-const FEWEST_LETTERS = 12;
+const FEWEST_LETTERS = 10;
 
 /** A title needs no speaker and no exclamation in front. */
-const NEEDLESS = /^(?:우?와[,!]*|저는|제가)$/;
-/** Behind these, the rest of a sentence is understood without its beginning. */
-const ENDS_ASIDE = /(?:지만|[는은인한던]데|니까|때문에|으며|면서|고|(?<![든는은]지|거나),),?$/;
+const NEEDLESS = /^(?:우?와[,!]*|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|즉|막|탁)$/;
+
+/** Ways to stress what was said. A title says it plainly. */
+const STRESS: readonly [RegExp, string][] = [
+  [/(?<=[가-힣]다) 이 ?말(?:이[에예]요|이야|입니다)$/, ''],
+  [/(?<=[가-힣])단 ?말(?:이[에예]요|이야|입니다|이[죠지])$/, '다'],
+];
 
 /**
  * Shortens a sentence to a headline. What a Korean sentence says stands at its end, so whole clauses go from its
@@ -44,64 +63,124 @@ const ENDS_ASIDE = /(?:지만|[는은인한던]데|니까|때문에|으며|면�
  * impossible.
  */
 function shorten({ text, nouns }: Line): string {
-  const words = text.replace(/[.,…。、]+$/, '').split(' ');
-  const first = words.findIndex((word) => !NEEDLESS.test(word) && !OPENERS.has(bareWord(word)));
+  const plain = STRESS.reduce(
+    (rest, [tail, plainly]) => rest.replace(tail, plainly),
+    text.replace(/[.,…。、]+$/, ''),
+  );
+  const words = plain.split(' ');
+  const first = words.findIndex(
+    (word) => !NEEDLESS.test(word) && !OPENING_WORD.test(word) && !OPENERS.has(bareWord(word)),
+  );
   const beginsWell = (at: number) =>
-    ENDS_ASIDE.test(words[at - 1]!) && [...nouns].some((noun) => words[at]!.startsWith(noun));
-  for (let at = Math.max(0, first); at < words.length; at++) {
+    roleOf(words[at - 1]!, words[at - 2]) === 'clause' &&
+    [...nouns].some((noun) => words[at]!.startsWith(noun));
+  for (let at = first; at >= 0 && at < words.length; at++) {
     const title = words.slice(at).join(' ');
-    if (title.length <= MAX_CHARS && (at <= first || beginsWell(at))) return title;
+    if (title.length <= roomFor(title) && (at <= first || beginsWell(at))) return title;
   }
   return '';
 }
 
 const SENTENCE_GAP = /(?<=[.?!…]["'”’]?)\s+/;
 
+/** What somebody does can be the subject, too: "남의 눈을 의식하고 사는 것은 …". */
+const DEED = /^(?:것은|것이|건|게)$/;
+function namesSubject(title: string, nouns: ReadonlySet<string>): boolean {
+  // Other languages can't leave it out.
+  if (!hasHangul(title)) return true;
+  const words = title.split(' ');
+  const isNamed = (word: string) => [...nouns].some((noun) => word.startsWith(noun));
+  return words.some((word, at) =>
+    DEED.test(word)
+      ? words.slice(0, at).some(isNamed)
+      : ['topic', 'subject'].includes(roleOf(word, words[at - 1])) && isNamed(word),
+  );
+}
+
+const SHORT_ANSWER = 10;
+const isReplyOfRoom = (text: string) => text !== '' && (isQuestion(text) || text.length < SHORT_ANSWER);
+
 /** Returns the whole sentences of a line that are understood alone and short enough for a title. */
-export function headlinesOf({ text, nouns }: Line): Headline[] {
-  return text
-    .split(SENTENCE_GAP)
-    .filter((part) => isFinished(part) && endsWithVerb(part))
-    .filter((part) => !prepares(part) && !asksAgreement(part) && !isCourtesy(part))
-    .map((part) => ({ part, title: shorten({ text: part, nouns }) }))
-    .filter(({ title }) => title !== '' && !isInQuote(title))
-    .map(({ part, title }) => ({
-      text: title,
-      score:
-        Math.min(2, (hookLineScore(title)?.score ?? 0) / 2) -
-        (goesOn(title) || points(title) || asksTheRoom(title) || hesitates(title) ? 8 : 0) -
-        Math.max(0, FEWEST_LETTERS - lettersOf(title).length) -
-        (part.length > MAX_CHARS ? 1.5 : 0),
-    }));
+function statementsOf({ text, nouns }: Line, next: string): Headline[] {
+  return (
+    text
+      .split(SENTENCE_GAP)
+      // Who asks twice in a row, or gets a short answer, speaks to those in the room.
+      .filter((part, at, parts) => !isQuestion(part) || !isReplyOfRoom(parts[at + 1] ?? next))
+      .filter((part) => isFinished(part) && endsWithVerb(part) && !/^아니면 /.test(part))
+      .filter((part) => !prepares(part) && !asksAgreement(part) && !isCourtesy(part))
+      .map((part) => ({ part, title: shorten({ text: part, nouns }) }))
+      .filter(({ title }) => title !== '' && !isInQuote(title))
+      .map(({ part, title }) => ({
+        text: title,
+        isPhrase: false,
+        nouns: [...nouns].filter((noun) => title.includes(noun)),
+        score:
+          2 +
+          Math.min(2, (hookLineScore(title)?.score ?? 0) / 2) +
+          (concludes(title) ? 1 : 0) -
+          (goesOn(title) || points(title) || asksTheRoom(title) || hesitates(title) ? 8 : 0) -
+          (meansSomebody(title) ? 4 : 0) -
+          (meansMe(title) ? 2 : 0) -
+          (tellsEvent(title) ? 2 : 0) -
+          (namesSubject(title, nouns) || advises(title) ? 0 : 3) -
+          Math.max(0, FEWEST_LETTERS - lettersOf(title).length) -
+          (part.length > roomFor(part) ? 1 : 0),
+      }))
+  );
 }
 
-/** Rates how much a scene speaks of the things that a title names. */
-function aboutness(title: string, scene: readonly Line[]): number {
-  const named = scene.flatMap(({ nouns }) => [...nouns]).filter((noun) => title.includes(noun));
-  const things = new Set(named).size;
-  return things === 0 ? -4 : Math.min(3, things) + Math.min(3, named.length - things);
-}
+export const headlinesOf = (line: Line, next = ''): Headline[] => [
+  ...statementsOf(line, next),
+  ...phrasesOf(line.text, line.nouns).map((phrase) => ({
+    ...phrase,
+    isPhrase: true,
+    score: phrase.hasVerb ? 1.5 : 0,
+  })),
+];
 
-const CLEAR_SCORE = 1;
+/** Headlines of less are shown only when a scene has nothing else to name. */
+const CLEAR_SCORE = 4;
+const PHRASE_SCORE = 3;
+/** What a title is worth that only names what the scene speaks of. */
+export const NAMES_SUBJECT = -1;
 
 /**
- * Returns the sentence that tells best what the scene is about. It is clear when a viewer understands it alone. A scene
- * without a whole sentence is titled with its first words.
+ * Returns the title that tells best what the scene is about, but none of those that other scenes have. `worth` tells how
+ * well a stranger understands it.
  */
-export function sceneTitle(scene: readonly TitledLine[]): { title: string; isClear: boolean } {
+export function sceneTitle(
+  scene: readonly TitledLine[],
+  talk: Talk,
+  taken: readonly string[] = [],
+): { title: string; worth: number } {
   const opening = scene[0]!;
-  let best: Headline | null = null;
-  for (const line of scene) {
-    for (const { text, score } of line.headlines) {
-      // The first sentence shows as a caption while the title stands above it.
-      const repeats = line === opening || isAlike(text, opening.text) ? 6 : 0;
-      const total = score + aboutness(text, scene) - repeats;
-      if (!best || total > best.score) best = { text, score: total };
-    }
+  const counts = countsOf(scene);
+  const aboutness = (nouns: readonly string[]) =>
+    nouns.length === 0 ? -6 : nouns.reduce((sum, noun) => sum + Math.min(3, counts.get(noun) ?? 0), 0);
+  const headlines = scene
+    .flatMap((line) => line.headlines.map((headline) => ({ ...headline, line })))
+    .filter(({ text }) => !taken.includes(text))
+    .map(({ text, nouns, score, isPhrase, line }) => {
+      const repeats = line === opening || isAlike(text, opening.text);
+      return { text, isPhrase, repeats, score: score + Math.min(6, aboutness(nouns)) };
+    })
+    .toSorted((one, other) => other.score - one.score);
+  // The first sentence shows as a caption while the title stands above it, so another one goes first.
+  for (const mayRepeat of [false, true]) {
+    const fitting = headlines.filter(({ repeats }) => repeats === mayRepeat);
+    const statement = fitting.find(({ isPhrase, score }) => !isPhrase && score >= CLEAR_SCORE);
+    if (statement)
+      return { title: statement.text, worth: mayRepeat ? 0 : Math.min(3, statement.score - CLEAR_SCORE) / 2 };
+    const phrase = fitting.find(({ isPhrase, score }) => isPhrase && score >= PHRASE_SCORE);
+    if (phrase) return { title: phrase.text, worth: 0 };
   }
-  if (best) return { title: best.text, isClear: best.score >= CLEAR_SCORE };
-  const room = opening.text.slice(0, MAX_CHARS);
+  const subject = subjectOf(scene, talk, taken);
+  if (subject) return { title: subject, worth: NAMES_SUBJECT };
+  const statement = headlines.find(({ isPhrase }) => !isPhrase);
+  if (statement) return { title: statement.text, worth: -3 };
+  const room = opening.text.slice(0, roomFor(opening.text));
   const isWhole = room === opening.text;
-  const title = isWhole ? room : `${room.slice(0, Math.max(room.lastIndexOf(' '), MAX_CHARS / 2))}…`;
-  return { title, isClear: false };
+  const title = isWhole ? room : `${room.slice(0, Math.max(room.lastIndexOf(' '), room.length / 2))}…`;
+  return { title, worth: -5 };
 }

@@ -18,7 +18,7 @@ export const asksAgreement = matches(
  * "일어나요, 안 일어나요?", and statements whose last word the room has to say: "이게 뭐다?"
  */
 export const asksTheRoom = matches(
-  /(?:[가-힣](?:죠|지요)|잖아요?|거 ?아[니닙]\S*|다|([가-힣]{2,}),? (?:\S+ ){0,3}안? ?\1)[?？]["'”’)]*$/,
+  /(?:[가-힣](?:죠|지요)|잖아요?|거 ?아[니닙]\S*|다|있\S*,? 없\S*|([가-힣]{2,}),? (?:\S+ ){0,3}안? ?\1)[?？]["'”’)]*$/,
 );
 /** The speaker looks for a word. */
 export const hesitates = matches(/…|\.{2}|[가-힣]\.[가-힣]|뭐랄까|뭐라고 할까/);
@@ -31,8 +31,11 @@ export const isQuestion = (text: string) =>
   (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text);
 /** Somebody asks an expert for advice. */
 export const requestsAdvice = matches(
-  /궁금|여쭙|여쭤|질문|조언|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요)[?.]*$/,
+  /궁금|여쭙|여쭤|질문|조언|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/,
 );
+
+/** Asks a guest politely, who then tells something new: "처음에 어떻게 시작하셨어요?" */
+export const asksGuest = matches(/(?:(?<!아)세요|셨어요|셨나요|시나요|십니까|신가요)\?$/);
 
 /** Somebody is quoted, and the quotation began before this sentence or goes on behind it. */
 export const isInQuote = (text: string) => (text.match(/["“”]/g)?.length ?? 0) % 2 === 1;
@@ -40,7 +43,7 @@ export const isInQuote = (text: string) => (text.match(/["“”]/g)?.length ?? 
 const FAMILIAR_END = /(?:[이거]야|거여|잖아|거지|[가-힣]다|[돼해]라|하자)$/;
 /** These endings lead on to another clause, even where the one who wrote the speech down has put a full stop. */
 const LEADS_ON =
-  /(?:[^다라냐자려]고|[으하되려]면|면서|[는은인한던]데|지만은?|[어아해여]서|으며|도록|다가|니까|때문에요?|아니라|[은는을를의먼])["'”’]?[.,…]*$/;
+  /(?:[^다라냐자려]고|[으하되려]면|면서|[는은인한던]데|지만은?|[어아해여]서|으며|도록|다가|[든던는]지|니까|때문에요?|아니라|[은는을를의먼])["'”’]?[.,…]*$/;
 export const isFinished = (text: string) =>
   !LEADS_ON.test(text) &&
   !(isInQuote(text) && !/["”]\S*$/.test(text)) &&
@@ -55,7 +58,11 @@ export const isCourtesy = matches(
 );
 
 /** Leaves the subject before it, but is understood alone: "그런데 제가 후회하는 점도 있어요." */
-export const turnsAway = matches(/^(?:그런데|근데|그럼|그러면|그리고)(?=[\s,])/);
+export const turnsAway = matches(/^(?:그런데|근데|그럼|그러면)(?=[\s,])/);
+/** Names the next subject: "마지막으로 비용입니다." */
+export const announces = matches(
+  /^(?:자,? )?(?:마지막으로|먼저|우선|다음은|다음으로|이번에는|이번엔|(?:첫|두|세|네|다섯) ?번째 [가-힣]+[은는])(?=[\s,])/,
+);
 const ANSWERS =
   /^(?:마찬가지|반대로|아니면|그랬|네|예|응|음|아니[,요.]|아뇨|아니에요|왜[?,. ]|없[죠지습]|있[죠지습]|안 ?그러|즉|다시 ?말|그냥|대신|\S{1,5}[죠지][?.]|무슨 ?말)/;
 /** Continues or answers what was said before. */
@@ -63,16 +70,36 @@ export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) 
 
 /** Contains a word that points to something outside of the sentence. */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런|렇게|래서?|게|걸|건|것\S*|거\S*|분\S*|들\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래서?|러[면니는]\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
 );
+/** Speaks to or of a single person whom a stranger doesn't know. */
+export const meansSomebody = matches(
+  /(?:^|\s)(?:자기|본인|당신|질문자|넌|[너니네]|누가|[이그저]분)(?:는|은|가|이|를|을|의|도|한테|에게|께서)?(?=\s)/,
+);
+export const meansMe = matches(
+  /(?:^|\s)(?:난|전|나|저|내|제|우리|저희)(?:는|은|가|를|을|의|도|한테|에게)?(?=\s)/,
+);
+/** Tells what happened once, or what the speaker only guesses. */
+export const tellsEvent = matches(
+  /(?:[했였렀었았갔왔봤됐렸졌켰냈](?:어요|습니다|다|지요|죠)|나 ?봐요?|[고러]는? (?:그[래러]\S*|[했하]\S+|거[예에]요)|[것거] 같아요?|싶었\S+|겠[죠지]\S*)[.!]*$/,
+);
+
 /** What one of the first words points to was said before. */
 const FIRST_WORDS = 3;
 export const pointsBack = (text: string) => points(text.split(' ').slice(0, FIRST_WORDS).join(' '));
 
-/** Gives the reason of what was said before. */
-export const explains = matches(/(?:거든요|니까요|때문이[에예]요|때문입니다)[.,…]*$/);
+/** Gives the reason of what was said before, or says it again: "그만큼 어렵다는 거예요." */
+export const explains = matches(
+  /(?:거든요|니까요|때문이[에예]요|때문입니다|[다란라]는? ?(?:거|이? ?말이)[가-힣]{1,2}|단 ?말이[가-힣]{1,2})[.,…]*$/,
+);
 /** Prepares what comes next: "제가 어제 거기 갔는데요." */
-export const prepares = matches(/(?:거든요|[는은인한던]데요|니까요|[고서구면은는]요)[.,?…]*$/);
+export const prepares = matches(
+  /(?:거든요|[는은인한던]데요|니까요|[고서구면은는]요|(?:달라|냐|자)는 거[예에]요)[.,?…]*$/,
+);
+/** Tells the viewer what to do. */
+export const advises = matches(
+  /(?:세요|(?:[면서]|[야]) ?(?:안 ?)?(?:[돼되]요?|됩니다|해요?|합니다)|[해마어아]라)[.!]*$/,
+);
 /** Draws the conclusion of what was said before. */
 export const sumsUp = matches(/^(?:그래서|그러니까?|그러므로|결국|따라서)(?=[\s,])/);
 /** Advises, or says what something really is. Viewers stay for that. */

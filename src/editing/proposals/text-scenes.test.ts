@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
+import { phrasesOf } from './phrases.ts';
 import { asksTheRoom } from './sentence-roles.ts';
 import { sampleSessionFromText } from './text-session.ts';
 
@@ -127,4 +128,28 @@ test('questions to those in the room are told from questions that a viewer under
     '저는 그날 회사를 그만뒀죠',
   ];
   expect([...toTheRoom, ...toAll].filter(asksTheRoom)).toEqual(toTheRoom);
+});
+
+test('a title can be what happens in a sentence, or a noun with all that describes it', () => {
+  const nouns = new Set(['욕구', '화', '원인', '아빠', '권리', '아내', '대화', '보살님']);
+  const titlesIn = (text: string) => phrasesOf(text, nouns).map((phrase) => phrase.text);
+  expect(titlesIn('그러니까 욕구가 일어날 때 그 욕구에 끌려가지 말고')).toContain('욕구가 일어날 때');
+  expect(titlesIn('그래서 아내와 대화가 안 되면 이렇게 생각하세요')).toContain('아내와 대화가 안 되면');
+  expect(titlesIn('놓아버린다는 것은 화가 일어나는 원인에 대한 문제입니다.')).toContain('화가 일어나는 원인');
+  expect(titlesIn('애들에게도 아빠의 권리를 인정해 줘야 돼요')).toContain('아빠의 권리');
+  // Torn, or about somebody whom the viewer doesn't know.
+  expect(titlesIn('여기 계시는 보살님의 뇌에는')).toEqual([]);
+  expect(titlesIn('본인이 아내를 생각하면')).toEqual([]);
+});
+
+test('a scene without a sentence for a title is named after what it speaks of, each differently', () => {
+  const talk = `
+담배를 왜 피워요? 몰라요?
+네.
+그러니까 이 사람은 담배를 그냥 놔두는 거고.
+그러면 남편이 그때 뭐라고 했어요?
+담배는 그렇게 두고 자기는 남편을 그렇게 보면 되고.
+그래서 이런 남편은 그 담배를 그렇게 하는 거예요.`;
+  const titles = scenesOf(talk).map(([, , title]) => title);
+  expect(titles).toEqual(['담배와 남편']);
 });
