@@ -3,9 +3,14 @@ import { basename, extname } from 'node:path';
 import { rename, rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
-import { isFastStartMp4 } from '#media/mp4-boxes.ts';
+import { isFastStartMp4, mp4AtomOrderOf } from '#media/mp4-boxes.ts';
 
 const REWRITTEN = ['.mp4', '.m4v', '.mov'];
+/**
+ * Broadcast formats, which some downloads and recordings have under another name. They have no index. ffmpeg therefore
+ * seeks to a place between two key frames and skips everything up to the next one, which may be many seconds later.
+ */
+const WITHOUT_INDEX = /^mpeg(ts)?$/;
 const TIMEOUT_MS = 10 * 60_000;
 /**
  * The streams to keep: the first picture and the first sound. By default ffmpeg would choose the sound with the most
@@ -13,9 +18,16 @@ const TIMEOUT_MS = 10 * 60_000;
  */
 const PLAYED = ['-map', '0:V:0?', '-map', '0:a:0?'];
 
+async function lacksIndex(path: string, resolveMediaBinary: ResolveMediaBinary, signal?: AbortSignal) {
+  if ((await mp4AtomOrderOf(path)).includes('moov')) return false;
+  const args = ['-v', 'error', '-show_entries', 'format=format_name', '-of', 'csv=p=0', path];
+  const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), args, { timeoutMs: TIMEOUT_MS, signal });
+  return WITHOUT_INDEX.test(stdout.trim());
+}
+
 /**
- * Moves the index of a stored video to its beginning, so that the page can play it immediately. Nothing is encoded
- * again. Never throws: if this fails, the video stays as it is.
+ * Gives a stored video an index at its beginning, so that the page can play it immediately and every program finds its
+ * pictures. Nothing is encoded again. Never throws: if this fails, the video stays as it is.
  */
 export async function ensureFastStartMp4(
   copyPath: string,
@@ -23,12 +35,14 @@ export async function ensureFastStartMp4(
   signal?: AbortSignal,
 ): Promise<void> {
   const extension = extname(copyPath).toLowerCase();
-  if (!REWRITTEN.includes(extension) || (await isFastStartMp4(copyPath))) return;
   const rewritten = `${copyPath}.faststart${extension}`;
   try {
+    const isLate = REWRITTEN.includes(extension) && !(await isFastStartMp4(copyPath));
+    if (!isLate && !(await lacksIndex(copyPath, resolveMediaBinary, signal))) return;
+    const format = isLate ? [] : ['-f', 'mp4'];
     await runProcess(
       resolveMediaBinary('ffmpeg'),
-      ['-y', '-i', copyPath, ...PLAYED, '-c', 'copy', '-movflags', '+faststart', rewritten],
+      ['-y', '-i', copyPath, ...PLAYED, '-c', 'copy', '-movflags', '+faststart', ...format, rewritten],
       { timeoutMs: TIMEOUT_MS, signal, killSignal: 'SIGTERM' },
     );
     const result = await stat(rewritten);

@@ -101,8 +101,8 @@ async function writeAll(file: FileHandle, bytes: Buffer, position: number): Prom
 }
 
 /**
- * Whether the file with a copy's name is really that copy. Its size may differ from the source's only if its index was
- * moved to the beginning, which happens to complete files only.
+ * Whether the file with a copy's name is really that copy. Its size may differ from the source's only if it was
+ * rewritten with its index at the beginning, which happens to complete files only.
  */
 export async function isCopyUsable(copyPath: string, source: string, sourceSize: number): Promise<boolean> {
   const copy = await stat(copyPath).catch(() => null);
@@ -115,7 +115,7 @@ export async function isCopyUsable(copyPath: string, source: string, sourceSize:
   };
   return (
     (await mp4BoxesCompleteOf(copyPath)) &&
-    (await isIndexFirst(source)) === false &&
+    (await isIndexFirst(source)) !== true &&
     (await isIndexFirst(copyPath)) === true
   );
 }

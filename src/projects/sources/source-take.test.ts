@@ -281,3 +281,16 @@ test('only old leftovers of killed takes are swept', async () => {
   expect(await sweepSideCopies(dir, now + 61 * 60_000)).toBe(3);
   expect(files().sort()).toEqual(kept.sort());
 });
+
+test('a broadcast recording under another name gets an index, so that a moment between key frames is found', async () => {
+  for (const [format, extension] of [['mpegts', 'mp4'], ['mpegts', 'mkv'], ['mpeg', 'avi']]) {
+    const recording = given(`recording-${format}.${extension}`);
+    const codecs = format === 'mpeg' ? ['-c:v', 'mpeg2video'] : [];
+    ffmpeg(...picture, ...sound, ...codecs, '-g', '75', '-sc_threshold', '1000000000', '-f', format!, recording);
+    const { filePath } = await library.persistShortsSourceVideo(settle(recording));
+    const picturesFrom = (second: string) =>
+      ffmpeg('-ss', second, '-i', filePath, '-map', '0:v', '-f', 'framemd5', '-').match(/^0,/gm)?.length;
+    expect([picturesFrom('0'), picturesFrom('2'), picturesFrom('3.5')], recording).toEqual([100, 50, 12]);
+    expect((await library.persistShortsSourceVideo(recording)).reused).toBe(true);
+  }
+});
