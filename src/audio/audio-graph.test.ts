@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 import { IN_STEREO } from '#shared/render/in-stereo.ts';
+import { segmentAudioFilter } from '#timing/segment-timing.ts';
 import { buildAudioFadeFilter, buildAudioFilterChain, buildSourceVolumeFilter } from './audio-graph.ts';
 
 const plain = { voiceEnhancement: 'off' } as const;
@@ -81,6 +82,18 @@ test.each([
   const samples = new Float32Array(new Uint8Array(sound).buffer);
   expect(Math.max(...samples.filter((_sample, at) => at % 2 === 0))).toBeCloseTo(0.5, 2);
   expect(Math.max(...samples.filter((_sample, at) => at % 2 === 1))).toBeCloseTo(0.5, 2);
+});
+
+test.each([
+  ['one channel', 'mono|c0=0.5*c0', 0.5],
+  ['surround sound with its voice in the centre', '5.1|FC=0.5*c0', 0.354],
+  ['loud surround sound', '5.1|FC=c0|FL=c0|FR=c0', 1],
+])('a cut with %s is as loud as a browser plays it', (_, channels, level) => {
+  const voice = `aevalsrc='sin(3000*t)':s=48000:d=1,pan=${channels}`;
+  const cut = ['-filter_complex', segmentAudioFilter(30, 30), '-map', '[sa]'];
+  const sound = ffmpeg('-f', 'lavfi', '-i', voice, ...cut, '-f', 's16le', '-');
+  const loudest = Math.max(...new Int16Array(new Uint8Array(sound).buffer));
+  expect(loudest / 32_768).toBeCloseTo(level, 2);
 });
 
 test('the voice is heard at its time, however much is mixed with it', () => {

@@ -4,6 +4,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { sourceFileStats } from '#media/source-path.ts';
+import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import type { SilenceInterval } from '#shared/render/render-types.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
 import { createLevelMeter, LEVEL_SAMPLE_RATE } from './level-curve.ts';
@@ -49,7 +50,7 @@ export function createSoundMeasures({ resolveMediaBinary, sourceMediaInfo }: Sou
   async function measureLevels(path: string): Promise<number[]> {
     const meter = createLevelMeter();
     const format = ['-ar', String(LEVEL_SAMPLE_RATE), '-ac', '1', '-c:a', 'pcm_s16le', '-f', 's16le', '-'];
-    await captureProcessOutput(resolveMediaBinary('ffmpeg'), [...ffmpegArgs(path), ...format], {
+    await captureProcessOutput(resolveMediaBinary('ffmpeg'), [...ffmpegArgs(path, IN_STEREO), ...format], {
       timeoutMs: TIMEOUT_MS,
       onStdout: meter.add,
     });

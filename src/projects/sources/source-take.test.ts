@@ -283,10 +283,15 @@ test('only old leftovers of killed takes are swept', async () => {
 });
 
 test('a broadcast recording under another name gets an index, so that a moment between key frames is found', async () => {
-  for (const [format, extension] of [['mpegts', 'mp4'], ['mpegts', 'mkv'], ['mpeg', 'avi']]) {
+  for (const [format, extension] of [
+    ['mpegts', 'mp4'],
+    ['mpegts', 'mkv'],
+    ['mpeg', 'avi'],
+  ]) {
     const recording = given(`recording-${format}.${extension}`);
-    const codecs = format === 'mpeg' ? ['-c:v', 'mpeg2video'] : [];
-    ffmpeg(...picture, ...sound, ...codecs, '-g', '75', '-sc_threshold', '1000000000', '-f', format!, recording);
+    const codec = format === 'mpeg' ? 'mpeg2video' : 'libx264';
+    const rareKeys = ['-c:v', codec, '-g', '75', '-sc_threshold', '1000000000'];
+    ffmpeg(...picture, ...sound, ...rareKeys, '-f', format!, recording);
     const { filePath } = await library.persistShortsSourceVideo(settle(recording));
     const picturesFrom = (second: string) =>
       ffmpeg('-ss', second, '-i', filePath, '-map', '0:v', '-f', 'framemd5', '-').match(/^0,/gm)?.length;
