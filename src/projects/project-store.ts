@@ -1,11 +1,8 @@
 import { createHash } from 'node:crypto';
-import type { Stats } from 'node:fs';
-import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, readdir, readFile, realpath, stat } from 'node:fs/promises';
-import { dirname, isAbsolute, join } from 'node:path';
+import { mkdir, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
-import { isPathInside } from '#kit/path-inside.ts';
 import { rm, rmdir } from '#kit/patient-files.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { jsonOf } from '#server/http-call.ts';
@@ -15,16 +12,13 @@ import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { fingerprintFile } from './fingerprint.ts';
-import { PROJECT_DIR_SUFFIX, projectDir, projectFile, TIMELINE_DIR, timelineDir } from './project-id.ts';
+import { PROJECT_DIR_SUFFIX, projectDir, projectFile } from './project-id.ts';
 import { createProjectSummaries, type ProjectSummary } from './project-summaries.ts';
+import { copyTimeline, isTimelineName } from './timeline-copy.ts';
+import { dropFolderIfGone, PATIENT } from './timeline-orphans.ts';
 import { writeJsonAtomic } from './write-json.ts';
 
 const MAX_COPY_FILES = 500;
-const MAX_NAME_CHARS = 300;
-/**
- * Options for deleting. They try again, because a program that is ending or a virus scanner may still have a file open.
- */
-const PATIENT = { recursive: true, maxRetries: 5, retryDelay: 100 } as const;
 
 /** Whether the source still is the file with which the project was made. */
 export type SourceStatus = 'ok' | 'missing' | 'changed';
@@ -46,7 +40,6 @@ export type ProjectStore = ReturnType<typeof createProjectStore>;
 const versionNameOf = (text: string) => createHash('sha1').update(text).digest('hex');
 /** Whether the value is a project that `load` can open. */
 const isProject = (value: unknown): value is Record<string, unknown> => asRecord(value)?.version === 1;
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 /**
  * Stores each project in its own folder. No other code writes their documents. The writes of one project run in the
@@ -115,21 +108,6 @@ export function createProjectStore({
     for (const path of paths) if (!path.endsWith('.tmp') || jsonOf(await readFile(path))) return;
     for (const path of paths) await rm(path);
     await rmdir(dir);
-  }
-
-  async function dropFolderIfGone(id: string) {
-    const kept = { ok: true as const, dropped: false };
-    const dir = projectDir(rootDir, id);
-    if (!(await isTimelineOnly(dir))) return kept;
-    try {
-      await rm(timelineDir(rootDir, id), { ...PATIENT, force: true });
-      // Deletes only an empty folder, so that files that appeared in the meantime stay.
-      await rmdir(dir);
-    } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException;
-      return ['ENOTEMPTY', 'EEXIST', 'ENOENT'].includes(code) ? kept : failed('busy');
-    }
-    return { ok: true as const, dropped: true };
   }
 
   return {
@@ -228,50 +206,12 @@ export function createProjectStore({
       if (!Array.isArray(files) || files.length > MAX_COPY_FILES || !files.every(isTimelineName)) {
         return failed('invalid-path');
       }
-      return inTurn(to, async () => {
-        const document = await lstat(projectFile(rootDir, to)).catch(() => null);
-        const realFrom = await realpath(projectDir(rootDir, from)).catch(() => null);
-        if (!document?.isFile() || realFrom === null) return failed('not-found');
-
-        const plan: [source: string, target: string][] = [];
-        for (const name of new Set(files)) {
-          const source = join(projectDir(rootDir, from), name);
-          let entry: Stats;
-          let realParent: string;
-          try {
-            entry = await lstat(source);
-            realParent = await realpath(dirname(source));
-          } catch (error) {
-            if (isMissing(error)) continue;
-            return failed('failed');
-          }
-          const target = join(projectDir(rootDir, to), name);
-          const isSafe =
-            entry.isFile() &&
-            isPathInside(realFrom, realParent) &&
-            (await targetIsPlain(projectDir(rootDir, to), name));
-          if (!isSafe) return failed('invalid-path');
-          plan.push([source, target]);
-        }
-
-        const written: string[] = [];
-        try {
-          for (const [source, target] of plan) {
-            await mkdir(dirname(target), { recursive: true });
-            written.push(target);
-            await copyFile(source, target, constants.COPYFILE_FICLONE);
-          }
-        } catch {
-          await Promise.all(written.map((path) => rm(path, { force: true }).catch(() => {})));
-          return failed('failed');
-        }
-        return { ok: true as const, copied: plan.length };
-      });
+      return inTurn(to, () => copyTimeline(rootDir, from, to, files));
     },
 
     /** Deletes the folder of a project that was deleted while its timeline was being prepared. */
     async dropIfGone(id: unknown) {
-      return isValidId(id) ? inTurn(id, () => dropFolderIfGone(id)) : failed('invalid-id');
+      return isValidId(id) ? inTurn(id, () => dropFolderIfGone(rootDir, id)) : failed('invalid-id');
     },
 
     /** Does the same for all projects, once at the start. Returns the ids whose folders were deleted. */
@@ -280,7 +220,7 @@ export function createProjectStore({
       if ((await realpath(rootDir).catch(() => null)) !== rootDir) return [];
       const dropped: string[] = [];
       for (const id of await listIds()) {
-        const answer = await inTurn(id, () => dropFolderIfGone(id));
+        const answer = await inTurn(id, () => dropFolderIfGone(rootDir, id));
         if (answer.ok && answer.dropped) dropped.push(id);
       }
       return dropped.sort();
@@ -289,36 +229,3 @@ export function createProjectStore({
 }
 
 const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
-
-/** Whether the name stands for a file inside "timeline/", whatever characters the system uses to separate folders. */
-function isTimelineName(name: unknown): name is string {
-  if (typeof name !== 'string' || name.length > MAX_NAME_CHARS || isAbsolute(name) || /[\\\0]/.test(name)) {
-    return false;
-  }
-  const parts = name.split('/');
-  return parts.length > 1 && parts[0] === TIMELINE_DIR && !parts.some((part) => /^\.{0,2}$/.test(part));
-}
-
-/** Whether writing to this path stays inside the folder, so that no part of the path is a link or of the wrong type. */
-async function targetIsPlain(dir: string, name: string): Promise<boolean> {
-  const parts = name.split('/');
-  for (let length = 1; length <= parts.length; length++) {
-    try {
-      const entry = await lstat(join(dir, ...parts.slice(0, length)));
-      if (!(length < parts.length ? entry.isDirectory() : entry.isFile())) return false;
-    } catch (error) {
-      return isMissing(error);
-    }
-  }
-  return true;
-}
-
-async function isTimelineOnly(dir: string): Promise<boolean> {
-  try {
-    if (!(await lstat(dir)).isDirectory()) return false;
-    const entries = await readdir(dir, { withFileTypes: true });
-    return entries.every((entry) => entry.isDirectory() && entry.name === TIMELINE_DIR);
-  } catch {
-    return false;
-  }
-}

@@ -1,32 +1,17 @@
 import { pathToFileURL } from 'node:url';
 import type { CDPSession } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
-import type { Farewell, Shortcut, ToPage, WindowNews } from '../page/messages.ts';
+import type { Shortcut, WindowNews } from '../page/messages.ts';
 import { swapBase } from '../server/address.ts';
 import { type Connection, createConnection } from '../server/connection.ts';
 import { writeDocumentHead } from '../server/document-head.ts';
 import type { Guest, PageServer } from '../server/page-server.ts';
 import type { CloseReason, MediaHandler, Page, PageEvents, RequestEvent, Win } from '../types.ts';
-
-/**
- * How many milliseconds the page may take to answer a question or to save before leaving. After that it counts as
- * stuck.
- */
-const LEAVE_MS = 5000;
+import { createPageCalls } from './page-calls.ts';
+import { createPageQuestions } from './page-questions.ts';
 
 /** The beginning of media addresses, which replaces the server's `/media`. */
 const MEDIA_BASE = 'qx-media:/';
-
-const EDIT_COMMANDS: Record<Parameters<Page['edit']>[0], string> = {
-  undo: 'undo',
-  redo: 'redo',
-  cut: 'cut',
-  copy: 'copy',
-  paste: 'paste',
-  pastePlain: 'pasteAndMatchStyle',
-  delete: 'delete',
-  selectAll: 'selectAll',
-};
 
 /** The browser's names for the end of a page's process, and the application's names for the same. */
 const REASONS: Record<string, string> = { normal: 'clean-exit', abnormal: 'abnormal-exit' };
@@ -129,11 +114,6 @@ export function createPage(options: PageOptions): OwnPage {
    * last one has finished.
    */
   let passes = 0;
-  /** The questions that wait for the page's answer, by the kind of the answer. */
-  const awaited = new Map<
-    Farewell['kind'],
-    { answer: Promise<boolean>; settle(agrees: boolean): void; hasTime(): void }
-  >();
   let leaveServer = () => {};
 
   const later = (job: (tab: Tab) => Promise<unknown>) => void tab.then(job).catch(() => {});
@@ -151,9 +131,9 @@ export function createPage(options: PageOptions): OwnPage {
       return options.answer(event, message.channel, message.args);
     },
     hear(message) {
-      if (message.kind === 'unloaded') awaited.get(message.kind)?.settle(true);
-      else if (message.kind === 'close-heard') awaited.get('close-answer')?.hasTime();
-      else if (message.kind === 'close-answer') awaited.get(message.kind)?.settle(message.agrees);
+      if (message.kind === 'unloaded') questions.answered(message.kind, true);
+      else if (message.kind === 'close-heard') questions.hasTime('close-answer');
+      else if (message.kind === 'close-answer') questions.answered(message.kind, message.agrees);
       else options.hear?.(message);
     },
   });
@@ -221,7 +201,7 @@ export function createPage(options: PageOptions): OwnPage {
       browser.on('Target.targetCrashed', (crash) => {
         if (crash.targetId !== targetId) return;
         alive = false;
-        stopWaiting();
+        questions.end();
         fail('its process ended');
         events.emit('gone', { reason: REASONS[crash.status] ?? crash.status, exitCode: crash.errorCode });
       });
@@ -263,35 +243,14 @@ export function createPage(options: PageOptions): OwnPage {
     }
   }
 
-  /** Resolves to true also when the page can no longer answer. */
-  function askPage(question: ToPage, answerKind: Farewell['kind']): Promise<boolean> {
-    if (!isWindow || !alive || !connection.isOpen()) return Promise.resolve(true);
-    const running = awaited.get(answerKind);
-    if (running) return running.answer;
-    let settle = (_agrees: boolean) => {};
-    let hasTime = () => {};
-    const answer = new Promise<boolean>((done) => {
-      const timer = setTimeout(() => settle(true), LEAVE_MS);
-      hasTime = () => clearTimeout(timer);
-      settle = (agrees) => {
-        clearTimeout(timer);
-        awaited.delete(answerKind);
-        done(agrees);
-      };
-    });
-    awaited.set(answerKind, { answer, settle, hasTime });
-    connection.send(question);
-    return answer;
-  }
+  const questions = createPageQuestions(connection.send);
+  const mayAsk = () => isWindow && alive && connection.isOpen();
 
-  function stopWaiting(): void {
-    for (const { settle } of [...awaited.values()]) settle(true);
-  }
-
-  const agreesToClose = (reason: CloseReason) => askPage({ kind: 'may-close', reason }, 'close-answer');
+  const agreesToClose = async (reason: CloseReason) =>
+    !mayAsk() || questions.ask({ kind: 'may-close', reason }, 'close-answer');
 
   async function leave(): Promise<void> {
-    await askPage({ kind: 'unload' }, 'unloaded');
+    if (mayAsk()) await questions.ask({ kind: 'unload' }, 'unloaded');
     left = true;
   }
 
@@ -311,7 +270,7 @@ export function createPage(options: PageOptions): OwnPage {
       destroyed = true;
       alive = false;
       leaveServer();
-      stopWaiting();
+      questions.end();
       fail('its window was closed');
     },
     newWindow(address) {
@@ -342,42 +301,7 @@ export function createPage(options: PageOptions): OwnPage {
     setThrottling() {
       // The browser is started with options that never slow down hidden pages, so this call has nothing to do.
     },
-    toggleInspector() {
-      later(({ browser, targetId }) => browser.send('Target.openDevTools' as never, { targetId } as never));
-    },
-    edit(command) {
-      later(({ session }) =>
-        session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [EDIT_COMMANDS[command]] }),
-      );
-    },
-    async capture({ transparent = false, format = 'png', quality } = {}) {
-      const { session } = await tab;
-      if (transparent) {
-        await session.send('Emulation.setDefaultBackgroundColorOverride', {
-          color: { r: 0, g: 0, b: 0, a: 0 },
-        });
-      }
-      const { data } = await session.send('Page.captureScreenshot', { format, quality });
-      if (transparent) await session.send('Emulation.setDefaultBackgroundColorOverride');
-      return Buffer.from(data, 'base64');
-    },
-    async releaseMemory() {
-      await (await tab).session.send('Memory.simulatePressureNotification', { level: 'critical' });
-    },
-    async printPdf({ background, cssPageSize, outline }) {
-      const { session } = await tab;
-      const { data } = await session.send('Page.printToPDF', {
-        printBackground: background,
-        preferCSSPageSize: cssPageSize,
-        generateDocumentOutline: outline,
-        generateTaggedPDF: outline,
-        marginTop: 0,
-        marginBottom: 0,
-        marginLeft: 0,
-        marginRight: 0,
-      });
-      return Buffer.from(data, 'base64');
-    },
+    ...createPageCalls(tab, later),
     on: events.on,
     onNewWindow: (listener) => void newWindowListeners.push(listener),
   };

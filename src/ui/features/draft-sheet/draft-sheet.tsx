@@ -1,6 +1,6 @@
 import { type MouseEvent, useEffect, useMemo, useState } from 'react';
 import { countedMarks, isMarkOf } from '#channel/publish/rules/publish-seen.ts';
-import { PLATFORM_NAMES, PRIVACIES, type Privacy } from '#shared/social.ts';
+import type { Privacy } from '#shared/social.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { openSheet } from '#ui/account/sheets.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -10,11 +10,11 @@ import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/soc
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { FieldRow, Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { Check } from '#ui/kit/controls/form.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
+import { DraftChoices } from './draft-choices.tsx';
 import { DraftClipRow } from './draft-clip-row.tsx';
 import {
   canPrepare,
@@ -30,10 +30,6 @@ import styles from './sheet.module.css';
 import { scheduleClips, stopScheduling } from './sheet-actions.ts';
 import { draftClipsOf, earlierLine, useCoreFacts } from './sheet-facts.ts';
 import { NO_RUN, sheetRun } from './sheet-store.ts';
-
-const HOURS = Array.from({ length: 24 }, (_, hour) => ({ value: `${hour}`, label: SHEET.hour(hour) }));
-const PER_DAY = [1, 2].map((count) => ({ value: `${count}`, label: SHEET.perDays(count) }));
-const PRIVACY_CHOICES = PRIVACIES.map((value) => ({ value, label: SHEET.privacies[value] }));
 
 const CONNECT = { label: SHEET.connect, run: () => go({ screen: 'connections' }) };
 /** Links to other screens for problems that can't be solved in the sheet. */
@@ -214,49 +210,19 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
           })}
         </ul>
         <fieldset className={styles.choices} disabled={sent !== null}>
-          <FieldRow label={SHEET.account}>
-            <Select
-              label={SHEET.account}
-              value={account?.id ?? ''}
-              choices={[
-                { value: '', label: SHEET.noAccount, disabled: true },
-                ...accounts.map(({ id, platform, displayName }) => ({
-                  value: id,
-                  label: [PLATFORM_NAMES[platform], displayName].filter(Boolean).join(' · '),
-                })),
-              ]}
-              onChange={(id) => {
-                setAccountId(id);
-                setPrivacy(null);
-                setAsking(false);
-              }}
-            />
-          </FieldRow>
-          <FieldRow label={SHEET.privacy}>
-            <Segmented<Privacy | ''>
-              label={SHEET.privacy}
-              value={privacy ?? ''}
-              choices={PRIVACY_CHOICES}
-              disabled={!account}
-              onChange={(picked) => setPrivacy(picked || null)}
-            />
-          </FieldRow>
-          <FieldRow label={SHEET.time}>
-            <div className={styles.time}>
-              <Select
-                label={SHEET.time}
-                value={`${schedule.hour}`}
-                choices={HOURS}
-                onChange={(hour) => setSchedule({ ...schedule, hour: Number(hour) })}
-              />
-              <Select
-                label={SHEET.perDay}
-                value={`${schedule.perDay}`}
-                choices={PER_DAY}
-                onChange={(count) => setSchedule({ ...schedule, perDay: count === '2' ? 2 : 1 })}
-              />
-            </div>
-          </FieldRow>
+          <DraftChoices
+            accounts={accounts}
+            account={account}
+            privacy={privacy}
+            schedule={schedule}
+            onAccount={(id) => {
+              setAccountId(id);
+              setPrivacy(null);
+              setAsking(false);
+            }}
+            onPrivacy={setPrivacy}
+            onSchedule={setSchedule}
+          />
           <Check checked={rights} onChange={setRights}>
             {SHEET.rights}
           </Check>

@@ -7,6 +7,7 @@ import { cutEndGuard, playOrderStep, type StageTimeMap } from '#subtitles/stage/
 import { parentSegmentId } from '#timing/segment-transitions.ts';
 import { momentAt, type Playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
 import { middleOfFrame, sourceOfFrame } from './stage-plan.ts';
+import { createDeck, type Deck, hasPicture, isAt, seekDeck } from './video-deck.ts';
 
 /** Milliseconds between checks for the end of a cut. */
 const CLOCK_MS = 15;
@@ -57,14 +58,6 @@ export interface StagePlayer {
   end(): void;
 }
 
-/** A video element that receives a new position only after it has reached the last one. */
-interface Deck {
-  video: HTMLVideoElement;
-  /** The position while paused or seeking; null while it plays. */
-  goal: SourceSeconds | null;
-  sent: SourceSeconds | null;
-}
-
 const cutOf = ({ ids }: StageTimeMap, spanIndex: number) => parentSegmentId(ids[spanIndex] ?? undefined);
 
 export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
@@ -78,7 +71,17 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   let tickedAt = 0;
   let clock: ReturnType<typeof setInterval> | undefined;
 
-  const decks = [createDeck(), createDeck()] as [Deck, Deck];
+  const deckOptions = {
+    isFront: (deck: Deck) => decks[0] === deck,
+    isPlaying: () => isPlaying,
+    onPicture,
+    onOpen,
+    onPresent(isFront: boolean) {
+      if (isFront) hasNew = true;
+      presented += 1;
+    },
+  };
+  const decks: [Deck, Deck] = [createDeck(deckOptions), createDeck(deckOptions)];
   const front = () => decks[0];
   const spare = () => decks[1];
   /**
@@ -86,48 +89,6 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
    * playhead.
    */
   const isCounted = () => front().video.error !== null;
-
-  function createDeck(): Deck {
-    const video = document.createElement('video');
-    const deck: Deck = { video, goal: null, sent: null };
-    const isFront = () => decks[0] === deck;
-    const arrive = () => {
-      if (deck.goal !== null && deck.goal !== deck.sent) return send(deck);
-      if (isPlaying && isFront()) deck.goal = null;
-      onPicture();
-    };
-    const present = () => {
-      if (isFront()) hasNew = true;
-      presented += 1;
-      video.requestVideoFrameCallback(present);
-    };
-    video.preload = 'auto';
-    video.addEventListener('loadedmetadata', () => {
-      if (isFront()) onOpen(video.videoWidth > 0);
-      arrive();
-    });
-    video.addEventListener('seeked', arrive);
-    video.addEventListener('loadeddata', onPicture);
-    video.addEventListener('error', () => isFront() && onOpen(false));
-    video.requestVideoFrameCallback(present);
-    return deck;
-  }
-
-  function send(deck: Deck): void {
-    const { video, goal } = deck;
-    if (goal === null || video.seeking || video.readyState < HTMLMediaElement.HAVE_METADATA) return;
-    deck.sent = goal;
-    video.currentTime = goal;
-  }
-  const go = (deck: Deck, seconds: SourceSeconds) => {
-    if (deck.goal === seconds) return;
-    deck.goal = seconds;
-    send(deck);
-  };
-  const hasPicture = ({ seeking, readyState, videoWidth }: HTMLVideoElement) =>
-    !seeking && readyState >= HTMLMediaElement.HAVE_CURRENT_DATA && videoWidth > 0;
-  const isAt = ({ video, goal, sent }: Deck, seconds: SourceSeconds) =>
-    goal === seconds && sent === seconds && hasPicture(video);
 
   const setVolume = ({ volumeAt }: PlayedClip) => {
     const { video, goal } = front();
@@ -149,7 +110,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     const [span, next] = [map.spans[spanIndex], map.spans[spanIndex + 1]];
     // When the next cut directly continues this one in the source, the same element plays on.
     if (isPlaying && span && next && cutEndGuard(map, span.sourceEnd, spanIndex))
-      go(spare(), next.sourceStart);
+      seekDeck(spare(), next.sourceStart);
   };
 
   const startVideo = () => {
@@ -170,7 +131,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
       decks.reverse();
       startVideo();
       hasNew = true;
-    } else if (seconds !== undefined) go(front(), seconds);
+    } else if (seconds !== undefined) seekDeck(front(), seconds);
     setPace();
     prepare(map);
   };
@@ -268,7 +229,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     if (!span) return;
     spanIndex = index;
     setPace();
-    go(front(), sourceOfFrame(span, Math.min(sourceSeconds, span.sourceEnd - LAST_SECONDS)));
+    seekDeck(front(), sourceOfFrame(span, Math.min(sourceSeconds, span.sourceEnd - LAST_SECONDS)));
     prepare(now.map);
     onPicture();
   }
@@ -315,7 +276,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
       const span = played()?.map.spans[index];
       if (isPlaying || !span) return null;
       const seconds = sourceOfFrame(span, span.sourceEnd - LAST_SECONDS);
-      go(spare(), seconds);
+      seekDeck(spare(), seconds);
       return isAt(spare(), seconds) ? spare().video : null;
     },
     end() {
