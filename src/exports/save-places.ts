@@ -2,6 +2,7 @@
  * Decides where a finished film is saved. The page never names a path: it gets a ticket for one render, and the file
  * name to show. The place is chosen before the render starts, because that may have to wait for exact caption times.
  */
+
 import { randomUUID } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
@@ -16,6 +17,7 @@ import {
 import { replaceTarget } from '#media/replace-export.ts';
 import type { Win } from '#platform/types.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
+import { textOf } from '#shared/record.ts';
 import type { QuickSave } from './quick-save.ts';
 import type { PickedPlace, PickSavePathPayload } from './requests.ts';
 import type { AskSavePath } from './save-dialog.ts';
@@ -103,7 +105,7 @@ export function createSavePlaces(services: SavePlaceServices) {
         return isThere ? { ...ticketFor(target), replace: true } : { canceled: true, replace: false };
       }
       if (quick === true) {
-        const name = typeof title === 'string' ? title : '';
+        const name = textOf(title);
         const path = await quickSave.pathFor(name, { first: first === true });
         return path ? { ...ticketFor(path), quick: true } : { canceled: true, quick: false };
       }

@@ -3,7 +3,7 @@
  */
 import { readFile, stat } from 'node:fs/promises';
 import { mayBeNeedle, pathFinder, textsIn } from '#media/library/path-finder.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { projectFile } from './project-id.ts';
 import { listProjectIds } from './usage-scan.ts';
 
@@ -29,7 +29,7 @@ const PROJECT_DIGEST_MAX_BYTES = 20 * 1024 * 1024;
 function digestOf(text: string): Digest | null {
   try {
     const { name, clips } = JSON.parse(text);
-    const list: unknown[] = Array.isArray(clips) ? clips : [];
+    const list = listOf(clips);
     const voices = list.map((clip) => asRecord(asRecord(asRecord(clip)?.design)?.narration)?.path);
     return {
       name: typeof name === 'string' ? name.replace(/\s+/g, ' ').trim().slice(0, MAX_NAME_LENGTH) : '',

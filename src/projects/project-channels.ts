@@ -4,7 +4,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { LibraryWrites } from '#media/library-writes.ts';
 import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import type { KeepStore } from './keep-store.ts';
 import { timelineDir } from './project-id.ts';
@@ -64,7 +64,7 @@ export function registerProjectChannels(
 async function coverOf(dir: string): Promise<Pick<ProjectRow, 'coverUrl' | 'coverAspect'> | null> {
   try {
     const timeline = asRecord(JSON.parse(await readFile(join(dir, 'timeline.json'), 'utf8')));
-    const [first] = Array.isArray(timeline?.sprites) ? timeline.sprites : [];
+    const [first] = listOf(timeline?.sprites);
     const file = asRecord(first)?.file;
     if (typeof file !== 'string' || !file) return null;
     const coverAspect = Number(timeline?.thumbWidth) / Number(timeline?.thumbHeight) || undefined;

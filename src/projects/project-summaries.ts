@@ -7,7 +7,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { isMediaUrl } from '#shared/media-src.ts';
-import { asRecord, isText } from '#shared/record.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
 import { projectFile } from './project-id.ts';
 
 /** The facts about one project on the home screen. */
@@ -64,7 +64,7 @@ const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null
 
 function summaryOf(id: string, project: Record<string, unknown>): ProjectSummary {
   const source = asRecord(project.source);
-  const clips: unknown[] = Array.isArray(project.clips) ? project.clips : [];
+  const clips = listOf(project.clips);
   return {
     id,
     name: textOrNull(project.name) ?? '',

@@ -12,6 +12,7 @@ import { prepareTimeline, type TimelineProgress } from '#media/timeline/media-ti
 import { type TimelineRange, validTimelineRanges } from '#media/timeline/timeline-ranges.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
+import { textOf } from '#shared/record.ts';
 import { projectFile, timelineDir } from './project-id.ts';
 import type { ProjectStore } from './project-store.ts';
 import type { VideoFiles } from './sources/video-file.ts';
@@ -85,7 +86,7 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
           ? failed('not-found')
           : prepare(projectId, {
               videoPath,
-              fingerprint: typeof fingerprint === 'string' ? fingerprint : '',
+              fingerprint: textOf(fingerprint),
               ...(ranges && { ranges }),
             }),
       );

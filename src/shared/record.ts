@@ -13,6 +13,9 @@ export const isText = (value: unknown): value is string => typeof value === 'str
 export const isTextUpTo = (value: unknown, max: number): value is string =>
   isText(value) && value.length <= max;
 
+export const isFilledUpTo = (value: unknown, max: number): value is string =>
+  isTextUpTo(value, max) && value !== '';
+
 /** Reads a text from outside; empty for anything else. */
 export const textOf = (value: unknown): string => (isText(value) ? value : '');
 

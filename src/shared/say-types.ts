@@ -1,7 +1,7 @@
 // A typed request, read as a list of steps. The page's own rules and the server's interpreter both return these
 // records, and both results pass the same check.
 import { roundTo } from './numbers.ts';
-import { asRecord, isTextUpTo } from './record.ts';
+import { asRecord, isTextUpTo, listOf } from './record.ts';
 import { isUuid } from './uuid.ts';
 
 export const SAY_TEXT_MAX = 300;
@@ -280,7 +280,7 @@ function mayComeFromServer(step: SayStep): boolean {
 
 export function cleanSayReply(raw: unknown): SayReply {
   const { steps: given, near } = asRecord(raw) ?? {};
-  const steps = (Array.isArray(given) ? given : []).flatMap((rawStep) => {
+  const steps = listOf(given).flatMap((rawStep) => {
     const step = sayStepFrom(rawStep);
     if (!step || !mayComeFromServer(step)) return [];
     if (!isSayNearTab(step.near)) delete step.near;

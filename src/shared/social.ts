@@ -1,5 +1,7 @@
 /** Posts and accounts on the social platforms, shared by core and page. */
+
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from './limits.ts';
+import { textOf } from './record.ts';
 
 export const PLATFORM_NAMES: Readonly<Record<SocialPlatform, string>> = {
   youtube: '유튜브',
@@ -106,7 +108,7 @@ const OLD_ROW_MAYBE_POSTED = /^(tt_call|fb_finish)(:|$)|_status(:|$)|^(ig|th|fb)
 
 /** Whether a failed job may have published its video all the same. */
 export function maybePostedJob({ errorCode, maybePosted }: Pick<SocialJob, 'errorCode' | 'maybePosted'>) {
-  const code = typeof errorCode === 'string' ? errorCode : '';
+  const code = textOf(errorCode);
   if (maybePosted === true || MAYBE_POSTED_CODES.includes(code) || code.startsWith('yt_put:')) return true;
   return typeof maybePosted !== 'boolean' && OLD_ROW_MAYBE_POSTED.test(code);
 }

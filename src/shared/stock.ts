@@ -1,6 +1,6 @@
 // Free photos, videos and GIFs: their sources, the allowed hosts, and the check of search results.
 import { isValidId } from './ids.ts';
-import { asRecord } from './record.ts';
+import { asRecord, isFilledUpTo } from './record.ts';
 
 const MIB = 1024 * 1024;
 
@@ -114,8 +114,6 @@ export function isStockMediaUrl(value: unknown, source: StockSource): boolean {
 export const isCreditUrl = (value: unknown, among: readonly StockSource[] = STOCK_SOURCES): value is string =>
   among.some((source) => SOURCES[source].credit.includes(httpsHost(value)));
 
-const isText = (value: unknown, max: number) =>
-  typeof value === 'string' && value !== '' && value.length <= max;
 const isAmount = (value: unknown, max: number) => typeof value === 'number' && value > 0 && value <= max;
 
 function recordOfOnly(value: unknown, keys: string): Record<string, unknown> | null {
@@ -163,7 +161,7 @@ export function isStockItem(value: unknown): value is StockItem {
     [item.thumb, item.file].every((url) => isStockMediaUrl(url, source)) &&
     [item.width, item.height].every((side) => isAmount(side, 20_000)) &&
     (item.seconds === undefined || isAmount(item.seconds, 86_400)) &&
-    isText(credit.name, NAME_MAX) &&
+    isFilledUpTo(credit.name, NAME_MAX) &&
     [credit.url, credit.sourceUrl].every((url) => isCreditUrl(url, [source])) &&
     (item.downloadPing === undefined || httpsHost(item.downloadPing) === SOURCES[source].ping)
   );
@@ -172,7 +170,10 @@ export function isStockItem(value: unknown): value is StockItem {
 export function isCreditLine(value: unknown): value is CreditLine {
   const line = recordOfOnly(value, 'text url sourceUrl');
   return (
-    line !== null && isText(line.text, CREDIT_MAX) && isCreditUrl(line.url) && isCreditUrl(line.sourceUrl)
+    line !== null &&
+    isFilledUpTo(line.text, CREDIT_MAX) &&
+    isCreditUrl(line.url) &&
+    isCreditUrl(line.sourceUrl)
   );
 }
 

@@ -4,7 +4,7 @@ import { failed } from '#shared/answer.ts';
 import { errorFailCode, modelFailCode, transcribeFailCode, withFailCode } from '#shared/fail-codes.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/captions/retime-plan.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { DictionaryStore } from './dictionary/dictionary-store.ts';
 import type { TranscribeController } from './transcribe-controller.ts';
 import type { TranscribeJobs } from './transcribe-jobs.ts';
@@ -41,23 +41,27 @@ type HeldAnswer = { ok: true } | { ok: false; reason: string };
 const textOr = <Other>(value: unknown, other: Other) => (typeof value === 'string' ? value : other);
 
 function cleanWords(value: unknown): RetimeWord[] {
-  return (Array.isArray(value) ? value : []).slice(0, MAX_WORDS).map((item) => {
-    const { index, text, start, end } = asRecord(item) ?? {};
-    return {
-      index: looseNumber(index),
-      text: textOr(text, '').slice(0, MAX_WORD_TEXT),
-      start: looseNumber(start),
-      end: looseNumber(end),
-    };
-  });
+  return listOf(value)
+    .slice(0, MAX_WORDS)
+    .map((item) => {
+      const { index, text, start, end } = asRecord(item) ?? {};
+      return {
+        index: looseNumber(index),
+        text: textOr(text, '').slice(0, MAX_WORD_TEXT),
+        start: looseNumber(start),
+        end: looseNumber(end),
+      };
+    });
 }
 
 /** Keeps one window more than allowed, so that too long a list is refused instead of silently shortened. */
 function cleanWindows(value: unknown): RetimeWindow[] {
-  return (Array.isArray(value) ? value : []).slice(0, RETIME_AHEAD_MAX_WINDOWS + 1).map((item) => {
-    const { start, end } = asRecord(item) ?? {};
-    return { start: looseNumber(start), end: looseNumber(end) };
-  });
+  return listOf(value)
+    .slice(0, RETIME_AHEAD_MAX_WINDOWS + 1)
+    .map((item) => {
+      const { start, end } = asRecord(item) ?? {};
+      return { start: looseNumber(start), end: looseNumber(end) };
+    });
 }
 
 export function registerTranscribeChannels(

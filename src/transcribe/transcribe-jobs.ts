@@ -1,7 +1,7 @@
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textOf } from '#shared/record.ts';
 import type { StartRequest } from './controller/start.ts';
 import { cleanTitle } from './controller/start-rules.ts';
 import { createDictPasses, type DictPassHooks, type RunDictPass } from './dictionary/dict-passes.ts';
@@ -117,16 +117,15 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
   const cleanRequest = (payload: StartPayload): TranscribeRequest => {
     const { projectId, videoPath, prompt, title, language, provider, durationSeconds, section, dictPass } =
       payload ?? {};
-    const text = (value: unknown) => (typeof value === 'string' ? value : '');
     const duration = Number.isFinite(durationSeconds) ? (durationSeconds as number) : 0;
     return {
       projectId: isValidId(projectId) ? projectId : null,
-      videoPath: text(videoPath),
-      prompt: text(prompt),
+      videoPath: textOf(videoPath),
+      prompt: textOf(prompt),
       title: cleanTitle(title),
       ...(typeof language === 'string' && { language }),
       ...(provider === 'whisper' && { provider }),
-      entries: (Array.isArray(payload?.entries) ? payload.entries : [])
+      entries: listOf(payload?.entries)
         .filter((entry) => typeof entry === 'object' && entry !== null)
         .slice(0, MAX_ENTRIES),
       durationSeconds: duration > 0 ? Math.min(duration, MAX_DURATION_SECONDS) : null,

@@ -1,4 +1,4 @@
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import {
   isTranslateRequest,
   TRANSLATION_LANGUAGES,
@@ -21,7 +21,7 @@ const bare = ({ id, text }: TranslateLine) => ({ id, text });
 function answeredLines(body: unknown, sent: readonly TranslateLine[]): TranslateLine[] {
   const lines = asRecord(body)?.lines;
   const ids = new Set<unknown>(sent.map(({ id }) => id));
-  return (Array.isArray(lines) ? lines : []).flatMap((line) => {
+  return listOf(lines).flatMap((line) => {
     const { id, text } = asRecord(line) ?? {};
     return typeof id === 'string' && ids.has(id) && typeof text === 'string' && text ? { id, text } : [];
   });

@@ -5,6 +5,7 @@ import { createJoinedWork } from '#kit/joined-work.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { MAX_BGM_PREVIEW_BYTES } from '#shared/limits.ts';
+import { listOf } from '#shared/record.ts';
 import { ttsLangOf } from '#shared/speech.ts';
 import type { NarrationFiles } from './narration-files.ts';
 import { isStitchName, readRecipe, recipeNameOf } from './narration-stitch.ts';
@@ -61,7 +62,7 @@ export function registerNarrationChannels(
   });
 
   handle('qx:shorts:tts:keep', (_event, payload) => {
-    const asked: unknown[] = Array.isArray(payload?.paths) ? payload.paths : [];
+    const asked = listOf(payload?.paths);
     const kept = asked
       .filter((path) => typeof path === 'string')
       .slice(0, MAX_KEPT_PATHS)

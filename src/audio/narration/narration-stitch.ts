@@ -2,7 +2,7 @@
 // and made.
 import { createHash } from 'node:crypto';
 import { decimalText, looseNumber, roundTo } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MIN_STITCH_SECONDS } from '#shared/speech.ts';
 import { mixAll } from '../mix-all.ts';
 
@@ -28,7 +28,7 @@ export function readRecipe(value: unknown): StitchRecipe | null {
     return null;
   const inputs = told.inputs.map((input) => {
     const { path, at } = asRecord(input) ?? {};
-    return { path: typeof path === 'string' ? path : '', at: looseNumber(at) };
+    return { path: textOf(path), at: looseNumber(at) };
   });
   const totalSeconds = looseNumber(told.totalSeconds);
   const isSound =

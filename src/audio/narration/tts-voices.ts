@@ -2,7 +2,7 @@
 import type { ServerAddress } from '#server/orders/server-paths.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import type { OkAnswer } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import {
   PREMIUM_FEELS,
   PREMIUM_GENDERS,
@@ -24,7 +24,7 @@ const MAX_VOICES = 200;
 const MAX_PREMIUM_VOICES = 100;
 
 const versionOf = (value: unknown) => (Number.isInteger(value) && Number(value) > 0 ? Number(value) : null);
-const rowsOf = (value: unknown) => (Array.isArray(value) ? value : []).map((row) => asRecord(row) ?? {});
+const rowsOf = (value: unknown) => listOf(value).map((row) => asRecord(row) ?? {});
 
 function voiceOf({ key, label, tier: told, gender }: Record<string, unknown>): TtsVoice | [] {
   const tier = VOICE_TIERS.find((known) => known === told);

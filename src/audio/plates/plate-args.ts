@@ -1,7 +1,7 @@
 // Selects the sound track from which a plate (a copy of a source with changed music) is made, and builds the ffmpeg
 // arguments.
 import { finiteNumber, roundTo } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { IN_STEREO } from '#shared/render/in-stereo.ts';
 import { containerFor } from './plate-names.ts';
 import { SAMPLE_RATE } from './separator.ts';
@@ -41,7 +41,7 @@ function pickAudioStream(streams: readonly Stream[]): Stream | undefined {
 /** Reads ffprobe's output. Returns null for a file without picture or sound. */
 export function plateSourceOf(probed: unknown): PlateSource | null {
   const { format, streams } = asRecord(probed) ?? {};
-  const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
+  const list = listOf(streams).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
   const audio = pickAudioStream(list);
   if (!video || !audio) return null;

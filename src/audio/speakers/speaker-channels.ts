@@ -7,7 +7,7 @@ import { askWorkerOnce } from '#kit/process/ask-worker-once.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 import { cleanRanges, type Range, rangesSeconds, SLACK, type TimedWord } from './ranges.ts';
 import type { SpeakerAsk, VoiceClusterAnswer } from './requests.ts';
@@ -37,7 +37,7 @@ interface SpeakerServices {
 }
 
 const wordsIn = (value: unknown): TimedWord[] =>
-  (Array.isArray(value) ? value : [])
+  listOf(value)
     .map((word) => asRecord(word) ?? {})
     .flatMap(({ start, end }) =>
       Number.isFinite(start) && Number.isFinite(end) ? [{ start, end } as TimedWord] : [],

@@ -1,5 +1,6 @@
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { looseNumber } from '#shared/numbers.ts';
+import { textOf } from '#shared/record.ts';
 import type { CaptionAlignController } from './caption-align-controller.ts';
 
 const listOf = (value: unknown) => (Array.isArray(value) ? value : undefined);
@@ -12,7 +13,7 @@ export function registerAlignChannels(handle: RegisterHandle, aligner: CaptionAl
   handle('qx:shorts:precision-align:cancel', () => aligner.cancelAlign());
   handle('qx:shorts:precision-align:align', (_event, payload) =>
     aligner.align({
-      mediaPath: typeof payload?.videoPath === 'string' ? payload.videoPath : '',
+      mediaPath: textOf(payload?.videoPath),
       mediaDuration: looseNumber(payload?.mediaDuration),
       ranges: listOf(payload?.ranges) ?? [],
       words: listOf(payload?.words) ?? [],

@@ -5,7 +5,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJsonStore } from '#kit/json-store.ts';
 import { localDay } from '#shared/local-time.ts';
 import { clamp } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { firstOfEach } from '../watch/watch-rules.ts';
 import { isAccountTag, isDay, isJobId, isoTime, isTicket, timeOrEpoch } from './account-day.ts';
 import { DAY_MAX } from './draft-rules.ts';
@@ -29,8 +29,7 @@ interface DraftPublishRow {
   jobIds: string[];
 }
 
-const jobIdsOf = (value: unknown, max: number) =>
-  (Array.isArray(value) ? value : []).filter(isJobId).slice(0, max);
+const jobIdsOf = (value: unknown, max: number) => listOf(value).filter(isJobId).slice(0, max);
 
 function rowOf(value: unknown): DraftPublishRow | [] {
   const { acct, day, ticket, state, count: given, at, jobIds } = asRecord(value) ?? {};

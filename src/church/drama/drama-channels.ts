@@ -9,7 +9,7 @@ import { pushToAsker } from '#bridge/push.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textOf } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
@@ -101,7 +101,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
 
   async function start(request: Fields, event: AskerEvent) {
     if (!deps.aiParts()) return failed('off');
-    const items: unknown[] = Array.isArray(request.items) ? request.items : [];
+    const items = listOf(request.items);
     for (const item of items) {
       const { projectId, source } = asRecord(item) ?? {};
       const isNamed = isValidId(projectId) && typeof source === 'string' && source !== '';
@@ -130,12 +130,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   async function redraw(request: Fields, event: AskerEvent) {
     const { what, index, note } = request;
     target = event;
-    const answer = await runner.redraw(
-      ...episodeOf(request),
-      what,
-      index,
-      typeof note === 'string' ? note : '',
-    );
+    const answer = await runner.redraw(...episodeOf(request), what, index, textOf(note));
     return answer.ok ? { ...answer, url: urlOf(answer.file), videoUrl: urlOf(answer.video) } : answer;
   }
 

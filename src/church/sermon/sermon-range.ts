@@ -1,6 +1,6 @@
 // Finds the sermon in the video of a whole service, using its chapters or its automatic captions.
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 
 const BUCKET_SECONDS = 30;
 const MIN_SERMON_SECONDS = 480;
@@ -38,7 +38,7 @@ export interface AutoCaptionLine {
   text: string;
 }
 
-const recordsOf = (list: unknown) => (Array.isArray(list) ? list : []).map((each) => asRecord(each) ?? {});
+const recordsOf = (list: unknown) => listOf(list).map((each) => asRecord(each) ?? {});
 
 /** Limits a range to the video, whose duration is 0 when unknown. Returns null when it can't be a sermon. */
 function plausible(range: SermonRange, duration: number): SermonRange | null {

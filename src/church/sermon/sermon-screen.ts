@@ -11,7 +11,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { getCompactProcessMessage } from '#projects/downloads/download-failure.ts';
 import { youtubeFailCode, youtubeLiveCode } from '#shared/fail-codes.ts';
 import { between, integer } from '#shared/project/checks/fields.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 
 const NOTIFY_TITLE = '이번 주 설교가 올라왔어요';
@@ -53,7 +53,7 @@ function cleanRow(value: unknown): NewVideoRow[] {
 }
 
 function cleanHeld(list: unknown): HeldSermon[] {
-  const entries = (Array.isArray(list) ? list : []).flatMap((value) => {
+  const entries = listOf(list).flatMap((value) => {
     const entry = asRecord(value) ?? {};
     const firstAt = positive(entry.firstAt);
     const fails = Math.min(integer(0)(entry.fails) ?? 0, PROBE_FAIL_MAX);

@@ -13,7 +13,7 @@ import { rm } from '#kit/patient-files.ts';
 import { createRunCount } from '#kit/run-count.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
@@ -132,7 +132,7 @@ export function createSongHandlers({
       takes.set(takeId, {
         jobId,
         files,
-        church: typeof name === 'string' ? name : '',
+        church: textOf(name),
         kind: typeof kind === 'string' ? kind : 'theme',
         option,
       });

@@ -2,7 +2,7 @@
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { type Fields, isBetween, isDocument, isMoment, isShortText } from './field-checks.ts';
 import { readJson, writeRecord } from './own-files.ts';
 import type { ShareBox, ThumbLook, ThumbPreacher, ThumbStore } from './requests.ts';
@@ -42,7 +42,9 @@ function preacherOf(value: unknown): ThumbPreacher | null {
 
 /** Skips only the invalid rows of a file that was edited by hand. */
 const goodRows = <Row>(list: unknown, rowOf: RowOf<Row>, max: number): Row[] =>
-  (Array.isArray(list) ? list : []).flatMap((each) => rowOf(each) ?? []).slice(0, max);
+  listOf(list)
+    .flatMap((each) => rowOf(each) ?? [])
+    .slice(0, max);
 
 /** Accepts a list from the page only when all its rows are valid. */
 function rowsOf<Row extends { id: string }>(list: unknown, rowOf: RowOf<Row>, max: number): Row[] | null {

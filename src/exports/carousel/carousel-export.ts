@@ -10,7 +10,7 @@ import { saveFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
 import { fileStamp } from '#shared/local-time.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import {
   CAROUSEL_ASPECTS,
   CAROUSEL_MAX,
@@ -58,7 +58,7 @@ function pickCarouselRequest(sent: unknown): Required<CarouselRequest> | null {
         payload: readPayload(payload),
         aspect,
         seconds: [...seconds],
-        title: typeof title === 'string' ? title : '',
+        title: textOf(title),
       }
     : null;
 }

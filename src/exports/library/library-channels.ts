@@ -1,4 +1,5 @@
 /** The channels of the library. The page names films by their id and found files by a token, never by a path. */
+
 import { randomUUID } from 'node:crypto';
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -9,6 +10,7 @@ import { fileExists } from '#kit/file-facts.ts';
 import type { Os, Win } from '#platform/types.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
+import { listOf } from '#shared/record.ts';
 import type { ExportFolderStore } from '../batch/export-folder-store.ts';
 import type { MadeFiles } from '../made-files.ts';
 import { askOpenPath } from '../open-dialog.ts';
@@ -155,7 +157,7 @@ export function registerExportLibraryChannels(
   });
 
   handle('qx:shorts:library:add', async (_event, payload) => {
-    const given: unknown[] = Array.isArray(payload?.tokens) ? payload.tokens : [];
+    const given = listOf(payload?.tokens);
     const tokens = [...new Set(given.filter((token) => typeof token === 'string'))].slice(0, CANDIDATE_MAX);
     // All tokens are read at once, because a new search in the meantime would remove them.
     const paths = tokens.map((token) => scanned.get(token));

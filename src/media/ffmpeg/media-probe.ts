@@ -3,7 +3,7 @@ import { isStoredLying, shownAspect, shownSize, shownTurn } from '#geometry/show
 import { ProcessFailure, type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { MediaInfo, Size } from '#shared/render/render-types.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 import { requireSourceFile } from '../source-path.ts';
@@ -212,7 +212,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
       ]);
       const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
       const start = finiteNumber(asRecord(format)?.start_time) ?? 0;
-      const times = (Array.isArray(packets) ? packets : [])
+      const times = listOf(packets)
         .map((packet) => (finiteNumber(asRecord(packet)?.pts_time) ?? Infinity) - start)
         .filter((time) => time <= second);
       return times.length > 0 ? Math.max(...times) : null;
@@ -222,7 +222,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
 
 function readFacts(answer: unknown, bytes: number): SourceFacts {
   const { format, streams } = asRecord(answer) ?? {};
-  const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
+  const list = listOf(streams).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
   const sound = list.find((stream) => stream.codec_type === 'audio');
   const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;

@@ -9,6 +9,7 @@
 import { eventLine } from '#ass/ass-lines.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
+import { listOf } from '#shared/record.ts';
 import {
   MOTION_THEMES,
   normalizeMotionLines,
@@ -211,7 +212,7 @@ export function createMotionKit(layer: MotionSpec, options: MotionOptions, pace 
     fill: theme === MOTION_THEMES.ink ? '#ffffff' : theme.bg,
     tail: layer.tail === 'down' ? ('down' as const) : null,
     masked: layer.masked === true,
-    hide: (Array.isArray(layer.hide) ? layer.hide : []) as readonly unknown[],
+    hide: listOf(layer.hide),
     kicker: typeof layer.kicker === 'string' ? normalizeSetKicker(layer.kicker) : null,
     look: (['instagram', 'tiktok'] as const).find((look) => look === layer.look) ?? null,
     still: layer.still === true,

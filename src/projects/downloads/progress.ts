@@ -1,7 +1,7 @@
 /** Turns the output of one or two yt-dlp runs into a single progress for the page. */
 import { createLineReader } from '#kit/process/line-reader.ts';
 import type { RunOptions } from '#kit/process/run-process.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { DownloadProgress } from '../requests.ts';
 
 export const PROGRESS_MARK = 'QXP';
@@ -39,7 +39,7 @@ const parseFormatsLine = (line: string) => FORMATS_LINE.exec(line)?.[1]?.split('
 export function formatSizes(info: unknown): Map<string, number> {
   const formats = asRecord(info)?.formats;
   const sizes = new Map<string, number>();
-  for (const format of Array.isArray(formats) ? formats : []) {
+  for (const format of listOf(formats)) {
     const { format_id: id, filesize, filesize_approx } = asRecord(format) ?? {};
     const size = [filesize, filesize_approx].find((each) => typeof each === 'number' && each > 0);
     if (typeof id === 'string' && size) sizes.set(id, size as number);

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { renameSync, rmdirSync, rmSync } from '#kit/patient-files.ts';
 import { folderInsideUserData } from '#media/inside-user-data.ts';
 import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { PROJECT_DIR_SUFFIX } from '../project-id.ts';
 import { eachUsageFile, type UsageFile } from '../usage-scan.ts';
 import { isSourceName, lastNameOf, SIDE_FILE_SUFFIXES, usageFinder } from './source-names.ts';
@@ -339,7 +339,7 @@ function placeOf({ from, label }: UsageFile): string {
 
 /** The name that a project uses for one of its videos. */
 function labelIn(project: Record<string, unknown> | null, file: string): string | null {
-  const angles: unknown[] = Array.isArray(project?.angles) ? project.angles : [];
+  const angles = listOf(project?.angles);
   for (const video of [project?.source, ...angles].map(asRecord)) {
     const name = textOf(video?.name);
     if (name && lastNameOf(video?.path) === file) return name;

@@ -1,4 +1,4 @@
-import { asRecord, isTextUpTo } from '#shared/record.ts';
+import { asRecord, isTextUpTo, listOf } from '#shared/record.ts';
 import type { EffectiveHello, HelloResult, Notice } from '../requests.ts';
 import { readSmallRecord } from '../small-files.ts';
 import { compareVersions, isVersion } from '../version-text.ts';
@@ -35,7 +35,7 @@ function noticeOf(value: unknown): Notice | null {
 export function resultOf(value: unknown): HelloResult | null {
   const answer = asRecord(value);
   if (!answer || typeof (answer.minVersion ?? '') !== 'string') return null;
-  const notices = Array.isArray(answer.notices) ? answer.notices : [];
+  const notices = listOf(answer.notices);
   return {
     minVersion: isVersion(answer.minVersion) ? answer.minVersion : null,
     mustUpdate: answer.mustUpdate === true,

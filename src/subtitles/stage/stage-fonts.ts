@@ -2,9 +2,11 @@
  * The fonts for drawing the subtitle document on the stage. The film's renderer searches the whole font folder for a
  * name, so the stage needs all fonts; otherwise it would silently use another one.
  */
+
 import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';
+import { listOf } from '#shared/record.ts';
 
 const FONT_EXTENSIONS = ['.ttf', '.otf', '.ttc', '.woff', '.woff2'];
 
@@ -24,7 +26,7 @@ export interface StageFonts {
  * list of files that the page already has.
  */
 export async function readStageFonts(fontsDir: string | null, wanted?: unknown): Promise<StageFonts> {
-  const had: unknown[] = Array.isArray(wanted) ? wanted : [];
+  const had = listOf(wanted);
   const isWanted = (name: string) =>
     typeof wanted === 'string'
       ? name === wanted

@@ -5,7 +5,7 @@
 
 import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine } from '#ass/ass-text.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
@@ -20,7 +20,7 @@ const TITLE_TAG_MIN_SIZE = 8;
 
 export function titleTagWords(keywords: unknown): string[] {
   const words = new Set<string>();
-  for (const keyword of Array.isArray(keywords) ? keywords : []) {
+  for (const keyword of listOf(keywords)) {
     const { text, enabled, applyTo } = asRecord(keyword) ?? {};
     // Keywords that apply to the title alone only colour its words, and don't become hashtags.
     if (typeof text !== 'string' || enabled === false || applyTo === 'title') continue;

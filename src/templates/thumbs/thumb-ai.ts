@@ -5,7 +5,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { AI_PROMPT_MAX, THUMB_FIX_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import {
   AI_ASPECTS,
   editTail,
@@ -39,7 +39,7 @@ function pickThumbAiRequest(payload: unknown) {
   return {
     prompt: [...prompt].length <= AI_PROMPT_MAX ? prompt : '',
     mode: THUMB_MODES.find((mode) => mode === asked.mode),
-    from: typeof asked.from === 'string' ? asked.from : '',
+    from: textOf(asked.from),
     aspect: AI_ASPECTS.find((aspect) => aspect === asked.aspect),
     words: editWordsOf(asked.words),
     lines: linesOf(asked.lines),

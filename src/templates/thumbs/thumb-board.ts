@@ -11,7 +11,7 @@ import { saveFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
 import type { FrameResult } from '#render/stills/render-frame.ts';
 import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { readPayload } from '#shared/render/read-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { THUMB_END_SECONDS, THUMB_SIZES } from '#shared/thumb-rules.ts';
@@ -110,7 +110,7 @@ export function registerThumbBoard(services: ThumbBoardServices) {
   });
 
   register('qx:shorts:tools:thumb-save', async ({ window }, request) => {
-    const ticket = typeof request?.ticket === 'string' ? request.ticket : '';
+    const ticket = textOf(request?.ticket);
     const isPreview = lastPreview?.ticket === ticket && now() - lastPreview.at <= TICKET_MS;
     const picture = isPreview ? lastPreview : ai.aiSlotOf(ticket);
     if (!picture) return refuse('save', 'expired');

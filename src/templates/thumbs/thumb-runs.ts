@@ -10,7 +10,7 @@ import type { DoneJob } from '#ai/create/pick-job.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { ThumbAspect, ThumbMode } from '#shared/thumb-rules.ts';
 import type { ThumbAiAnswer, ThumbItem } from './requests.ts';
 import type { ThumbPictures } from './thumb-pictures.ts';
@@ -127,7 +127,7 @@ export function createThumbRuns(services: RunServices) {
     const list = await client.fetchJson(url);
     if (list === null) return null;
     const listed = asRecord(list)?.thumbs;
-    const urls = (Array.isArray(listed) ? listed : []).map((thumb) => asRecord(thumb)?.url);
+    const urls = listOf(listed).map((thumb) => asRecord(thumb)?.url);
     return urls.filter((each) => typeof each === 'string').slice(0, 3);
   }
 

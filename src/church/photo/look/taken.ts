@@ -2,6 +2,7 @@
 
 import { exifIn } from '#media/image-orientation.ts';
 import { localTimeText } from '#shared/local-time.ts';
+import { textOf } from '#shared/record.ts';
 
 const EXIF_LIST_TAG = 0x8769;
 const DATE_TIME_ORIGINAL_TAG = 0x9003;
@@ -35,7 +36,7 @@ export function takenOf(head: Buffer): { taken: string | null; takenAt: string |
 
 /** Converts a video file's creation time to local time as YYYY-MM-DDTHH:MM. */
 export function takenAtOfCreation(text: unknown): string | null {
-  const time = new Date(typeof text === 'string' ? text : '');
+  const time = new Date(textOf(text));
   if (!(time.getFullYear() >= FIRST_CLIP_YEAR)) return null;
   return localTimeText(time).slice(0, 16);
 }

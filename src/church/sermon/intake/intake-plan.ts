@@ -1,7 +1,7 @@
 // Decides how a recording is converted to an MP4 that the editor can play, and builds the ffmpeg arguments.
 import { FILM_COLOURS, type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { ConversionKind } from '../requests.ts';
 
 export const INTAKE_STILL = { width: 720, height: 1280, fps: 2, gop: 20, backdrop: 'cross-hill' } as const;
@@ -43,7 +43,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : null);
 export function readProbe(json: unknown): ProbeFacts | null {
   const root = asRecord(json);
   if (!root) return null;
-  const streams = (Array.isArray(root.streams) ? root.streams : []).map(asRecord);
+  const streams = listOf(root.streams).map(asRecord);
   // The cover picture of a sound file doesn't count as a video.
   const video = streams.find(
     (stream) => stream?.codec_type === 'video' && asRecord(stream.disposition)?.attached_pic !== 1,

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readCapped } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 
 const RELEASE_API = 'https://api.github.com/repos/yt-dlp/yt-dlp/releases/latest';
 const DOWNLOAD_ORIGIN = 'https://github.com';
@@ -105,7 +105,7 @@ export async function downloadVerified(
   const assets = [asRecord(release)?.assets].flat().map(asRecord);
   const [address, sumsAddress] = [name, SUMS_NAME].map((wanted) => {
     const found = assets.find((asset) => asset?.name === wanted)?.browser_download_url;
-    return typeof found === 'string' ? found : '';
+    return textOf(found);
   });
   if (!sumsAddress) return failed('no-sums-asset');
   if (!address || !isOfficialDownloadUrl(address, tag, name)) return failed('bad-url');

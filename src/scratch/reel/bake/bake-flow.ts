@@ -1,4 +1,5 @@
 /** Bakes one reel from a flow's scenes and puts it into the source library. It doesn't create a project. */
+
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -9,6 +10,7 @@ import { fingerprintFile } from '#projects/fingerprint.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { textOf } from '#shared/record.ts';
 import type { BakeAnswer, BakeInput, BakeResult, CutSummary } from '#shared/scratch/bake.ts';
 import { resolveScratchBgm } from '../../run/materials/music-pick.ts';
 import { beatGrid, sfxCues, snapToBeats } from '../cuts/beats.ts';
@@ -139,7 +141,7 @@ export async function bakeFlow(
   if (!plain) {
     if (fit.pad > 0) log('scratch-fit', `fit ${input.fit}s pad ${fit.pad}`);
     if (fit.tempo !== 1) log('scratch-fit', `fit ${Number(input.fit) || 0}s tempo ${fit.tempo}`);
-    const title = typeof input.title === 'string' ? input.title : '';
+    const title = textOf(input.title);
     const missing = missingLetters(title.slice(0, TITLE_CHECKED), fontsDir);
     if (missing > 0) log('scratch-glyphs', `title missing ${missing}`);
 

@@ -12,7 +12,7 @@ import {
   uprightSize,
   withRoomAbove,
 } from '#media/pictures/upright.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { type ScenePhotoKind, SPARE_KINDS } from '#shared/scratch/plan.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
@@ -253,7 +253,9 @@ export async function sparePhotos(
   dir: string,
   readPicture: ReadPicture,
 ): Promise<PictureFacts[]> {
-  const listed = (Array.isArray(given) ? given : []).slice(0, SPARES_MAX).map((each) => asRecord(each) ?? {});
+  const listed = listOf(given)
+    .slice(0, SPARES_MAX)
+    .map((each) => asRecord(each) ?? {});
   const spares = await eachLimit(listed, LANES, async ({ file, kind, origin }) => {
     const path = await scratchFileIn(dir, file);
     const picture = path && (await readPicture(path));

@@ -1,6 +1,6 @@
 /** Accepts only ordinary pictures and MP4 or MOV videos of a reasonable size for ffmpeg. */
 import { open } from 'node:fs/promises';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 
 const PICTURE_FORMATS = ['png_pipe', 'jpeg_pipe', 'webp_pipe', 'gif', 'image2'];
 const FORMATS_OF_KIND = new Map([
@@ -38,7 +38,7 @@ export function checkMaterial(
 ): { ok: true } | { ok: false; reason: 'format' | 'size' } {
   const { format, streams } = asRecord(probe) ?? {};
   const isAllowed = FORMATS_OF_KIND.get(kind)?.some((name) => name === asRecord(format)?.format_name);
-  const picture = (Array.isArray(streams) ? streams : [])
+  const picture = listOf(streams)
     .map(asRecord)
     .find((each) => each?.codec_type === 'video');
   const { width, height } = picture ?? {};

@@ -1,6 +1,6 @@
 // Decides which parts of the source must be transcribed again or aligned before all word times are exact.
 
-import { asRecord } from '../../record.ts';
+import { asRecord, textOf } from '../../record.ts';
 import { firstIndex } from '../../sorted.ts';
 import { candidateRanges } from '../checks/recommendation.ts';
 import type { AlignedWord } from '../edit-commands.ts';
@@ -199,7 +199,7 @@ export function readAlignedWords(value: unknown): AlignedWord[] {
       start: finite(start),
       end: finite(end),
       confidence: finite(confidence),
-      unknownChars: typeof unknownChars === 'string' ? unknownChars : '',
+      unknownChars: textOf(unknownChars),
       ...(typeof alignedChars === 'string' && { alignedChars }),
     };
   });

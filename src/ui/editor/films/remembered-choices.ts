@@ -1,7 +1,7 @@
 // The user's last choices, as initial values for screens that ask the same again.
 import { tidy } from '#editing/script/speech.ts';
 import { HOOK_KINDS, type HookKind, RENDER_QUALITIES } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
 const HOWTOS = ['ai', 'long', 'whole', 'hand'] as const;
@@ -33,7 +33,7 @@ export function rememberedChoices(value: unknown): RememberedChoices {
   const howto = HOWTOS.find((known) => known === stored.howto);
   const hookKind = HOOK_KINDS.find((known) => known === stored.hookKind);
   const exportPreset = RENDER_QUALITIES.find((known) => known === stored.exportPreset);
-  const texts: unknown[] = Array.isArray(stored.lastAskNote) ? stored.lastAskNote : [];
+  const texts = listOf(stored.lastAskNote);
   const notes = [...new Set(texts.flatMap((text) => (typeof text === 'string' && tidy(text)) || []))];
   return {
     ...(howto && { howto }),

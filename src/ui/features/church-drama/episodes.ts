@@ -16,7 +16,7 @@ import {
   type SourceSpan,
   type Transcript,
 } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 
 /** Seconds kept around the words, so that the fades don't cut off syllables. */
 const BREATH = 0.2;
@@ -137,7 +137,7 @@ export function proposalOf(project: Project, pick: unknown, clip?: Clip): Propos
     projectId: project.id,
     clipId: clip?.id ?? null,
     title: (typeof title === 'string' && title) || (clip?.title ?? project.name),
-    scripture: typeof scripture === 'string' ? scripture : '',
+    scripture: textOf(scripture),
     story: isMemberOf(STORIES, story) ? story : null,
     caption: captionSettings((clip ?? project.clips[0])?.design),
     source: source.path,

@@ -2,7 +2,7 @@
 import type { ShareBox, ThumbPreacher } from '#church/thumbs/requests.ts';
 import { isPhotoId, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
-import { asRecord, textOf } from '#shared/record.ts';
+import { asRecord, listOf, textOf } from '#shared/record.ts';
 import { FONT_FILES, type FontId, THEME_IDS, type ThemeId } from './paint/themes.ts';
 
 export const MAX_STICKERS = 30;
@@ -65,7 +65,7 @@ export function docOf(stored: unknown): ThumbDoc {
   const [x = 0, y = 0, w = 0, h = 0] = [...'xywh'].map(
     (side) => finiteNumber(asRecord(root.box)?.[side]) ?? 0,
   );
-  const stickers = (Array.isArray(root.stickers) ? root.stickers : []).map((each) => asRecord(each) ?? {});
+  const stickers = listOf(root.stickers).map((each) => asRecord(each) ?? {});
   return {
     photos: { photo: photoOf(photo), cutout: photoOf(cutout), background: photoOf(background) },
     box: w > 0 && h > 0 ? { x, y, w, h } : null,

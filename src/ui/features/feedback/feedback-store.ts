@@ -1,5 +1,6 @@
 import type { ContactFacts } from '#diagnostics/requests.ts';
 import { createCoalescer } from '#kit/coalescer.ts';
+import { listOf } from '#shared/record.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { markRead, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -41,7 +42,7 @@ let isToastOffered = false;
 function pickToast(unread: readonly InquiryItem[]): InquiryItem | null {
   if (isToastOffered || performance.now() > TOAST_DEADLINE_MS) return null;
   const kept = readKept(ANNOUNCED_KEY);
-  const announced = Array.isArray(kept) ? kept : [];
+  const announced = listOf(kept);
   const item = unread.find(({ id }) => !announced.includes(id));
   if (!item) return null;
   isToastOffered = true;

@@ -7,7 +7,7 @@ import {
   isOneOf,
   normalizeText,
 } from '#diagnostics/feedback/formats.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { INQUIRY } from './ko-feedback.ts';
 
 const STATUSES = ['open', 'answered', 'closed'] as const;
@@ -56,9 +56,7 @@ export function parseFeedbackInquiry(value: unknown): FeedbackInquiry | null {
   const [body, createdAt] = [bodyOf(told.body), timeOf(told.createdAt)];
   if (!isInquiryId(id) || !isOneOf(FEEDBACK_KINDS, kind) || !isOneOf(STATUSES, status) || !body || !createdAt)
     return null;
-  const messages = (Array.isArray(told.messages) ? told.messages : []).flatMap(
-    (each) => messageOf(each) ?? [],
-  );
+  const messages = listOf(told.messages).flatMap((each) => messageOf(each) ?? []);
   return { id, kind, body, status, createdAt, hasDiag: told.hasDiag === true, messages };
 }
 

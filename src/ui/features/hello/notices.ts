@@ -1,6 +1,6 @@
 // Shows at most one notice per session as a pop-up, plus critical ones. The others go to the inbox.
 import type { HelloView, Notice } from '#server/requests.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { MAX_NOTICES, markGoneNotices, markRead, pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -23,7 +23,7 @@ function pickNotices(notices: readonly Notice[], seen: readonly string[], onlyCr
 
 function keptCopies(): Notice[] {
   const kept = readKept(COPIES);
-  return (Array.isArray(kept) ? kept : []).flatMap((value) => {
+  return listOf(kept).flatMap((value) => {
     const { id, title, body, level } = asRecord(value) ?? {};
     return [id, title, body].every((text) => typeof text === 'string') && String(level) in LEVEL_RANKS
       ? ({ id, title, body, level } as Notice)

@@ -1,7 +1,7 @@
 // Short notices about events that the user may have missed: one per id, newest first, stored on this computer.
 import { isOneOf } from '#diagnostics/feedback/formats.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isFilledUpTo, listOf } from '#shared/record.ts';
 import { isSocialPlatform } from '#shared/social.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -38,20 +38,18 @@ export interface InboxNotice {
   target?: { screen: (typeof SCREENS)[number]; id?: string };
 }
 
-const isText = (value: unknown, max: number): value is string =>
-  typeof value === 'string' && value !== '' && value.length <= max;
-
 function targetOf(value: unknown): InboxNotice['target'] | null {
   const { screen, id } = asRecord(value) ?? {};
   if (!isOneOf(SCREENS, screen)) return null;
-  if (isText(id, 200)) return { screen, id };
+  if (isFilledUpTo(id, 200)) return { screen, id };
   return screen === 'project' ? null : { screen };
 }
 
 export function cleanInboxNotice(value: unknown): InboxNotice | null {
   const { id, kind, at, text, read, owner, platform, target: told } = asRecord(value) ?? {};
-  if (!isText(id, 200) || !isOneOf(INBOX_KINDS, kind) || !isText(text, 300)) return null;
-  if (!isText(at, 40) || Number.isNaN(Date.parse(at)) || (read !== undefined && read !== true)) return null;
+  if (!isFilledUpTo(id, 200) || !isOneOf(INBOX_KINDS, kind) || !isFilledUpTo(text, 300)) return null;
+  if (!isFilledUpTo(at, 40) || Number.isNaN(Date.parse(at)) || (read !== undefined && read !== true))
+    return null;
   if (owner !== undefined && !(typeof owner === 'string' && OWNER.test(owner))) return null;
   if (platform !== undefined && !isSocialPlatform(platform)) return null;
   const target = told === undefined ? undefined : targetOf(told);
@@ -65,8 +63,7 @@ export function ownerOf(email: string | null | undefined): string | undefined {
   return `u${hash.toString(16).padStart(8, '0')}`;
 }
 
-const cleaned = (values: unknown) =>
-  (Array.isArray(values) ? values : []).flatMap((each) => cleanInboxNotice(each) ?? []);
+const cleaned = (values: unknown) => listOf(values).flatMap((each) => cleanInboxNotice(each) ?? []);
 
 function load() {
   const { notices, gone } = asRecord(readKept(KEY)) ?? {};

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { listOf } from '#shared/record.ts';
 import { TRANSLATION_LANGUAGES, type TranslationLanguage } from '#shared/translation.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
@@ -10,7 +11,7 @@ const USUAL_LANGUAGES = TRANSLATION_LANGUAGES.slice(0, 8);
 
 function recentLanguages(): unknown[] {
   const kept = readKept(RECENT_KEY);
-  return Array.isArray(kept) ? kept : [];
+  return listOf(kept);
 }
 
 export function rememberLanguage(language: string): void {
