@@ -548,6 +548,8 @@ export const BRIDGE = {
     },
     scratch: {
       read: ['qx:shorts:scratch:read', 'payload', null],
+      keepPage: ['qx:shorts:scratch:keep-page', 'payload', null],
+      keptPage: ['qx:shorts:scratch:kept-page', 'nothing', null],
       plan: ['qx:shorts:scratch:plan', 'payload', 'ai'],
       asset: ['qx:shorts:scratch:asset', 'payload', 'ai'],
       voice: ['qx:shorts:scratch:voice', 'payload', 'ai'],

@@ -16,6 +16,7 @@ import { loadRun, saveRun } from '../run/record/run-file.ts';
 import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
 import { registerFlowChannels } from './flow-channels.ts';
 import { createFlowRuns } from './flow-runs.ts';
+import { createKeptPage } from './kept-page.ts';
 import type { FlowServices } from './services.ts';
 
 const FLOW = { flow: 'flow' };
@@ -50,7 +51,8 @@ async function setUp() {
     log() {},
   };
   const runs = createFlowRuns(services);
-  registerFlowChannels(frame.registerTrustedShortsHandle, services, runs);
+  const keptPage = createKeptPage(root, picked);
+  registerFlowChannels(frame.registerTrustedShortsHandle, services, { runs, keptPage });
   const { scratch } = against.standIn;
   return {
     ...against,
@@ -229,6 +231,30 @@ test('only files that the user picked are opened, and a stored flow may open its
   vi.mocked(services.intake.acceptStoredClips).mockClear();
   await ask('resume', FLOW);
   expect(services.intake.acceptStoredClips).toHaveBeenCalledWith((await loadRun(dir))!.scenes);
+});
+
+test('the page finds its material again after a restart, until a video is made from it', async () => {
+  const { ask, root, scratchPickedPhotos, scratchPickedVideos } = await setUp();
+  const [mine, slice, clip, foreign] = ['mine', 'slice', 'clip', 'foreign'].map((name) => join(root, name));
+  for (const path of [mine!, slice!, clip!, foreign!]) writeFileSync(path, '');
+  scratchPickedPhotos.add(mine!).add(slice!);
+  scratchPickedVideos.add(clip!);
+  const input = { photos: [{ path: mine, slices: [{ path: slice }] }, { path: foreign }] };
+  const script = { settings: FLOW, input: { videos: [{ path: clip }, { path: foreign }] } };
+  const page = { flow: null, input, script };
+  expect(await ask('keep-page', { base: null, name: 'a', change: { value: page } })).toEqual({ ok: true });
+
+  const picked = createPickedPaths();
+  const next = createKeptPage(root, picked);
+  expect([await next.files(), await next.load()]).toMatchObject([[mine, slice, clip], page]);
+  expect(picked).toEqual({
+    scratchPickedPhotos: new Set([mine, slice]),
+    scratchPickedVideos: new Set([clip]),
+  });
+  await ask('run', bodyOf(['card']));
+  expect(await next.load()).toMatchObject({ input, script: null });
+  await ask('keep-page', { base: 'a', name: 'b', change: { value: { ...page, flow: 'flow' } } });
+  expect(await next.load()).toBeNull();
 });
 
 test('a broken record is listed and never written over with new ids, and a stop may come before its run', async () => {

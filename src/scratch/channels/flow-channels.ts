@@ -1,11 +1,18 @@
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { askPlan } from './ask-plan.ts';
 import type { FlowRuns } from './flow-runs.ts';
+import type { KeptPage } from './kept-page.ts';
 import { createPreviews } from './previews.ts';
 import type { FlowServices } from './services.ts';
 
-export function registerFlowChannels(handle: RegisterHandle, services: FlowServices, runs: FlowRuns): void {
+export function registerFlowChannels(
+  handle: RegisterHandle,
+  services: FlowServices,
+  { runs, keptPage }: { runs: FlowRuns; keptPage: KeptPage },
+): void {
   const previews = createPreviews(services);
+  handle('qx:shorts:scratch:keep-page', (_event, revision) => keptPage.keep(revision));
+  handle('qx:shorts:scratch:kept-page', async () => ({ page: await keptPage.load() }));
   handle('qx:shorts:scratch:plan', (_event, payload) => askPlan(payload, services));
   handle('qx:shorts:scratch:asset', (_event, payload) => previews.asset(payload));
   handle('qx:shorts:scratch:voice', (_event, payload) => previews.voice(payload));

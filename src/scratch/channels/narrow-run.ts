@@ -8,16 +8,8 @@ import { asRecord, listOf } from '#shared/record.ts';
 import { SCENES_MAX } from '#shared/scratch/plan.ts';
 import { SPARES_MAX } from '#shared/scratch/run.ts';
 import { scratchFileIn } from '../intake/flow-files.ts';
-import { type PickedPaths, pickedPhoto } from '../intake/picked-paths.ts';
+import { allPicked, type PickedPaths, pickedPhoto } from '../intake/picked-paths.ts';
 import { creditBeside } from '../run/materials/place.ts';
-
-export async function pickedPhotosOf(
-  { scratchPickedPhotos }: PickedPaths,
-  paths: unknown[],
-): Promise<string[]> {
-  const real = await Promise.all(paths.map((path) => pickedPhoto(scratchPickedPhotos, path)));
-  return real.filter((path) => path !== null);
-}
 
 export async function narrowRun(payload: unknown, dir: string, picked: PickedPaths) {
   const body = asRecord(payload) ?? {};
@@ -59,7 +51,7 @@ export async function narrowRun(payload: unknown, dir: string, picked: PickedPat
     picks,
     scenes,
     check: isFull && body.check === true,
-    productRefs: isFull ? await pickedPhotosOf(picked, listOf(body.productRefs)) : [],
+    productRefs: isFull ? await allPicked(picked.scratchPickedPhotos, listOf(body.productRefs)) : [],
     spares: isFull ? await Promise.all(listOf(body.spares).slice(0, SPARES_MAX).map(spareOf)) : [],
   };
 }

@@ -8,7 +8,7 @@ import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import { isFlowFile, scratchFlowOf } from '#shared/scratch/ids.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
-import { pickedPhoto } from '../intake/picked-paths.ts';
+import { allPicked, pickedPhoto } from '../intake/picked-paths.ts';
 import { aiImageFor } from '../run/materials/ai-image.ts';
 import { type JobCall, REF_URL_MS } from '../run/materials/ai-job.ts';
 import { aiVideoFor } from '../run/materials/ai-video.ts';
@@ -18,7 +18,6 @@ import { cardFor } from '../run/materials/text-card.ts';
 import { voiceFor } from '../run/materials/voices.ts';
 import { notedPrompt, previewCheckList } from '../run/prompts.ts';
 import { cutOrNone } from '../run/record/clean-plan.ts';
-import { pickedPhotosOf } from './narrow-run.ts';
 import type { AssetAnswer, AssetRequest, MaterialFailure, VoiceAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { scratchThumbOf } from './thumbs.ts';
@@ -64,7 +63,10 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       refUrl,
       bundle: isEarly,
       planId: cutOrNone(asked.planId, 40),
-      refImages: await pickedPhotosOf(intake, listOf(asked.productRefs).slice(0, PRODUCT_REFS_MAX)),
+      refImages: await allPicked(
+        intake.scratchPickedPhotos,
+        listOf(asked.productRefs).slice(0, PRODUCT_REFS_MAX),
+      ),
       check: asked.check === true ? previewCheckList(asked.text, prompt) : undefined,
     });
     if (answer.refUrl && answer.refUrl !== refUrl)

@@ -1,4 +1,5 @@
 import type { OkAnswer } from '#shared/answer.ts';
+import type { Revision } from '#shared/changes.ts';
 import type { BakeAnswer, BakeInput } from '#shared/scratch/bake.ts';
 import type { ShotNote } from '#shared/scratch/plan.ts';
 import type { RunAnswer, RunProgress, RunRow, ScratchRunRequest } from '#shared/scratch/run.ts';
@@ -111,6 +112,10 @@ export type ScenesAnswer = OkAnswer<SwapState>;
 export type SeedAnswer = OkAnswer<{ scenes: Seeded }>;
 
 export interface ScratchRequests {
+  /** Keeps the page's material and script for the next start. Answers once they are on the disk. */
+  'qx:shorts:scratch:keep-page': (payload: Revision) => OkAnswer;
+  /** Returns what was kept. Null when there is nothing, or a video is being made from it. */
+  'qx:shorts:scratch:kept-page': () => { page: Record<string, unknown> | null };
   'qx:shorts:scratch:plan': (payload: PlanRequest) => PlanAnswer;
   'qx:shorts:scratch:asset': (payload: AssetRequest) => AssetAnswer;
   'qx:shorts:scratch:voice': (payload: VoiceRequest) => VoiceAnswer;

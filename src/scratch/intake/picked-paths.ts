@@ -32,3 +32,9 @@ export async function pickedPhoto(picked: ReadonlySet<string>, value: unknown): 
   const real = await realPathOf(value);
   return real !== null && picked.has(real) ? real : null;
 }
+
+/** Returns the real paths of those files that are in the set. */
+export async function allPicked(picked: ReadonlySet<string>, values: readonly unknown[]): Promise<string[]> {
+  const real = await Promise.all(values.map((value) => pickedPhoto(picked, value)));
+  return real.filter((path) => path !== null);
+}

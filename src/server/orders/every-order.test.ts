@@ -24,6 +24,14 @@ vi.mock('#ui/features/narration/narration-audio.ts', () => ({
   readNarration: async () => '',
 }));
 
+/** The film of a drama takes long, and costs nothing. */
+vi.mock('#church/drama/assembly/build-drama.ts', () => ({
+  buildDrama: async ({ outPath }: { outPath: string }) => {
+    copyFileSync(video, outPath);
+    return { ok: true, path: outPath };
+  },
+}));
+
 /** Whatever waits for the server or the disk tries as often as ever, but without its pauses. */
 vi.mock('#kit/patience.ts', async (load) => {
   const real = await load<typeof import('#kit/patience.ts')>();

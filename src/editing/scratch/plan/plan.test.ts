@@ -129,7 +129,12 @@ test.each([
 });
 
 test('what was heard and drawn stays with its scene when others are dropped', () => {
-  const voices = [1, 3, 4, 5].map((scene) => ({ scene, file: `${scene}.mp3`, text: `장면 ${scene}` }));
+  const voices = [1, 3, 4, 5].map((scene) => ({
+    scene,
+    file: `${scene}.mp3`,
+    requestId: '',
+    text: `장면 ${scene}`,
+  }));
   const previews = [{ scene: 5, file: '5.png', requestId: '', prompt: '' }];
   const planned = {
     ...plannedOf(planOf([{}, {}, {}, {}, { card: { kind: 'step', label: '끝' } }, {}])),

@@ -59,6 +59,7 @@ interface ScenePreview {
 interface HeardVoice {
   scene: number;
   file: string;
+  requestId: string;
   text: string;
 }
 

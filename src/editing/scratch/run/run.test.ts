@@ -119,7 +119,10 @@ test('own clips are shown once each, stock comes before drawing, and what is lef
 
 test('a heard voice counts only while its line stands', () => {
   const heard = (text: string) =>
-    runOf(planOf(3), {}, 30, (planned) => ({ ...planned, voices: [{ scene: 1, file: 'v.mp3', text }] }));
+    runOf(planOf(3), {}, 30, (planned) => ({
+      ...planned,
+      voices: [{ scene: 1, file: 'v.mp3', requestId: '', text }],
+    }));
   expect([heard('장면 1').scenes[1]!.voicePreview?.file, heard('장면 1').voiceOne]).toEqual([
     'v.mp3',
     undefined,

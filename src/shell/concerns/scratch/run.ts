@@ -1,9 +1,11 @@
 import { join } from 'node:path';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { isPathInside } from '#kit/path-inside.ts';
 import { untilFinal } from '#kit/patience.ts';
 import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { registerFlowChannels } from '#scratch/channels/flow-channels.ts';
 import { createFlowRuns } from '#scratch/channels/flow-runs.ts';
+import { createKeptPage } from '#scratch/channels/kept-page.ts';
 import type { FlowServices } from '#scratch/channels/services.ts';
 import { registerSwapChannels } from '#scratch/channels/swap-channels.ts';
 import { createSwaps } from '#scratch/channels/swaps.ts';
@@ -67,6 +69,7 @@ export function buildScratchRun(core: Core): Concern {
     log,
   };
   const runs = createFlowRuns(services);
+  const keptPage = createKeptPage(root, intake);
   const swaps = createSwaps(services);
   const quitting = new AbortController();
   /** Without a connection it isn't known whether the user has consented, so that is asked again. */
@@ -77,12 +80,18 @@ export function buildScratchRun(core: Core): Concern {
 
   return {
     register({ registerTrustedShortsHandle: handle }) {
-      registerFlowChannels(handle, services, runs);
+      registerFlowChannels(handle, services, { runs, keptPage });
       registerSwapChannels(handle, services, swaps);
     },
     start() {
       void runs.continueAll(hasConsent);
-      void pruneRuns(root, Date.now(), isAtWork).then(logRemoved('scratch-prune'));
+      void keptPage
+        .files()
+        .then((files) => {
+          const isNeeded = (flow: string) => files.some((path) => isPathInside(join(root, flow), path));
+          return pruneRuns(root, Date.now(), (flow) => isAtWork(flow) || isNeeded(flow));
+        })
+        .then(logRemoved('scratch-prune'));
       void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(
         logRemoved('scratch-sweep'),
       );
@@ -92,6 +101,6 @@ export function buildScratchRun(core: Core): Concern {
       runs.stopAll();
       swaps.stopAll();
     },
-    idle: () => Promise.all([runs.idle(), swaps.idle(), pending.idle()]),
+    idle: () => Promise.all([runs.idle(), swaps.idle(), pending.idle(), keptPage.idle()]),
   };
 }

@@ -15,7 +15,14 @@ export const feature: Feature = {
       // still be replaced.
       pageClass: 'page-scratch',
       row: { name: '영상 없이 만들기', icon: ImagePlay, help: '주제, 링크, 문서, 사진으로 쇼츠를 만들어요' },
-      view: async () => (await import('./views/scratch-page.tsx')).ScratchPage,
+      async view() {
+        const [{ ScratchPage }, { restorePage }] = await Promise.all([
+          import('./views/scratch-page.tsx'),
+          import('./flow/kept-page.ts'),
+        ]);
+        await restorePage();
+        return ScratchPage;
+      },
     },
   ],
   homeLines: [

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { planOf } from '#editing/scratch/testing.ts';
+import { type Revision, revised, type Version } from '#shared/changes.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
+import { restorePage } from './kept-page.ts';
 import {
   backToEarlierScript,
   chooseVoice,
@@ -24,12 +26,17 @@ import { listenScene, previewScene } from './scene-previews.ts';
 vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
 vi.mock('#ui/features/home/home-store.ts', () => ({ projectList: { refresh: vi.fn() } }));
 
-const kept = new Map<string, string>();
-vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} });
 
 const PLAN = { ok: true, plan: planOf(4, 'cartoon') };
 const call = () => vi.fn<(payload: Record<string, unknown>) => Promise<object>>(async () => ({ ok: true }));
+let kept: Version | null = null;
 const newCore = () => ({
+  keepPage: vi.fn(async (revision: Revision): Promise<object> => {
+    kept = revised(kept, structuredClone(revision)) ?? kept;
+    return { ok: true };
+  }),
+  keptPage: async () => ({ page: kept?.value }),
   read: call(),
   plan: call(),
   voice: call(),
@@ -73,7 +80,7 @@ function built({ flow, plan, picks }: Partial<ScratchRunRequest>, more = {}) {
   };
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   core = newCore();
   core.plan.mockResolvedValue(PLAN);
   const shorts = {
@@ -84,6 +91,7 @@ beforeEach(() => {
   vi.stubGlobal('qxDesktop', { shorts, project: core });
   auth.set({ state: { signedIn: true } as never });
   go({ screen: 'scratch' });
+  await restorePage();
   forgetRun();
   emptyThePage();
   editInput({ text: '고양이 이야기' });
@@ -126,35 +134,40 @@ test('a script for input that has changed says so, and one that comes while the 
   expect(page.get()).toMatchObject({ input: { text: '강아지 이야기' }, script: { settings: {} } });
 });
 
-test('a script outlives the application with its edits and pictures, and what can’t asks before it is lost', async () => {
+test('the page outlives the application with what was ordered for it, and asks before closing on a full disk', async () => {
   const nextStart = async () => {
     vi.resetModules();
-    return (await import('./page-state.ts')).page.get();
+    const next = { ...(await import('./page-state.ts')), ...(await import('./scene-previews.ts')) };
+    await (await import('./kept-page.ts')).restorePage();
+    (await import('#ui/account/auth-store.ts')).auth.set(auth.get());
+    return next;
   };
-  editInput({ text: '할머니가 바닷가에서 주운 고양이가 십 년을 산 이야기예요' });
-  const { input } = page.get();
-  expect([pageLosses(), await nextStart()]).toMatchObject([[], { input, script: null }]);
+  const photo = { path: '/a.jpg', base64: 'AA==', width: 1, height: 1 };
+  editInput({ text: '할머니가 바닷가에서 주운 고양이가 십 년을 산 이야기예요', photos: [photo] });
   await askPlan();
-  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
-  await previewScene(1);
   editPlan((planned) => ({ ...planned, title: 'edited' }));
-  const script = JSON.parse(JSON.stringify(page.get().script));
-  expect(script.planned).toMatchObject({ title: 'edited', previews: [{ file: 'p.png' }] });
-  expect([pageLosses(), await nextStart()]).toMatchObject([[], { input, script }]);
+  core.voice.mockResolvedValue({ ok: true, file: 'v.mp3', audioBase64: 'AA==' });
+  await listenScene(2);
+  // The application is killed while the server draws.
+  core.asset.mockReturnValue(new Promise(() => {}));
+  void previewScene(1);
+  await vi.waitUntil(() => core.asset.mock.calls.length > 0);
+  expect(pageLosses()).toEqual([]);
 
-  const full = vi.spyOn(localStorage, 'setItem').mockImplementationOnce(() => {
-    throw new Error('full');
-  });
+  const { input, script } = page.get();
+  const next = await nextStart();
+  expect(next.page.get()).toMatchObject({ input, script: { ...script, planned: { title: 'edited' } } });
+  void next.previewScene(1);
+  await next.listenScene(2);
+  for (const { calls } of [core.asset.mock, core.voice.mock])
+    expect([calls.length, new Set(calls.map(([{ requestId }]) => requestId)).size]).toEqual([2, 1]);
+
+  core.keepPage.mockResolvedValue({ ok: false, reason: 'space' });
+  core.asset.mockClear();
   editPlan((planned) => ({ ...planned, title: 'too long' }));
-  expect(pageLosses()).toEqual(['script']);
-  full.mockRestore();
-
-  const photo = { path: '/a.jpg', base64: '', width: 1, height: 1 };
-  editInput({ photos: [photo] });
-  expect([pageLosses(), await nextStart()]).toMatchObject([
-    ['script'],
-    { input: { text: '' }, script: null },
-  ]);
+  await vi.waitUntil(() => pageLosses().length > 0);
+  await previewScene(3);
+  expect([pageLosses(), core.asset.mock.calls]).toEqual([['script'], []]);
   page.set({ script: null });
   expect(pageLosses()).toEqual(['typed']);
   emptyThePage();

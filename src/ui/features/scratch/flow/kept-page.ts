@@ -1,44 +1,65 @@
-// Keeps the page's texts and script on this computer for the next start, because a second script would cost again.
-import type { ScratchInput } from '#editing/scratch/asking/input.ts';
+// Has the core keep the page's material and script for the next start, because a second script would cost again.
 import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
+import { createRevisionSender } from '#shared/changes.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
-import type { PageState, Script } from './page-state.ts';
+import { type PageState, page, type Script, scratchBridge } from './page-state.ts';
 
-const KEY = 'scratch-page';
-/** After this time, the core deletes the pictures drawn for a script that no video was made from. */
+/** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
-const hasFiles = ({ photos, videos, pages, doc }: ScratchInput) =>
-  photos.length > 0 || videos.length > 0 || Boolean(pages?.length || doc?.pdf);
+const contentOf = (state: PageState) => {
+  const { flow, input, linkProduct, items, template, seconds, voiceId, questions, script, earlierScript } =
+    state;
+  const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
+  return { ...texts, script, earlierScript };
+};
 
-/**
- * The core accepts the user's files only in the run in which they were picked, and it stores a script itself once a video
- * is made from it.
- */
-const canKeep = ({ flow, input, script, earlierScript }: PageState) =>
-  flow === null && ![input, script?.input, earlierScript?.input].some((each) => each && hasFiles(each));
+const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
+let last = contentOf(page.get());
+let writing = Promise.resolve(true);
 
-let isWritten = true;
-
-/** Whether the next start can go on with this content. */
-export const isKept = (state: PageState) => isWritten && canKeep(state);
-
-export function keepPage(state: PageState): void {
-  const { input, linkProduct, items, template, seconds, voiceId, questions, script, earlierScript } = state;
-  const texts = { input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  isWritten = writeKept(KEY, canKeep(state) ? { ...texts, script, earlierScript } : null);
+async function write(): Promise<boolean> {
+  const { ok } = await send(last).catch(() => ({ ok: false }));
+  page.set({ isUnkept: !ok });
+  return ok;
 }
 
-export function readKeptPage(): Partial<PageState> {
-  const kept = asRecord(readKept(KEY));
-  if (!kept) return {};
+function keep(): void {
+  const content = contentOf(page.get());
+  if (same(content, last)) return;
+  last = content;
+  writing = write();
+}
+
+/** Resolves when the page's present content is on the disk; to false if it can't be written. */
+export const pageKept = () => writing;
+
+async function restore(): Promise<void> {
+  const kept = asRecord(
+    (
+      await scratchBridge()
+        .keptPage()
+        .catch(() => null)
+    )?.page,
+  );
   const fresh = (script: unknown) =>
     Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS ? (script as Script) : null;
-  return {
-    ...kept,
-    template: templateOf(kept.template) ?? FIRST_TEMPLATE,
-    script: fresh(kept.script),
-    earlierScript: fresh(kept.earlierScript),
-  };
+  if (kept)
+    page.set({
+      ...kept,
+      template: templateOf(kept.template) ?? FIRST_TEMPLATE,
+      script: fresh(kept.script),
+      earlierScript: fresh(kept.earlierScript),
+    });
+  last = contentOf(page.get());
+  page.subscribe(keep);
+}
+
+let restoring: Promise<void> | null = null;
+
+/** Fills the page with what it held at the end of the last run. It must not be shown before. */
+export function restorePage(): Promise<void> {
+  restoring ??= restore();
+  return restoring;
 }

@@ -1,5 +1,5 @@
-// The page's input and script. They stay while the user is on other screens, and after a restart unless they contain
-// files, until a video has been made from them.
+// The page's input and script. They stay while the user is on other screens, and after a restart, until a video has been
+// made from them.
 import {
   EMPTY_INPUT,
   type ItemEntry,
@@ -15,7 +15,6 @@ import type { FitSeconds } from '#shared/scratch/plan.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
-import { isKept, keepPage, readKeptPage } from './kept-page.ts';
 
 const ITEMS = 5;
 
@@ -26,6 +25,8 @@ export interface Script {
   settings: Omit<RunSettings, 'voiceId'>;
   /** When it was written, in milliseconds. */
   at: number;
+  /** Ids of requests for pictures and voices whose outcome is unknown, by user and request. */
+  asked?: Readonly<Record<string, string>>;
 }
 
 /** A message is shown beside the button that caused it. */
@@ -55,13 +56,18 @@ export const emptyPage = () => ({
   /** The scene whose voice is loading, and the scenes whose pictures are. */
   listening: null as number | null,
   drawing: [] as readonly number[],
+  /** The latest content couldn't be written to the disk. */
+  isUnkept: false,
 });
 
 export type PageState = ReturnType<typeof emptyPage>;
-export const page = createStore<PageState>({ ...emptyPage(), ...readKeptPage() });
-page.subscribe(() => keepPage(page.get()));
-keepInMindWhile(page, (state) => state.asking === 'plan' || (state.script && !isKept(state)), 'script');
-keepInMindWhile(page, (state) => !state.script && isLongText(state.input.text) && !isKept(state), 'typed');
+export const page = createStore<PageState>(emptyPage());
+keepInMindWhile(page, ({ asking, script, isUnkept }) => asking === 'plan' || (script && isUnkept), 'script');
+keepInMindWhile(
+  page,
+  ({ script, input, isUnkept }) => !script && isLongText(input.text) && isUnkept,
+  'typed',
+);
 
 /** What the user has emptied last. */
 export const emptied = createStore({ page: null as PageState | null });

@@ -3,28 +3,25 @@ import { promptWithNote } from '#editing/scratch/run/prompts.ts';
 import type { MaterialFailure } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { FAILURES } from '../ko-scratch.ts';
+import { pageKept } from './kept-page.ts';
 import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
 
-interface Asked {
-  /** Ids of requests whose outcome is unknown, by request. The server creates only one job per id. */
-  openIds: Map<string, string>;
-  /** Audio in Base64, by file. */
-  sounds: Map<string, string>;
+/** Audio in Base64 by file, discarded together with its script. */
+const soundsFor = new WeakMap<Script['settings'], Map<string, string>>();
+
+function soundsOf({ settings }: Script): Map<string, string> {
+  if (!soundsFor.has(settings)) soundsFor.set(settings, new Map());
+  return soundsFor.get(settings)!;
 }
 
-/** Discarded together with its script. */
-const askedFor = new WeakMap<Script['settings'], Asked>();
-
-function askedOf({ settings }: Script): Asked {
-  if (!askedFor.has(settings)) askedFor.set(settings, { openIds: new Map(), sounds: new Map() });
-  return askedFor.get(settings)!;
-}
+const FULL_DISK = { ok: false, reason: 'space' } as const;
 
 /** After these errors, the server may have accepted the job or already have the result. */
 const UNSETTLED = ['unavailable', 'auth', 'terms', 'age', 'off', 'canceled', 'busy', 'space'];
@@ -32,17 +29,33 @@ const UNSETTLED = ['unavailable', 'auth', 'terms', 'age', 'off', 'canceled', 'bu
 const isSettled = ({ reason = 'unavailable', refunded, jobId, paidFetchFailed }: Partial<MaterialFailure>) =>
   !paidFetchFailed && (refunded || (reason === 'upstream' ? Boolean(jobId) : !UNSETTLED.includes(reason)));
 
+/** Notes the id under which something was requested, or forgets it. */
+function noteAsked({ settings }: Script, key: string, requestId?: string): void {
+  const { script } = page.get();
+  if (script?.settings !== settings) return;
+  const { [key]: _, ...others } = script.asked ?? {};
+  page.set({ script: { ...script, asked: requestId ? { ...others, [key]: requestId } : others } });
+}
+
+/**
+ * The server creates only one job per id. So the id is on the disk before anything is sent, and is sent again until the
+ * outcome is known, even after a restart. `receivedId` asks for a result that lies on this computer.
+ */
 async function callOnce<Done extends { ok: true }>(
   script: Script,
   request: object,
   call: (requestId: string) => Promise<Done | MaterialFailure>,
+  receivedId?: string,
 ) {
-  const { openIds } = askedOf(script);
-  const key = JSON.stringify(request);
-  const requestId = openIds.get(key) ?? newId();
-  openIds.set(key, requestId);
-  const answer = await signedCall(() => call(requestId).catch(() => UNAVAILABLE));
-  if (answer.ok || isSettled(answer)) openIds.delete(key);
+  let [key, requestId] = ['', ''];
+  const answer = await signedCall(async () => {
+    // Another user can't continue this request.
+    key = JSON.stringify([auth.get().state?.email, request]);
+    requestId = receivedId ?? page.get().script?.asked?.[key] ?? newId();
+    noteAsked(script, key, requestId);
+    return (await pageKept()) ? call(requestId).catch(() => UNAVAILABLE) : FULL_DISK;
+  });
+  if (answer.ok || isSettled(answer)) noteAsked(script, key);
   return { answer, requestId };
 }
 
@@ -54,7 +67,7 @@ function editableScript(): Script | null {
 const isShown = ({ settings }: Script) => page.get().script?.settings === settings;
 
 function play(script: Script, file: string): boolean {
-  const sound = askedOf(script).sounds.get(file);
+  const sound = soundsOf(script).get(file);
   if (sound) void toggleListening(file, async () => narrationAudioUrl(sound));
   return sound !== undefined;
 }
@@ -68,8 +81,11 @@ export async function listenScene(scene: number): Promise<void> {
 
   page.set({ listening: scene, message: null });
   const request = { flow, text, voiceId, language, preview: true };
-  const { answer } = await callOnce(script, request, (requestId) =>
-    scratchBridge().voice({ ...request, scene, requestId }),
+  const { answer, requestId } = await callOnce(
+    script,
+    request,
+    (id) => scratchBridge().voice({ ...request, scene, requestId: id }),
+    script.planned.voices?.find(({ file }) => file === heard?.file)?.requestId,
   );
   if (!isShown(script)) return;
   page.set({ listening: null });
@@ -79,9 +95,12 @@ export async function listenScene(scene: number): Promise<void> {
   const { file, audioBase64 } = answer;
   editPlan((planned) => ({
     ...planned,
-    voices: [...(planned.voices ?? []).filter((voice) => voice.scene !== scene), { scene, file, text }],
+    voices: [
+      ...(planned.voices ?? []).filter((voice) => voice.scene !== scene),
+      { scene, file, requestId, text },
+    ],
   }));
-  if (audioBase64) askedOf(script).sounds.set(file, audioBase64);
+  if (audioBase64) soundsOf(script).set(file, audioBase64);
   if (placeNow().screen === 'scratch') play(script, file);
 }
 

@@ -1,0 +1,91 @@
+/**
+ * Keeps what the user has collected and had written for a video, until the video is made. Beside it stand the user's
+ * files that it names, since the page may only name files that were picked.
+ */
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile, sweepTemporaryFiles } from '#kit/atomic-file.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { jsonOf } from '#server/http-call.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
+import { asRecord, isText, listOf } from '#shared/record.ts';
+import { scratchFlowOf } from '#shared/scratch/ids.ts';
+import { allPicked, type PickedPaths } from '../intake/picked-paths.ts';
+import { writeFailure } from '../run/materials/place.ts';
+import { runPathOf } from '../run/record/run-file.ts';
+
+type Fields = Record<string, unknown>;
+
+/** The photos or videos in the material on the page and in that of its scripts, as paths. */
+function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
+  const inputs = [page, page.script, page.earlierScript].map((holder) => asRecord(asRecord(holder)?.input));
+  const files = inputs.flatMap((input) => listOf(input?.[kind]).map(asRecord));
+  return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);
+}
+
+export type KeptPage = ReturnType<typeof createKeptPage>;
+
+export function createKeptPage(root: string, { scratchPickedPhotos, scratchPickedVideos }: PickedPaths) {
+  const filePath = join(root, 'page.json');
+  const inTurn = createSerialQueue();
+  let held: Version | null = null;
+  let written: Version | null = null;
+
+  async function write(version: Version): Promise<void> {
+    const page = asRecord(version.value) ?? {};
+    const photos = await allPicked(scratchPickedPhotos, pathsIn(page, 'photos'));
+    const videos = await allPicked(scratchPickedVideos, pathsIn(page, 'videos'));
+    await mkdir(root, { recursive: true });
+    await replaceFile(filePath, JSON.stringify({ version: 1, page, photos, videos }), { mode: 0o600 });
+    written = version;
+  }
+
+  async function read() {
+    await sweepTemporaryFiles(root);
+    const kept = asRecord(jsonOf(await readFile(filePath).catch(() => null)));
+    const [photos, videos] = [kept?.photos, kept?.videos].map((paths) => listOf(paths).filter(isText));
+    return { page: kept?.version === 1 ? asRecord(kept.page) : null, photos: photos!, videos: videos! };
+  }
+
+  /** Once a run has its own record, changes to the script from which it is made would have no effect. */
+  async function hasRun(flow: unknown): Promise<boolean> {
+    const id = scratchFlowOf(flow);
+    return id !== null && fileExists(runPathOf(join(root, id)));
+  }
+  const unlessRun = async (script: unknown) =>
+    (await hasRun(asRecord(asRecord(script)?.settings)?.flow)) ? null : script;
+
+  return {
+    /** Answers once this or a newer version is on the disk. */
+    async keep(revision: unknown): Promise<OkAnswer> {
+      const version = revised(held, revision);
+      if (!version) return failed(UNKNOWN_BASE);
+      held = version;
+      return inTurn(async () => {
+        const newest = held!;
+        if (newest !== written) await write(newest);
+        return { ok: true as const };
+      }).catch(writeFailure);
+    },
+
+    /** Returns what was kept, unless a video is being made from it, and accepts the user's files in it again. */
+    async load(): Promise<Fields | null> {
+      const { page, photos, videos } = await inTurn(read);
+      for (const path of photos) scratchPickedPhotos.add(path);
+      for (const path of videos) scratchPickedVideos.add(path);
+      if (!page || (await hasRun(page.flow))) return null;
+      const [script, earlierScript] = await Promise.all([page.script, page.earlierScript].map(unlessRun));
+      return { ...page, script, earlierScript };
+    },
+
+    /** The files that the page still needs. */
+    files: async (): Promise<string[]> => {
+      const { photos, videos } = await inTurn(read);
+      return [...photos, ...videos];
+    },
+
+    idle: () => inTurn(() => {}),
+  };
+}
