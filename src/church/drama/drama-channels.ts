@@ -164,5 +164,5 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   handle('church:drama-drop', () => ({ ok: false }));
 
   void runner.continueCutOff();
-  return { idle: runner.idle };
+  return { cancel: runner.stopAll, idle: runner.idle };
 };

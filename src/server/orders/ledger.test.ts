@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import { createLedger } from './ledger.ts';
-import { createOrderStore, KEPT_MS } from './order-store.ts';
+import { createOrderStore, KEPT_MS, RECEIVED_KEPT_MS } from './order-store.ts';
 import { costOf, SERVER_PATHS, type ServerAddress } from './server-paths.ts';
 
 const answered = (body: unknown, status = 200): ServerAnswer => ({
@@ -21,6 +21,7 @@ const ORDERS: [ServerAddress, object, unknown][] = [
   ['/api/ai-create', { kind: 'image', prompt: '바다' }, { jobId: 'j', status: 'done', url: 'https://x' }],
   ['/api/ai-create', { kind: 'video', prompt: '바다' }, { jobId: 'j', status: 'queued' }],
   ['/api/ai-create', { kind: 'scratch', option: 'plan' }, { jobId: 'j', status: 'done', plan: {} }],
+  ['/api/ai-create', { kind: 'drama', step: 'pick' }, { picks: [] }],
   ['/api/ai-voice', { step: 'create', sample: 's' }, { voice: {} }],
   ['/api/copy', { kind: 'comments', text: '바다' }, { comments: [] }],
   ['/api/copy', { kind: 'titles', text: '바다' }, { titles: [] }],
@@ -108,6 +109,27 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   expect(send).toHaveBeenCalledOnce();
   state.now += KEPT_MS + 1;
   expect(await ledger().open()).toEqual([]);
+});
+
+test('what a page has received is there again for an hour if the page ended before it was saved', async () => {
+  const { dir, state, send, press, restart } = setUp();
+  const translate = async () => {
+    const before = send.mock.calls.length;
+    await press('/api/translate', { lines: [] });
+    return send.mock.calls.length - before;
+  };
+  send.mockResolvedValue(answered({ lines: [] }));
+  const presses = [await translate()];
+  restart();
+  presses.push(await translate());
+  // The page is open and has the lines, so this asks for others.
+  presses.push(await translate());
+  const stored = () => readdirSync(dir).map((name) => readFileSync(join(dir, name), 'utf8'));
+  await vi.waitUntil(() => stored().join().includes('receivedAt'));
+  restart();
+  state.now += RECEIVED_KEPT_MS + 1;
+  presses.push(await translate());
+  expect(presses).toEqual([1, 0, 1, 1]);
 });
 
 test('what can be repeated is on the disk before it is sent, and a full disk sends nothing', async () => {

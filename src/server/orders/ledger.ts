@@ -3,7 +3,8 @@
  *
  * 1. What the server can repeat is on the disk before it is sent. A lost answer says nothing about the result, so the
  *    order stays open whatever later refusals say, and the same wish gets the same id until the result is stored.
- * 2. What the server would make anew is stored as soon as it arrives, until a page has received it.
+ * 2. What the server would make anew is stored as soon as it arrives, until a page has received it, and for another
+ *    hour in case that the page ends before it is saved.
  *
  * Clients needn't know any of this: they call `core.server`, which `withLedger` has wrapped.
  */
@@ -14,7 +15,7 @@ import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
-import type { Order, OrderStore } from './order-store.ts';
+import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
 import { type Cost, costOf } from './server-paths.ts';
 
 /** What an answer says about the order. */
@@ -76,6 +77,14 @@ async function sendHearing(call: ServerCall, send: OwnServer['call']): Promise<S
   return { ...answer, lines };
 }
 
+/** A running request of a page. */
+interface PageRequest {
+  /** What ends its orders once the page has received its answer. `isUsed`: the answer is more than a failure. */
+  endings: ((isUsed: boolean) => unknown)[];
+  /** Whether the page is still open. */
+  isWaiting(): boolean;
+}
+
 interface LedgerOptions {
   store: OrderStore;
   /** The id of the user who is signed in. */
@@ -89,24 +98,46 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
   const joined = createJoinedWork<ServerAnswer>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
-  /**
-   * What ends the orders of a page's running request, once the page has received its answer. `isUsed` tells whether that
-   * is more than a failure.
-   */
-  const ofPage = new AsyncLocalStorage<((isUsed: boolean) => unknown)[]>();
+  const ofPage = new AsyncLocalStorage<PageRequest>();
+  /** By order, tells whether the page that has received the answer is still open. */
+  const receivers = new Map<string, () => boolean>();
 
   const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
 
   /** Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. */
   async function keep(order: Order, { status, body, lines }: NonNullable<Order['answer']>): Promise<void> {
-    const endings = ofPage.getStore();
-    if (!endings) return store.remove(order.id);
-    const isWritten = await store.put({ ...order, answer: { status, body, lines } }).then(
+    const page = ofPage.getStore();
+    if (!page) return store.remove(order.id);
+    const answered = { ...order, answer: { status, body, lines } };
+    const isWritten = await store.put(answered).then(
       () => true,
       () => false,
     );
-    // On a full disk, whoever asked can't store the result either. The same wish then gets this answer again.
-    endings.push((isUsed) => (isUsed || isWritten) && store.remove(order.id));
+    page.endings.push((isUsed) => {
+      if (isUsed) return noteReceived(answered, page);
+      // On a full disk, whoever asked can't store the result either. The same wish then gets this answer again.
+      return isWritten && store.remove(order.id);
+    });
+  }
+
+  /** As long as the page is open, the same wish orders something new. */
+  async function noteReceived(order: Order, { isWaiting }: PageRequest): Promise<void> {
+    receivers.set(order.id, isWaiting);
+    setTimeout(() => drop(order.id), RECEIVED_KEPT_MS).unref();
+    await store.put({ ...order, receivedAt: now() }).catch(() => {});
+  }
+
+  function drop(id: string): Promise<void> {
+    receivers.delete(id);
+    return store.remove(id);
+  }
+
+  /** Returns the user's open order for this wish. */
+  async function openFor(wish: string): Promise<Order | undefined> {
+    const known = (await mine()).find((open) => open.wish === wish);
+    if (!known || !receivers.get(known.id)?.()) return known;
+    await drop(known.id);
+    return undefined;
   }
 
   async function carryOut(order: Order, isNew: boolean, cost: Cost, send: () => Promise<ServerAnswer>) {
@@ -125,7 +156,7 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     }
     const answer = await send();
     const fate = fateOf(answer, cost);
-    if (fate === 'told' && 'status' in answer) await keep(order, answer);
+    if (fate === 'told' && 'status' in answer) await keep({ ...order, jobId: jobOf(answer) }, answer);
     else if (!isById) return answer;
     else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
     else {
@@ -143,7 +174,7 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     const wish = createHash('sha256').update(text).digest('hex');
     let isHeard = false;
     const answer = await joined(wish, async () => {
-      const known = (await mine()).find((open) => open.wish === wish);
+      const known = await openFor(wish);
       const id = known?.id ?? randomUUID();
       const placed = known ?? {
         id,
@@ -204,10 +235,10 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
       work: () => Result | Promise<Result>,
       isWaiting: () => boolean,
     ): Promise<Result> {
-      const endings: ((isUsed: boolean) => unknown)[] = [];
-      const result = await ofPage.run(endings, async () => work());
+      const page: PageRequest = { endings: [], isWaiting };
+      const result = await ofPage.run(page, async () => work());
       const isUsed = asRecord(result)?.ok !== false;
-      if (isWaiting()) for (const end of endings) void end(isUsed);
+      if (isWaiting()) for (const end of page.endings) void end(isUsed);
       return result;
     },
 
@@ -216,8 +247,8 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
      * open, and the same wish gets the same result.
      */
     async onceReceived(confirm: () => Promise<unknown>): Promise<void> {
-      const endings = ofPage.getStore();
-      if (endings) endings.push(confirm);
+      const page = ofPage.getStore();
+      if (page) page.endings.push(confirm);
       else await confirm();
     },
   };

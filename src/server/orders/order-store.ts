@@ -22,14 +22,18 @@ export interface Order {
   json?: Record<string, unknown>;
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
-  /** The answer, which no page has received yet. */
+  /** The answer, which no page has received yet, or only lately. */
   answer?: { status: number; body: unknown; lines?: unknown[] };
+  /** When a page received the answer, in milliseconds. */
+  receivedAt?: number;
 }
 
 /** How long the server keeps a result, in milliseconds. Afterwards an order can't be fetched any more. */
 export const KEPT_MS = 24 * 60 * 60_000;
 /** How long an answer that lies on this computer waits for its page. */
 export const ANSWER_KEPT_MS = 30 * KEPT_MS;
+/** How long an answer stays after a page has received it, since the page may end before all of it is saved. */
+export const RECEIVED_KEPT_MS = 60 * 60_000;
 
 function orderOf(text: string): Order | null {
   const { version, ...order } = asRecord(jsonOf(text)) ?? {};
@@ -45,7 +49,10 @@ export function createOrderStore(dir: string, now = Date.now) {
   const orders = new Map<string, Order>();
   /** Without this queue, an order could be written again after its file was removed. */
   const inTurn = createSerialQueue();
-  const isOld = ({ at, answer }: Order) => now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS);
+  const isOld = ({ at, answer, receivedAt }: Order) =>
+    receivedAt === undefined
+      ? now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS)
+      : now() - receivedAt > RECEIVED_KEPT_MS;
 
   async function read(): Promise<void> {
     for (const name of await readdir(dir).catch(() => [])) {

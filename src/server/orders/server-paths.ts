@@ -45,6 +45,8 @@ const JOB = byId(
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
 const COMMENTS = byId(({ comments }) => Array.isArray(comments));
+/** The stories in a sermon from which dramas can be made. */
+const STORIES = byId(({ picks, only }) => Boolean(picks ?? only));
 /** The pictures of the congregation are uploaded anew for each request. */
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
 /** One consent gives one voice, even if the speech for it was recorded again. */
@@ -68,7 +70,11 @@ export const SERVER_PATHS = {
   '/api/tts': paid('by caller', 'ai'),
   '/api/tts-voices': FREE,
   /** Confirmations, uploads and questions about a job name no kind. */
-  '/api/ai-create': ({ kind }) => (kind === undefined ? null : kind === 'church-thumb' ? WRITTEN : JOB),
+  '/api/ai-create'({ kind, step }) {
+    if (kind === undefined) return null;
+    if (kind === 'drama' && step === 'pick') return STORIES;
+    return kind === 'church-thumb' ? WRITTEN : JOB;
+  },
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 
   '/api/channel': TEXT,

@@ -262,13 +262,15 @@ test('the next launch finds a cut run paused, sweeps its half files and keeps it
 });
 
 test('a run that was under way when the application ended goes on by itself', async () => {
-  const { start, refuse, ended, launch, until, dir, paid } = await begin();
-  refuse({ 'scene0.0': refusal(503, 'off') });
-  const record = join(dir, await start(), 'run.json');
-  await ended();
-  // This is what a killed application leaves behind.
-  writeFileSync(record, readFileSync(record, 'utf8').replaceAll('"status":"paused"', '"status":"running"'));
-  refuse({});
+  const { start, server, runner, launch, until, paid } = await begin();
+  let release = () => {};
+  const held = new Promise<void>((done) => (release = done));
+  server.after = ({ step }) => step === 'scene' && held;
+  await start();
+  await until(() => paid().includes('scene0.0'));
+  runner.stopAll();
+  await until(() => !runner.isDriving());
+  release();
   const next = launch();
   await next.continueCutOff();
   await until(() => !next.isDriving());

@@ -13,6 +13,8 @@ import { doBuild, runItem } from './stages.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
+/** Why work ends when the application quits. The run's record then stays as it is, and the next start continues it. */
+const QUITTING = 'quitting';
 
 interface DramaRunnerDeps extends EpisodeServices {
   dir: string;
@@ -48,6 +50,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   /** Number of edits for each run. */
   const editCounts = new Map<string, number>();
   const castWaits = new Map<string, () => void>();
+  let isQuitting = false;
   const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
 
   const workOn = (run: DramaRun, index: number, signal: AbortSignal): EpisodeWork => ({
@@ -67,6 +70,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
   async function stoppable<Result>(runId: string, work: (signal: AbortSignal) => Promise<Result>) {
     const stop = new AbortController();
+    if (isQuitting) stop.abort(QUITTING);
     underWay.set(stop, runId);
     return work(stop.signal).finally(() => underWay.delete(stop));
   }
@@ -126,6 +130,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       tell({ runId: run.id, step: 'all', status });
       if (done[0]) quietly(() => deps.notify(`설교 드라마가 다 됐어요 · ${done[0]!.title}`.trim()));
     } catch (error) {
+      if (signal.reason === QUITTING) return;
       const reason = stopReasonOf(error);
       pause(run, reason);
       renewClosed(run, error);
@@ -203,6 +208,11 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       stopped.add(runId);
       for (const [stop, id] of underWay) if (id === runId) stop.abort();
       castOk(runId);
+    },
+
+    stopAll(): void {
+      isQuitting = true;
+      for (const stop of underWay.keys()) stop.abort(QUITTING);
     },
 
     async resume(runId: string): Promise<OkAnswer> {
