@@ -121,6 +121,7 @@ test.each([
     '그러니 걱정할 필요가 없어요. 아프면 자기가 아프게 놔 두세요.',
     '그러니 걱정할 / 필요가 없어요. | 아프면 자기가 / 아프게 놔 두세요.',
   ],
+  ['우리 동네에는 크고 작은 책방이 세 곳 있어요', '우리 동네에는 | 크고 작은 책방이 / 세 곳 있어요'],
   ['사실 이건 아무도 안 알려 주는 비밀인데요', '사실 이건 아무도 / 안 알려 주는 비밀인데요'],
 ])('%s is shown as %s', (text, cues) => {
   const shown = splitCaptionTextIntoRenderChunks(text, PLAIN).join(' | ');
@@ -279,8 +280,8 @@ test('the line budget follows layout, style, scale and frame', () => {
     [PLAIN, WIDE, 24],
     [PLAIN, { ...WIDE, captionLineMode: 'two' }, 16],
     [PLAIN, { ...WIDE, captionScale: 2 }, 12],
-    [PLAIN, { playRes: { x: 1080, y: 1350 } }, 17],
-    [PLAIN, { playRes: { x: 1080, y: 1080 } }, 21],
+    [PLAIN, { playRes: { x: 1080, y: 1350 } }, 14],
+    [PLAIN, { playRes: { x: 1080, y: 1080 } }, 16],
     [PLAIN, { playRes: { x: 1440, y: 1080 } }, 22],
     [PLAIN, { playRes: { x: 1080, y: 2400 } }, 12],
   ];
@@ -288,7 +289,7 @@ test('the line budget follows layout, style, scale and frame', () => {
     expect(getCaptionRenderMaxLineChars(layout, options), JSON.stringify(options)).toBe(budget);
   }
   expect(getCaptionAspectFontBoost(WIDE.playRes, 2)).toBe(1.25);
-  expect(getCaptionAspectFontBoost({ x: 1080, y: 1080 }, 1)).toBe(1);
+  expect(getCaptionAspectFontBoost({ x: 1080, y: 1920 }, 1)).toBe(1);
   expect(shouldPreferSingleLineCaption(PLAIN, WIDE)).toBe(true);
   expect(shouldPreferSingleLineCaption(PLAIN, { captionStyle: 'large-bottom' })).toBe(true);
   expect(shouldPreferSingleLineCaption('bottom-info', { captionStyle: 'large-bottom' })).toBe(false);

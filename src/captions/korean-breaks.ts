@@ -181,6 +181,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (NUMBERED_PART.test(head) && role !== 'topic') return 8;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head)) {
+    // "하려고 하다" can be parted where nothing better is near.
+    if (/려고$/.test(tail)) return TORN;
     if (!isNoun || /기[도만로]$/.test(tail)) return 8;
     if (role === 'object') return TORN;
   }
@@ -201,6 +203,16 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
 }
 
+/**
+ * Whether a word and the next one describe the same noun, as in "크고 작은 책방". A verb with an object or an adverb of its
+ * own ends a clause instead: "밥을 먹고 / 남은 음식을".
+ */
+const isPairOfModifiers = (words: readonly string[], roles: readonly WordRole[], at: number) =>
+  /고$/.test(words[at - 1]!) &&
+  roles[at - 1] === 'clause' &&
+  roles[at] === 'modifier' &&
+  (at === 1 || roles[at - 2] === 'topic' || isAttributive(words[at - 2]!));
+
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
@@ -214,6 +226,7 @@ export function breakCosts(words: readonly string[]): number[] {
     const before = words[at - 2] ?? '';
     if (isBadKoreanBreak(`${before} ${tail}`, head))
       return isOneThing(before, tail, head) ? INSIDE : STRANDED;
+    if (isPairOfModifiers(words, roles, at)) return COSTS.modifier;
     const cost = costOfGap({ tail, head, role: roles[at - 1]!, next: roles[at]! });
     // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =
