@@ -18,6 +18,8 @@ const CAPTION_CUE_END_TOLERANCE_SECONDS = 0.002;
 /** The most that a caption is lengthened to fill a pause. */
 const CAPTION_GAP_FILL_MAX_SECONDS = 1.5;
 const CAPTION_ROW_TAIL_MIN_SECONDS = 0.001;
+/** A first caption that begins this soon is seen from the film's first picture on. */
+const OPENING_SECONDS = 0.3;
 /** Two cuts go on in the source when the second begins this close to the end of the first. */
 const SAME_MOMENT_SECONDS = 0.005;
 
@@ -173,6 +175,17 @@ export function holdCaptionEventEnds<Event extends TimedEvent>(
     const held = Math.min(wanted, limit, cutBoundaries[cut] ?? duration, duration);
     return held > event.end ? { ...event, end: held } : event;
   });
+}
+
+/**
+ * Lets the first caption begin with the film when its speech does so after a breath. Platforms take the first picture as
+ * the cover, which would have no words.
+ */
+export function openWithCaption<Event extends TimedEvent>(events: Event[]): Event[] {
+  const [first, ...others] = inOrder(events);
+  return first && first.start > 0 && first.start <= OPENING_SECONDS
+    ? [{ ...first, start: 0 }, ...others]
+    : events;
 }
 
 /** Lengthens captions to the start of the next one in the same cut, when the user chose to fill gaps. */

@@ -67,6 +67,15 @@ test('a short line may come a little early, but never stays into the next one', 
   ]);
 });
 
+test('a caption that follows after a breath is there when the film begins', () => {
+  const starts = (first: number) =>
+    shown([line(first, 2, '가나다'), line(2.2, 4, '라마바')]).map(([at]) => at);
+  expect([starts(0.2), starts(0.6)]).toEqual([
+    [0, 2.2],
+    [0.6, 2.2],
+  ]);
+});
+
 test('cues share the speech of their line, not its pauses', () => {
   const text = '오늘은 날씨가 좋아서 가족과 함께 공원에 갔습니다';
   const even = shown([line(0, 8, text)]);

@@ -24,6 +24,7 @@ import {
   type Held,
   holdCaptionEventEnds,
   makeRoomAfterShortEvents,
+  openWithCaption,
   stabilizeCaptionEvents,
 } from '#captions/caption-events.ts';
 import { buildWordTimingsFrom } from '#captions/caption-karaoke/word-timings.ts';
@@ -160,7 +161,7 @@ export function buildCaptionEvents({
   if (written.length < all.length) options.onCut?.();
   // These steps come last, because the earlier ones would shorten the lengthened captions again.
   const held = holdCaptionEventEnds(written, { duration, cutBoundaries: options.cutBoundaries });
-  return fillCaptionEventGaps(held, {
+  return fillCaptionEventGaps(openWithCaption(held), {
     enabled: options.fillCaptionGaps,
     segmentBoundaries: options.segmentBoundaries,
   });
