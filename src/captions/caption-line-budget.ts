@@ -9,11 +9,17 @@ import { MAX_CAPTION_SCALE } from '#shared/project/editor-limits.ts';
 import type { CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
 import { getCaptionFontMetrics } from './caption-font-table.ts';
 
-/** The enlargement of the caption font by the frame's aspect. Other frames have 1. */
+/**
+ * The enlargement of the caption font by the frame's aspect. Other frames have 1. Phones show all upright and square
+ * films equally wide, so a lower frame needs larger letters to be read.
+ */
 const ASPECT_FONT_BOOST = [
   { w: 16, h: 9, boost: 1.56 },
   { w: 4, h: 3, boost: 1.26 },
   { w: 5, h: 4, boost: 1.26 },
+  { w: 1, h: 1, boost: 1.3 },
+  { w: 4, h: 5, boost: 1.2 },
+  { w: 3, h: 4, boost: 1.15 },
 ];
 
 /** The frame's size, or null when it isn't known. */

@@ -6,7 +6,7 @@ import { captionSwitchPatch } from '#shared/project/captions/caption-switch.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
-import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
+import { captionHomeOf } from '#shared/project/looks/text-home.ts';
 import {
   type Clip,
   clipSpeed,

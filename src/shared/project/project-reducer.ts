@@ -12,8 +12,8 @@ import { withUniqueIds } from './captions/caption-builder.ts';
 import { same } from './checks/fields.ts';
 import type { CommandType, EditCommand } from './edit-commands.ts';
 import { layoutBrandRows } from './looks/brand-rows.ts';
-import { keepCaptionsHome } from './looks/caption-home.ts';
 import { stretchPinnedLayers } from './looks/templates.ts';
+import { keepTextsHome } from './looks/text-home.ts';
 import type { Clip, Project } from './project-types.ts';
 
 const REDUCERS: Reducers<CommandType> = {
@@ -39,7 +39,7 @@ function withClipsSettled(before: Project, after: Project): Project {
   const clips = after.clips.map((clip) => {
     if (known.has(clip)) return clip;
     const earlier = before.clips.find(({ id }) => id === clip.id);
-    return settled(earlier ? keepCaptionsHome(earlier, clip) : clip);
+    return settled(earlier ? keepTextsHome(earlier, clip) : clip);
   });
   return clips.every((clip, place) => clip === after.clips[place]) ? after : { ...after, clips };
 }

@@ -4,7 +4,7 @@ import { assColorHex, boxColor, getAssColor, isDarkTextColor, styleColor } from 
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
 import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
-import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
+import { getCaptionEventMarginV, isBottomInfo } from '#captions/caption-line-budget.ts';
 import { captionOptionsIn } from '#captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '#captions/emphasis-highlight.ts';
 import { BOX_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
@@ -60,7 +60,7 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
 
 /**
  * The vertical margin of captions below the video. It is smaller when large captions or a tall video would make them
- * overlap.
+ * overlap. On frames over which no platform writes, captions stand no higher than the middle of the room.
  */
 function belowVideo(style: CaptionStyleOptions, document: DocumentContext): number {
   const { layout, options, playRes, scale, cardInset } = document;
@@ -71,7 +71,9 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
   // When there is no room below the video, captions stay where they are and overlap it.
   const lowest = scalePlayResPx(CAPTION_SAFE_BOTTOM, scale);
-  return highest < lowest ? marginV : Math.min(marginV, Math.floor(highest));
+  if (highest < lowest) return marginV;
+  const isFree = playRes.x * 16 !== playRes.y * 9 && !isBottomInfo(layout, options);
+  return Math.min(marginV, Math.floor(isFree ? Math.max(lowest, highest / 2) : highest));
 }
 
 function alignedTo(side: CaptionRenderOptions['captionAlign'], alignment: number): number {

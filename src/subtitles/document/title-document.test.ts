@@ -149,31 +149,47 @@ test('a title moves down as far as the user says, however long it is, but not ou
   expect(Math.max(...lowest!)).toBeLessThan(1820);
 });
 
-test('a title ends above the video, whatever the frame', () => {
-  const title = {
-    line1: '새벽 시장에서 찾은 진짜',
-    line2: '할머니 손맛 국밥집',
-    size: 150,
-    sourceAspectRatio: 16 / 9,
-  };
-  for (const playRes of [
-    { x: 1080, y: 1920 },
-    { x: 1080, y: 1440 },
-    { x: 1080, y: 1350 },
-    { x: 1080, y: 1080 },
-  ]) {
-    const { events, styles } = build(
-      title,
-      { playRes, sourceAspectRatio: 16 / 9 },
-      { layout: 'original-fit' },
-    );
-    const bottoms = events.flatMap((event) => {
-      const [, name, y] = /^1 (Title\w+) 0 \{\\an\d\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
-      return name ? Number(y) + Number(styles.get(name)!.split(',')[1]) : [];
+test.each(['original-fit', 'blur-background'])(
+  'a title ends above the video, whatever the frame: %s',
+  (layout) => {
+    const title = {
+      line1: '새벽 시장에서 찾은 진짜',
+      line2: '할머니 손맛 국밥집',
+      size: 150,
+      sourceAspectRatio: 16 / 9,
+    };
+    for (const playRes of [
+      { x: 1080, y: 1920 },
+      { x: 1080, y: 1440 },
+      { x: 1080, y: 1350 },
+      { x: 1080, y: 1080 },
+    ]) {
+      const { events, styles } = build(title, { playRes, sourceAspectRatio: 16 / 9 }, { layout });
+      const bottoms = events.flatMap((event) => {
+        const [, name, y] = /^1 (Title\w+) 0 \{\\an\d\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
+        return name ? Number(y) + Number(styles.get(name)!.split(',')[1]) : [];
+      });
+      expect(bottoms.length).toBeGreaterThan(1);
+      expect(Math.max(...bottoms), `${playRes.y}`).toBeLessThan((playRes.y - (1080 * 9) / 16) / 2);
+    }
+  },
+);
+
+test('on a wide frame a title stands beside an upright video, not on its edge', () => {
+  const playRes = { x: 1920, y: 1080 };
+  const lefts = (layout: string) => {
+    const title = { line1: '새벽 시장에서 찾은 국밥집', line2: '' };
+    const { events, styles } = build(title, { playRes, sourceAspectRatio: 9 / 16 }, { layout });
+    const size = Number(styles.get('TitleMain')!.split(',')[1]);
+    return events.map((event) => {
+      const [, x, text] = /pos\((\d+),\d+\)\}(.*)$/.exec(event)!;
+      return Number(x) - text!.length * size;
     });
-    expect(bottoms.length).toBeGreaterThan(1);
-    expect(Math.max(...bottoms), `${playRes.y}`).toBeLessThan((playRes.y - (1080 * 9) / 16) / 2);
-  }
+  };
+  const right = (1920 + (1080 * 9) / 16) / 2;
+  for (const layout of ['original-fit', 'blur-background'])
+    expect(Math.min(...lefts(layout)), layout).toBeGreaterThanOrEqual(right);
+  expect(Math.min(...lefts('top-gradient'))).toBeLessThan(right);
 });
 
 test('the boxes of three lines end above a square video', () => {

@@ -11,9 +11,14 @@ import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
-import type { TitleLineMeasure, TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
-import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';
-import { titleLineTexts } from '../style/text-style.ts';
+import type {
+  PlayRes,
+  TitleLineMeasure,
+  TitleLinesOn,
+  TitleStyleOptions,
+} from '#shared/render/caption-types.ts';
+import { padTextOverVideo, videoAcrossOf, videoBandOf } from '../style/text-over-video.ts';
+import { isWideTitlePlayRes, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
 import { getTitleAnchorX } from '../titles/title-events.ts';
 import { fitTitleStyle, hasLine3, titleFitFloor } from '../titles/title-fit.ts';
@@ -70,6 +75,8 @@ const BOTTOM_EDGE = 100;
 const VIDEO_GAP = 16;
 /** When the room above the video is lower than this, the title lies over the video. */
 const MIN_FLOOR = 200;
+/** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
+const MIN_BESIDE = 0.2;
 
 /**
  * The title's place for the preset `title-bottom-caption-top`. Captions at the top leave the title the bottom of the
@@ -140,7 +147,7 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   let style: TitleStyleOptions = column ? { ...based, column } : based;
   const tagReserve = tagWords.length > 0 ? titleTagsReserve(style, on, scale, titleTagExtra(look, drawn)) : 0;
   const brand = brandRowOf(document);
-  style = moveBelowBrand(style, document, brand);
+  style = moveBelowBrand(keepBesideVideo(style, document), document, brand);
 
   const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const floorY = fitFloor(style, title, look, document);
@@ -156,6 +163,9 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
     const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
     const bottom = (movedFloor ?? lowest) - tagReserve;
     style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop }, document);
+    const highest = Math.max(minTop, brandReserve(document, brand, column));
+    if (floorY !== null && tagReserve === 0)
+      style = centreAboveVideo(style, on, { highest, nudge }, document);
   }
 
   const fitTags = () => {
@@ -180,10 +190,58 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   return { ...content, style, look };
 }
 
+/** Wraps the title of a wide frame beside an upright video, if there is room. It would otherwise lie on the video's edge. */
+function keepBesideVideo(style: TitleStyleOptions, document: DocumentContext): TitleStyleOptions {
+  const { layout, options, playRes, scale, cardInset } = document;
+  const { edgeX, wrapWidth } = style;
+  const video = edgeX === undefined ? null : videoAcrossOf(layout, { ...options, cardInset }, playRes);
+  if (!video || edgeX === undefined || wrapWidth === undefined) return style;
+  const beside = style.alignment === 7 ? video.left : playRes.x - video.right;
+  const room = Math.floor(beside - edgeX - 2 * scalePlayResPx(VIDEO_GAP, scale));
+  return room < MIN_BESIDE * playRes.x ? style : { ...style, wrapWidth: Math.min(wrapWidth, room) };
+}
+
+/**
+ * Raises a title to the middle of the room above the video. On 9:16 it stays close to the video, since platforms write at
+ * the top.
+ */
+function centreAboveVideo(
+  style: TitleStyleOptions,
+  on: TitleLinesOn,
+  { highest, nudge }: { highest: number; nudge: number },
+  { layout, options, playRes, cardInset }: DocumentContext,
+): TitleStyleOptions {
+  const video = videoBandOf(layout, { ...options, cardInset }, playRes);
+  const boxes = titleRowBoxes(style, on);
+  if (!video || boxes.length === 0 || style.edgeX !== undefined || playRes.x * 16 === playRes.y * 9)
+    return style;
+  const top = Math.min(...boxes.map((box) => box.top)) - nudge;
+  const below = video.top - Math.max(...boxes.map((box) => box.bottom)) + nudge;
+  const up = Math.floor(Math.min((top - below) / 2, top - highest));
+  if (below < 0 || up <= 0) return style;
+  const lines = titleLinesOf(style).map((line) => ({
+    ...line,
+    top: line.top - up,
+    ...(line.rows && { rows: line.rows.map((row) => ({ ...row, marginV: row.marginV - up })) }),
+  }));
+  return withTitleLines(style, lines);
+}
+
+/** The width for a title above a square video. It is as narrow as the video only with hashtags and on a wide frame. */
+function columnRoom(
+  { x, width }: TextColumn,
+  { alignment }: TitleStyleOptions,
+  { tag }: TitleColours,
+  playRes: PlayRes,
+): number {
+  if (tag || isWideTitlePlayRes(playRes)) return width;
+  return alignment === 8 ? playRes.x : playRes.x - x;
+}
+
 /** Wraps long lines, fills the width when the user chose that, and makes room for enlarged words. */
 function fitLines(
   style: TitleStyleOptions,
-  { title, texts, on, measures, margin }: TitleContent,
+  { title, texts, on, measures, margin, colours }: TitleContent,
   { decor, plan, base }: TitleLook,
   /**
    * `floorY` is the lowest end of the title. `bottom` also leaves room for the hashtags; it isn't used for filling the
@@ -195,7 +253,7 @@ function fitLines(
   const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => measures[line]);
   const room = style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin;
   const width = {
-    playResX: column?.width ?? room,
+    playResX: column ? columnRoom(column, style, colours, playRes) : room,
     margin,
     spacing: decor.spacing,
     outline: base.outline + titleLayersExtraOutline(plan),

@@ -9,13 +9,13 @@ const sizes = (layout: string, look: CaptionLook) => {
   return [style.fontSize, style.marginL, style.marginV, style.outline, style.shadow];
 };
 
-test('captions keep their share of every frame, with larger letters on wide ones', () => {
+test('captions keep their share of every frame, with larger letters on lower ones', () => {
   const fit = { sourceAspectRatio: 1 };
   const cases: [x: number, y: number, outline: number[], large: number[], narrow: number[]][] = [
     [1080, 1920, [82, 88, 158, 8, 3], [94, 88, 142, 9, 4], [74, 74, 210, 8, 3]],
     [1920, 1080, [72, 50, 89, 7, 2.6], [82, 50, 80, 7.9, 3.5], [65, 42, 118, 7, 2.6]],
-    [1080, 1080, [46, 50, 89, 4.5, 1.7], [53, 50, 80, 5.1, 2.3], [42, 42, 118, 4.5, 1.7]],
-    [1080, 1350, [58, 62, 111, 5.6, 2.1], [66, 62, 100, 6.3, 2.8], [52, 52, 148, 5.6, 2.1]],
+    [1080, 1080, [60, 50, 89, 5.9, 2.2], [69, 50, 80, 6.6, 2.9], [54, 42, 118, 5.9, 2.2]],
+    [1080, 1350, [69, 62, 111, 6.8, 2.5], [79, 62, 100, 7.6, 3.4], [62, 52, 148, 6.8, 2.5]],
     [1440, 1080, [58, 50, 89, 5.7, 2.1], [67, 50, 80, 6.4, 2.8], [52, 42, 118, 5.7, 2.1]],
   ];
   for (const [x, y, outline, large, narrow] of cases) {

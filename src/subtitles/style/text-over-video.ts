@@ -53,9 +53,23 @@ function videoOptions(layout: string, options: TextOverVideoOptions, playRes: Pl
   };
 }
 
+/**
+ * The layout whose canvas has the same place and size as the margins around the video. Those of a blurred background
+ * count only on frames other than 9:16, for which the places of texts were made.
+ */
+const marginsOf = (layout: string, { x, y }: PlayRes) =>
+  layout === 'blur-background' && x * 16 !== y * 9 ? 'original-fit' : layout;
+
 /** The top and bottom of the video on the frame; null in a layout without margins. */
 export function videoBandOf(layout: string, options: TextOverVideoOptions, playRes: PlayRes): TextBox | null {
-  return padVideoBand(layout, playRes, videoOptions(layout, options, playRes));
+  const margins = marginsOf(layout, playRes);
+  return padVideoBand(margins, playRes, videoOptions(margins, options, playRes));
+}
+
+/** The left and right edge of the video on the frame; null in a layout without margins. */
+export function videoAcrossOf(layout: string, options: TextOverVideoOptions, playRes: PlayRes) {
+  const margins = marginsOf(layout, playRes);
+  return padVideoAcross(margins, playRes, videoOptions(margins, options, playRes));
 }
 
 /** Whether more than half of a stretch lies inside another. */

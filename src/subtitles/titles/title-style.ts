@@ -4,6 +4,7 @@
  */
 
 import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
+import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
 import type { TextPositionPreset } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import {
@@ -153,14 +154,27 @@ function placeTitleLine3(
   };
 }
 
-function scaleTitleStyle(style: TitleStyleOptions, playRes: PlayRes | undefined): TitleStyleOptions {
+/**
+ * Scales a title to the frame's grid. On lower frames its letters are enlarged as those of captions are, from the upper
+ * edge down. Wide frames have sizes of their own, and a title with hashtags is as large as they leave room for.
+ */
+function scaleTitleStyle(
+  style: TitleStyleOptions,
+  playRes: PlayRes | undefined,
+  { tagColor }: TitleLike,
+): TitleStyleOptions {
   const scale = getPlayResScale(playRes);
   if (scale === 1) return style;
-  const lines = titleLinesOf(style).map(({ size, top }) => ({
-    size: Math.max(8, scalePlayResPx(size, scale)),
-    top: scalePlayResPx(top, scale),
-  }));
-  return withTitleLines(style, lines);
+  const grow = tagColor || !playRes || isWideTitlePlayRes(playRes) ? 1 : getCaptionAspectFontBoost(playRes);
+  const lines = titleLinesOf(style);
+  const first = Math.min(...lines.map(({ top }) => top));
+  return withTitleLines(
+    style,
+    lines.map(({ size, top }) => ({
+      size: Math.max(8, scalePlayResPx(size * grow, scale)),
+      top: scalePlayResPx(first + (top - first) * grow, scale),
+    })),
+  );
 }
 
 /** The style on the frame's grid. A title in a text column is placed as on a 9:16 frame. */
@@ -173,9 +187,10 @@ export function getFixedTitleStyleOptions(
   const placed = getBaseFixedTitleStyleOptions(layout, title, inColumn ? undefined : playRes);
   const based = partTitleLines(placed, title);
   const spaced = applyTitleLineSpacing(based, title.lineSpacing);
-  if (titleLineTexts(title).line3) return scaleTitleStyle(placeTitleLine3(spaced, based, title), playRes);
+  if (titleLineTexts(title).line3)
+    return scaleTitleStyle(placeTitleLine3(spaced, based, title), playRes, title);
   const inside = titleHasBothLines(title)
     ? { ...spaced, ...keepTitleLinesInside(spaced.line1MarginV, spaced.line2MarginV) }
     : spaced;
-  return scaleTitleStyle(inside, playRes);
+  return scaleTitleStyle(inside, playRes, title);
 }

@@ -2,8 +2,8 @@
 // scene.
 import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
 import { TITLE_DEFAULTS } from '#shared/project/looks/templates.ts';
+import { captionHomeOf } from '#shared/project/looks/text-home.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   DEFAULT_BGM_VOLUME,

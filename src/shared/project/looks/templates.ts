@@ -21,7 +21,7 @@ import {
   type TitleBlock,
 } from '../project-types.ts';
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
-import { captionHomeOf } from './caption-home.ts';
+import { captionHomeOf, withTitleHome } from './text-home.ts';
 
 /** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
@@ -158,7 +158,8 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const ran = own.pauseAuto;
   if (rule && ran && rule.overSeconds === ran.overSeconds && rule.keepSeconds === ran.keepSeconds)
     design.pauseAuto = ran;
-  const title = mergeTemplateTitle(look.title, own.title);
+  const lookTitle = look.title && withTitleHome(look.title, {}, design);
+  const title = mergeTemplateTitle(lookTitle, own.title);
   if (title) design.title = title;
   const captionHome = captionHomeOf({ ...design, positionPreset: title?.positionPreset });
   if (look.captionOffsetY === undefined && captionHome !== 0) design.captionOffsetY = captionHome;
@@ -235,6 +236,7 @@ export function templateFromDesign(
   // Captions that nobody moved take the place that fits the next clip.
   if (look.captionOffsetY === captionHomeOf({ ...look, positionPreset: title?.positionPreset }))
     delete look.captionOffsetY;
+  if (title) look.title = withTitleHome(title, design, {});
   if (thumbnail) look.thumbnail = { enabled: thumbnail.enabled };
   if (pauseAuto) look.pauseAuto = { overSeconds: pauseAuto.overSeconds, keepSeconds: pauseAuto.keepSeconds };
   if (!keepAssets || !intro?.videoPath) delete look.intro;

@@ -3,7 +3,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { captionHomeOf } from '#shared/project/looks/caption-home.ts';
+import { captionHomeOf } from '#shared/project/looks/text-home.ts';
 import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';

@@ -90,6 +90,22 @@ test.each<[string, Design, (number | undefined)[]]>([
   expect(found).toEqual(offsets);
 });
 
+test('a title under the video has a fitting place in each format, unless the user moved it', () => {
+  const template = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-below')!;
+  const offsets = (offsetY?: number) => {
+    let project = edited(sampleProject, { type: 'apply-template', clipId, template });
+    if (offsetY !== undefined) project = edited(project, { type: 'set-title', clipId, title: { offsetY } });
+    return (['9:16', '1:1', '4:5', '9:16'] as const).map((aspect) => {
+      project = edited(project, { type: 'set-design', clipId, design: { aspect } });
+      return project.clips[0]!.design.title?.offsetY;
+    });
+  };
+  expect([offsets(), offsets(-30)]).toEqual([
+    [-43, -27, -27, -43],
+    [-30, -30, -30, -30],
+  ]);
+});
+
 test('captions that make room for an automatically placed title keep clear at the top, too', () => {
   const segments = [{ id: 'cut', sourceStart: 0, sourceEnd: 5 }];
   const project = edited(

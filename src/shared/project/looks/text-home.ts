@@ -1,0 +1,63 @@
+import type { Clip, Design, TextPositionPreset, TitleBlock } from '../project-types.ts';
+import { shownTitle } from './shown-title.ts';
+
+type Look = Pick<Design, 'aspect' | 'layout'> & { positionPreset?: TextPositionPreset };
+
+/**
+ * In steps of `captionOffsetY`: captions with their outline end above the lowest fifth, or begin below the top tenth. A
+ * square video reaches down to that fifth, so its captions lie over its lower edge.
+ */
+const CAPTION_HOME = { bottom: -48, top: 9, square: -50 };
+const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-gradient', undefined];
+
+/**
+ * The `captionOffsetY` of captions that nobody has moved. In an upright video, platforms show the channel's name and the
+ * description where most layouts have their captions, so captions keep clear of them.
+ */
+export function captionHomeOf({ aspect = '9:16', layout, positionPreset }: Look): number {
+  // The whole picture fills this frame, so captions needn't keep clear of it.
+  if (aspect === '16:9' && layout === 'original-fit') return 52;
+  if (aspect !== '9:16' || positionPreset === 'bottom-info') return 0;
+  const isSquare = layout === 'square-title';
+  if (!isSquare && !FULL_LAYOUTS.includes(layout)) return 0;
+  if (positionPreset === 'title-bottom-caption-top') return isSquare ? 0 : CAPTION_HOME.top;
+  return isSquare ? CAPTION_HOME.square : CAPTION_HOME.bottom;
+}
+
+/**
+ * In steps of a title's `offsetY`: titles at the bottom end above what platforms show in an upright video. In other
+ * frames they stand in the middle of the room below the video.
+ */
+const LOW_TITLE_HOME = { upright: -43, other: -27 };
+
+const lowTitleHome = ({ aspect = '9:16' }: Pick<Design, 'aspect'>) =>
+  aspect === '9:16' ? LOW_TITLE_HOME.upright : LOW_TITLE_HOME.other;
+
+const LOW_TITLES: readonly (TextPositionPreset | undefined)[] = ['bottom-info', 'title-bottom-caption-top'];
+
+/** Moves a title at the bottom from its place in one frame to that in another, unless the user has moved it. */
+export function withTitleHome(
+  title: TitleBlock,
+  from: Pick<Design, 'aspect'>,
+  to: Pick<Design, 'aspect'>,
+): TitleBlock {
+  const [earlier, home] = [lowTitleHome(from), lowTitleHome(to)];
+  if (earlier === home || title.offsetY !== earlier || !LOW_TITLES.includes(title.positionPreset))
+    return title;
+  return { ...title, offsetY: home };
+}
+
+const homeIn = (clip: Clip) =>
+  captionHomeOf({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
+
+/** Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. */
+export function keepTextsHome(before: Clip, after: Clip): Clip {
+  const { title: own } = after.design;
+  const title = own && withTitleHome(own, before.design, after.design);
+  const titled = title === own ? after : { ...after, design: { ...after.design, title } };
+  const [from, to] = [homeIn(before), homeIn(after)];
+  const { captionOffsetY = 0, ...design } = titled.design;
+  const wasHome = (before.design.captionOffsetY ?? 0) === from;
+  if (from === to || !wasHome || captionOffsetY !== from) return titled;
+  return { ...titled, design: to === 0 ? design : { ...design, captionOffsetY: to } };
+}
