@@ -4,7 +4,7 @@ import { isStopped, type MadeClip } from './batch-state.ts';
 import type { BatchView, ClipCard } from './batch-store.ts';
 
 type RowState =
-  | { state: 'wait' | 'stopped' }
+  | { state: 'wait' | 'looking' | 'stopped' }
   | { state: 'baking'; percent: number | null }
   | { state: 'done'; film: MadeClip /** What the film lacks, or nothing. */; note: string }
   | { state: 'failed'; note: string };
@@ -20,7 +20,10 @@ export function bakingRows({ batch, cards, live, progress }: BatchView): BakingR
     const film = done.find(({ clipId }) => clipId === id);
     const failure = failed.find(({ clipId }) => clipId === id);
     if (isInRun && !film && !failure) {
-      return progress?.clipId === id ? { state: 'baking', percent: progress.percent } : { state: 'wait' };
+      if (progress?.clipId !== id) return { state: 'wait' };
+      return batch.phase === 'preparing'
+        ? { state: 'looking' }
+        : { state: 'baking', percent: progress.percent };
     }
     if (batch.queued.includes(id)) return { state: 'wait' };
     if (film) {

@@ -146,12 +146,13 @@ test('a stop ends the preparation at once, and what it had asked for still reach
   const arrived = new Promise<void>((done) => {
     arrive = done;
   });
-  slowStep.mockClear().mockImplementationOnce(async () => {
+  slowStep.mockClear().mockImplementationOnce(async ({ onLooking }) => {
+    onLooking!('a');
     await arrived;
     return { commands: [{ type: 'rename-clip', clipId: 'a', title: '번역한 제목' }] };
   });
   const stopped = runner.ask(project, ['a']);
-  await vi.waitFor(() => expect(slowStep).toHaveBeenCalled());
+  await vi.waitFor(() => expect(rows()).toBe('a looking'));
   runner.stop();
   await stopped;
   expect([rows(), slowStep.mock.lastCall![0].signal?.aborted]).toEqual(['a stopped', true]);

@@ -157,6 +157,11 @@ export function createBatchRunner({
         patch({ phase: 'translating' });
         store.set({ progress: { clipId: '', at, total, percent: null } });
       },
+      onLooking(clipId) {
+        if (signal.aborted) return;
+        patch({ phase: 'preparing' });
+        store.set({ progress: { clipId, at: 1, total: asked.length, percent: null } });
+      },
     });
     if (signal.aborted) return null;
     const ready = cutIdsOf(project).filter((clipId) => !(clipId in held));

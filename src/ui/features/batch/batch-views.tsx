@@ -19,6 +19,7 @@ import { BATCH } from './ko-batch.ts';
 
 const ROW_TEXTS = {
   wait: BATCH.rowWait,
+  looking: BATCH.rowLooking,
   baking: BATCH.rowBaking,
   done: BATCH.rowDone,
   stopped: BATCH.stopped,

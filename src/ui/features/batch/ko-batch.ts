@@ -14,6 +14,7 @@ export const BATCH = {
   busy: '다른 영상들을 만들고 있어요. 끝나면 다시 해 주세요',
   gone: '지워졌거나 컷이 없는 클립이에요',
   rowWait: '기다리는 중',
+  rowLooking: '얼굴을 찾는 중',
   rowBaking: '만드는 중',
   rowDone: '다 만들었어요',
   stop: '멈추기',

@@ -4,12 +4,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import { isFramedByHand } from '#shared/project/cuts/shown-frame.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
-import {
-  areFacesKnown,
-  FILM_WAIT_MS,
-  knownPeople,
-  lookForFaces,
-} from '#ui/features/stage/picture/known-faces.ts';
+import { areFacesKnown, knownPeople, lookForFilm } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 
@@ -28,12 +23,12 @@ function frameCommands(project: Project, clip: Clip): AutomaticCommand[] {
   return [{ type: 'set-segment-auto-frames', clipId: clip.id, frames }];
 }
 
-export const framePeople: RenderStep = async ({ project, clipIds, signal }) => {
+export const framePeople: RenderStep = async ({ project, clipIds, signal, onLooking }) => {
   const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
     if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !isFramedHere(clip)) continue;
-    if (mayFramePeople(clip)) await lookForFaces(project, clip, FILM_WAIT_MS);
+    if (mayFramePeople(clip)) await lookForFilm(project, clip, onLooking);
     measured.push(...frameCommands(project, clip));
   }
   return { measured };

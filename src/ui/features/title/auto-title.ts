@@ -3,7 +3,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { FILM_WAIT_MS, firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
+import { firstCuts, knownHeads, lookForFilm } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 import { freeTitleSpot, mayCoverFaces } from './auto-title-place.ts';
@@ -19,13 +19,13 @@ async function placeCommands(project: Project, clip: Clip): Promise<AutomaticCom
   return !spot || same(spot, clip.autoTitle) ? [] : [{ type: 'set-auto-title', clipId: clip.id, spot }];
 }
 
-export const placeTitles: RenderStep = async ({ project, clipIds, signal }) => {
+export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLooking }) => {
   const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
     if (signal?.aborted) break;
     if (!clipIds.includes(clip.id) || !clip.autoTitle || !clip.design.title) continue;
     const needsFaces = await mayCoverFaces(project, clip, textRectsOf).catch(() => true);
-    const why = needsFaces ? await lookForFaces(project, clip, FILM_WAIT_MS) : null;
+    const why = needsFaces ? await lookForFilm(project, clip, onLooking) : null;
     // A title that was placed before stays there, because without the faces it could be moved onto one.
     if (why && clip.autoTitle.positionPreset) continue;
     measured.push(...(await placeCommands(project, clip)));

@@ -15,7 +15,7 @@ const LOOK_SECONDS = 20;
 const MOST_CUTS = 8;
 
 /** How long an export waits for the faces, in milliseconds. */
-export const FILM_WAIT_MS = 30_000;
+const FILM_WAIT_MS = 30_000;
 
 interface Look extends SourceSpan {
   /** Identifies the source and its rotation. */
@@ -93,4 +93,15 @@ export function lookForFaces(project: Project, clip: Clip, waitMs?: number): Pro
   const search = inTurn(() => look(project, clip, waitMs));
   if (waitMs === undefined) return search;
   return Promise.race([search, new Promise<string>((give) => setTimeout(give, waitMs, 'busy'))]);
+}
+
+/** The same before a film is made. `onLooking` is called only when there is something to search. */
+export async function lookForFilm(
+  project: Project,
+  clip: Clip,
+  onLooking?: (clipId: string) => void,
+): Promise<string | null> {
+  if (areFacesKnown(project, clip)) return null;
+  onLooking?.(clip.id);
+  return lookForFaces(project, clip, FILM_WAIT_MS);
 }
