@@ -1,6 +1,6 @@
 // Finds short titles inside of sentences that can't stand alone.
 import { OPENING_WORD, roleOf, type WordRole } from '#captions/korean-words.ts';
-import { bareWord, splitParticle } from '#shared/particles.ts';
+import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
 import { meansMe, meansSomebody, points } from './sentence-roles.ts';
 
 export interface Phrase {
@@ -62,7 +62,7 @@ function situation({ words, roles, isNoun }: Parsed, at: number): number | null 
   const hasThing = words
     .slice(from, at)
     .some((_, place) => ['subject', 'object'].includes(roles[from + place]!) && isNoun(from + place));
-  while (OPENING_WORD.test(words[from]!)) from++;
+  while (OPENING_WORD.test(words[from]!) || PARTICLES.includes(words[from]!)) from++;
   return hasThing && roles[from] !== 'adverb' ? from : null;
 }
 

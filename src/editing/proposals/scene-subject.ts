@@ -9,7 +9,10 @@ interface Line {
 
 /** What a talk speaks of. */
 export interface Talk {
-  /** Words that follow one another, the second without its particle: "결혼 준비", "아빠의 권리". */
+  /**
+   * Words that follow one another, the second without its particle: "아빠의 권리". Without 의 only those that are said
+   * twice or written as one word, since other nouns also meet by chance.
+   */
   pairs: ReadonlySet<string>;
   /** In how many sentences it says each noun. */
   counts: ReadonlyMap<string, number>;
@@ -26,11 +29,16 @@ const MOST_SAID = 2;
 export function talkOf(lines: readonly Line[]): Talk {
   const counts = countsOf(lines);
   const mostSaid = [...counts.keys()].toSorted((one, other) => counts.get(other)! - counts.get(one)!);
-  const pairs = lines.flatMap(({ text }) => {
-    const words = text.split(' ');
-    return words.slice(1).map((word, at) => `${words[at]} ${splitParticle(bareWord(word)).stem}`);
-  });
-  return { pairs: new Set(pairs), counts, mostSaid: mostSaid.slice(0, MOST_SAID) };
+  const said = lines.map(({ text }) => text.split(' '));
+  const pairs = said.flatMap((words) =>
+    words.slice(1).map((word, at) => `${words[at]} ${splitParticle(bareWord(word)).stem}`),
+  );
+  const stems = new Set(said.flat().map((word) => splitParticle(bareWord(word)).stem));
+  const once = new Set<string>();
+  const firm = pairs.filter(
+    (pair) => pair.includes('의 ') || once.size === once.add(pair).size || stems.has(pair.replace(' ', '')),
+  );
+  return { pairs: new Set(firm), counts, mostSaid: mostSaid.slice(0, MOST_SAID) };
 }
 
 /** Names the two things of which a scene speaks most, in the words of the talk where it says them together. */

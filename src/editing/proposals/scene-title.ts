@@ -9,6 +9,7 @@ import { countsOf, subjectOf, type Talk } from './scene-subject.ts';
 import { hasHangul } from './search/search-words.ts';
 import {
   advises,
+  answersHimself,
   asksAgreement,
   asksTheRoom,
   concludes,
@@ -49,7 +50,11 @@ const roomFor = (text: string) => (/^[\p{Script=Latin}\P{L}]*$/u.test(text) ? MA
 const FEWEST_LETTERS = 10;
 
 /** A title needs no speaker and no exclamation in front. */
-const NEEDLESS = /^(?:우?와[,!]*|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|즉|막|탁)$/;
+const NEEDLESS =
+  /^(?:우?와[,!]*|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁)$/;
+
+/** Verbs that only join a noun to the next verb: 책을 통해서, 나를 위해. */
+const VERB_AS_PARTICLE = /[통위대관의인비]해서?$/;
 
 /** Ways to stress what was said. A title says it plainly. */
 const STRESS: readonly [RegExp, string][] = [
@@ -72,6 +77,7 @@ function shorten({ text, nouns }: Line): string {
     (word) => !NEEDLESS.test(word) && !OPENING_WORD.test(word) && !OPENERS.has(bareWord(word)),
   );
   const beginsWell = (at: number) =>
+    !VERB_AS_PARTICLE.test(words[at - 1]!) &&
     roleOf(words[at - 1]!, words[at - 2]) === 'clause' &&
     [...nouns].some((noun) => words[at]!.startsWith(noun));
   for (let at = first; at >= 0 && at < words.length; at++) {
@@ -85,6 +91,8 @@ const SENTENCE_GAP = /(?<=[.?!…]["'”’]?)\s+/;
 
 /** What somebody does can be the subject, too: "남의 눈을 의식하고 사는 것은 …". */
 const DEED = /^(?:것은|것이|건|게)$/;
+/** Before this verb, a noun with 이 or 가 tells what somebody becomes: 부자가 되고 싶어요. */
+const COMPLETES = /^[되된될됩됐돼]/;
 function namesSubject(title: string, nouns: ReadonlySet<string>): boolean {
   // Other languages can't leave it out.
   if (!hasHangul(title)) return true;
@@ -93,7 +101,9 @@ function namesSubject(title: string, nouns: ReadonlySet<string>): boolean {
   return words.some((word, at) =>
     DEED.test(word)
       ? words.slice(0, at).some(isNamed)
-      : ['topic', 'subject'].includes(roleOf(word, words[at - 1])) && isNamed(word),
+      : ['topic', 'subject'].includes(roleOf(word, words[at - 1])) &&
+        isNamed(word) &&
+        !COMPLETES.test(words[at + 1] ?? ''),
   );
 }
 
@@ -119,7 +129,9 @@ function statementsOf({ text, nouns }: Line, next: string): Headline[] {
           2 +
           Math.min(2, (hookLineScore(title)?.score ?? 0) / 2) +
           (concludes(title) ? 1 : 0) -
-          (goesOn(title) || points(title) || asksTheRoom(title) || hesitates(title) ? 8 : 0) -
+          (goesOn(title) || points(title) || asksTheRoom(title) || answersHimself(title) || hesitates(title)
+            ? 8
+            : 0) -
           (meansSomebody(title) ? 4 : 0) -
           (meansMe(title) ? 2 : 0) -
           (tellsEvent(title) ? 2 : 0) -

@@ -18,7 +18,11 @@ export const asksAgreement = matches(
  * "일어나요, 안 일어나요?", and statements whose last word the room has to say: "이게 뭐다?"
  */
 export const asksTheRoom = matches(
-  /(?:[가-힣](?:죠|지요)|잖아요?|거 ?아[니닙]\S*|다|있\S*,? 없\S*|([가-힣]{2,}),? (?:\S+ ){0,3}안? ?\1)[?？]["'”’)]*$/,
+  /(?:[가-힣](?:죠|지요)|잖아요?|거 ?아[니닙]\S*|지 않\S+|다|있\S*,? 없\S*|([가-힣]{2,}),? (?:\S+ ){0,3}안? ?\1)[?？]["'”’)]*$/,
+);
+/** Answers himself what he has asked, or leaves a choice open: "이런 사람이 뭐다, 부자다", "된다 안된다". */
+export const answersHimself = matches(
+  /(?:^|\s)(?:뭐|무엇이?|누구|어디)[다지](?=[\s,])|([가-힣]{2,}),? 안 ?\1["'”’.]*$/,
 );
 /** The speaker looks for a word. */
 export const hesitates = matches(/…|\.{2}|[가-힣]\.[가-힣]|뭐랄까|뭐라고 할까/);
@@ -70,7 +74,7 @@ export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) 
 
 /** Contains a word that points to something outside of the sentence. */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래서?|러[면니는]\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는]\S*|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(

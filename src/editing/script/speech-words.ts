@@ -23,6 +23,12 @@ export const STOP_WORDS: ByLanguage<ReadonlySet<string>> = {
     their not no yes just like really very well okay ok can could will would what which who when how all about know`),
 };
 
+/** Nouns that point to somebody, something or some time, or that fit any talk. They name no subject. */
+export const VAGUE_NOUNS = words(`
+  자기 본인 자신 당신 누구 서로 상대 질문자 사람들 여러분들 모두 각자 남들 무엇 하나 둘이 자체 지금 그때 이때 옛날 요즘 매일 하루
+  작년 올해 내년 평소 보통 문제 필요 상태 경우 정도 가운데 대부분 말씀 질문 대답 답변 얘기 이유 방법 시작 다음 결과 해결 이해 의미
+  내용 모습 입장 관점 측면 상관 관계 하기 되기 살기 번째`);
+
 /** Words with which Korean speakers start a sentence before they get to the point. */
 export const OPENERS = words(`
   자 네 예 아 어 음 뭐 이제 근데 그런데 그래서 그러니까 그니까 그리고 그러면 그럼 아니 일단 사실 여러분 안녕하세요 이렇게`);
