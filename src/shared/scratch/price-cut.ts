@@ -89,22 +89,28 @@ export function labelCutIn(label: string): PriceCut | null {
   return cuts[0] ? { old: cuts[0].old, sale: cuts.at(-1)!.sale } : null;
 }
 
+/** What stands before an old price that is told last: 19,900원 (정가 39,000원). */
+const OLD_BEHIND = new RegExp(`[^\\p{L}\\d]*${OLD_NAMES}[은는이가]? *$`, 'u');
+
 /**
  * Divides a label such as 텀블러 39,000원 → 19,900원 (오늘만) into the old price and the new one with all other words. Null
- * when it names no price cut, or the new price first.
+ * when it names no price cut.
  */
 export function cutParts(label: string): { old: string; now: string } | null {
   const { old, sale } = labelCutIn(label) ?? {};
-  if (!old || !sale || sale.start < old.start) return null;
+  if (!old || !sale) return null;
+  const price = label.slice(old.start, old.end);
+  if (sale.start < old.start) {
+    // Letters behind 원 are particles, and a bracket closes what began before the old price.
+    const rest = label.slice(old.end).replace(/^\p{L}*[ )\]]*/u, ' ');
+    return { old: price, now: `${label.slice(0, old.start).replace(OLD_BEHIND, '')}${rest}`.trim() };
+  }
   const last = pricesIn(label).findLast(({ end }) => end <= sale.start)!;
   // Letters behind 원 are particles: 39,000원에서 19,900원.
   const between = label.slice(last.end, sale.start).replace(/^\p{L}+/u, '');
   const own = between.replace(/^[^\p{L}\d]+/u, '');
   const name = label.slice(0, old.start).replace(new RegExp(`${OLD_NAMES}[은는이가]? *`), '');
-  return {
-    old: label.slice(old.start, old.end),
-    now: `${own.startsWith(name) ? '' : name}${own}${label.slice(sale.start)}`.trim(),
-  };
+  return { old: price, now: `${own.startsWith(name) ? '' : name}${own}${label.slice(sale.start)}`.trim() };
 }
 
 /**

@@ -8,7 +8,15 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
-import { priceOf, pricesIn, splitLabel, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
+import {
+  countBefore,
+  priceOf,
+  pricesIn,
+  splitLabel,
+  statedPriceOf,
+  withWon,
+  wonText,
+} from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { titleCardOf } from './title-card.ts';
@@ -251,9 +259,16 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
     layers[0] = { ...layer, lines: cutLines(cut) };
   }
 
+  const told = priceNameOf(label);
+  // 29,900원 is another price than 월 29,900원, so what it pays for stands in the same line.
+  if (told && !/\d/.test(told) && countBefore(`${told} `) === told)
+    return belowTitle(
+      layers.map((each) => ({ ...each, lines: each.lines.with(0, `${told} ${each.lines[0]}`) })),
+    );
+
   const placed = belowTitle(layers);
   const { y } = placed[0]!;
-  const name = splitLabel(priceNameOf(label));
+  const name = splitLabel(told);
   if (name.length === 0) return placed;
   const look = {
     size: NAME.size,

@@ -57,12 +57,28 @@ function pictureWordsOf(line: string): string {
     .join(' ');
 }
 
-/** Searches for what the line names now. The script's own words stay as long as it names the same things. */
-function withSearchWords(scene: ScratchScene): ScratchScene {
+const thingsIn = (line: string) => termsOf(line, HANGUL.test(line) ? 'ko' : 'en').map(({ label }) => label);
+
+/** Whether a thing has taken the place of another: a word that only comes or goes changes no picture. */
+function namesOtherThings(first: string, now: string): boolean {
+  const [old, own] = [thingsIn(first), thingsIn(now)];
+  return old.some((thing) => !own.includes(thing)) && own.some((thing) => !old.includes(thing));
+}
+
+/**
+ * Lets the picture follow the line. The script's own description and search words stay as long as the line names the same
+ * things.
+ */
+function withPicture(scene: ScratchScene): ScratchScene {
   const { text, first } = scene;
-  if (!first?.stock) return scene;
+  if (!first) return scene;
+  const { image, action, video, shots, stock } = first;
   const words = pictureWordsOf(text);
-  return { ...scene, stock: words && words !== pictureWordsOf(first.text) ? words : first.stock };
+  const isFound = Boolean(stock && words) && words !== pictureWordsOf(first.text);
+  const described = namesOtherThings(first.text, text)
+    ? { image: text, action: undefined, video: undefined, shots: undefined }
+    : { image, action, video, shots };
+  return { ...scene, ...described, stock: isFound ? words : stock };
 }
 
 export function setSceneLine(planned: ScratchPlanned, index: number, text: string): ScratchPlanned {
@@ -71,7 +87,7 @@ export function setSceneLine(planned: ScratchPlanned, index: number, text: strin
   if (!scene) return planned;
   return {
     ...planned,
-    plan: { ...plan, scenes: plan.scenes.with(index, withSearchWords(withLine(scene, text))) },
+    plan: { ...plan, scenes: plan.scenes.with(index, withPicture(withLine(scene, text))) },
   };
 }
 

@@ -57,13 +57,13 @@ test('a price card stands where its subject is named, unless its own line says t
 });
 
 test.each([
-  ['겨울에는 산에서 스키를 배워요', 'winter mountain'],
-  ['여름에는 바다에서 서핑을 배워 보세요!', 'surfer on a wave'],
-  ['정말 그럴까요?', 'surfer on a wave'],
-])('the line %s searches its picture by %s', (line, words) => {
-  const scene = { text: '여름에는 바다에서 서핑을 배워요', stock: 'surfer on a wave' };
+  ['겨울에는 산에서 스키를 배워요', 'winter mountain', '겨울에는 산에서 스키를 배워요'],
+  ['여름에는 바다에서 서핑을 배워 보세요!', 'surfer on a wave', 'a surfer'],
+  ['정말 그럴까요?', 'surfer on a wave', 'a surfer'],
+])('the line %s searches its picture by %s, and has an AI draw %s', (line, stock, image) => {
+  const scene = { text: '여름에는 바다에서 서핑을 배워요', stock: 'surfer on a wave', image: 'a surfer' };
   const typed = setSceneLine(setSceneLine(plannedOf(planOf([scene])), 0, '겨울 산'), 0, line);
-  expect(typed.plan.scenes[0]!.stock).toBe(words);
+  expect(typed.plan.scenes[0]).toMatchObject({ stock, image });
 });
 
 test.each([

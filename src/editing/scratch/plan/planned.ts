@@ -21,8 +21,8 @@ export interface ClipRef {
 export interface ScratchScene extends PlanScene {
   clip?: ClipRef;
   shots?: string[];
-  /** The original line, card label and search words, kept while the user edits the line. */
-  first?: { text: string; label: string; stock?: string };
+  /** The original line, card label and description of the picture, kept while the user edits the line. */
+  first?: Pick<ScratchScene, 'text' | 'image' | 'action' | 'video' | 'shots' | 'stock'> & { label: string };
 }
 
 export interface PagePlan extends ScratchPlan {

@@ -128,7 +128,9 @@ function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, te
  * while typing, so the card is always made from the original line: 5,000원 may go on as 5,000원 쿠폰.
  */
 export function withLine(scene: ScratchScene, text: string): ScratchScene {
-  const { card, stock, first = { text: scene.text, label: withWon(card?.label ?? ''), stock } } = scene;
+  const { card, image, action, video, shots, stock } = scene;
+  const label = withWon(card?.label ?? '');
+  const { first = { text: scene.text, label, image, action, video, shots, stock } } = scene;
   if (card?.kind !== 'price' || pricesIn(first.label).length === 0) return { ...scene, text, first };
   return {
     ...scene,
