@@ -81,7 +81,7 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       const { id, label } = asRecord(template) ?? {};
       return {
         ok: true,
-        ...cardFor(textUpTo(text, 400), { id: textUpTo(id, 40), label: textUpTo(label, 20) }),
+        ...cardFor({ text: textUpTo(text, 400) }, { id: textUpTo(id, 40), label: textUpTo(label, 20) }),
       };
     },
     photo: async ({ path, index }, dir) =>

@@ -54,7 +54,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
-    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned.text, run.template) : card;
+    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned, run.template) : card;
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
     return {

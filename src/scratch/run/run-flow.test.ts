@@ -36,7 +36,7 @@ function setUp(run: ScratchRun, answers: Record<string, StepAnswer | (() => Prom
         });
       const answer = answers[name];
       if (answer) return typeof answer === 'function' ? answer() : answer;
-      if (kind === 'card') return { ok: true, card: cardFor(run.plan.scenes[step.scene]!.text) };
+      if (kind === 'card') return { ok: true, card: cardFor(run.plan.scenes[step.scene]!) };
       return { ok: true, path: join(dir, `${name}.file`), credit: kind === 'stock' ? CREDIT : undefined };
     };
   const kinds = ['scratch', 'image', 'video', 'photo', 'stock', 'card', 'own-video'];

@@ -31,10 +31,21 @@ test.each([
   ['저장해 두고 필요할 때 보세요', '가게 소개'],
   ['고 김정숙 권사님께서 소천하셨습니다', '김정숙 권사님'],
   ['신나게 노래를 불러 봐요', '노래'],
+  ['마지막으로 휴지로 감싸서 말리세요', '휴지'],
+  ['지금 다니기 시작한 곳이에요', '가게 소개'],
+  ['혼자 사신다면 사지 마세요', '가게 소개'],
   ['the new one', 'new'],
   ['Seoul-Busan trip', 'trip'],
 ])('the card of "%s" says %s', (line, word) => {
-  expect(cardFor(line, { id: 'constructor', label: ' 가게 소개 ' })).toEqual({ color: '#14213d', word });
+  expect(cardFor({ text: line }, { id: 'constructor', label: ' 가게 소개 ' })).toEqual({
+    color: '#14213d',
+    word,
+  });
+});
+
+test('a card names the thing of its place, not another one in the line', () => {
+  const card = { kind: 'rank', label: '전자레인지 찜기' };
+  expect(cardFor({ text: '2위는 찜기인데 계란찜이 3분이면 돼요', card }).word).toBe('찜기');
 });
 
 test('a reading is cut only at pauses that are clearly longer than the others and fit the lines', () => {

@@ -1,8 +1,11 @@
 /** Chooses the word for a scene without a picture: the thing that its line names. */
 import { FULL_NAME } from '#captions/korean-breaks.ts';
 import { CONVERB, roleOf } from '#captions/korean-words.ts';
+import { isWeakWord } from '#editing/proposals/search/search-words.ts';
 import { termsOf } from '#editing/script/search-terms.ts';
+import { VAGUE_NOUNS } from '#editing/script/speech-words.ts';
 import { cardColorOf, type TextCard } from '#shared/scratch/cards.ts';
+import type { PlanScene } from '#shared/scratch/plan.ts';
 
 const CARD_WORD_MAX = 8;
 const words = (list: string) => list.split(/\s+/);
@@ -22,7 +25,7 @@ const SKIP_WORDS =
   words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
   바로 그냥 다시 먼저 이제 우리 저희 나 너 제 내 또 더 꼭 모두 다 한 두 세 네 첫 그리고 하지만 그래서 근데 혹시 왜 어떻게
   무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분
-  게 거 것 수 줄 데 녘 채 뿐 하나 하루`);
+  게 거 것 수 줄 데 녘 채 뿐 하나 하루 안 못 잘 덜 분들 이들`);
 const PREDICATE_END = /(다|요|죠|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
 /** Words such as 시원한, 가벼운 and 마시던, which only describe the following noun. */
 const MODIFIER = /^..+(?:한|할|운|된|될|던|하는|되는|있는|없는)$/;
@@ -61,7 +64,8 @@ function nounOf(token: string): string {
   if (PREDICATE_END.test(token) || MODIFIER.test(token) || isStemWithGo(token)) return '';
   const noun = stripJosa(token);
   // A single syllable before a particle is often half an adjective, as in 얇은, so it isn't used.
-  return SKIP_WORDS.includes(noun) || (noun.length === 1 && noun !== token) ? '' : noun;
+  const saysNothing = SKIP_WORDS.includes(noun) || VAGUE_NOUNS.has(noun) || isWeakWord(noun);
+  return saysNothing || (noun.length === 1 && noun !== token) ? '' : noun;
 }
 
 /** Whether a word is a verb or describes a noun, as its ending and its neighbours show: 맛있는, 시작해 볼까요. */
@@ -69,7 +73,12 @@ function isVerbal(token: string, before = '', after = ''): boolean {
   if (COPULA.test(token)) return false;
   const role = roleOf(token, before);
   return (
-    role === 'clause' || role === 'modifier' || (CONVERB.test(token) && roleOf(after, token) === 'clause')
+    ['clause', 'modifier', 'adverb'].includes(role) ||
+    // 사지 마세요, 자르지 않아요
+    (token.endsWith('지') && /^[마말않못]/.test(after)) ||
+    // 다니기 시작해요, 고르기 쉬워요
+    (token.endsWith('기') && /^(?:시작|힘들|쉽|쉬|어렵|어려|위해)/.test(after)) ||
+    (CONVERB.test(token) && roleOf(after, token) === 'clause')
   );
 }
 
@@ -94,7 +103,11 @@ function wordOf(line: string): string | undefined {
   return picturedIn(line) ?? (long.find(({ hasParticle }) => hasParticle) ?? first)?.noun;
 }
 
-export const cardFor = (line: string, template?: { id: string; label: string }): TextCard => ({
+/** What the scene's own card names is its subject: the line may begin with something else. */
+export const cardFor = (
+  { text, card }: Pick<PlanScene, 'text' | 'card'>,
+  template?: { id: string; label: string },
+): TextCard => ({
   color: cardColorOf(template?.id ?? ''),
-  word: wordOf(line) ?? template?.label.trim().slice(0, CARD_WORD_MAX) ?? '',
+  word: wordOf(card?.label ?? '') ?? wordOf(text) ?? template?.label.trim().slice(0, CARD_WORD_MAX) ?? '',
 });
