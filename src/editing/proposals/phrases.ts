@@ -50,7 +50,9 @@ function describedNoun(
   }
   // Before a verb, what remains outside belongs to it: "여기 계시는 분".
   const isTorn = isAfterVerb && from > 0 && roles[from - 1] === 'bare';
-  return from === at || isTorn ? null : { from, hasVerb: ofVerb > 0 };
+  // Two bare nouns may only have met by chance.
+  const isDescribed = roles.slice(from, at).some((role) => role === 'modifier' || role === 'linked');
+  return isDescribed && !isTorn ? { from, hasVerb: ofVerb > 0 } : null;
 }
 
 /** A condition or a time: "분노가 쌓이면", "충동이 일어날 때". Returns where it begins. */

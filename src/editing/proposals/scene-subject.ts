@@ -46,7 +46,8 @@ export function subjectOf(scene: readonly Line[], talk: Talk, taken: readonly st
   const inScene = countsOf(scene);
   const weightOf = (noun: string) => (inScene.get(noun) ?? 0) + Math.sqrt(talk.counts.get(noun)!) / 2;
   const nouns = [...new Set([...inScene.keys(), ...talk.mostSaid])].filter(
-    (noun) => noun.length > 1 && hasHangul(noun) && talk.counts.get(noun)! > 1,
+    (noun) =>
+      (noun.length > 1 || talk.mostSaid.includes(noun)) && hasHangul(noun) && talk.counts.get(noun)! > 1,
   );
   let best = { text: '', weight: 0 };
   for (const one of nouns) {
