@@ -5,6 +5,8 @@ import type { OwnWindow } from './main-window.ts';
 interface Role {
   /** The default shortcut. It isn't needed for editing commands, since text fields already have theirs. */
   keys?: string;
+  /** The shortcut on a Mac, where it differs. */
+  macKeys?: string;
   run(win: OwnWindow, shell: Shell): void;
 }
 
@@ -26,8 +28,16 @@ const ROLES: Record<string, Role> = {
   resetzoom: { keys: 'CmdOrCtrl+0', run: (win) => win.page.setZoomLevel(0) },
   zoomin: { keys: 'CmdOrCtrl+Plus', run: zoomBy(0.5) },
   zoomout: { keys: 'CmdOrCtrl+-', run: zoomBy(-0.5) },
-  togglefullscreen: { keys: 'F11', run: (win) => win.setFullScreen(!win.isFullScreen()) },
-  toggledevtools: { keys: 'CmdOrCtrl+Shift+I', run: (win) => win.page.toggleInspector() },
+  togglefullscreen: {
+    keys: 'F11',
+    macKeys: 'Ctrl+Cmd+F',
+    run: (win) => win.setFullScreen(!win.isFullScreen()),
+  },
+  toggledevtools: {
+    keys: 'CmdOrCtrl+Shift+I',
+    macKeys: 'Alt+Cmd+I',
+    run: (win) => win.page.toggleInspector(),
+  },
   minimize: { keys: 'CmdOrCtrl+M', run: (win) => win.enter('minimized') },
   zoom: { run: (win) => win.enter(win.isMaximized() ? 'normal' : 'maximized') },
   close: { keys: 'CmdOrCtrl+W', run: (win) => win.close() },
@@ -37,7 +47,6 @@ const ROLES: Record<string, Role> = {
 const WITHOUT_EFFECT = ['about', 'hide', 'hideothers', 'unhide', 'front'];
 
 const roleOf = (item: MenuItem) => ROLES[item.role?.toLowerCase() ?? ''];
-const keysOf = (item: MenuItem) => item.accelerator ?? roleOf(item)?.keys ?? '';
 
 function parseKeys(keys: string, id: number, isMac: boolean): Shortcut | null {
   if (keys === '') return null;
@@ -65,6 +74,11 @@ function writeKeys({ key, main, ctrl, alt, shift }: Shortcut, isMac: boolean): s
 
 /** Converts menu templates to rows and shortcuts for the page, and runs the command that the user chooses. */
 export function createMenus(shell: () => Shell, isMac: boolean) {
+  const keysOf = (item: MenuItem) => {
+    const { keys = '', macKeys = keys } = roleOf(item) ?? {};
+    return item.accelerator ?? (isMac ? macKeys : keys);
+  };
+
   const commands = new Map<number, MenuItem>();
   /** The ids of the commands in the menu that was shown last. Only one menu is open at a time. */
   const drawn: number[] = [];

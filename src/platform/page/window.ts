@@ -38,6 +38,8 @@ export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Sh
   function isBrowserKey(event: KeyboardEvent): boolean {
     if (/^F\d+$/.test(event.key) || (event.shiftKey && event.key === 'Escape')) return true;
     if (!isMac && event.altKey && /^(Arrow(Left|Right)|Home)$/.test(event.code)) return true;
+    // On a Mac these keys hide the application, or all others.
+    if (isMac && event.metaKey && event.code === 'KeyH') return false;
     return (
       (isMac ? event.metaKey : event.ctrlKey) &&
       !TEXT_KEYS.test((event.shiftKey ? 'Shift+' : '') + event.code)

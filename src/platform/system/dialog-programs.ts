@@ -62,7 +62,10 @@ function run([text]) {
   const app = Application.currentApplication();
   app.includeStandardAdditions = true;
   app.activate();
-  const isFolder = (path) => $.NSFileManager.defaultManager.fileExistsAtPath($(path).stringByAppendingString('/'));
+  const isFolder = (path) => {
+    const folder = Ref();
+    return $.NSFileManager.defaultManager.fileExistsAtPathIsDirectory(path, folder) && Boolean(folder[0]);
+  };
   const options = { withPrompt: o.message || o.title };
   if (o.defaultPath) {
     const at = isFolder(o.defaultPath) ? o.defaultPath.length : o.defaultPath.lastIndexOf('/');
