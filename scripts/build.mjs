@@ -214,10 +214,13 @@ async function buildPage() {
 
 const isShipped = (path) => process.env.QX_FLAVOR === 'church' || path !== join('assets', 'church');
 
-/** `beforeChange` is called when the build is out of date, and can refuse by throwing. */
+/**
+ * Returns whether anything had to be built. `beforeChange` is called when the build is out of date, and can refuse by
+ * throwing.
+ */
 export async function buildApplication({ quiet = false, beforeChange } = {}) {
   const stamp = await stampOfSources();
-  if ((await readFile(STAMP, 'utf8').catch(() => '')) === stamp) return;
+  if ((await readFile(STAMP, 'utf8').catch(() => '')) === stamp) return false;
   await beforeChange?.();
   if (!quiet) console.error('앱을 준비하고 있어요 …');
   await rm(STAMP, { force: true });
@@ -240,6 +243,7 @@ export async function buildApplication({ quiet = false, beforeChange } = {}) {
   });
   await writeFile('build/ui/licenses.json', JSON.stringify(licenses));
   await writeFile(STAMP, stamp);
+  return true;
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildApplication();

@@ -23,7 +23,9 @@ function beforeChange() {
 try {
   await setUp({ beforeChange });
   const { buildApplication } = await import('./build.mjs');
-  await buildApplication({ beforeChange });
+  const isNew = await buildApplication({ beforeChange });
+  // The bundler's own process would stay as long as the application.
+  if (isNew) (await import('esbuild')).stop();
 } catch (error) {
   console.error(error instanceof SetupError ? error.message : error);
   process.exit(1);
