@@ -158,8 +158,7 @@ export function titleCardBackground(
   const dark =
     (card.line1 && isDarkTextColor(card.line1Color ?? 'white')) ||
     (card.line2 && isDarkTextColor(card.line2Color ?? 'yellow'));
-  if (!dark) return 'black';
-  return isLightCanvasBackground(canvasBackground)
-    ? getCanvasBackgroundColor(canvasBackground)
-    : TITLE_CARD_FALLBACK;
+  if (isLightCanvasBackground(canvasBackground) === Boolean(dark))
+    return getCanvasBackgroundColor(canvasBackground);
+  return dark ? TITLE_CARD_FALLBACK : 'black';
 }

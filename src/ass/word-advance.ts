@@ -19,11 +19,17 @@ type WordMeasure = (text: string) => number;
 /** The pixels per em are those at font size 100 and a scale of 103 %. */
 const MEASURED_SIZE = 103;
 
-/** Measures texts in any installed font, as a share of the font size. Null for a font that can't be read. */
-export function emsMeasurer(fonts: MeasuredFonts, family: string): WordMeasure | null {
+/** What measures a line in any installed font. Null for a font that can't be read. */
+export function lineMeasureOf(fonts: MeasuredFonts, family: string): Omit<TitleLineMeasure, 'text'> | null {
   const metrics = fonts.metricsOf(family);
   const measure = metrics && fonts.advancesOf(family);
-  const line = measure ? { ...metrics, measure } : fonts.ownWidthsOf?.(family);
+  if (!measure) return fonts.ownWidthsOf?.(family) ?? null;
+  return { measure, upem: metrics.upem, emPx: metrics.emPx };
+}
+
+/** Measures texts in any installed font, as a share of the font size. Null for a font that can't be read. */
+export function emsMeasurer(fonts: MeasuredFonts, family: string): WordMeasure | null {
+  const line = lineMeasureOf(fonts, family);
   return line ? (text) => ((line.measure(text) / line.upem) * line.emPx) / MEASURED_SIZE : null;
 }
 

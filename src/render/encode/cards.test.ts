@@ -67,7 +67,7 @@ test('a card lasts at least half a second and fades to its own ground', async ()
   expect(await fade('0xf7f7f5')).toContain(':d=0.28:color=0xf7f7f5,format');
 });
 
-test('after a film on a light canvas the closing card is light, with dark letters', async () => {
+test('the closing card stands on the canvas of its film, with dark letters on a light one', async () => {
   const ending: EndingPayload = {
     mode: 'brand-info',
     brandName: '채널',
@@ -82,6 +82,7 @@ test('after a film on a light canvas the closing card is light, with dark letter
   for (const style of styles) expect(assColorHex(style[3])).toBe(assColorHex(getAssColor('ink')));
   const red = endingCardOptions({ ...ending, accentColor: '#b3261e' }, yellow);
   expect(assColorHex((await documentOf(red)).styles[0]![3])).toBe('#B3261E');
+  expect(endingCardOptions(ending, { ...yellow, canvasBackground: '#20402f' }).background).toBe('0x20402f');
   // This layout has a blurred picture in place of the canvas.
   expect(endingCardOptions(ending, { ...yellow, layout: 'blur-background' }).background).toBeUndefined();
 });

@@ -8,7 +8,8 @@ import { join } from 'node:path';
 import { getAssColor, getCanvasBackgroundColor, isLightCanvasBackground } from '#ass/ass-colour.ts';
 import { documentText, styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText, getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
-import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
+import { lineMeasureOf } from '#ass/word-advance.ts';
+import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
@@ -34,6 +35,8 @@ const MIN_CARD_SECONDS = 0.5;
 const SIZES = { line1: [92, 118], line2: [98, 140], line3: [42, 84] } as const;
 /** Large text wraps rather than become smaller than this share of its largest size. */
 const LEAST_LARGE = 0.75;
+/** The width of a Korean letter in the default font, at font size 100. */
+const USUAL_LETTER = getCaptionFontMetrics('Pretendard')!.letter;
 const EDGE_COLOUR = '&HAA000000';
 /** How many pixels the text moves to make room for a logo on its left. */
 const LEFT_MARK_SHIFT = 180;
@@ -134,19 +137,20 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
     marginR: px(82),
   };
 
+  const fonts = measuredFontsIn(fontsDir);
   /** Returns the line's size and rows. The renderer itself wraps text in a font that can't be measured. */
   const fitted = (line: keyof typeof SIZES, font: string, margins: number) => {
     const text = card[line] ?? '';
     const [usual, largest] = SIZES[line].map(px) as [number, number];
-    const metrics = getCaptionFontMetrics(font);
-    const measure = loadFontAdvances(fontsDir, font);
-    if (!card.isLarge || !metrics || !measure || !text) return { size: usual, text };
+    const measured = card.isLarge && text ? lineMeasureOf(fonts, font) : null;
+    if (!measured) return { size: usual, text };
     const room = playRes.x - margins;
-    const measured = { measure, upem: metrics.upem, emPx: metrics.emPx };
-    const start = Math.max(usual, Math.round(largest * LEAST_LARGE));
+    // Some fonts draw smaller letters at the same font size.
+    const most = largest * Math.max(1, USUAL_LETTER / lineWidth({ ...measured, text: '가' }, 100, 0));
+    const start = Math.max(usual, Math.round(most * LEAST_LARGE));
     const rows = rowsOf(text, measured, start, room);
     const widest = Math.max(...rows.map((row) => lineWidth({ ...measured, text: row }, start, 0)));
-    return { size: Math.min(largest, Math.floor((start * room) / widest)), text: rows.join('\n') };
+    return { size: Math.floor(Math.min(most, (start * room) / widest)), text: rows.join('\n') };
   };
 
   const marginL = px(82 + (card.line1ShiftRight ?? 0));
@@ -241,7 +245,7 @@ function markPlace(card: CardOptions) {
   return { path, side: onFrame(side), x: onFrame(x), y: onFrame(px(left ? 692 : 520)) };
 }
 
-/** The closing card: brand name, message and contact. It stays light after a film on a light canvas. */
+/** The closing card: brand name, message and contact. Its ground is the film's canvas. */
 export function endingCardOptions(
   ending: EndingPayload,
   {
@@ -272,9 +276,7 @@ export function endingCardOptions(
     titleFontPreset,
     fadeOut: false,
     ...(isPadLayout(layout) &&
-      isLightCanvasBackground(canvasBackground) && {
-        background: getCanvasBackgroundColor(canvasBackground),
-      }),
+      canvasBackground && { background: getCanvasBackgroundColor(canvasBackground) }),
     ...extra,
   };
 }

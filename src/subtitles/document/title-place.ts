@@ -6,7 +6,7 @@
 
 import { scalePlayResPx, titleWordLooks } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
-import { heavierAdvanceFor, wordFontAdvance } from '#ass/word-advance.ts';
+import { heavierAdvanceFor, lineMeasureOf, wordFontAdvance } from '#ass/word-advance.ts';
 import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
@@ -305,14 +305,11 @@ function measureLine(
   { emphasisKeywords }: TitleLike,
   { services: { fonts } }: DocumentContext,
 ): TitleLineMeasure | null {
-  if (!text) return null;
-  const own = fonts.metricsOf(family) ? null : fonts.ownWidthsOf?.(family);
-  const metrics = own ?? fonts.metricsOf(family);
-  const advance = own?.measure ?? fonts.advancesOf(family);
-  if (!metrics || !advance) return null;
+  const line = text ? lineMeasureOf(fonts, family) : null;
+  if (!line) return null;
+  const { measure: advance, upem, emPx } = line;
   const heavier = emphasisTags ? heavierAdvanceFor(fonts, family) : null;
-  const { upem, emPx } = metrics;
-  if (!heavier && !titleWordLooks(emphasisKeywords)) return { text, measure: advance, upem, emPx };
+  if (!heavier && !titleWordLooks(emphasisKeywords)) return { text, ...line };
   const measure = (part: string) =>
     splitEmphasisSpans(part, emphasisKeywords, 'title').reduce((sum, span) => {
       const ofWord = span.fontPreset === undefined ? null : wordFontAdvance(fonts, span.fontPreset, family);
