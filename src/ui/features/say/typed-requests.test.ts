@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { sayAdjustChip } from '#editing/say/say-adjust.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
-import type { Design } from '#shared/project/project-types.ts';
+import type { Design, Project } from '#shared/project/project-types.ts';
 import { isSayRequest, type SayRequest, type SayStep } from '#shared/say-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -13,13 +13,41 @@ import { feature as stage } from '#ui/features/stage/stage.feature.ts';
 import { feature as stickers } from '#ui/features/stickers/stickers.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
 import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
+import type { Feature } from '#ui/places/feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { fixtureProject } from '../../editor-fixture.ts';
 import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
 
-registerFeatures([feature, caption, elements, frame, script, stage, stickers, timeline, workspace]);
+/** Draws a picture, during which the user leaves the project. */
+const drawing: Feature = {
+  intents: [
+    {
+      id: 'image-add',
+      order: 1,
+      tabs: [],
+      async load() {
+        return async () => {
+          editor.close();
+          const layer = {
+            id: 'cat',
+            kind: 'image',
+            path: '/cat.png',
+            from: 1,
+            to: 2,
+            x: 0,
+            y: 0,
+            w: 0.5,
+          } as const;
+          return { commands: [{ type: 'add-layer', clipId: 'clip', layer }], line: '' };
+        };
+      },
+    },
+  ],
+};
+
+registerFeatures([drawing, feature, caption, elements, frame, script, stage, stickers, timeline, workspace]);
 
 /** A clip of ten seconds. */
 function open(design: Design = {}) {
@@ -266,6 +294,16 @@ test('a server that is off or fails costs only the clause that it was asked abou
       1,
     ]);
   }
+});
+
+test('a picture reaches the project that was closed while it was drawn', async () => {
+  open();
+  const save = vi.fn(async (_: { project: Project }) => ({ ok: true }));
+  const load = async () => ({ ok: true, project: sampleProject });
+  vi.stubGlobal('qxDesktop', { project: { load, save } });
+  await answerTypedRequest('고양이 그림 넣어줘');
+  expect(save.mock.lastCall![0].project.clips[0]!.design.layers).toMatchObject([{ path: '/cat.png' }]);
+  vi.unstubAllGlobals();
 });
 
 test('an answer that comes after another clip was opened changes neither', async () => {

@@ -18,11 +18,12 @@ import {
 } from '#editing/say/say-plan.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { type Clip, newId } from '#shared/project/project-types.ts';
+import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import { cleanSayReply, type SayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
 import { paletteRows } from '#ui/editor/controls/palette.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
+import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { registered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
@@ -74,6 +75,21 @@ function inRunningOrder(steps: readonly SayStep[]): SayStep[] {
   return steps.toSorted((one, other) => rank(other) - rank(one));
 }
 
+/** Returns whether anything has changed. The project may have been closed since it was asked for. */
+async function placeSteps(
+  projectId: string,
+  key: string,
+  commandsFor: (project: Project) => EditCommand[],
+): Promise<boolean> {
+  const { project } = editor.get();
+  if (project.id === projectId) return editor.dispatchAll(commandsFor(project), key);
+  const placed = await changeProject(projectId, (now) => {
+    const commands = commandsFor(now);
+    return commands.length > 0 ? commands : null;
+  });
+  return placed === 'placed';
+}
+
 /** Each step is planned on the project as changed by the previous steps. */
 async function runSteps(steps: readonly SayStep[], key: string) {
   const { clip: open, project: before, cutsLocked, layersLocked } = editor.get();
@@ -96,10 +112,13 @@ async function runSteps(steps: readonly SayStep[], key: string) {
     project = next;
   }
   // Some steps take long, such as a picture that is made for them. What was edited meanwhile stays as it is.
-  const now = editor.get();
-  const isLocked = now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
-  const fitting = isLocked ? [] : commandsThatFit(commands, before, now.project);
-  const changed = now.project.id === before.id && editor.dispatchAll(fitting, key);
+  let fitting: EditCommand[] = [];
+  const changed = await placeSteps(before.id, key, (project) => {
+    const now = editor.get();
+    const isLocked = now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
+    fitting = isLocked && project === now.project ? [] : commandsThatFit(commands, before, project);
+    return fitting;
+  });
   // The request's own entry shows what was done and offers undo, so the notice is hidden.
   if (changed) editor.hush();
   const done: { step: SayStep; line: string }[] = [];
