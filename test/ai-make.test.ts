@@ -66,7 +66,9 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await press('그림', 'radio');
   await press('기본', 'radio');
   await page.locator('::-p-aria(무엇을 만들까요)').fill(LOST_PROMPT);
-  standIn.fail('POST /api/ai-create', 'drop', 1);
+  const letPicturesPass = standIn.fail('POST /api/ai-create', async ({ json }, answer) =>
+    json.kind === 'image' ? 'drop' : answer(),
+  );
   await press('AI 그림 만들기');
   await sees('서버가 답하지 않아요');
 
@@ -80,6 +82,7 @@ test('what the server makes goes into a clip and its label, and a video outlives
   const [{ jobId }] = stored('ai-jobs.json');
 
   standIn.aiCreate.isSlow = false;
+  letPicturesPass();
   const again = await startAgainst(standIn, { userDataDir });
   const hands = handsOn(again);
   await expect.poll(() => standIn.aiCreate.acked.filter((id) => id === jobId), soon).toHaveLength(1);

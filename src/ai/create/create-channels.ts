@@ -1,9 +1,10 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
-import { type Patience, untilFinal } from '#kit/patience.ts';
+import { A_DAY, type Patience, untilFinal } from '#kit/patience.ts';
 import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -12,9 +13,12 @@ import type { AiMadeStore } from '../made/made-store.ts';
 import type { VoiceHandler } from '../voice/voice-handler.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
 import { isJobId } from './field-rules.ts';
+import type { AiCreateRequest } from './pick-create.ts';
 import type { AiCreateResult } from './requests.ts';
 
 const MAX_LOGGED_STEP = 16;
+
+type Asked = Pick<AiCreateRequest, 'kind' | 'option' | 'prompt'>;
 
 interface AiChannelServices extends RunServices {
   made: AiMadeStore;
@@ -25,7 +29,7 @@ interface AiChannelServices extends RunServices {
   /** Writes kinds, states and reasons to the log, never a prompt, an address or a job's id. */
   log(message: string): void;
   onUsed(kind: AiKind): void;
-  /** How long a finished result waits for room on a full disk. */
+  /** How long results are fetched again that were lost, put off, or found a full disk. */
   patience?: Patience;
 }
 
@@ -45,11 +49,13 @@ export function registerAiChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: AiChannelServices,
 ): void {
-  const { client, made, pending, voiceHandler, board, account, log, onUsed, patience } = services;
+  const { client, made, pending, voiceHandler, board, account, log, onUsed, patience = A_DAY } = services;
   const runs = createAiRuns(services);
   const { runCreate, runPoll } = runs;
   /** The rows on the job board for each job. Several presses that share one job have a row each. */
   const openRows = new Map<string, string[]>();
+  /** The jobs that somebody waits for. */
+  const polled = new Set<string>();
   const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
 
   function endRow(row: string, result: AiCreateResult): void {
@@ -64,7 +70,7 @@ export function registerAiChannels(
       pending.list(),
       made.shareState(),
     ]);
-    if (features.on.length > 0) void catchUp(event).catch(() => {});
+    fetchLater(event);
     return { ...features, made: rows, pending: jobs, share: shareState === 'on', shareState };
   });
 
@@ -90,7 +96,9 @@ export function registerAiChannels(
 
   async function poll(jobId: string, onStatus?: (status: 'queued' | 'running') => void) {
     if ((await isPending(jobId)) && !openRows.has(jobId)) openRows.set(jobId, [board.begin({ kind: 'ai' })]);
+    polled.add(jobId);
     const result = await forPage(runPoll(jobId, (status) => onStatus?.(status)));
+    polled.delete(jobId);
     // A job that can still be finished later keeps its row.
     if (result.ok || result.reason === 'canceled' || !(await isPending(jobId))) {
       for (const row of openRows.get(jobId) ?? []) endRow(row, result);
@@ -100,54 +108,69 @@ export function registerAiChannels(
     return result;
   }
 
-  const joinWaiting = createJoinedWork<void>();
-  /** Fetches a result again for which the disk had no room, until it is here. The page has already told the failure. */
-  function onceThereIsRoom(asker: AskerEvent, result: AiCreateResult): AiCreateResult {
-    const jobId = !result.ok && result.noRoom && result.jobId;
-    if (jobId)
-      void joinWaiting(jobId, async () => {
-        const [user, asked] = [account(), await runs.askedFor(jobId)];
-        const late = await untilFinal(
-          () => poll(jobId),
-          (told) => told.ok || !told.noRoom,
-          new AbortController().signal,
-          patience,
-        );
-        if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { ...asked, result: late });
-      }).catch(() => {});
-    return result;
+  /** Returns what the user has ordered and nobody waits for: lost answers, and jobs to be received later. */
+  async function unattended() {
+    const [lost, jobs] = await Promise.all([runs.lostRequests(), pending.list()]);
+    return { lost, jobIds: jobs.flatMap(({ jobId }) => (polled.has(jobId) ? [] : jobId)) };
   }
 
-  /** The user whose lost orders were fetched last. After another one has signed in, there may be new ones. */
-  let caughtUp: string | null = null;
-  async function catchUp(asker: AskerEvent): Promise<void> {
-    const user = account();
-    if (caughtUp === user) return;
-    caughtUp = user;
-    let isReached = true;
-    for (const request of await runs.lostRequests()) {
-      if (account() !== user) return;
-      // While the others were fetched, the user may have received this one with another press.
-      if (!(await runs.isLost(request))) continue;
-      const answer = await create(request);
-      const result = answer.ok && answer.status === 'running' ? await poll(answer.jobId) : answer;
-      const { kind, option, prompt } = request;
+  /** Returns whether nothing is left to fetch. Failures are told only when no further attempt follows. */
+  async function fetchUnattended(asker: AskerEvent, user: string | null): Promise<boolean> {
+    const { lost, jobIds } = await unattended();
+    if (account() !== user || lost.length + jobIds.length === 0) return true;
+    if ((await client.features()).on.length === 0) return false;
+    const receive = (result: AiCreateResult, { kind, option, prompt }: Asked) => {
       if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { kind, option, prompt, result });
-      onceThereIsRoom(asker, result);
-      isReached &&= result.ok || result.reason !== 'unavailable';
+    };
+    const receiveJob = async (jobId: string) => {
+      const result = await poll(jobId);
+      const isOver = result.ok || (!result.noRoom && !(await isPending(jobId)));
+      if (isOver) receive(result, await runs.askedFor(jobId));
+    };
+    const jobs = jobIds.map(receiveJob);
+    for (const request of lost) {
+      // While the others were fetched, the user may have received this one with another press.
+      if (account() !== user || !(await runs.isLost(request))) continue;
+      const result = await forPage(runCreate(request));
+      log(`fetch ${request.kind} -> ${logged(result)}`);
+      if (!result.ok) continue;
+      if (result.status === 'running') jobs.push(receiveJob(result.jobId));
+      else {
+        endRow(board.begin({ kind: 'ai' }), result);
+        receive(result, request);
+      }
     }
-    if (!isReached && caughtUp === user) caughtUp = null;
+    await Promise.all(jobs);
+    const left = await unattended();
+    return left.lost.length + left.jobIds.length === 0;
   }
 
-  handle('qx:shorts:ai:create', async (event, body) => onceThereIsRoom(event, await create(body)));
+  const joinFetching = createJoinedWork<unknown>();
+  /** Goes on for as long as the server keeps results, because a user who leaves the application open never asks again. */
+  function fetchLater(asker: AskerEvent): void {
+    const user = account();
+    const fetching = joinFetching(user ?? '', async () => {
+      // Somebody who presses again at once is faster.
+      await sleep(patience.firstMs);
+      await untilFinal(() => fetchUnattended(asker, user), Boolean, new AbortController().signal, patience);
+    });
+    fetching.catch(() => {});
+  }
+
+  const orFetchLater = async (asker: AskerEvent, asked: Promise<AiCreateResult>) => {
+    const result = await asked;
+    if (!result.ok) fetchLater(asker);
+    return result;
+  };
+
+  handle('qx:shorts:ai:create', (event, body) => orFetchLater(event, create(body)));
 
   handle('qx:shorts:ai:poll', async (event, payload) => {
     const jobId = payload?.jobId;
     if (!isJobId(jobId)) return failed('invalid');
-    const result = await poll(jobId, (status) =>
-      pushToAsker(event, 'qx:shorts:ai:progress', { jobId, status }),
-    );
-    return onceThereIsRoom(event, result);
+    const tellStatus = (status: 'queued' | 'running') =>
+      pushToAsker(event, 'qx:shorts:ai:progress', { jobId, status });
+    return orFetchLater(event, poll(jobId, tellStatus));
   });
 
   handle('qx:shorts:ai:cancel', (_event, payload) => ({

@@ -183,22 +183,39 @@ test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: 
   expect([addLibraryFiles.mock.calls.length, standIn.aiCreate.acked]).toEqual([5, [ordered.jobId]]);
 });
 
-test('lost orders are fetched after an outage too, and not bought again if a press was faster', async () => {
-  const { call, received, standIn, lostRequests, addLibraryFiles } = await openPage();
-  standIn.fail('POST /api/ai-create', 'drop', 4);
-  for (const prompt of ['산', '들']) await call('create', { ...PICTURE, prompt });
-  await call('features');
-  await vi.waitFor(() => expect(received()).toHaveLength(2));
-  expect(await lostRequests()).toHaveLength(2);
+test('what was lost or put off arrives while the application stays open, also after an outage', async () => {
+  const { call, received, standIn, pending, lostRequests, addLibraryFiles } = await openPage();
+  standIn.aiCreate.isSlow = true;
+  const { jobId } = await call('create', VIDEO);
+  const waiting = call('poll', { jobId });
+  await vi.waitFor(() => expect(standIn.requests('GET /api/ai-create').length).toBeGreaterThan(0));
+  await call('cancel', { jobId });
+  expect(await waiting).toMatchObject({ reason: 'canceled' });
 
-  const [, second] = await lostRequests();
+  standIn.fail('POST /api/ai-create', 'drop', 6);
+  for (const prompt of ['산', '들']) await call('create', { ...PICTURE, prompt });
+  standIn.aiCreate.isSlow = false;
+  await vi.waitFor(() => expect(received()).toHaveLength(3));
+  expect([await lostRequests(), await pending.list()]).toEqual([[], []]);
+  const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
+  expect([new Set(ids).size, addLibraryFiles.mock.calls.length]).toEqual([3, 3]);
+});
+
+test('a lost order is not bought again if a press is faster', async () => {
+  const { call, standIn, lostRequests, addLibraryFiles } = await openPage();
+  const [first, second] = ['산', '들'].map((prompt) => ({ ...PICTURE, prompt }));
+  let answered: unknown[] = [];
+  standIn.fail('POST /api/ai-create', async ({ json: { prompt } }, answer) =>
+    prompt === undefined || answered.includes(prompt) ? answer() : 'drop',
+  );
+  await Promise.all([call('create', first), call('create', second)]);
   const add = addLibraryFiles.getMockImplementation()!;
   addLibraryFiles.mockImplementationOnce(async (paths) => {
+    answered = ['산', '들'];
     await call('create', second);
     return add(paths);
   });
-  await call('features');
-  await vi.waitFor(() => expect(received()).toHaveLength(3));
+  answered = ['산'];
   await vi.waitFor(async () => expect(await lostRequests()).toEqual([]));
   const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
   expect([new Set(ids).size, addLibraryFiles.mock.calls.length]).toEqual([2, 2]);

@@ -52,6 +52,10 @@ export function createAiRuns({
 }: RunServices) {
   const joinPress = createJoinedWork<AiCreateResult>();
   const joinPoll = createJoinedWork<AiCreateResult>();
+  /** The results of this run by job. Who asks for one later gets it too, though the server has deleted it. */
+  const received = new Map<string, AiCreateResult>();
+  /** The requests that somebody waits for. */
+  const underWay = new Set<string>();
   /** The jobs that this run has ordered. A full disk takes no rows for them. */
   const ordered = new Map<string, Meta>();
 
@@ -121,7 +125,10 @@ export function createAiRuns({
   /** Lets the server delete a result that is stored or can never be received. Only then can the user order another. */
   async function acknowledged(result: AiCreateResult): Promise<AiCreateResult> {
     const isOver = result.ok ? 'asset' in result : NEVER_RECEIVED.includes(result.reason);
-    if (isOver && 'jobId' in result && result.jobId) await client.ack(result.jobId);
+    if (isOver && 'jobId' in result && result.jobId) {
+      if (result.ok) received.set(result.jobId, result);
+      await client.ack(result.jobId);
+    }
     return result;
   }
 
@@ -163,7 +170,10 @@ export function createAiRuns({
     const lost = (await ledger.open()).filter(({ jobId }) => !jobId || !jobs.includes(jobId));
     return lost.flatMap(({ json }) => {
       const request = pickCreate(json, client.isResultUrl);
-      return request && isOneOf(LIBRARY_KINDS, request.kind) && isOptionOf(request.kind, request.option)
+      return request &&
+        !underWay.has(JSON.stringify(request)) &&
+        isOneOf(LIBRARY_KINDS, request.kind) &&
+        isOptionOf(request.kind, request.option)
         ? request
         : [];
     });
@@ -179,13 +189,18 @@ export function createAiRuns({
       const request = pickCreate(body, client.isResultUrl);
       // Sets of thumbnails consist of several files, so they are handled elsewhere.
       if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
-      return joinPress(JSON.stringify(request), () => createOnce(request));
+      const key = JSON.stringify(request);
+      return joinPress(key, () => {
+        underWay.add(key);
+        return createOnce(request).finally(() => underWay.delete(key));
+      });
     },
     /** What was asked for. The prompts of earlier runs are unknown. */
     async askedFor(jobId: string) {
       const { kind, option, prompt = '' } = await metaOf(jobId);
       return { kind, option, prompt };
     },
-    runPoll: (jobId: string, onStatus: OnStatus) => joinPoll(jobId, () => pollOnce(jobId, onStatus)),
+    runPoll: (jobId: string, onStatus: OnStatus) =>
+      joinPoll(jobId, async () => received.get(jobId) ?? pollOnce(jobId, onStatus)),
   };
 }

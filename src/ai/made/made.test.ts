@@ -60,8 +60,8 @@ test('the oldest rows go, a broken file is put aside, and an unreadable one is n
   expect(await createAiMadeStore(testFolder()).put(paths[0]!, row)).toBe(false);
 });
 
-test('pending jobs end after a day, and only a stamped row may share', async () => {
-  const day = 86_400_000;
+test('pending jobs are asked for during a month, and only a stamped row may share', async () => {
+  const month = 30 * 86_400_000;
   const job = { kind: 'video', option: '5s', at: 1, share: true } as const;
   const items = [
     { ...job, jobId: 'old', at: 0 },
@@ -69,11 +69,11 @@ test('pending jobs end after a day, and only a stamped row may share', async () 
     { ...job, jobId: 'plain' },
   ];
   const file = fileWith({ items });
-  const pending = createAiPendingStore(file.path, undefined, () => day);
+  const pending = createAiPendingStore(file.path, undefined, () => month);
   await pending.add({ ...job, jobId: 'new' });
   expect(await pending.list()).toEqual([
     { ...job, jobId: 'plain', share: false },
-    { ...job, jobId: 'new', at: day },
+    { ...job, jobId: 'new', at: month },
   ]);
   expect(file.read().items).toHaveLength(2);
 });

@@ -7,8 +7,11 @@ import { isJobId } from '../create/field-rules.ts';
 import { createJsonFile } from './json-file.ts';
 
 const PENDING_MAX = 20;
-/** How long the server keeps a result, in milliseconds. */
-const PENDING_TTL_MS = 24 * 60 * 60_000;
+/**
+ * How long a job is asked for, in milliseconds. The server keeps results for a day, but only its answer tells a user who
+ * comes back later what has become of the job.
+ */
+const PENDING_TTL_MS = 30 * 24 * 60 * 60_000;
 /** The version from which on a row's `share` can be trusted. */
 const PENDING_ROW_V = 2;
 

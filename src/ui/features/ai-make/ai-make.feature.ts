@@ -7,8 +7,8 @@ import { aiMake, askAgain, readAiFeatures, showMadeBy } from './ai-store.ts';
 const when = selected(aiMake, ({ wasOffered }) => wasOffered);
 
 function watchAiOffer(): void {
-  globalThis.qxDesktop?.shorts.ai.onReceived(async ({ result, ...asked }) =>
-    (await import('./make-runner.ts')).keepResult(result, asked),
+  globalThis.qxDesktop?.shorts.ai.onReceived(async (received) =>
+    (await import('./make-runner.ts')).takeReceived(received),
   );
   onUserChange(async ({ signedIn, email }) => {
     showMadeBy(email ?? '');

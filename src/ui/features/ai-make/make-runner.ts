@@ -1,5 +1,5 @@
 // Sends AI requests, waits for long jobs, and collects results of jobs from earlier sessions.
-import type { AiCreateBody, AiCreateResult } from '#ai/create/requests.ts';
+import type { AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
@@ -84,17 +84,32 @@ export async function makePicture(prompt: string, projectId: string) {
   return 'asset' in end ? end.asset : AI_FAILURES.failed!;
 }
 
+function tellLate(answer: AiCreateResult): void {
+  if (answer.ok) return;
+  const { reason } = answer;
+  const text = AI_FAILURES[reason] ?? (reason === 'auth' ? AI_TEXTS.signInToReceive : reasonText(reason));
+  aiMake.set({ outcome: { text, failed: reason !== 'canceled' } });
+}
+
+/** Takes what the core has fetched by itself. */
+export async function takeReceived({
+  result,
+  ...asked
+}: AiCreatePushes['qx:shorts:ai:received']): Promise<void> {
+  await keepResult(result, asked);
+  tellLate(result);
+  // The job no longer waits to be received.
+  await readAiFeatures();
+}
+
 export async function resumePendingAiJobs(): Promise<void> {
   if (aiMake.get().isResuming) return;
   aiMake.set({ isResuming: true });
   for (const { jobId, kind, option } of (await readAiFeatures())?.pending ?? []) {
     const answer: AiCreateResult = await ai().poll({ jobId }).catch(broken);
     await keepResult(answer, { kind, option, prompt: '' });
-    if (answer.ok) continue;
-    const { reason } = answer;
-    const text = AI_FAILURES[reason] ?? (reason === 'auth' ? AI_TEXTS.signInToReceive : reasonText(reason));
-    aiMake.set({ outcome: { text, failed: reason !== 'canceled' } });
-    if (reason === 'canceled' || reason === 'auth') break;
+    tellLate(answer);
+    if (!answer.ok && ['canceled', 'auth'].includes(answer.reason)) break;
   }
   await readAiFeatures();
   aiMake.set({ isResuming: false });
