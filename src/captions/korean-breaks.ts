@@ -52,6 +52,9 @@ const isCounted = (word: string, before: string) =>
  */
 export const WORD_GAP = /(?<!\d[십백천만억조]+) | (?![\d원])/;
 
+/** The time that an amount is for: "월 29,900원", "주 3회". */
+const PERIOD = /^[월연주일]$/;
+
 /**
  * Whether two words are said as one: a bound noun belongs to the word before it, and a number to what it counts, as in
  * "나가는 건" and "여덟 시". After a noun with a particle or a finished clause, a bound noun is another word, as 줄 in
@@ -59,7 +62,8 @@ export const WORD_GAP = /(?<!\d[십백천만억조]+) | (?![\d원])/;
  */
 const isOneThing = (before: string, tail: string, head: string) =>
   (BOUND_NOUN.test(head) && !['case', 'clause'].includes(roleOf(tail, before))) ||
-  (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail));
+  (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
+  (PERIOD.test(tail) && /^\d/.test(head));
 
 /**
  * Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. "다음"
@@ -246,7 +250,7 @@ const NO_BREAK_SPACE = '\u00a0';
 
 /** Divides a text at the spaces where a line may end. What is said as one word, such as "여덟 시", stays whole. */
 export function breakableParts(text: string): string[] {
-  const words = text.split(' ').filter(Boolean);
+  const words = text.split(WORD_GAP).filter(Boolean);
   const costs = breakCosts(words);
   const parts: string[] = [];
   for (const [at, word] of words.entries()) {

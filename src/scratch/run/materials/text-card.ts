@@ -99,8 +99,11 @@ function wordOf(line: string): string | undefined {
   const isName = first && !first.hasParticle && FULL_NAME.test(first.noun) && roleOf(first.noun) === 'bare';
   const title = isName && nounOf(first.next);
   if (title) return `${first.noun} ${title}`;
+  const pictured = picturedIn(line);
+  // A single syllable such as 집 says less than a whole name.
+  if (pictured && pictured.length > 1) return pictured;
   // Only a particle shows that a word is a noun. 바쁜 and 첫째 have none.
-  return picturedIn(line) ?? (long.find(({ hasParticle }) => hasParticle) ?? first)?.noun;
+  return long.find(({ hasParticle }) => hasParticle)?.noun ?? pictured ?? first?.noun;
 }
 
 /** What the scene's own card names is its subject: the line may begin with something else. */
