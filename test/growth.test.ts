@@ -47,11 +47,17 @@ async function withPostedFilm() {
   return { userDataDir, path };
 }
 
-async function userOf(app: App) {
+type StandIn = Awaited<ReturnType<typeof startStandIn>>;
+type Walk = Awaited<ReturnType<typeof userOf>>;
+
+async function userOf(app: App, standIn: StandIn) {
   await sizeWindow(app);
   const { page } = app;
   const field = (name: string) => page.locator(`input[aria-label="${name}"]`);
   return {
+    app,
+    page,
+    standIn,
     ...handsOn(app),
     fill: (name: string, text: string) => field(name).fill(text),
     valueIs: (name: string, text: string) =>
@@ -68,14 +74,8 @@ async function userOf(app: App) {
   };
 }
 
-test('a film is reviewed by link, references are found, a channel is analysed, and its plans outlive a restart', async () => {
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
-  const { userDataDir, path } = await withPostedFilm();
-  const app = await startAgainst(standIn, { userDataDir });
-  const { page } = app;
-  const { sees, press, picture, keyboard, fill, valueIs, clickText } = await userOf(app);
-
+/** Looks for videos by others, first without signing in, and keeps one. */
+async function findReferences({ app, page, standIn, sees, press, picture, keyboard, fill }: Walk) {
   // Without signing in, a user sees popular videos, and reads what a search requires.
   await press('둘러보기');
   await page.waitForSelector('[data-disc-thumb] img');
@@ -104,7 +104,10 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await fill('메모', '첫 장면 참고');
   await keyboard.press('Enter');
   await picture('saved');
+}
 
+/** Opens the analysis of a channel from the search. Its sections arrive one by one. */
+async function analyseChannel({ page, standIn, sees, press, picture, fill }: Walk) {
   await press('내 채널');
   await sees('예시');
   await picture('example');
@@ -115,7 +118,6 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await press('기획', 'tab');
   await picture('no plans');
 
-  // Opens the analysis of a channel from the search. Its sections arrive one by one.
   let sendRest = () => {};
   standIn.growth.beforePart = (part) => part === 'split' && new Promise<void>((go) => (sendRest = go));
   await press('둘러보기');
@@ -133,7 +135,10 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   expect((await sections()).slice(3)).toEqual(['split', 'comments', 'identity', 'roadmap', 'topics']);
   await page.$eval('[data-section="topics"]', (card) => card.scrollIntoView());
   await picture('analysis');
+}
 
+/** Plans videos from the analysed channel, and keeps a note with one of the plans. */
+async function planVideos({ page, standIn, sees, press, picture, keyboard, fill, valueIs, clickText }: Walk) {
   await press('이 채널로 기획하기');
   await clickText('라면에 이것만');
   await clickText('저장한 영상 ·');
@@ -158,15 +163,10 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await press('만들었어요', 'checkbox');
   await page.waitForSelector('footer input:checked');
   await picture('plans');
+}
 
-  await press('만든 영상');
-  // Presses again if the refresh that begins at the start is still running.
-  const afterRefresh = () =>
-    press('조회수 새로 고침').then(() => page.$eval('main', (main) => main.textContent));
-  await expect.poll(afterRefresh, soon).toContain('조회 1.3만 · 좋아요 356');
-  await picture('figures');
-
-  // The store doesn't answer the first upload, which the user then cancels.
+/** Shares a film by a link with a password. The store doesn't answer the first upload, which the user then cancels. */
+async function shareFilm({ standIn, sees, press, picture, keyboard, fill, valueIs }: Walk, path: string) {
   const letThrough = standIn.fail('PUT /share/*', 'stall');
   await press(`${TITLE} 공유 링크`);
   await press('비밀번호 걸기', 'switch');
@@ -187,7 +187,14 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await valueIs('링크 주소', link!.share.url);
   await picture('link');
   await keyboard.press('Escape');
+  return link!;
+}
 
+/** Reads what others say about the film, and closes and opens the link. */
+async function readComments(
+  { standIn, sees, press, picture, clickText }: Walk,
+  link: StandIn['share']['links'][number],
+) {
   standIn.share.comment('<b>자막</b>이 조금 빨라요', 125, '민지');
   standIn.fail('GET /api/share', 500, 1);
   await press('공유 링크');
@@ -208,11 +215,13 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await press('정말 지우기');
   await sees('아직 댓글이 없어요');
   expect(link).toMatchObject({ comments: [], share: { state: 'live', allowDownload: true, newComments: 0 } });
-  await app.quit();
+}
 
+/** What was kept is there after a restart, even when the server is away. A note that can't be saved stays in its field. */
+async function comeBack(standIn: StandIn, userDataDir: string) {
   standIn.fail('/api/discover', 'drop');
   const again = await startAgainst(standIn, { userDataDir });
-  const user = await userOf(again);
+  const user = await userOf(again, standIn);
   await user.press('둘러보기');
   await user.sees('서버에 닿지 못했어요');
   await user.press('저장한 영상', 'tab');
@@ -222,7 +231,6 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await user.clickText('남은 재료 살리기');
   await user.valueIs('메모', '토요일에 찍기');
 
-  // A note that can't be saved stays in its field.
   const plansFile = join(userDataDir, 'channel-plans.json');
   rmSync(plansFile);
   mkdirSync(plansFile);
@@ -232,11 +240,36 @@ test('a film is reviewed by link, references are found, a channel is analysed, a
   await user.valueIs('메모', '일요일');
   await user.picture('note not stored');
   await again.quit();
+}
+
+test('a film is reviewed by link, references are found, a channel is analysed, and its plans outlive a restart', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const { userDataDir, path } = await withPostedFilm();
+  const app = await startAgainst(standIn, { userDataDir });
+  const walk = await userOf(app, standIn);
+  const { page, press, picture } = walk;
+
+  await findReferences(walk);
+  await analyseChannel(walk);
+  await planVideos(walk);
+
+  await press('만든 영상');
+  // Presses again if the refresh that begins at the start is still running.
+  const afterRefresh = () =>
+    press('조회수 새로 고침').then(() => page.$eval('main', (main) => main.textContent));
+  await expect.poll(afterRefresh, soon).toContain('조회 1.3만 · 좋아요 356');
+  await picture('figures');
+
+  const link = await shareFilm(walk, path);
+  await readComments(walk, link);
+  await app.quit();
+  await comeBack(standIn, userDataDir);
 
   const logs = join(userDataDir, 'logs');
   const log = readdirSync(logs)
     .map((name) => readFileSync(join(logs, name), 'utf8'))
     .join('');
   for (const line of ['create -> cancelled', 'n=1 -> ok', 'note EISDIR']) expect(log).toContain(line);
-  for (const secret of [TITLE, PASSWORD, link!.share.id, '자취', '요일']) expect(log).not.toContain(secret);
+  for (const secret of [TITLE, PASSWORD, link.share.id, '자취', '요일']) expect(log).not.toContain(secret);
 }, 240_000);

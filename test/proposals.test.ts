@@ -22,10 +22,10 @@ const LINES = [
 ];
 const SAID_ONCE = '연봉 협상은 합격한 뒤에 시작하세요.';
 
-test('a talk becomes proposed clips, and a long cut with a plan and without one', async () => {
+/** A talk of which each minute has a different tone, from which the stand-in knows which sentences it contains. */
+function makeTalk(): string {
   const folder = newFolder('proposals');
   const video = join(folder, '면접 특강.mp4');
-  // Each minute has a different tone, from which the stand-in knows which sentences it contains.
   const tones = 'aevalsrc=sin(2*PI*t*(300+100*floor(t/60)))/2:s=16000';
   const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=2', '-f', 'lavfi', '-i', tones];
   execFileSync('ffmpeg', [
@@ -40,20 +40,15 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
     '4',
     video,
   ]);
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
-  standIn.speech.answer = ({ seconds, tone }) => {
-    const chunk = Math.round((tone - 300) / 100);
-    const segments = Array.from({ length: Math.floor(seconds / LINE_SECONDS) }, (_, at) => ({
-      text: chunk === 1 && at === 10 ? SAID_ONCE : LINES[(at + chunk * 12) % LINES.length],
-      start: at * LINE_SECONDS + 0.5,
-      end: at * LINE_SECONDS + 4.2,
-    }));
-    return { segments };
-  };
+  return video;
+}
+
+type StandIn = Awaited<ReturnType<typeof startStandIn>>;
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+async function startWalk(standIn: StandIn) {
   const app = await startAgainst(standIn);
   const { page } = app;
-  const { keyboard, drop, sees, press, picture, chord } = handsOn(app);
   const calls = () => standIn.requests('/api/recommend').map(({ json }) => json);
   const cards = () => page.$$eval('[data-candidate]', (all) => all.length);
   const stored = () =>
@@ -67,8 +62,11 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await sizeWindow(app);
   await signIn(app, standIn);
   await page.reload();
+  return { app, page, standIn, video: makeTalk(), ...handsOn(app), calls, cards, stored, type, choose };
+}
 
-  // The first proposals are requested automatically, and are kept for a user who leaves the editor meanwhile.
+/** The first proposals are requested automatically, and are kept for a user who leaves the editor meanwhile. */
+async function waitElsewhere({ page, standIn, video, drop, sees, press, picture, calls }: Walk) {
   const release = standIn.proposals.hold();
   await sees('긴 영상 다듬기');
   await drop(video);
@@ -88,8 +86,10 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await sees('AI와 함께 좋은 장면 4개');
   expect(calls()).toHaveLength(1);
   await picture('cards');
+}
 
-  // After a failed request, the old proposals and the typed wish are still there.
+/** Asks for other scenes in several ways. After a failed request, the old proposals and the typed wish are still there. */
+async function askForMore({ standIn, keyboard, sees, press, picture, calls, cards, type }: Walk) {
   await press('다시 추천받기');
   await press('강의');
   await press('15초');
@@ -122,8 +122,10 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   });
   await press('더 찾아보기');
   await expect.poll(cards, soon).toBe(14);
+}
 
-  // What the user chooses on a card is applied to its clip.
+/** What the user chooses on a card is applied to its clip. */
+async function editOne({ page, keyboard, sees, press, picture, stored, choose }: Walk) {
   await page.locator('::-p-text(배경음 넣기)').click();
   await press('클립에 넣을 것');
   await choose('센 한마디로 시작', 'copy');
@@ -152,17 +154,22 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
       ),
     );
   await picture('editor');
+}
 
-  // Starts a long cut. The first one uses the server's plan.
-  const startLongCut = async () => {
-    await page.reload();
-    await press('긴 영상 다듬기');
-    await sees('긴 영상을 지루하지 않게');
-    await picture('long home');
-    await drop(video);
-    await sees('곁가지를 덜고');
-  };
-  await startLongCut();
+/** Opens the talk as a video that shall stay long. */
+async function startLongCut({ page, video, drop, sees, press, picture }: Walk) {
+  await page.reload();
+  await press('긴 영상 다듬기');
+  await sees('긴 영상을 지루하지 않게');
+  await picture('long home');
+  await drop(video);
+  await sees('곁가지를 덜고');
+}
+
+/** Makes a long cut with the server's plan, and decides on what it would cut out. */
+async function cutWithPlan(walk: Walk) {
+  const { page, standIn, keyboard, sees, press, picture, chord, type } = walk;
+  await startLongCut(walk);
   await type('꼭 남길 이야기', '  ');
   await picture('long settings');
   await press('다듬기 시작');
@@ -178,9 +185,15 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await picture('approved');
   await chord('KeyZ');
   await expect.poll(left, soon).toBe(count - 2);
+}
 
+/** Makes a long cut while the server is away. */
+async function cutWithoutPlan(walk: Walk) {
+  const { type, page, standIn, sees, press, picture } = walk;
   standIn.fail('/api/longform-plan', 'drop');
-  await startLongCut();
+  await startLongCut(walk);
+  // The same wish would get the plan that was received before the page was reloaded.
+  await type('꼭 남길 이야기', '자기소개');
   // The notice disappears after five seconds, which on a busy machine is before the review opens. So the page records
   // it.
   await page.evaluate((notice) => {
@@ -193,6 +206,26 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await sees('검토할 것');
   await page.waitForSelector('body[data-told]');
   await picture('long without plan');
-  expect(calls()).toHaveLength(7);
-  await app.quit();
+}
+
+test('a talk becomes proposed clips, and a long cut with a plan and without one', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  standIn.speech.answer = ({ seconds, tone }) => {
+    const chunk = Math.round((tone - 300) / 100);
+    const segments = Array.from({ length: Math.floor(seconds / LINE_SECONDS) }, (_, at) => ({
+      text: chunk === 1 && at === 10 ? SAID_ONCE : LINES[(at + chunk * 12) % LINES.length],
+      start: at * LINE_SECONDS + 0.5,
+      end: at * LINE_SECONDS + 4.2,
+    }));
+    return { segments };
+  };
+  const walk = await startWalk(standIn);
+  await waitElsewhere(walk);
+  await askForMore(walk);
+  await editOne(walk);
+  await cutWithPlan(walk);
+  await cutWithoutPlan(walk);
+  expect(walk.calls()).toHaveLength(7);
+  await walk.app.quit();
 }, 600_000);

@@ -25,35 +25,30 @@ const clipOf = (title: string, place: number): EditCommand[] => {
   ];
 };
 
-test('three films go to two accounts by the calendar, and one that was cut off by a kill is not sent again', async () => {
-  const folder = newFolder('publish');
-  const saved = join(folder, 'saved');
-  const source = join(folder, 'sea.mp4');
-  const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
-  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
-  const { social } = standIn;
+type StandIn = Awaited<ReturnType<typeof startStandIn>>;
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Starts the application, which saves films in the folder `saved`. */
+async function startWalk(standIn: StandIn, saved: string, userDataDir?: string) {
   const args = [`--qx-smoke-output-dir=${saved}`];
-  const app = await startAgainst(standIn, { args });
+  const app = await startAgainst(standIn, { args, userDataDir });
   const { page } = app;
-  const { sees, press, picture } = handsOn(app);
   const click = (selector: string) => page.locator(selector).click();
-  const nav = (name: string) => click(`nav ::-p-text(${name})`);
-  const until = (holds: () => unknown) => vi.waitUntil(holds, soon);
+  return {
+    app,
+    page,
+    standIn,
+    social: standIn.social,
+    saved,
+    ...handsOn(app),
+    click,
+    nav: (name: string) => click(`nav ::-p-text(${name})`),
+    until: (holds: () => unknown) => vi.waitUntil(holds, soon),
+  };
+}
 
-  await signIn(app, standIn);
-  await openEditor(app, source, ...TITLES.flatMap(clipOf));
-  await sizeWindow(app);
-  // Hides a question that appears at some point after the third film and covers a corner. On the publish page it stays.
-  await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });
-  await press('다르게 내보내기');
-  await click('::-p-text(클립 모두 만들기)');
-  await sees('영상 3편을 다 만들었어요');
-  await press('영상 올리기');
-  await sees('연결한 계정이 없어요');
-  await picture('no accounts');
-
+/** Connects two accounts, for which the calendar is still empty. */
+async function connectAccounts({ sees, press, picture, click, nav }: Walk) {
   await press('계정 연결하기');
   await press('유튜브 연결');
   await press('동의하고 계속');
@@ -66,7 +61,21 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await nav('예약 달력');
   await sees('올린 것도, 올릴 것도 없어요');
   await picture('empty calendar');
+}
 
+/** Sends three films to both accounts. The first try is stopped while it uploads. */
+async function scheduleFilms({
+  page,
+  standIn,
+  social,
+  saved,
+  sees,
+  press,
+  picture,
+  click,
+  nav,
+  until,
+}: Walk) {
   await nav('만든 영상');
   for (const title of TITLES) await press(LIBRARY.pick(title), 'checkbox');
   await click('[data-publish-picked]');
@@ -102,7 +111,10 @@ test('three films go to two accounts by the calendar, and one that was cut off b
     sha256: createHash('sha256').update(bytes).digest('hex'),
     description: '바다에서 보낸 하루',
   });
+}
 
+/** Sends a failed post again, moves one, edits one, and takes one back to post it by hand. */
+async function tidyCalendar({ page, social, sees, press, picture, click, until }: Walk) {
   // Two jobs fail today. For one of them nobody knows whether the video was posted.
   const [failed, unsure, moved, edited, byHand, posted] = social.jobs;
   const today = new Date().toISOString();
@@ -145,16 +157,10 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await press('주', 'radio');
   await press('오늘');
   await picture('week');
+}
 
-  await nav('만든 영상');
-  await sees('2곳 중 1곳에 올렸어요');
-  await picture('library');
-  await click('nav [aria-label^=알림]');
-  await sees(`「${failed!.title}」 유튜브에 올렸어요`);
-  await picture('inbox');
-  await page.keyboard.press('Escape');
-
-  // Posts the existing film from the editor. The core is killed while the server works on the job.
+/** Posts the existing film from the editor. The core is killed while the server works on the job. */
+async function postUntilKilled({ app, page, social, sees, press, picture, click, until }: Walk) {
   social.connect('tiktok');
   await press(LIBRARY.openProject);
   await press('다르게 내보내기');
@@ -174,26 +180,66 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   const { title } = social.jobs[6]!;
   app.child.kill('SIGKILL');
   await app.ended;
+  return title!;
+}
 
-  const again = await startAgainst(standIn, { args, userDataDir: app.userDataDir });
-  const later = handsOn(again);
-  await signIn(again, standIn);
+/** After the restart nobody knows whether the last film was posted, and it isn't sent again by itself. */
+async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: string) {
+  const again = await startWalk(standIn, saved, userDataDir);
+  await signIn(again.app, standIn);
   await again.page.reload();
-  await sizeWindow(again);
-  await again.page.locator('nav ::-p-text(만든 영상)').click();
-  await later.press(LIBRARY.pick(title!), 'checkbox');
+  await sizeWindow(again.app);
+  await again.nav('만든 영상');
+  await again.press(LIBRARY.pick(title), 'checkbox');
   await again.page.locator('[data-publish-picked]').click();
   await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(확인 필요)').wait();
-  await later.picture('z after the kill');
+  await again.picture('z after the kill');
 
-  writeFileSync(join(app.userDataDir, 'publish-ledger.json'), '{');
+  writeFileSync(join(userDataDir, 'publish-ledger.json'), '{');
   standIn.fail('/api/*', 'drop');
-  await again.page.locator('nav ::-p-text(예약 달력)').click();
-  await later.sees('서버에 닿지 않아');
-  await again.page.locator('nav ::-p-text(올리기)').click();
-  await later.sees('인터넷 연결을 확인하고');
-  await later.picture('z dead server');
-  await again.quit();
+  await again.nav('예약 달력');
+  await again.sees('서버에 닿지 않아');
+  await again.nav('올리기');
+  await again.sees('인터넷 연결을 확인하고');
+  await again.picture('z dead server');
+  await again.app.quit();
+}
+
+test('three films go to two accounts by the calendar, and one that was cut off by a kill is not sent again', async () => {
+  const folder = newFolder('publish');
+  const saved = join(folder, 'saved');
+  const source = join(folder, 'sea.mp4');
+  const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const walk = await startWalk(standIn, saved);
+  const { app, page, social, sees, press, picture, click } = walk;
+
+  await signIn(app, standIn);
+  await openEditor(app, source, ...TITLES.flatMap(clipOf));
+  await sizeWindow(app);
+  // Hides a question that appears at some point after the third film and covers a corner. On the publish page it stays.
+  await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });
+  await press('다르게 내보내기');
+  await click('::-p-text(클립 모두 만들기)');
+  await sees('영상 3편을 다 만들었어요');
+  await press('영상 올리기');
+  await sees('연결한 계정이 없어요');
+  await picture('no accounts');
+
+  await connectAccounts(walk);
+  await scheduleFilms(walk);
+  await tidyCalendar(walk);
+  await walk.nav('만든 영상');
+  await sees('2곳 중 1곳에 올렸어요');
+  await picture('library');
+  await click('nav [aria-label^=알림]');
+  await sees(`「${social.jobs[0]!.title}」 유튜브에 올렸어요`);
+  await picture('inbox');
+  await page.keyboard.press('Escape');
+  const title = await postUntilKilled(walk);
+  await comeBack(walk, title);
 
   social.runDue(Number.POSITIVE_INFINITY);
   expect(new Set(social.posts.map((post) => JSON.stringify(post))).size).toBe(social.posts.length);
