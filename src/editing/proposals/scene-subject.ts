@@ -61,5 +61,5 @@ export function subjectOf(scene: readonly Line[], talk: Talk, taken: readonly st
       if (weight > best.weight) best = { text, weight };
     }
   }
-  return best.text || (nouns[0] ? `${nouns[0]} 이야기` : '');
+  return best.text;
 }

@@ -175,7 +175,7 @@ export function sceneTitle(
     .filter(({ text }) => !taken.includes(text))
     .map(({ text, nouns, score, isPhrase, line }) => {
       const repeats = line === opening || isAlike(text, opening.text);
-      return { text, isPhrase, repeats, score: score + Math.min(6, aboutness(nouns)) };
+      return { text, isPhrase, repeats, own: score, score: score + Math.min(6, aboutness(nouns)) };
     })
     .toSorted((one, other) => other.score - one.score);
   // The first sentence shows as a caption while the title stands above it, so another one goes first.
@@ -189,7 +189,10 @@ export function sceneTitle(
   }
   const subject = subjectOf(scene, talk, taken);
   if (subject) return { title: subject, worth: NAMES_SUBJECT };
-  const statement = headlines.find(({ isPhrase }) => !isPhrase);
+  // In a short talk hardly any noun is said twice, so only the sentence itself counts.
+  const [statement] = headlines
+    .filter(({ isPhrase }) => !isPhrase)
+    .toSorted((one, other) => Number(one.repeats) - Number(other.repeats) || other.own - one.own);
   if (statement) return { title: statement.text, worth: -3 };
   const room = opening.text.slice(0, roomFor(opening.text));
   const isWhole = room === opening.text;

@@ -1,5 +1,6 @@
 // Chooses the scenes of a talk by its sentences alone. A scene begins with a sentence that is understood without the one
 // before it, keeps to its subject, and ends with a finished thought. What lies between two scenes is left out.
+import { clamp } from '#shared/numbers.ts';
 import type { TimedLine } from '../script/caption-lines.ts';
 import { hookLineScore } from './hook-lines.ts';
 import { talkOf } from './scene-subject.ts';
@@ -183,6 +184,9 @@ interface Row {
 }
 /** Every row of sentences that is short enough for a scene, the best first. */
 function rowsOf(lines: readonly RatedLine[]): Row[] {
+  const all = lines[0] ? secondsOf(lines) : 0;
+  // A talk of a minute or two still offers a choice.
+  const longest = all > LONGEST_SECONDS ? clamp(all / 2, SHORT_SECONDS, LONGEST_SECONDS) : LONGEST_SECONDS;
   const rows: Row[] = [];
   for (const [first, opening] of lines.entries()) {
     let adds = 0;
@@ -191,7 +195,7 @@ function rowsOf(lines: readonly RatedLine[]): Row[] {
       const row = lines.slice(first, end);
       const seconds = secondsOf(row);
       // A single sentence that exceeds the limit still becomes a scene.
-      if (seconds > LONGEST_SECONDS && row.length > 1) break;
+      if (seconds > longest && row.length > 1) break;
       const closing = row.at(-1)!;
       adds += closing.adds;
       // Where one scene could end and another begin, the row holds two thoughts.
