@@ -222,6 +222,13 @@ test('captions under the video move down where it reaches lower, and titles know
       .at(-2);
   expect([16 / 9, 4 / 3, 1, 9 / 16].map((aspect) => marginV(aspect))).toEqual(['430', '396', '210', '210']);
   expect(marginV(4 / 3, { captionOffsetY: -2 })).toBe('440');
+  // On a square frame the only line stands in the middle of the room below the video.
+  const square = { sourceAspectRatio: 16 / 9, playRes: { x: 1080, y: 1080 }, captionScale: 1.2 };
+  for (const layout of ['original-fit', 'blur-background']) {
+    const fields = build(square, [ONE], layout).styles.get('Default')!.split(',');
+    const [size, margin] = [Number(fields[1]), Number(fields.at(-2))];
+    expect(Math.abs(margin + 1.5 * size - 236 / 2), layout).toBeLessThan(6);
+  }
   const title = fixed({ line1: '제목' });
   const top = (sourceAspectRatio: number) =>
     build({ sourceAspectRatio, ...title }, [], 'original-fit').events[0]?.match(/\d+(?=\)})/)?.[0];

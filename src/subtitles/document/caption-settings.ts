@@ -4,7 +4,11 @@ import { assColorHex, boxColor, getAssColor, isDarkTextColor, styleColor } from 
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
 import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
-import { getCaptionEventMarginV, isBottomInfo } from '#captions/caption-line-budget.ts';
+import {
+  getCaptionEventMarginV,
+  isBottomInfo,
+  shouldPreferSingleLineCaption,
+} from '#captions/caption-line-budget.ts';
 import { captionOptionsIn } from '#captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '#captions/emphasis-highlight.ts';
 import { BOX_ANIMATIONS } from '#shared/project/captions/caption-animations.ts';
@@ -22,6 +26,9 @@ import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
 
 /** The height of a caption line relative to its font size. Captions are drawn at a scale of 103 %. */
 export const CAPTION_LINE_PITCH = 1.03;
+
+/** The least margin of captions with a single line, which leave the place below it free. */
+const SINGLE_SAFE_BOTTOM = 24;
 
 /** The edge of dark letters over the video, nearly opaque. On the canvas they have a faint one. */
 const LIGHT_EDGE_OVER_VIDEO = '&H18FFFFFF';
@@ -72,8 +79,13 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   // When there is no room below the video, captions stay where they are and overlap it.
   const lowest = scalePlayResPx(CAPTION_SAFE_BOTTOM, scale);
   if (highest < lowest) return marginV;
-  const isFree = playRes.x * 16 !== playRes.y * 9 && !isBottomInfo(layout, options);
-  return Math.min(marginV, Math.floor(isFree ? Math.max(lowest, highest / 2) : highest));
+  if (playRes.x * 16 === playRes.y * 9 || isBottomInfo(layout, options))
+    return Math.min(marginV, Math.floor(highest));
+  // A single line stands where the first of two would.
+  const middle = shouldPreferSingleLineCaption(layout, { ...options, playRes })
+    ? Math.max(scalePlayResPx(SINGLE_SAFE_BOTTOM, scale), (playRes.y - video.bottom) / 2 - 1.5 * fontSize)
+    : Math.max(lowest, highest / 2);
+  return Math.min(marginV, Math.floor(middle));
 }
 
 function alignedTo(side: CaptionRenderOptions['captionAlign'], alignment: number): number {
