@@ -4,6 +4,7 @@
  * back, so that they stay on the sound.
  */
 
+import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import type {
   CaptionedCut,
@@ -67,6 +68,7 @@ function lineWithin(line: PayloadCaption, position: number, cutDuration: number)
     ...(words && { words }),
     ...(mergedCaptionIds && { mergedCaptionIds }),
     ...(line.continues && { continues: true as const }),
+    ...(line.spokenOn && { spokenOn: true as const }),
     ...place,
   };
 }
@@ -179,10 +181,12 @@ export function buildRenderCaptionsFromSegments(
       );
       const sourceEndSeconds = cut.startSeconds + end * rate;
       const last = captions.at(-1);
-      if (last && continuesCaption(line, last, offset)) {
+      const isSameLine = last && continuesCaption(line, last, offset);
+      if (last && (isSameLine || (line.spokenOn && !last.cues && !line.cues))) {
+        if (isSameLine) delete last.words;
+        else addWords(last, line, offset + start);
         last.endSeconds = offset + end;
         if (withSourceTimes) last.sourceEndSeconds = sourceEndSeconds;
-        delete last.words;
         continue;
       }
       captions.push({
@@ -213,6 +217,16 @@ function continuesCaption(line: CutCaption, last: RenderCaption, offset: number)
     !line.cues &&
     last.endSeconds >= offset - CONTINUE_JOIN_SECONDS
   );
+}
+
+/** Adds the rest of a spoken sentence to the caption that shows its beginning. */
+function addWords(caption: RenderCaption, line: CutCaption, startSeconds: JoinedSeconds): void {
+  const { words } = shiftCaptionWords(line, caption.startSeconds - startSeconds);
+  if (caption.words && words) caption.words = [...caption.words, ...words];
+  else delete caption.words;
+  caption.text = normalizeCaptionText(`${caption.text} ${line.text}`);
+  const ids = [caption, line].flatMap(({ id, mergedCaptionIds }) => mergedCaptionIds ?? id ?? []);
+  if (ids.length > 1) caption.mergedCaptionIds = ids;
 }
 
 /**

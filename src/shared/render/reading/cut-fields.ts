@@ -54,6 +54,7 @@ const readLine = recordOf<PayloadCaption>({
   words,
   mergedCaptionIds: listOf(idText),
   continues: onlyTrue,
+  spokenOn: onlyTrue,
   sourceIndex: integer(0),
   excluded: onlyTrue,
   translation: (value) => {
