@@ -151,9 +151,35 @@ export const headlinesOf = (line: Line, next = ''): Headline[] => [
   })),
 ];
 
+/** What somebody is told to have said: "담배는 몸에 해롭습니다" */
+const QUOTED = /["“‘']([^"“”‘’']+)["”’']/g;
+
+/**
+ * Returns what a line asks, and what somebody in it says, if a stranger understands it. The answer isn't needed: it is what
+ * the viewer stays for.
+ */
+function askedOrSaid({ text, nouns }: Line): { text: string; nouns: readonly string[] }[] {
+  const quoted = [...text.matchAll(QUOTED)].flatMap(([, said]) => said!.split(SENTENCE_GAP));
+  const asked = text.split(SENTENCE_GAP).filter(isQuestion);
+  return [...asked, ...quoted]
+    .filter((part) => isFinished(part) && (part.endsWith('?') || endsWithVerb(part)))
+    .filter(
+      (part) =>
+        ![goesOn, points, asksTheRoom, answersHimself, hesitates, meansSomebody, isCourtesy].some((is) =>
+          is(part),
+        ),
+    )
+    .map((part) => shorten({ text: part, nouns }))
+    .filter((title) => lettersOf(title).length >= FEWEST_LETTERS && !isInQuote(title))
+    .map((title) => ({ text: title, nouns: [...nouns].filter((noun) => title.includes(noun)) }))
+    .filter((title) => title.nouns.length > 0 && namesSubject(title.text, nouns));
+}
+
 /** Headlines of less are shown only when a scene has nothing else to name. */
 const CLEAR_SCORE = 4;
 const PHRASE_SCORE = 3;
+/** Still better than two nouns. */
+const FAIR_SCORE = 3;
 /** What a title is worth that only names what the scene speaks of. */
 export const NAMES_SUBJECT = -1;
 
@@ -178,6 +204,10 @@ export function sceneTitle(
       return { text, isPhrase, repeats, own: score, score: score + Math.min(6, aboutness(nouns)) };
     })
     .toSorted((one, other) => other.score - one.score);
+  const heard = scene
+    .flatMap(askedOrSaid)
+    .filter(({ text }) => !taken.includes(text))
+    .toSorted((one, other) => aboutness(other.nouns) - aboutness(one.nouns));
   // The first sentence shows as a caption while the title stands above it, so another one goes first.
   for (const mayRepeat of [false, true]) {
     const fitting = headlines.filter(({ repeats }) => repeats === mayRepeat);
@@ -185,8 +215,13 @@ export function sceneTitle(
     if (statement)
       return { title: statement.text, worth: mayRepeat ? 0 : Math.min(3, statement.score - CLEAR_SCORE) / 2 };
     const phrase = fitting.find(({ isPhrase, score }) => isPhrase && score >= PHRASE_SCORE);
-    if (phrase) return { title: phrase.text, worth: 0 };
+    // The whole question says more than a phrase of it.
+    const whole = phrase && heard.find(({ text }) => text.includes(phrase.text));
+    if (phrase) return { title: (whole ?? phrase).text, worth: 0 };
   }
+  if (heard[0]) return { title: heard[0].text, worth: NAMES_SUBJECT };
+  const fair = headlines.find(({ isPhrase, score }) => !isPhrase && score >= FAIR_SCORE);
+  if (fair) return { title: fair.text, worth: NAMES_SUBJECT };
   const subject = subjectOf(scene, talk, taken);
   if (subject) return { title: subject, worth: NAMES_SUBJECT };
   // In a short talk hardly any noun is said twice, so only the sentence itself counts.

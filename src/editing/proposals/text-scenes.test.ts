@@ -142,14 +142,17 @@ test('a title can be what happens in a sentence, or a noun with all that describ
   expect(titlesIn('본인이 아내를 생각하면')).toEqual([]);
 });
 
-test('a scene without a sentence for a title is named after what it speaks of, each differently', () => {
+test.each([
+  ['담배와 남편', '담배를 왜 피워요? 몰라요?'],
+  ['스님도 담배가 생각날 때 참기 힘듭니까?', '스님도 담배가 생각날 때 참기 힘듭니까?'],
+  ['담배는 몸에 아주 해롭습니다', '거기다 "담배는 몸에 아주 해롭습니다." 이렇게 붙여 두고'],
+])('a scene without a statement for a title is named %s', (title, opening) => {
   const talk = `
-담배를 왜 피워요? 몰라요?
+${opening}
 네.
 그러니까 이 사람은 담배를 그냥 놔두는 거고.
 그러면 남편이 그때 뭐라고 했어요?
 담배는 그렇게 두고 자기는 남편을 그렇게 보면 되고.
 그래서 이런 남편은 그 담배를 그렇게 하는 거예요.`;
-  const titles = scenesOf(talk).map(([, , title]) => title);
-  expect(titles).toEqual(['담배와 남편']);
+  expect(scenesOf(talk).map(([, , named]) => named)).toEqual([title]);
 });
