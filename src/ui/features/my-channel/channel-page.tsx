@@ -2,6 +2,7 @@ import { SquarePlay } from 'lucide-react';
 import { useLayoutEffect } from 'react';
 import { MAX_CHANNEL_INPUT } from '#channel/plans/insight-records.ts';
 import { mayHaveServer } from '#ui/account/auth-store.ts';
+import { dateText } from '#ui/features/home/home-lines.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
@@ -57,8 +58,13 @@ function ChannelHero({ input, analysis, partial, analysisNote }: ChannelState) {
     if (partial)
       return partial.stats && <AnalysisView insights={{ ...partial.stats, sections: partial.sections }} />;
     if (analysis) {
-      const toPlans = <Button onClick={() => channel.set({ tab: 'plans' })}>{CHANNEL.toPlans}</Button>;
-      return <AnalysisView insights={analysis.insights} aside={toPlans} />;
+      const aside = (
+        <span className={styles.line}>
+          {dateText(analysis.at, new Date())}
+          <Button onClick={() => channel.set({ tab: 'plans' })}>{CHANNEL.toPlans}</Button>
+        </span>
+      );
+      return <AnalysisView insights={analysis.insights} aside={aside} />;
     }
     const mark = (
       <span className={styles.line}>

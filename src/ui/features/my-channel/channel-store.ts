@@ -18,16 +18,32 @@ import {
 import { type ChannelPlan, unsavedPlans } from '#channel/plans/plan-records.ts';
 import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#channel/plans/plan-request.ts';
 import type { OkAnswer } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
+
+interface Analysis {
+  insights: ChannelInsights;
+  at: string;
+}
+
+/** The latest analysis waits for the next start, because another one would cost again. */
+const ANALYSIS_KEY = 'channel-analysis';
+
+function keptAnalysis(): Analysis | null {
+  const { insights, at } = asRecord(readKept(ANALYSIS_KEY)) ?? {};
+  const told = channelInsightsOf(insights);
+  return told && isTime(at) ? { insights: told, at } : null;
+}
 
 export const channel = createStore({
   tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
   input: '',
-  analysis: null as { insights: ChannelInsights; at: string } | null,
+  analysis: keptAnalysis(),
   /** Results so far; only while an analysis runs. */
   partial: null as PartialInsights | null,
   analysisNote: null as Outcome | null,
@@ -77,7 +93,9 @@ export async function analyzeChannel(): Promise<void> {
   }
   // When the connection breaks, the response has no sections, so those received before are kept.
   const insights = { ...told, sections: { ...partial.sections, ...told.sections } };
-  channel.set({ partial: null, analysis: { insights, at: new Date().toISOString() } });
+  const analysis = { insights, at: new Date().toISOString() };
+  writeKept(ANALYSIS_KEY, analysis);
+  channel.set({ partial: null, analysis });
 }
 
 /** The videos that can serve as references: the analysed channel's recent shorts, then the saved ones. */
