@@ -25,8 +25,14 @@ async function setUp(body: object = MP3) {
   const server = createOwnServer({ baseUrl: 'https://own.test', getAccessToken: async () => 't', fetchImpl });
   const toMp3 = vi.fn<ToMp3>(wavToMp3({ ffmpegPath: () => 'ffmpeg', dir }));
   const counted: number[] = [];
-  const speech = createSpeech(createTtsClient({ server, dir, toMp3 }), (seconds) => counted.push(seconds));
-  return { dir, speech, toMp3, counted, calls: fetchImpl.mock.calls };
+  const client = createTtsClient({
+    server,
+    dir,
+    toMp3,
+    patience: { firstMs: 1, longestMs: 1, attempts: 1e5 },
+  });
+  const speech = createSpeech(client, (seconds) => counted.push(seconds));
+  return { dir, client, speech, toMp3, counted, calls: fetchImpl.mock.calls };
 }
 
 test('a sentence is paid for once, also where the manifest cannot be written', async () => {
@@ -43,15 +49,17 @@ test('a sentence is paid for once, also where the manifest cannot be written', a
 });
 
 test('a second press during the first shares it, and a sound that found no room on the disk waits for some', async () => {
-  const { dir, speech, counted, calls } = await setUp();
+  const { dir, client, speech, counted, calls } = await setUp();
   await Promise.all([speech.speak(PLAIN), speech.speak(PLAIN)]);
   expect([calls.length, counted]).toEqual([1, [2]]);
 
   await rm(dir, { recursive: true });
   await writeFile(dir, '');
   const other = { ...PLAIN, text: 'other' };
-  expect(await speech.speak(other)).toMatchObject({ ok: false });
+  expect([await speech.speak(other), client.hasUnkept()]).toMatchObject([{ ok: false }, true]);
   await rm(dir);
+  await vi.waitUntil(() => !client.hasUnkept());
+  expect(await readdir(dir)).toHaveLength(1);
   expect([await speech.speak(other), calls.length]).toMatchObject([{ ok: true, seconds: 2 }, 2]);
 });
 

@@ -3,6 +3,8 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { jsonOf } from '#server/http-call.ts';
@@ -30,6 +32,12 @@ interface Spoken {
   styleFallback?: true;
   premiumFallback?: true;
 }
+interface Made {
+  sound: Buffer;
+  spoken: Spoken;
+  /** The disk had room later. The next press still gets the length. */
+  isWritten?: boolean;
+}
 type SpeakAnswer = Spoken | { ok: false; reason?: 'space' };
 
 const FAILED = { ok: false } as const;
@@ -39,14 +47,17 @@ interface TtsClientOptions {
   server: Pick<OwnServer, 'call' | 'isConfigured'>;
   dir: string;
   toMp3: ToMp3;
+  /** How long sounds wait for room on a full disk. */
+  patience?: Patience;
 }
 
 export type TtsClient = ReturnType<typeof createTtsClient>;
 
-export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
+export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptions) {
   let mp3Ready = false;
-  /** Sounds that were paid for but couldn't be written, by the file name of their request. */
-  const unkept = new RecentMap<string, { sound: Buffer; spoken: Spoken }>(MAX_UNKEPT);
+  /** Sounds that were paid for but couldn't be written at once, by the file name of their request. */
+  const unkept = new RecentMap<string, Made>(MAX_UNKEPT);
+  const hasUnkept = () => [...unkept.values()].some(({ isWritten }) => !isWritten);
   const fileOf = (request: TtsRequest, extension = '.mp3') => join(dir, cacheKeyOf(request) + extension);
   const convert = async (wav: Buffer) => (await toMp3(wav)) ?? toMp3(wav);
 
@@ -56,11 +67,33 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
     await replaceFile(path, content);
   }
 
-  async function keepSpoken(asked: string, made: { sound: Buffer; spoken: Spoken }): Promise<Spoken> {
+  const joinWriting = createJoinedWork<boolean>();
+  /** Writes the sounds once the disk has room, so that they outlive the application. */
+  const writeUnkept = () =>
+    untilFinal(
+      async () => {
+        for (const made of unkept.values())
+          made.isWritten ||= await keep(made.spoken.path, made.sound).then(
+            () => true,
+            () => false,
+          );
+        return !hasUnkept();
+      },
+      Boolean,
+      new AbortController().signal,
+      patience,
+    );
+
+  async function keepSpoken(asked: string, made: Made): Promise<Spoken> {
     unkept.set(asked, made);
-    await keep(made.spoken.path, made.sound);
-    unkept.delete(asked);
-    return made.spoken;
+    try {
+      await keep(made.spoken.path, made.sound);
+      unkept.delete(asked);
+      return made.spoken;
+    } catch (error) {
+      void joinWriting('', writeUnkept);
+      throw error;
+    }
   }
 
   /** Converts a WAV that was paid for but couldn't be converted earlier. */
@@ -124,9 +157,9 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
   async function speak(request: TtsRequest): Promise<SpeakAnswer> {
     if (!server.isConfigured) return FAILED;
     const path = fileOf(request);
-    if (existsSync(path)) return { ok: true, path, cached: true };
     const waiting = unkept.get(path);
     if (waiting) return keepSpoken(path, waiting);
+    if (existsSync(path)) return { ok: true, path, cached: true };
     if (!hasStyle(request)) return askServer(request);
     if (existsSync(fileOf(request, '.wav'))) return convertPending(request);
     mp3Ready ||= (await toMp3(silentWav())) !== null;
@@ -137,6 +170,8 @@ export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
 
   return {
     ...createTtsVoices(server),
+    /** Whether quitting would lose a sound that was paid for. */
+    hasUnkept,
     /** Never rejects. */
     speak: (request: TtsRequest): Promise<SpeakAnswer> =>
       speak(request).catch((error) => (errorFailCode(error) === 'space' ? failed('space') : FAILED)),

@@ -14,10 +14,13 @@ export function buildNarration({
   resolveMediaBinary,
   noteUsage,
   capture,
+  busyTests,
 }: Core): Concern {
   const dir = folders.getTtsDir();
   const toMp3 = wavToMp3({ ffmpegPath: () => resolveMediaBinary('ffmpeg'), dir });
-  const speech = createSpeech(createTtsClient({ server, dir, toMp3 }), (seconds) => {
+  const client = createTtsClient({ server, dir, toMp3 });
+  busyTests.set(client.hasUnkept, 'unsaved');
+  const speech = createSpeech(client, (seconds) => {
     noteUsage('tts', seconds, 'seconds');
     capture('ai_used', { kind: 'voice' });
   });
