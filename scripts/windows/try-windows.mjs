@@ -53,13 +53,8 @@ class OwnFault extends Error {}
 const windows = await windowsIn(dir, { deadline }).catch(skip);
 const source = join(windows.home, 'Videos/검은 영상 (1).mp4');
 const film = join(windows.home, 'Videos/첫 쇼츠.mp4');
+const controlFilm = join(windows.home, 'Videos/control.mp4');
 const pathThere = (path) => `C:\\users\\${USER}\\${relative(windows.home, path).replaceAll('/', '\\')}`;
-
-/** Loads all native modules and runs ffmpeg. Where this fails, Wine lacks something and nothing of ours is at fault. */
-const CONTROL = `
-import { execFileSync } from 'node:child_process';
-for (const name of ${JSON.stringify(['esbuild', 'vite', ...CARRIED_PACKAGES])}) await import(name);
-execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', ${JSON.stringify(pathThere(source))}, 'control.mp4']);`;
 
 /** What couldn't be tried is no failure. */
 function skip({ message }) {
@@ -70,6 +65,18 @@ function skip({ message }) {
 /** Runs a script for at most a quarter of the time that there is for all, since it may hang. */
 const node = (...args) => windows.run(['node', ...args], { limitMs: (Number(minutes) / 4) * 60_000 });
 
+/** Our programs give up after half a minute and more, so a machine on which the control takes longer proves nothing. */
+const CONTROL_MS = 60_000;
+
+/** Whether this Windows can do what the build and the film need. */
+async function isSound() {
+  rmSync(controlFilm, { force: true });
+  const paths = [source, controlFilm].map(pathThere);
+  const command = ['node', 'scripts/windows/control.mjs', ...paths, ...CARRIED_PACKAGES];
+  const { code } = await windows.run(command, { limitMs: CONTROL_MS });
+  return code === 0 && existsSync(controlFilm) && faultOfTexts(controlFilm) === '';
+}
+
 /** The core says so when ffmpeg was killed or has crashed. */
 const CRASH = /끝 번호 (없음|\d+ \(0x)/;
 
@@ -79,26 +86,28 @@ const CRASH = /끝 번호 (없음|\d+ \(0x)/;
  */
 function reasonOf({ isLate, code, errors }) {
   if (isLate || code !== 1 || CRASH.test(errors)) return '';
-  const told = /^.*Error\b.*$/m.exec(errors)?.[0] ?? errors;
+  // A line of source code that is shown with an error may name another one.
+  const told = /^\w*Error\b.*$/m.exec(errors)?.[0] ?? errors;
   return told.match(/(?<=^|\s)[\p{L}'.,:]+(?=\s|$)/gu)?.join(' ') ?? '';
 }
 
 /**
- * Runs a script until it has worked. Only when it gave the same reason each time, while what it is built on works, is
- * the fault ours. `check` returns what is wrong with the result.
+ * Runs a script until it has made its file. Only when it gave the same reason each time, while what it is built on works,
+ * is the fault ours. `check` returns what is wrong with the file.
  */
-async function must(task, args, check = () => '') {
+async function must(task, args, file, check = () => '') {
   const reasons = [];
   while (reasons.length < TRIES) {
+    rmSync(file, { force: true });
     const answer = await node(...args);
-    const fault = answer.code === 0 && check();
+    // Wine reports success for a program that was killed from outside, for example for lack of memory.
+    const fault = answer.code === 0 && existsSync(file) && check();
     if (fault === '') return;
     reasons.push(fault || reasonOf(answer));
     console.error(`${task} failed${answer.isLate ? ' to end in time' : ''}: ${reasons.at(-1)}`);
   }
   const isSteady = reasons[0] && new Set(reasons).size === 1;
-  const isOurs = isSteady && (await node('--input-type=module', '-e', CONTROL)).code === 0;
-  throw new (isOurs ? OwnFault : Error)(`${task} failed ${TRIES} times`);
+  throw new (isSteady && (await isSound()) ? OwnFault : Error)(`${task} failed ${TRIES} times`);
 }
 
 function testFiles() {
@@ -125,11 +134,16 @@ async function runTests(files) {
   };
 }
 
-/** Returns the brightest value in the upper or lower half of a picture of the film. */
-function brightest(top) {
+/** Returns the brightest value in the upper or lower half of a film's picture. */
+function brightest(film, top) {
   const half = `crop=iw:ih/2:0:${top ? 0 : 'ih/2'},signalstats,metadata=print:key=lavfi.signalstats.YMAX:file=-`;
   const args = ['-v', 'error', '-ss', '1', '-i', film, '-frames:v', '1', '-vf', half, '-f', 'null', '-'];
   return Number(/YMAX=(\d+)/.exec(execFileSync('ffmpeg', args, { encoding: 'utf8' }))[1]);
+}
+
+function faultOfTexts(film) {
+  if (brightest(film, true) < 200) return 'the title is missing';
+  return brightest(film, false) < 200 ? 'the caption is missing' : '';
 }
 
 /** Returns what is wrong with the film, or an empty text. */
@@ -141,16 +155,14 @@ function faultOfFilm() {
   if (picture?.width !== 720 || picture.height !== 1280) return 'the picture has another size';
   if (!sound) return 'the sound is missing';
   if (Math.abs(format.duration - SECONDS) > 0.2) return 'the film has another length';
-  if (brightest(true) < 200) return 'the title is missing';
-  return brightest(false) < 200 ? 'the caption is missing' : '';
+  return faultOfTexts(film);
 }
 
 async function makeFilm() {
   const payload = join(windows.checkout, 'film.json');
   writeFileSync(payload, JSON.stringify({ ...FILM, videoPath: pathThere(source) }));
-  rmSync(film, { force: true });
   const options = ['--qx-render-payload=film.json', `--qx-render-out=${pathThere(film)}`];
-  await must('the film', ['build/core/main.mjs', ...options], faultOfFilm);
+  await must('the film', ['build/core/main.mjs', ...options], film, faultOfFilm);
 }
 
 function makeSource() {
@@ -162,7 +174,8 @@ function makeSource() {
 async function runAllTests() {
   // The tests that run beside these decide whether anything lands.
   setPriority(constants.priority.PRIORITY_LOW);
-  await must('the set-up of whisper-cli', ['scripts/build-whisper.mjs']);
+  const whisper = join(windows.checkout, '.qx-bin/whisper/whisper-cli.exe');
+  await must('the set-up of whisper-cli', ['scripts/build-whisper.mjs'], whisper);
   let files = testFiles();
   let count = 0;
   for (let tries = 0; tries < TRIES && files.length > 0; tries++) {
@@ -176,7 +189,7 @@ async function runAllTests() {
 
 try {
   makeSource();
-  await must('the build', ['scripts/build.mjs']);
+  await must('the build', ['scripts/build.mjs'], join(windows.checkout, 'build/stamp.json'));
   await makeFilm();
   console.log('Windows: the application was built there and made a film');
   if (!onlyFilm) await runAllTests();
