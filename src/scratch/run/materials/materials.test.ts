@@ -46,7 +46,7 @@ test.each([
 
 test('a card names the thing of its place, not another one in the line', () => {
   const card = { kind: 'rank', label: '전자레인지 찜기' };
-  expect(cardFor({ text: '2위는 찜기인데 계란찜이 3분이면 돼요', card }).word).toBe('찜기');
+  expect(cardFor({ text: '2위는 찜기인데 계란찜이 3분이면 돼요', card }).word).toBe('전자레인지 찜기');
 });
 
 test('a reading is cut only at pauses that are clearly longer than the others and fit the lines', () => {

@@ -106,11 +106,17 @@ function wordOf(line: string): string | undefined {
   return long.find(({ hasParticle }) => hasParticle)?.noun ?? pictured ?? first?.noun;
 }
 
+/** A short label is shown whole, since of 암막 커튼 neither word says enough. */
+function wordOfLabel(label = ''): string | undefined {
+  const whole = label.trim();
+  return whole && whole.length <= CARD_WORD_MAX && !/\d/.test(whole) ? whole : wordOf(whole);
+}
+
 /** What the scene's own card names is its subject: the line may begin with something else. */
 export const cardFor = (
   { text, card }: Pick<PlanScene, 'text' | 'card'>,
   template?: { id: string; label: string },
 ): TextCard => ({
   color: cardColorOf(template?.id ?? ''),
-  word: wordOf(card?.label ?? '') ?? wordOf(text) ?? template?.label.trim().slice(0, CARD_WORD_MAX) ?? '',
+  word: wordOfLabel(card?.label) ?? wordOf(text) ?? template?.label.trim().slice(0, CARD_WORD_MAX) ?? '',
 });
