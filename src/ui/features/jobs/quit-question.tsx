@@ -30,8 +30,10 @@ export function QuitQuestion() {
   useEffect(() => {
     if (!reason) return;
     let wasFree = false;
+    let isAnswered = false;
     const timer = setInterval(async () => {
       const isFree = await mayQuit(reason);
+      if (isAnswered) return;
       // Between two of its steps, work seems to be over for a moment.
       if (isFree && wasFree) {
         stay();
@@ -39,7 +41,10 @@ export function QuitQuestion() {
       }
       wasFree = isFree;
     }, LOOK_AGAIN_MS);
-    return () => clearInterval(timer);
+    return () => {
+      isAnswered = true;
+      clearInterval(timer);
+    };
   }, [reason, stay]);
 
   if (!asked) return null;
