@@ -16,8 +16,9 @@ import { makeVideo, openEditor } from './sea-editor.ts';
 const folder = newFolder('every-press');
 /** Silent between the words, so that there are pauses to press. */
 const SPOKEN = ['-af', "volume=0:enable='gt(mod(t,1),0.2)'", '-preset', 'ultrafast'];
-const start = () =>
-  startApp({ church: Boolean(env.QX_CHURCH), args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
+const isChurch = Boolean(env.QX_CHURCH);
+const start = (church = isChurch) =>
+  startApp({ church, args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
 
 /** Opens a clip that has something in every lane. */
 async function openFullClip(app: App) {
@@ -107,6 +108,9 @@ const PLACES = [
   '[role="tabpanel"] li button',
 ];
 
+const CONTROLS = ['[role="tabpanel"] :is(button, input, textarea, [role="slider"])'];
+const TEXT_FIELDS = 'textarea, [contenteditable], input:is([type="text"], [type="search"], :not([type]))';
+
 interface Thing {
   place: string;
   name: string;
@@ -114,19 +118,27 @@ interface Thing {
   nth: number;
 }
 
-/** Returns everything that can be pressed now. */
-const thingsOn = (page: Page): Promise<Thing[]> =>
-  page.evaluate((places) => {
-    const seen = new Map<string, number>();
-    return places.flatMap((place) =>
-      [...document.querySelectorAll<HTMLElement>(place)].map((one) => {
-        const name = one.ariaLabel || one.textContent || one.title;
-        const nth = seen.get(place + name) ?? 0;
-        seen.set(place + name, nth + 1);
-        return { place, name, nth };
-      }),
-    );
-  }, PLACES);
+/** Returns everything that can be pressed now. With `oneOfEach`, of those that look alike only the first. */
+const thingsOn = (page: Page, wanted: readonly string[], oneOfEach = false): Promise<Thing[]> =>
+  page.evaluate(
+    (places, oneOfEach) => {
+      const looks = new Set<string>();
+      const seen = new Map<string, number>();
+      return places.flatMap((place) =>
+        [...document.querySelectorAll<HTMLElement>(place)].flatMap((one) => {
+          const name = one.ariaLabel || one.textContent || one.title;
+          const nth = seen.get(place + name) ?? 0;
+          seen.set(place + name, nth + 1);
+          const look = one.tagName + one.className;
+          const isKnown = oneOfEach && looks.has(look);
+          looks.add(look);
+          return isKnown ? [] : { place, name, nth };
+        }),
+      );
+    },
+    wanted,
+    oneOfEach,
+  );
 
 /** Returns a point at which nothing covers a thing; null when there is none. */
 const pointOn = (page: Page, thing: Thing) =>
@@ -177,7 +189,7 @@ test('a key changes only what was pressed before it, and undo brings it back', a
     await rest();
     await stageIsFull();
     const before = await parts();
-    for (const thing of await thingsOn(page)) {
+    for (const thing of await thingsOn(page, PLACES)) {
       const label = Object.values(thing).join(' ');
       if (walked.has(label)) continue;
       const check = (isRight: boolean, what: string, changed: string[] = []) =>
@@ -221,6 +233,52 @@ test('a key changes only what was pressed before it, and undo brings it back', a
   for (const tab of ['대본', '요소']) await walk(tab);
   expect(faults).toEqual([]);
   expect(walked.size).toBeGreaterThan(25);
+  await app.quit();
+});
+
+test('no control of a panel lets a key reach the film', async () => {
+  // The other edition, so that one run sees both.
+  const app = await start(!isChurch);
+  const { page } = app;
+  const { keyboard, chord } = handsOn(app);
+  const id = await openFullClip(app);
+  const before = await storedParts(app, id);
+  /** The film's cuts as the timeline names them. */
+  const cuts = () => page.$$eval('[data-cut] [aria-label]', (all) => all.map((one) => one.ariaLabel).join());
+  const cutsBefore = await cuts();
+  const hasUndo = () => page.$eval('[aria-label="되돌리기"]', (undo) => undo.ariaDisabled !== 'true');
+  /** Closes whatever a control has opened. Without a system's dialog for files, a message says so. */
+  const returnTo = async (tab: string) => {
+    do await keyboard.press('Escape');
+    while (await page.$('dialog[open], [role$="dialog"]'));
+    await page.$$eval(
+      '[role="tab"]',
+      (tabs, wanted) => (tabs.find((one) => one.textContent === wanted) as HTMLElement).click(),
+      tab,
+    );
+  };
+
+  const faults: string[] = [];
+  let pressed = 0;
+  for (const tab of await page.$$eval('[role="tab"]', (tabs) => tabs.map((one) => one.textContent))) {
+    await returnTo(tab);
+    await page.waitForSelector(CONTROLS[0]!);
+    for (const thing of await thingsOn(page, CONTROLS, true)) {
+      const point = await pointOn(page, thing);
+      if (!point) continue;
+      pressed += 1;
+      await page.mouse.click(point.x, point.y);
+      await keyboard.press('Delete');
+      if (await page.evaluate((fields) => document.activeElement!.matches(fields), TEXT_FIELDS))
+        await keyboard.type('qws');
+      if ((await cuts()) !== cutsBefore) faults.push(`${tab}: ${thing.name}`);
+      await returnTo(tab);
+      while (await hasUndo()) await chord('z');
+    }
+  }
+  expect(faults).toEqual([]);
+  expect(changedIn(before, await storedParts(app, id))).toEqual([]);
+  expect(pressed).toBeGreaterThan(25);
   await app.quit();
 });
 
