@@ -182,6 +182,13 @@ test('only files of this run move, with their picture and their row, and over no
   expect(await ask('export-folder:ensure')).toMatchObject({ name: 'b' });
 });
 
+test('a batch of any size moves as a whole', async () => {
+  const films = Array.from({ length: 60 }, (_, index) => at('a', `${index}.mp4`));
+  for (const film of films) writeFileSync(film, 'film');
+  await moveMadeFiles(films, at('b'), { isOurs: async (path) => path });
+  expect([readdirSync(at('a')).length, readdirSync(at('b')).length]).toEqual([0, 60]);
+});
+
 const refuse = (code: string) => Promise.reject(Object.assign(new Error(code), { code }));
 
 test.each<[string, Partial<typeof files>, string | null]>([

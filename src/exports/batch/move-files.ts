@@ -9,7 +9,6 @@ import { rename, rm } from '#kit/patient-files.ts';
 import { getUniqueOutputPath } from '#media/export-name.ts';
 import type { MoveFailure } from './requests.ts';
 
-const MAX_MOVE = 50;
 const files = { rename, copyFile, rm };
 
 interface MoveServices {
@@ -49,7 +48,7 @@ export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs
     ...new Set<string>(Array.isArray(paths) ? paths.filter((path) => path && typeof path === 'string') : []),
   ];
   const realFolder = await realpath(folder).catch(() => resolve(folder));
-  for (const from of wanted.slice(0, MAX_MOVE)) {
+  for (const from of wanted) {
     const fromReal = await isOurs(from);
     if (!fromReal) {
       failed.push({ from, reason: 'unknown' });
@@ -62,7 +61,6 @@ export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs
     if (isThere || (await moveFile(fs, fromReal, to))) moved.push({ from, fromReal, to });
     else failed.push({ from, reason: 'failed' });
   }
-  for (const from of wanted.slice(MAX_MOVE)) failed.push({ from, reason: 'limit' });
   return { moved, failed };
 }
 

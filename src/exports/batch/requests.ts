@@ -50,8 +50,8 @@ export type BatchAnswer =
 
 export interface MoveFailure {
   from: string;
-  /** Why a file wasn't moved. "unknown" wasn't made in this run; "limit" was over the allowed number and not tried. */
-  reason: 'unknown' | 'failed' | 'limit';
+  /** Why a file wasn't moved. "unknown" wasn't made in this run. */
+  reason: 'unknown' | 'failed';
 }
 
 type Asked<Fields extends object> = OkAnswer<Fields> | { ok: false; canceled: true };
