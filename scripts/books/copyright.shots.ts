@@ -62,7 +62,7 @@ test('copyright', async () => {
   await openProject(app, { ...project, source });
   await makeFilm();
   await toPublishing();
-  await sees('YouTube에서 가져온 영상이에요');
+  await sees('유튜브에서 가져온 영상이에요');
   await shot('rights-picked', [CARD]);
   await app.quit();
 });
