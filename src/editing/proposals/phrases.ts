@@ -1,6 +1,6 @@
 // Finds short titles inside of sentences that can't stand alone.
-import { OPENING_WORD, roleOf, type WordRole } from '#captions/korean-words.ts';
-import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
+import { roleOf, type WordRole } from '#captions/korean-words.ts';
+import { bareWord, splitParticle } from '#shared/particles.ts';
 import { meansMe, meansSomebody, points } from './sentence-roles.ts';
 
 export interface Phrase {
@@ -55,19 +55,6 @@ function describedNoun(
   return isDescribed && !isTorn ? { from, hasVerb: ofVerb > 0 } : null;
 }
 
-/** A condition or a time: "분노가 쌓이면", "충동이 일어날 때". Returns where it begins. */
-function situation({ words, roles, isNoun }: Parsed, at: number): number | null {
-  const isTime = /^때[,는에]*$/.test(words[at]!);
-  if (!isTime && !(roles[at] === 'clause' && /[가-힣]면$/.test(words[at]!))) return null;
-  let from = isTime ? at - 1 : at;
-  while (from > 0 && !endsPart(words[from - 1]!) && !['clause', 'topic'].includes(roles[from - 1]!)) from--;
-  const hasThing = words
-    .slice(from, at)
-    .some((_, place) => ['subject', 'object'].includes(roles[from + place]!) && isNoun(from + place));
-  while (OPENING_WORD.test(words[from]!) || PARTICLES.includes(words[from]!)) from++;
-  return hasThing && roles[from] !== 'adverb' ? from : null;
-}
-
 export function phrasesOf(text: string, nouns: ReadonlySet<string>): Phrase[] {
   const words = text.split(' ');
   const stems = words.map((word) => splitParticle(bareWord(word)).stem);
@@ -86,9 +73,7 @@ export function phrasesOf(text: string, nouns: ReadonlySet<string>): Phrase[] {
       !meansMe(said);
     return isFit ? [{ text: said, nouns: named, hasVerb }] : [];
   };
-  return words.flatMap((word, at) => {
-    const begin = situation(parsed, at);
-    if (begin !== null) return phrase(begin, at, /^때/.test(word) ? '때' : word, true);
+  return words.flatMap((_word, at) => {
     const found = isNoun(at) && ENDS_WITH_NOUN.includes(roles[at]!) ? describedNoun(parsed, at) : null;
     return found ? phrase(found.from, at, stems[at]!, found.hasVerb) : [];
   });

@@ -12,6 +12,7 @@ import {
   answersHimself,
   asksAgreement,
   asksTheRoom,
+  beginsTorn,
   concludes,
   endsWithVerb,
   goesOn,
@@ -107,6 +108,8 @@ function namesSubject(title: string, nouns: ReadonlySet<string>): boolean {
   );
 }
 
+/** More than all else can be worth: a viewer can't know what is meant. */
+const POINTLESS = 12;
 const SHORT_ANSWER = 10;
 const isReplyOfRoom = (text: string) => text !== '' && (isQuestion(text) || text.length < SHORT_ANSWER);
 
@@ -130,11 +133,12 @@ function statementsOf({ text, nouns }: Line, next: string): Headline[] {
           Math.min(2, (hookLineScore(title)?.score ?? 0) / 2) +
           (concludes(title) ? 1 : 0) -
           (goesOn(title) || points(title) || asksTheRoom(title) || answersHimself(title) || hesitates(title)
-            ? 8
+            ? POINTLESS
             : 0) -
           (meansSomebody(title) ? 4 : 0) -
           (meansMe(title) ? 2 : 0) -
           (tellsEvent(title) ? 2 : 0) -
+          (beginsTorn(title, nouns) ? 4 : 0) -
           (namesSubject(title, nouns) || advises(title) ? 0 : 3) -
           Math.max(0, FEWEST_LETTERS - lettersOf(title).length) -
           (part.length > roomFor(part) ? 1 : 0),
@@ -172,16 +176,18 @@ function askedOrSaid({ text, nouns }: Line): { text: string; nouns: readonly str
     .map((part) => shorten({ text: part, nouns }))
     .filter((title) => lettersOf(title).length >= FEWEST_LETTERS && !isInQuote(title))
     .map((title) => ({ text: title, nouns: [...nouns].filter((noun) => title.includes(noun)) }))
-    .filter((title) => title.nouns.length > 0 && namesSubject(title.text, nouns));
+    .filter(
+      (title) => title.nouns.length > 0 && namesSubject(title.text, nouns) && !beginsTorn(title.text, nouns),
+    );
 }
 
 /** Headlines of less are shown only when a scene has nothing else to name. */
 const CLEAR_SCORE = 4;
 const PHRASE_SCORE = 3;
 /** Still better than two nouns. */
-const FAIR_SCORE = 3;
+const FAIR_SCORE = 1;
 /** What a title is worth that only names what the scene speaks of. */
-export const NAMES_SUBJECT = -1;
+export const NAMES_SUBJECT = -4;
 
 /**
  * Returns the title that tells best what the scene is about, but none of those that other scenes have. `worth` tells how
@@ -208,29 +214,29 @@ export function sceneTitle(
     .flatMap(askedOrSaid)
     .filter(({ text }) => !taken.includes(text))
     .toSorted((one, other) => aboutness(other.nouns) - aboutness(one.nouns));
+  const statements = headlines.filter(({ isPhrase }) => !isPhrase);
   // The first sentence shows as a caption while the title stands above it, so another one goes first.
-  for (const mayRepeat of [false, true]) {
-    const fitting = headlines.filter(({ repeats }) => repeats === mayRepeat);
-    const statement = fitting.find(({ isPhrase, score }) => !isPhrase && score >= CLEAR_SCORE);
-    if (statement)
-      return { title: statement.text, worth: mayRepeat ? 0 : Math.min(3, statement.score - CLEAR_SCORE) / 2 };
-    const phrase = fitting.find(({ isPhrase, score }) => isPhrase && score >= PHRASE_SCORE);
-    // The whole question says more than a phrase of it.
-    const whole = phrase && heard.find(({ text }) => text.includes(phrase.text));
-    if (phrase) return { title: (whole ?? phrase).text, worth: 0 };
-  }
-  if (heard[0]) return { title: heard[0].text, worth: NAMES_SUBJECT };
-  const fair = headlines.find(({ isPhrase, score }) => !isPhrase && score >= FAIR_SCORE);
-  if (fair) return { title: fair.text, worth: NAMES_SUBJECT };
+  const clear = statements.filter(({ score }) => score >= CLEAR_SCORE);
+  const statement = clear.find(({ repeats }) => !repeats) ?? clear[0];
+  if (statement)
+    return {
+      title: statement.text,
+      worth: statement.repeats ? 0 : Math.min(3, statement.score - CLEAR_SCORE) / 2,
+    };
+  if (heard[0]) return { title: heard[0].text, worth: -1 };
+  const fair = statements.find(({ score }) => score >= FAIR_SCORE);
+  if (fair) return { title: fair.text, worth: -2 };
+  const phrase = headlines.find(({ isPhrase, score }) => isPhrase && score >= PHRASE_SCORE);
+  if (phrase) return { title: phrase.text, worth: -3 };
   const subject = subjectOf(scene, talk, taken);
   if (subject) return { title: subject, worth: NAMES_SUBJECT };
   // In a short talk hardly any noun is said twice, so only the sentence itself counts.
-  const [statement] = headlines
-    .filter(({ isPhrase }) => !isPhrase)
-    .toSorted((one, other) => Number(one.repeats) - Number(other.repeats) || other.own - one.own);
-  if (statement) return { title: statement.text, worth: -3 };
+  const [plain] = statements.toSorted(
+    (one, other) => Number(one.repeats) - Number(other.repeats) || other.own - one.own,
+  );
+  if (plain) return { title: plain.text, worth: -5 };
   const room = opening.text.slice(0, roomFor(opening.text));
   const isWhole = room === opening.text;
   const title = isWhole ? room : `${room.slice(0, Math.max(room.lastIndexOf(' '), room.length / 2))}…`;
-  return { title, worth: -5 };
+  return { title, worth: -6 };
 }

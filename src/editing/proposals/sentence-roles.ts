@@ -1,5 +1,6 @@
 // Tells what a spoken Korean sentence does for its neighbours: whether it stands alone, asks, explains or concludes.
 // The expressions expect a text without notes.
+import { roleOf } from '#captions/korean-words.ts';
 import { endsSentence, tidy } from '../script/speech.ts';
 import { GOES_ON } from '../script/speech-words.ts';
 
@@ -74,7 +75,7 @@ export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) 
 
 /** Contains a word that points to something outside of the sentence. */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는]\S*|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는]\S*|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴|마찬가지\S*)(?=[\s,.?]|$)/,
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(
@@ -98,7 +99,7 @@ export const explains = matches(
 );
 /** Prepares what comes next: "제가 어제 거기 갔는데요." */
 export const prepares = matches(
-  /(?:거든요|[는은인한던]데요|니까요|[고서구면은는]요|(?:달라|냐|자)는 거[예에]요)[.,?…]*$/,
+  /(?:거든요|[는은인한던] ?데요|니까요|[고서구면은는]요|(?:달라|냐|자)는 거[예에]요)[.,?…]*$/,
 );
 /** Tells the viewer what to do. */
 export const advises = matches(
@@ -114,3 +115,12 @@ export const concludes = matches(
 export const surprises = matches(
   /^(?:그런데|근데|하지만|그렇지만|오히려|사실은?|알고 ?보니|막상)(?=[\s,])|(?:[이가]|게) 아니(?:라|고|에요|야)|왜냐|때문이/,
 );
+
+/**
+ * Begins with a verb whose object stood before it, or counts on from something: "해서 다섯 개가 잡힌 거예요", "두 번째 이치를 …".
+ */
+export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
+  const [first = '', second = ''] = text.split(' ');
+  if (/^(?:[두세네]|다섯)$/.test(first) && second.startsWith('번째')) return true;
+  return roleOf(first) === 'clause' && ![...nouns].some((noun) => first.startsWith(noun));
+}

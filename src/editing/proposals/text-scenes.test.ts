@@ -130,16 +130,14 @@ test('questions to those in the room are told from questions that a viewer under
   expect([...toTheRoom, ...toAll].filter(asksTheRoom)).toEqual(toTheRoom);
 });
 
-test('a title can be what happens in a sentence, or a noun with all that describes it', () => {
-  const nouns = new Set(['욕구', '화', '원인', '아빠', '권리', '아내', '대화', '보살님']);
+test('a title can be a noun with all that describes it', () => {
+  const nouns = new Set(['화', '원인', '아빠', '권리', '아내', '보살님']);
   const titlesIn = (text: string) => phrasesOf(text, nouns).map((phrase) => phrase.text);
-  expect(titlesIn('그러니까 욕구가 일어날 때 그 욕구에 끌려가지 말고')).toContain('욕구가 일어날 때');
-  expect(titlesIn('그래서 아내와 대화가 안 되면 이렇게 생각하세요')).toContain('아내와 대화가 안 되면');
   expect(titlesIn('놓아버린다는 것은 화가 일어나는 원인에 대한 문제입니다.')).toContain('화가 일어나는 원인');
   expect(titlesIn('애들에게도 아빠의 권리를 인정해 줘야 돼요')).toContain('아빠의 권리');
   // Torn, or about somebody whom the viewer doesn't know.
   expect(titlesIn('여기 계시는 보살님의 뇌에는')).toEqual([]);
-  expect(titlesIn('본인이 아내를 생각하면')).toEqual([]);
+  expect(titlesIn('본인의 아내를 생각하면')).toEqual([]);
 });
 
 test.each([

@@ -9,6 +9,7 @@ import {
   announces,
   asksAgreement,
   asksGuest,
+  beginsTorn,
   concludes,
   explains,
   goesOn,
@@ -89,6 +90,7 @@ const OPENING: readonly Rule[] = [
   [-2, ({ text }) => meansSomebody(text) || /^["“‘']/.test(text)],
   [-2, ({ text }) => text.length < FEWEST_CHARS],
   [-2, ({ nouns }) => nouns.size === 0],
+  [-3, ({ text, nouns }) => beginsTorn(text, nouns)],
   [3, (line, _, after) => beginsSubject(line, after)],
   // Those in the room answer: "네."
   [-3, ({ text }, _, after) => isQuestion(text) && after && after.text.length < SHORT_ANSWER],
