@@ -94,7 +94,9 @@ export function buildLayerChains(
 export function buildAudioWaveTail(layout: string | undefined, options: VideoFilterOptions): string {
   const { audioWave: wave } = options;
   if (!wave) return '';
-  const { renderSize = FINAL_RENDER_SIZE, frameRate } = options;
+  const { renderSize = FINAL_RENDER_SIZE } = options;
+  // In a cut at another speed, the wave needs a picture for each one of the source, wherever a part begins.
+  const frameRate = options.sourceFrames?.rate ?? options.frameRate;
   const place = videoPlaceFor(options);
   const card = videoCardFor(layout, options);
   const shown = rotatedAspect(croppedAspect(options.sourceAspect, options.sourceCrop), options.rotate);
