@@ -1,12 +1,15 @@
 // Makes films, and what the stage is told, without the application. The videos' colours tell which part of the source a
 // pixel shows, and which of its frames.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join, resolve } from 'node:path';
+import sharp from 'sharp';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { sourceMeasures } from '#editing/proposals/new-project.ts';
+import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { inScreenColours } from '#media/pictures/upright.ts';
 import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { listUserFonts } from '#media/user-fonts.ts';
@@ -15,21 +18,46 @@ import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import { createSourceOptions } from '#render/source-options.ts';
 import { PLAIN_PLAN, PLAIN_RENDER } from '#render/testing/plain-services.ts';
+import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import type { CameraAngle, ProjectSource } from '#shared/project/project-types.ts';
 import { createAssBuilder, createAssWriter } from '#subtitles/document/write-ass.ts';
 import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { maskFrameStarts, readPersonMaskMetas } from '#vision/masks/mask-files.ts';
+import { writeDiscMask } from '#vision/testing/disc-mask.ts';
 import { copyFonts } from '../../scripts/fonts.mjs';
 import { type ClipMedia, SOURCE_SECONDS } from './any-clip.ts';
 
 /** The colours of a video's pixels in BT.601: brightness tells the frame, the others the place. */
 export const FRAME_LIGHT = { from: 60, step: 2, frames: 80 };
 export const PLACE_COLOUR = { from: 40, range: 176 };
+/** The last two are taken from pictures with a colour profile. */
 export const PICTURE_COLOURS: Readonly<Record<string, string>> = {
   'teal.png': '#008080',
   'gold.png': '#ffd700',
+  'phone.png': '#c83c28',
+  'print.jpg': '#527243',
 };
+/** Colours for print are darker on a screen. */
+const PRINTED = '#5a7850';
+/** A person walks through the middle of every source, as an ellipse whose place is the same in upright pictures. */
+export const PERSON = { width: 160, height: 90, radius: 0.25 };
+/** The person's place in a frame of the source, as a share of its width. */
+export const personAcross = (frame: number) => 0.25 + 0.5 * Math.abs((frame % 50) / 25 - 1);
+/** The uneven source lacks these frames of each second, as a recorded screen does while nothing moves. */
+const HELD = { first: 10, last: 19 };
 /** The second camera shows its picture from right to left. */
 const ACROSS = { source: 'X/W', camera: '(1-X/W)' };
+
+/**
+ * Returns the frame that a source shows in place of one that it lacks. Null where it changes to another one within so
+ * many frames, since that can't be told exactly.
+ */
+export function heldFrame(path: string, frame: number, near: number): number | null {
+  const at = frame % FINAL_FRAME_RATE;
+  if (basename(path) !== 'uneven.mp4' || at < HELD.first) return frame;
+  if (Math.abs(at - HELD.last - 0.5) <= near + 1) return null;
+  return at <= HELD.last ? frame - at + HELD.first - 1 : frame;
+}
 
 export type FilmWorld = Awaited<ReturnType<typeof createFilmWorld>>;
 
@@ -47,6 +75,9 @@ const PAUSES = Array.from({ length: SOURCE_SECONDS }, (_, second) => ({
 
 /** Many key frames, since single moments of the videos are read. */
 const CODEC = ['-preset', 'veryfast', '-crf', '8', '-g', '10'];
+
+/** Ticks of the clock of the uneven source in a frame. */
+const TICKS = 512;
 
 function makeVideos(folder: string) {
   const { from, step, frames } = FRAME_LIGHT;
@@ -76,7 +107,39 @@ function makeVideos(folder: string) {
     upright: changed('upright.mp4', '-i', lying, '-metadata:s:v:0', 'rotate=90', '-c', 'copy'),
     silent: changed('silent.mp4', '-i', wide, '-an', '-c', 'copy'),
     old: changed('old.mp4', '-i', wide, '-vf', 'scale=480:360,setsar=4/3', ...CODEC),
+    full: changed('full.mp4', '-i', wide, '-vf', 'scale=out_range=pc,format=yuvj420p', ...CODEC),
+    uneven: changed(
+      'uneven.mp4',
+      ...['-i', wide, '-vf', `select='not(between(mod(n,${FINAL_FRAME_RATE}),${HELD.first},${HELD.last}))'`],
+      ...['-fps_mode', 'vfr', '-video_track_timescale', String(TICKS * FINAL_FRAME_RATE), ...CODEC],
+    ),
+    // A recorded broadcast has few key frames and six channels.
+    broadcast: changed('broadcast.mkv', '-i', wide, ...CODEC, '-g', '250', '-c:a', 'ac3', '-ac', '6'),
   };
+}
+
+/** Writes the masks of the person for all sources. The uneven one has its own, with the times of its frames. */
+async function makeMasks(folder: string) {
+  const frames = SOURCE_SECONDS * FINAL_FRAME_RATE;
+  const all = Array.from({ length: frames }, (_, frame) => frame);
+  const kept = all.filter((frame) => heldFrame('uneven.mp4', frame, -1) === frame);
+  const { width, height } = PERSON;
+  const range = { start: 0, end: SOURCE_SECONDS, fps: FINAL_FRAME_RATE, width, height };
+  const across = (frame: string) => `W*(0.25+0.5*abs(mod(${frame},50)/25-1))`;
+  const each = HELD.last - HELD.first + 1;
+  const count = FINAL_FRAME_RATE - each;
+  const keptFrame = `(${FINAL_FRAME_RATE}*floor(N/${count})+mod(N,${count})+${each}*gte(mod(N,${count}),${HELD.first}))`;
+  const times = { tb: `1/${TICKS * FINAL_FRAME_RATE}`, t0: 0, ticks: kept.map((frame) => TICKS * frame) };
+  const [even, uneven] = [join(folder, 'masks'), join(folder, 'masks-uneven')];
+  if (!existsSync(even)) {
+    writeDiscMask(even, { ...range, fingerprint: 'even', frames }, across('N'));
+    writeDiscMask(
+      uneven,
+      { ...range, ...times, fingerprint: 'uneven', frames: kept.length },
+      across(keptFrame),
+    );
+  }
+  return [...(await readPersonMaskMetas(even)), ...(await readPersonMaskMetas(uneven))];
 }
 
 /** `folder` keeps the made files until the caller deletes it. */
@@ -96,8 +159,18 @@ export async function createFilmWorld(folder: string) {
       '-frames:v',
       '1',
     );
+  /** A picture with a colour profile, as the library stores it. */
+  const withProfile = async (name: string, profile: string, background = PICTURE_COLOURS[name]!) => {
+    const path = join(folder, name);
+    const drawn = sharp({ create: { width: 200, height: 200, channels: 3, background } });
+    const format = name.endsWith('.jpg') ? 'jpeg' : 'png';
+    const taken = await drawn.withIccProfile(profile).toFormat(format, { quality: 95 }).toBuffer();
+    writeFileSync(path, (await inScreenColours(taken))!);
+    return path;
+  };
   const probe = createMediaProbe((program) => program);
-  const videos = makeVideos(folder);
+  const { camera, ...sources } = makeVideos(folder);
+  const masks = await makeMasks(folder);
   const sourceOf = async (path: string): Promise<ProjectSource> => {
     const info = await probe.sourceMediaInfo(path);
     const silent = info?.hasAudio ? {} : { silent: true as const };
@@ -110,17 +183,22 @@ export async function createFilmWorld(folder: string) {
   const dot =
     'color=white:s=120x120:r=25:d=0.4[ground];color=red:s=40x40:r=25[dot];[ground][dot]overlay=x=t*200:y=40:shortest=1';
   const media: ClipMedia = {
-    sources: await Promise.all([videos.wide, videos.upright, videos.silent, videos.old].map(sourceOf)),
+    sources: await Promise.all(Object.values(sources).map(sourceOf)),
     camera: {
       id: 'camera',
-      path: videos.camera,
+      path: camera,
       name: '카메라 2',
       offset: 0.5,
       durationSeconds: SOURCE_SECONDS,
       width: 640,
       height: 360,
     } satisfies CameraAngle,
-    pictures: [picture('teal.png', '300x200'), picture('gold.png', '200x300')],
+    pictures: [
+      picture('teal.png', '300x200'),
+      picture('gold.png', '200x300'),
+      await withProfile('phone.png', 'p3'),
+      await withProfile('print.jpg', 'cmyk', PRINTED),
+    ],
     sticker: {
       path: file('dot.png', '-f', 'lavfi', '-i', dot, '-f', 'apng'),
       animated: { frames: 10, fps: 25, seconds: 0.4 },
@@ -157,6 +235,13 @@ export async function createFilmWorld(folder: string) {
     ...PLAIN_RENDER,
     resolveMediaBinary: (program) => program,
     probe,
+    personBlurOptions: createPersonBlurOptions({
+      fingerprintFile: async (path) => (basename(path) === 'uneven.mp4' ? 'uneven' : 'even'),
+      probeSource: probe.decodedPicture,
+      readMasks: async () => masks,
+      maskFrameStarts,
+      log: (kind, message) => console.log(kind, message),
+    }),
     getRenderFontsDir,
     brandMark,
     resolveCaptionFontOverride: fontOverride,

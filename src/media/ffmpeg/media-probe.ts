@@ -51,6 +51,11 @@ interface SourceFacts {
 const FORMATS_WITH_ALPHA = /^(yuva|gbrap|rgba|bgra|argb|abgr)/;
 /** Frames may be stored up to this many places away from their playing order. */
 const MAX_REORDERED = 16;
+/**
+ * Seconds. Seeking goes by when a frame is decoded. A key frame that follows a long still picture may be decoded during
+ * it, so nothing before that frame is found from there.
+ */
+const SEEK_EARLIER = [0, 1, 10, 100, Infinity];
 /** The share of an AVI after which a picture is tried, to find out whether it is whole. */
 const NEAR_END = 0.95;
 
@@ -108,6 +113,23 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
         return { isFound: false, hasFailed: true, complaints: error.message };
       },
     );
+  }
+
+  /** Returns the start of the last frame up to this second, of those that are found by reading from another one on. */
+  async function lastPicture(path: string, from: SourceSeconds, second: SourceSeconds) {
+    const [start, moment] = [decimalText(from), decimalText(second)];
+    const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
+      ...['-v', 'error', '-print_format', 'json', '-select_streams', 'v:0'],
+      ...['-show_entries', 'format=start_time:packet=pts_time'],
+      // Reads past the first later frame, because frames aren't stored in playing order.
+      ...['-read_intervals', `${start}%${moment},%+#${MAX_REORDERED}`, path],
+    ]);
+    const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
+    const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;
+    const times = listOf(packets)
+      .map((packet) => (finiteNumber(asRecord(packet)?.pts_time) ?? Infinity) - fileStart)
+      .filter((time) => time <= second);
+    return times.length > 0 ? Math.max(...times) : null;
   }
 
   const factsOrNull = async (path: unknown) =>
@@ -203,19 +225,12 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
      * file around that moment.
      */
     async pictureBefore(path: string, second: SourceSeconds): Promise<SourceSeconds | null> {
-      const moment = decimalText(second);
-      const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
-        ...['-v', 'error', '-print_format', 'json', '-select_streams', 'v:0'],
-        ...['-show_entries', 'format=start_time:packet=pts_time'],
-        // Reads past the first later frame, because frames aren't stored in playing order.
-        ...['-read_intervals', `${moment}%${moment},%+#${MAX_REORDERED}`, path],
-      ]);
-      const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
-      const start = finiteNumber(asRecord(format)?.start_time) ?? 0;
-      const times = listOf(packets)
-        .map((packet) => (finiteNumber(asRecord(packet)?.pts_time) ?? Infinity) - start)
-        .filter((time) => time <= second);
-      return times.length > 0 ? Math.max(...times) : null;
+      for (const earlier of SEEK_EARLIER) {
+        const from = Math.max(0, second - earlier);
+        const since = await lastPicture(path, from, second);
+        if (since !== null || from === 0) return since;
+      }
+      return null;
     },
   };
 }
