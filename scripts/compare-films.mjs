@@ -1,7 +1,7 @@
 // Makes random clips, and reports where their films aren't what the stage shows.
 //   node scripts/compare-films.mjs [--first=1] [--count=1000] [--films=0] [--at-once=3]
-// All clips are compared by the document and by single pictures, and the first of them (`films`) by whole films, made in
-// one piece and in parts. A clip's number always gives the same clip. For the first differences, the fewest settings are
+// All clips are compared by the document and by single pictures, and the first of them (`films`) by each frame of whole
+// films, made in one piece and in parts. A clip's number always gives the same clip. For the first differences, the fewest settings are
 // told that still show them.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';

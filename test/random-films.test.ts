@@ -40,6 +40,16 @@ test('the stage shows of random clips what their films show', async () => {
   ).toEqual([]);
 });
 
+test('two frames show a full-range video in its own colours', async () => {
+  const source = world.media.sources.find(({ path }) => path.endsWith('full.mp4'))!;
+  const project = clipNumber(world.media, 1);
+  const [clip] = project.clips as [Clip];
+  const design: Design = { ...clip.design, dualFrame: { split: 0.5, top: {}, bottom: { zoom: 2 } } };
+  const segments = clip.segments.map(({ angle: _angle, focus: _focus, ...segment }) => segment);
+  const shown = { ...project, source, clips: [{ ...clip, design, segments }] };
+  expect(await stageDifferences(world, [{ project: shown, moment: 0.5 }])).toEqual([[]]);
+});
+
 /**
  * The video of one cut is encoded in parts, over a picture that is there from the film's first moment on. At this speed,
  * the cut begins between two frames, and what turns above it shows each frame that is late. Another picture has gone

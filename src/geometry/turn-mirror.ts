@@ -206,11 +206,12 @@ export function buildDualFrameChain(
   }
   const heights = dualHeights(height, dual);
   if (!heights) return null;
+  // Stacked pictures no longer tell their range of brightness, by which a source's colours are converted.
   return [
     `${source},split=2[d0][d1]`,
-    `[d0]${framedFill(width, heights.top, dual.top ?? {})}[d0o]`,
-    `[d1]${framedFill(width, heights.bottom, dual.bottom ?? {})}[d1o]`,
-    `[d0o][d1o]vstack=inputs=2${toneFilter}`,
+    `[d0]${framedFill(width, heights.top, dual.top ?? {})}${toneFilter}[d0o]`,
+    `[d1]${framedFill(width, heights.bottom, dual.bottom ?? {})}${toneFilter}[d1o]`,
+    '[d0o][d1o]vstack=inputs=2',
   ].join(';');
 }
 

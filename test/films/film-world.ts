@@ -23,6 +23,8 @@ import type { CameraAngle, ProjectSource } from '#shared/project/project-types.t
 import { createAssBuilder, createAssWriter } from '#subtitles/document/write-ass.ts';
 import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { maskFrameStarts, readPersonMaskMetas } from '#vision/masks/mask-files.ts';
+import { framePtsArgs, frameTimesFrom } from '#vision/masks/mask-recipe.ts';
+import type { StoredMask } from '#vision/masks/person-mask.ts';
 import { writeDiscMask } from '#vision/testing/disc-mask.ts';
 import { copyFonts } from '../../scripts/fonts.mjs';
 import { type ClipMedia, SOURCE_SECONDS } from './any-clip.ts';
@@ -42,7 +44,7 @@ const PRINTED = '#5a7850';
 /** A person walks through the middle of every source, as an ellipse whose place is the same in upright pictures. */
 export const PERSON = { width: 160, height: 90, radius: 0.25 };
 /** The person's place in a frame of the source, as a share of its width. */
-export const personAcross = (frame: number) => 0.25 + 0.5 * Math.abs((frame % 50) / 25 - 1);
+export const personAcross = (frame: number) => 0.5 + 0.25 * Math.cos((2 * Math.PI * frame) / 50);
 /** The uneven source lacks these frames of each second, as a recorded screen does while nothing moves. */
 const HELD = { first: 10, last: 19 };
 /** The second camera shows its picture from right to left. */
@@ -118,28 +120,26 @@ function makeVideos(folder: string) {
   };
 }
 
-/** Writes the masks of the person for all sources. The uneven one has its own, with the times of its frames. */
-async function makeMasks(folder: string) {
+/** Makes the masks of the person for all sources, which differ only in the times of their frames. */
+async function makeMasks(folder: string, paths: readonly string[]): Promise<StoredMask[]> {
+  const range = { start: 0, end: SOURCE_SECONDS };
   const frames = SOURCE_SECONDS * FINAL_FRAME_RATE;
-  const all = Array.from({ length: frames }, (_, frame) => frame);
-  const kept = all.filter((frame) => heldFrame('uneven.mp4', frame, -1) === frame);
-  const { width, height } = PERSON;
-  const range = { start: 0, end: SOURCE_SECONDS, fps: FINAL_FRAME_RATE, width, height };
-  const across = (frame: string) => `W*(0.25+0.5*abs(mod(${frame},50)/25-1))`;
-  const each = HELD.last - HELD.first + 1;
-  const count = FINAL_FRAME_RATE - each;
-  const keptFrame = `(${FINAL_FRAME_RATE}*floor(N/${count})+mod(N,${count})+${each}*gte(mod(N,${count}),${HELD.first}))`;
-  const times = { tb: `1/${TICKS * FINAL_FRAME_RATE}`, t0: 0, ticks: kept.map((frame) => TICKS * frame) };
-  const [even, uneven] = [join(folder, 'masks'), join(folder, 'masks-uneven')];
-  if (!existsSync(even)) {
-    writeDiscMask(even, { ...range, fingerprint: 'even', frames }, across('N'));
-    writeDiscMask(
-      uneven,
-      { ...range, ...times, fingerprint: 'uneven', frames: kept.length },
-      across(keptFrame),
-    );
-  }
-  return [...(await readPersonMaskMetas(even)), ...(await readPersonMaskMetas(uneven))];
+  const lost = HELD.last - HELD.first + 1;
+  const left = FINAL_FRAME_RATE - lost;
+  const frameLeft = `(N+${lost}*(floor(N/${left})+gte(mod(N,${left}),${HELD.first})))`;
+  const make = async (name: string, frame: string, count: number) => {
+    const dir = join(folder, name);
+    const mask = { ...range, ...PERSON, fps: FINAL_FRAME_RATE, fingerprint: name, frames: count };
+    if (!existsSync(dir)) writeDiscMask(dir, mask, `W*(0.5+0.25*cos(2*PI*${frame}/50))`);
+    return (await readPersonMaskMetas(dir))[0]!;
+  };
+  const even = await make('masks', 'N', frames);
+  const uneven = await make('masks-uneven', frameLeft, (frames * left) / FINAL_FRAME_RATE);
+  return paths.map((path) => {
+    const mask = basename(path) === 'uneven.mp4' ? uneven : even;
+    const packets = execFileSync('ffprobe', framePtsArgs(path, range), { encoding: 'utf8' });
+    return { ...mask, fingerprint: path, ...frameTimesFrom(JSON.parse(packets), range, mask.frames)! };
+  });
 }
 
 /** `folder` keeps the made files until the caller deletes it. */
@@ -170,7 +170,7 @@ export async function createFilmWorld(folder: string) {
   };
   const probe = createMediaProbe((program) => program);
   const { camera, ...sources } = makeVideos(folder);
-  const masks = await makeMasks(folder);
+  const masks = await makeMasks(folder, Object.values(sources));
   const sourceOf = async (path: string): Promise<ProjectSource> => {
     const info = await probe.sourceMediaInfo(path);
     const silent = info?.hasAudio ? {} : { silent: true as const };
@@ -236,7 +236,7 @@ export async function createFilmWorld(folder: string) {
     resolveMediaBinary: (program) => program,
     probe,
     personBlurOptions: createPersonBlurOptions({
-      fingerprintFile: async (path) => (basename(path) === 'uneven.mp4' ? 'uneven' : 'even'),
+      fingerprintFile: async (path) => path,
       probeSource: probe.decodedPicture,
       readMasks: async () => masks,
       maskFrameStarts,

@@ -69,16 +69,20 @@ const toPixel = ([r, g, b]: Rgb): Pixel => [
   128 + 112 * r - 93.79 * g - 18.21 * b,
 ];
 
-function toRgb([y, u, v]: Pixel): Rgb {
+function toRgb([y, u, v]: Pixel, least = 0, most = 1): Rgb {
   const light = (y - 16) / 219;
   const [blue, red] = [(u - 128) / 112, (v - 128) / 112];
   return [light + 0.701 * red, light - 0.1721 * blue - 0.3571 * red, light + 0.886 * blue].map((value) =>
-    clamp(value, 0, 1),
+    clamp(value, least, most),
   ) as Rgb;
 }
 
 const hexPixel = (colour: string): Pixel =>
   toPixel([1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16) / 255) as Rgb);
+
+/** The brightest that ffmpeg's conversion to the colours of films can hold. Some made-up colours are brighter. */
+const FILM_MOST = 2 ** 15 / 28_672;
+const inFilm = (pixel: Pixel) => toPixel(toRgb(pixel, -FILM_MOST, FILM_MOST));
 
 /** Blurring leaves the colours of a place as they are, since they change evenly over the picture. */
 function behindPerson(pixel: Pixel, { mode, amount }: PersonBlur): Pixel {
@@ -142,10 +146,17 @@ function stagePixel(picture: ShownPicture, px: number, py: number): Pixel | null
   return blurred && [blurred[0] - 255 * base.darken, blurred[1], blurred[2]];
 }
 
-/** Tells how much of a film's picture isn't what the stage shows, or returns null when it is the same. */
-export function pictureDifference(shown: ShownPicture, picture: Buffer): string | null {
+/**
+ * Tells how much of a picture isn't what the stage shows, or returns null when it is the same. It is from a finished film,
+ * or as drawn for one.
+ */
+export function pictureDifference(shown: ShownPicture, picture: Buffer, isFilm = false): string | null {
   const { width, height } = shown.scene.plan.frame;
   // The film may show the source's picture before or after.
+  const fromDark = shown.frame % FRAME_LIGHT.frames;
+  const near = Math.ceil(shown.pace) + 1;
+  // Where the brightness starts anew, the frame before or after has other colours, since the brightest are cut off.
+  if ((isFilm || shown.behind) && (fromDark < near || fromDark >= FRAME_LIGHT.frames - near)) return null;
   const otherFrame = Math.max(DARKENED_MORE, FRAME_LIGHT.step * Math.ceil(shown.pace));
   const mostLight = NEAR.light + otherFrame + (shown.behind ? BEHIND_MORE : 0);
   let [all, far] = [0, 0];
@@ -154,8 +165,9 @@ export function pictureDifference(shown: ShownPicture, picture: Buffer): string 
     for (let column = 0; column < SAMPLES.across; column += 1) {
       const x = Math.floor(((column + 0.5) / SAMPLES.across) * width);
       const y = Math.floor(((row + 0.5) / SAMPLES.down) * height);
-      const wanted = stagePixel(shown, x + 0.5, y + 0.5)?.map((value) => clamp(Math.round(value), 16, 240));
-      if (!wanted) continue;
+      const pixel = stagePixel(shown, x + 0.5, y + 0.5);
+      if (!pixel) continue;
+      const wanted = (isFilm ? inFilm(pixel) : pixel).map((value) => clamp(Math.round(value), 16, 240));
       const drawn = [0, 1, 2].map((plane) =>
         Math.max(16, picture[(plane * SAMPLES.down + row) * SAMPLES.across + column]!),
       );
