@@ -75,7 +75,7 @@ export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) 
 
 /** Contains a word that points to something outside of the sentence. */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는]\S*|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*)?|[여거저]기\S*|[그이]때\S*|이럴|그럴|마찬가지\S*)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는]\S*|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|마찬가지\S*)(?=[\s,.?]|$)/,
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(
@@ -116,11 +116,16 @@ export const surprises = matches(
   /^(?:그런데|근데|하지만|그렇지만|오히려|사실은?|알고 ?보니|막상)(?=[\s,])|(?:[이가]|게) 아니(?:라|고|에요|야)|왜냐|때문이/,
 );
 
+/** Joins what stood before it: "해서 다섯 개가 …", "될 때는 엄마가 …" */
+const JOINING_VERB = /^[되된될됐돼하한할해했]/;
 /**
- * Begins with a verb whose object stood before it, or counts on from something: "해서 다섯 개가 잡힌 거예요", "두 번째 이치를 …".
+ * Begins with a verb whose object stood before it, or counts on from something: "놓아버리면 편해요", "두 번째 이치를 …".
  */
 export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
-  const [first = '', second = ''] = text.split(' ');
-  if (/^(?:[두세네]|다섯)$/.test(first) && second.startsWith('번째')) return true;
-  return roleOf(first) === 'clause' && ![...nouns].some((noun) => first.startsWith(noun));
+  const [first = ''] = text.split(' ');
+  const role = roleOf(first);
+  const isVerb = role === 'clause' || (role === 'modifier' && JOINING_VERB.test(first));
+  return (
+    /^(?:[두세네]|다섯) ?번째/.test(text) || (isVerb && ![...nouns].some((noun) => first.startsWith(noun)))
+  );
 }
