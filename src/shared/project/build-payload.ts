@@ -3,7 +3,13 @@
 
 import type { SourceSeconds } from '../clocks.ts';
 import { overlayLine } from '../letters.ts';
-import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
+import type {
+  PayloadCaption,
+  PayloadTexts,
+  PayloadTitle,
+  RenderCut,
+  RenderPayload,
+} from '../render/render-payload.ts';
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
 import { goesOnWith } from './captions/hand-captions.ts';
@@ -27,6 +33,13 @@ import {
 const BUILT = Symbol('built');
 /** The film doesn't need the field. */
 const EDITOR_ONLY = Symbol('editor only');
+
+/** No field has this type. The compiler names it where a field of the design still lacks its namesake in the payload. */
+interface FirstAddItTo<PartOfPayload> {
+  readonly part: PartOfPayload;
+}
+/** Only the settings in `PayloadTexts` reach the captions. */
+type PartFor<Key> = Key extends `caption${string}` ? PayloadTexts : RenderPayload;
 
 /**
  * What becomes of each field in the payload. A field with the same name and meaning there has the value that counts as
@@ -102,7 +115,9 @@ const FIELDS = {
   audioWave: undefined,
   translation: EDITOR_ONLY,
 } as const satisfies {
-  [Key in keyof Required<Design>]: (Key extends keyof RenderPayload ? Design[Key] : never) | symbol;
+  [Key in keyof Required<Design>]:
+    | (Key extends keyof PartFor<Key> ? Design[Key] : FirstAddItTo<PartFor<Key>>)
+    | symbol;
 };
 
 const SAME_FIELDS = (Object.entries(FIELDS) as [keyof Design, unknown][]).filter(
