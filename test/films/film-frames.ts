@@ -120,9 +120,11 @@ export async function filmDifferences(world: FilmWorld, project: Project, name: 
   const [whole, parts] = [await filmOf(world, project, name, 1), await filmOf(world, project, name, 4)];
   const places = [...parts.keys()];
   const others = places.filter((at) => whole[at] && apart(whole[at], parts[at]!) > SAME);
-  // In the middle of a flip, nothing but black is seen.
-  const flips = project.clips[0]!.segments.some(({ transitionIn }) => transitionIn === 'flip');
-  const flashes = flips ? [] : places.filter((at) => isFlash(parts, at));
+  // In the middle of a flip nothing but black is seen, and the squares of another transition grow from frame to frame.
+  const leaps = project.clips[0]!.segments.some(({ transitionIn = '' }) =>
+    ['flip', 'pixel'].includes(transitionIn),
+  );
+  const flashes = leaps ? [] : places.filter((at) => isFlash(parts, at));
   return [
     ...(whole.length === parts.length
       ? []
