@@ -1,10 +1,16 @@
-// npm run check: checks types, lint, import rules and the scripts' modules, all at once.
+// npm run check: checks types, lint, import rules, handlers and the scripts' modules, all at once.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { argv, chdir, platform } from 'node:process';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
-const CHECKS = ['tsc', 'biome check .', 'node scripts/check-imports.mjs', 'node scripts/check-scripts.mjs'];
+const CHECKS = [
+  'tsc',
+  'biome check .',
+  'node scripts/check-imports.mjs',
+  'node scripts/check-requests.mjs',
+  'node scripts/check-scripts.mjs',
+];
 
 /** Runs a command with the project's own tools, and ends this process if it fails. */
 export async function run(command) {

@@ -1,7 +1,7 @@
 /**
  * What each channel carries: types only, so that page and core are checked against one another.
  *
- * To type a channel:
+ * To add a channel, give it a row in `bridge-table.ts`. Then:
  * 1. In a types-only file of its concern (`src/projects/requests.ts`) declare it as the page calls it:
  *
  *        export interface ProjectRequests {
@@ -11,12 +11,13 @@
  *          'qx:shorts:media:state': { projectId: string; phase: string; progress: number };
  *        }
  *
- * 2. Join both interfaces to `TypedRequests` and `TypedPushes` below with `&`. A channel that `bridge-table.ts`
- *    doesn't know is a compile error there.
+ * 2. If the interfaces are new, join them to `TypedRequests` and `TypedPushes` below with `&`. The compiler names a
+ *    channel that is missing here or in `bridge-table.ts`.
+ * 3. Register a request's handler in its concern (`shell/concerns.ts`). `npm run check` names a request without one.
  *
  * The page then calls `qxDesktop.project.load({ id })` and gets the answer as a promise. The core's handler
  * must give that answer, but receives the payload's fields as `unknown`: whatever comes from the page is
- * checked before it is used. Channels that nobody has typed take and give `unknown`.
+ * checked before it is used.
  */
 import type { CopyRequests } from '#ai/copy/requests.ts';
 import type { AiCreatePushes, AiCreateRequests } from '#ai/create/requests.ts';
@@ -147,20 +148,17 @@ export type TypedPushes = ShellPushes &
   CarouselPushes &
   RenderPushes;
 
-type Known<Typed extends Channel, Channel> = Typed;
-export type TypedRequestChannel = Known<keyof TypedRequests, RequestChannel>;
-export type TypedPushChannel = Known<keyof TypedPushes, PushChannel>;
+/** Fails to compile, and names the channels, if there are any. */
+type None<Channels extends never> = Channels;
+export type Untyped = None<Exclude<RequestChannel | PushChannel, keyof (TypedRequests & TypedPushes)>>;
+export type OutsideTable = None<Exclude<keyof (TypedRequests & TypedPushes), RequestChannel | PushChannel>>;
 
 // biome-ignore lint/suspicious/noExplicitAny: only `any` stands for every parameter list.
 type Call = (...args: any[]) => unknown;
-type Declared<Channel> = Channel extends keyof TypedRequests
-  ? Extract<TypedRequests[Channel], Call>
-  : (...args: unknown[]) => unknown;
+type Declared<Channel extends RequestChannel> = Extract<TypedRequests[Channel], Call>;
 
 export type Answer<Channel extends RequestChannel> = Awaited<ReturnType<Declared<Channel>>>;
-export type Push<Channel extends PushChannel> = Channel extends keyof TypedPushes
-  ? TypedPushes[Channel]
-  : unknown;
+export type Push<Channel extends PushChannel> = TypedPushes[Channel];
 
 /** A payload as the core receives it: field names are known, but values are unchecked. */
 type Received<Payload> = [NonNullable<Payload>] extends [ArrayLike<unknown>]
