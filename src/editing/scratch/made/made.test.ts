@@ -159,6 +159,7 @@ test('each place of a ranking and each step stands with its own line, under the 
     ['3등 멀티탭', '2등: 밥솥', '1등은 커튼'],
     ['세 번째, 멀티탭', '두 번째, 밥솥', '첫 번째, 커튼'],
     ['③ 멀티탭', '2위 - 밥솥', 'TOP 1 커튼'],
+    ['3 멀티탭', '2 밥솥', '1 커튼'],
   ])
     expect(
       placesIn(
@@ -171,6 +172,8 @@ test('each place of a ranking and each step stands with its own line, under the 
     (label) => ['이렇게요', label] as const,
   );
   expect(placesIn('step', method, 'cooking')).toEqual(['0 1. 씻기', '4 2. 2번 헹구기', '8 3. 10분 말리기']);
+  const amounts = ['소금 넣기', '2 큰술 더 넣기'].map((label) => ['이렇게요', label] as const);
+  expect(placesIn('step', amounts, 'cooking')).toEqual(['0 1. 소금 넣기', '4 2. 2 큰술 더 넣기']);
   const steps = [...'가나다라마바사'].map((name) => [name, name] as const);
   expect(placesIn('step', steps, 'cooking')).toEqual(
     steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),

@@ -14,6 +14,8 @@ const PLACES = {
 } as const;
 /** Marks of a list in front of a label: 1. and 1) and #1 and ① and 1️⃣. */
 const LIST_MARK = '\\d+[.)](?!\\d)|#\\d+|[①-⑩]|\\d\\ufe0f?\\u20e3';
+/** A number without any sign, as in 1 씻기. It may also be an amount, as in 2 큰술 넣기. */
+const BARE_NUMBER = '\\d+ +(?=\\p{L})';
 
 const NUMBERS = {
   rank: { write: (place: number) => `${place}위` },
@@ -34,6 +36,19 @@ function placeOf(words: string | undefined): number | undefined {
   return (native >= 0 ? native : ORDINALS.findIndex((word) => words.startsWith(word))) + 1;
 }
 
+/** The places of this many cards, from the first to the last and as a countdown. */
+function ordersOf(count: number): [number[], number[]] {
+  const up = Array.from({ length: count }, (_, index) => index + 1);
+  return [up, up.toReversed()];
+}
+
+/** Bare numbers in front of the labels are places, not amounts, when together they count the cards. */
+function areCounted(labels: readonly string[]): boolean {
+  const bare = new RegExp(`^${BARE_NUMBER}`, 'u');
+  const numbers = labels.map((label) => Number(bare.exec(label)?.[0]));
+  return ordersOf(labels.length).some((order) => order.every((place, index) => place === numbers[index]));
+}
+
 /**
  * Uses the numbers that are said. When one is missing or said twice, the order of the scenes decides. A countdown ends
  * with the first place.
@@ -41,11 +56,9 @@ function placeOf(words: string | undefined): number | undefined {
 function placesOf(told: readonly (number | undefined)[]): readonly number[] {
   const known = told.filter((place) => place !== undefined);
   if (new Set(known).size === told.length) return known;
-  const up = told.map((_, index) => index + 1);
-  const [rising, falling] = [up, up.toReversed()].map(
-    (order) => told.filter((place, index) => place === order[index]).length,
-  );
-  return falling! > rising! ? up.toReversed() : up;
+  const [up, down] = ordersOf(told.length);
+  const matches = (order: readonly number[]) => told.filter((place, index) => place === order[index]).length;
+  return matches(down) > matches(up) ? down : up;
 }
 
 /** `at` is the scene that tells the place. Numbers that nobody says are derived from the others. */
@@ -53,16 +66,17 @@ export function toldPlaces(
   { scenes }: ScratchPlan,
   kind: keyof typeof NUMBERS,
 ): { at: number; text: string }[] {
-  const own = new RegExp(
-    `^(?:${PLACES[kind]}|${LIST_MARK})(?:[은는](?= |$))?[:.,)]*\\s*(?:[-–·:]\\s+)?`,
-    'iu',
-  );
-  const told = scenes.flatMap(({ card, text }, at) => {
+  const cards = scenes.flatMap(({ card, text }, at) => {
     const label = card?.kind === kind ? oneLine(card.label) : '';
-    const number = placeOf(own.exec(label)?.[0] ?? said(kind, label) ?? said(kind, text));
-    return label ? [{ at, label, number }] : [];
+    return label ? [{ at, label, text }] : [];
   });
-  if (told.length < 2) return [];
+  if (cards.length < 2) return [];
+  const marks = areCounted(cards.map(({ label }) => label)) ? `${LIST_MARK}|${BARE_NUMBER}` : LIST_MARK;
+  const own = new RegExp(`^(?:${PLACES[kind]}|${marks})(?:[은는](?= |$))?[:.,)]*\\s*(?:[-–·:]\\s+)?`, 'iu');
+  const told = cards.map(({ at, label, text }) => {
+    const number = placeOf(own.exec(label)?.[0] ?? said(kind, label) ?? said(kind, text));
+    return { at, label, number };
+  });
   const places = placesOf(told.map(({ number }) => number));
   return told.map(({ at, label }, index) => {
     const text = `${NUMBERS[kind].write(places[index]!)} ${label.replace(own, '')}`.trim();
