@@ -123,10 +123,7 @@ test('the lines of all cuts become one list on the body', () => {
       line(0.5, 2, '노래', { id: 'b' }),
       line(2, 4, '노래 둘', { words: [{ text: '노래', from: 0, to: 1 }] }),
     ]),
-    cut(3, [line(0.03, 2, '노래 둘', { continues: true }), line(2, 3, '끝')], {
-      startSeconds: 200,
-      rate: 2,
-    }),
+    cut(3, [line(0.03, 2, '노래 둘', { continues: true }), line(2, 3, '끝')], { startSeconds: 200, rate: 2 }),
     cut(3, [line(0.06, 2, '끝', { continues: true })]),
   ];
   const captions = buildRenderCaptionsFromSegments(cuts, { withSourceTimes: true });
@@ -141,29 +138,6 @@ test('the lines of all cuts become one list on the body', () => {
   ]);
   expect(captions[2]).toMatchObject({ sourceStartSeconds: 102, sourceEndSeconds: 204 });
   expect(captions[2]).not.toHaveProperty('words');
-});
-
-test('a sentence that is spoken on while the picture changes stays one caption', () => {
-  const said = (text: string) => ({ words: [{ text, from: 0, to: 0.5 }] });
-  const cuts = [
-    cut(2, [line(1, 2, '제가', { id: 'a', ...said('제가') })]),
-    cut(2, [line(0.2, 1, '제가', { id: 'b', spokenOn: true, ...said('제가') })]),
-    cut(2, [line(0, 2, '했어요', { id: 'c', spokenOn: true, ...said('했어요') })]),
-  ];
-  expect(buildRenderCaptionsFromSegments(cuts)).toEqual([
-    {
-      startSeconds: 1,
-      endSeconds: 6,
-      text: '제가 제가 했어요',
-      id: 'a',
-      mergedCaptionIds: ['a', 'b', 'c'],
-      words: [
-        { text: '제가', from: 0, to: 0.5 },
-        { text: '제가', from: 1.2, to: 1.7 },
-        { text: '했어요', from: 3, to: 3.5 },
-      ],
-    },
-  ]);
 });
 
 test('the candidate keeps its own fields and learns the body', () => {

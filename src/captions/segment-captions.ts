@@ -4,7 +4,6 @@
  * back, so that they stay on the sound.
  */
 
-import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import type {
   CaptionedCut,
@@ -68,7 +67,6 @@ function lineWithin(line: PayloadCaption, position: number, cutDuration: number)
     ...(words && { words }),
     ...(mergedCaptionIds && { mergedCaptionIds }),
     ...(line.continues && { continues: true as const }),
-    ...(line.spokenOn && { spokenOn: true as const }),
     ...place,
   };
 }
@@ -181,12 +179,10 @@ export function buildRenderCaptionsFromSegments(
       );
       const sourceEndSeconds = cut.startSeconds + end * rate;
       const last = captions.at(-1);
-      const isSameLine = last && continuesCaption(line, last, offset);
-      if (last && (isSameLine || (line.spokenOn && !last.cues && !line.cues))) {
-        if (isSameLine) delete last.words;
-        else addWords(last, line, offset + start);
+      if (last && continuesCaption(line, last, offset)) {
         last.endSeconds = offset + end;
         if (withSourceTimes) last.sourceEndSeconds = sourceEndSeconds;
+        delete last.words;
         continue;
       }
       captions.push({
@@ -217,16 +213,6 @@ function continuesCaption(line: CutCaption, last: RenderCaption, offset: number)
     !line.cues &&
     last.endSeconds >= offset - CONTINUE_JOIN_SECONDS
   );
-}
-
-/** Adds the rest of a spoken sentence to the caption that shows its beginning. */
-function addWords(caption: RenderCaption, line: CutCaption, startSeconds: JoinedSeconds): void {
-  const { words } = shiftCaptionWords(line, caption.startSeconds - startSeconds);
-  if (caption.words && words) caption.words = [...caption.words, ...words];
-  else delete caption.words;
-  caption.text = normalizeCaptionText(`${caption.text} ${line.text}`);
-  const ids = [caption, line].flatMap(({ id, mergedCaptionIds }) => mergedCaptionIds ?? id ?? []);
-  if (ids.length > 1) caption.mergedCaptionIds = ids;
 }
 
 /**

@@ -144,22 +144,3 @@ test('a translation stands beside the caption, or in its place with a font that 
   expect(line).toEqual({ id: 'a-w0', text: 'مرحبا', startSeconds: 0, endSeconds: 2.5 });
   expect(other?.text).toBe('정말 좋네요');
 });
-
-test('a sentence goes on in the next cut only where the speech does', () => {
-  const at = { clipId: 'clip' } as const;
-  const isSpokenOn = (...commands: EditCommand[]) =>
-    payloadAfter(
-      { type: 'split-segment', ...at, segmentId: 'a', atSourceSeconds: 1.7, newSegmentId: 'rest' },
-      ...commands,
-    )!.candidate!.segments![1]!.captions![0]!.spokenOn === true;
-  expect(isSpokenOn()).toBe(true);
-  const captionId = 'rest-w2';
-  expect(isSpokenOn({ type: 'set-caption-hidden', ...at, captionId, hidden: true })).toBe(false);
-  expect(isSpokenOn({ type: 'set-segment-layout', ...at, segmentId: 'rest', layout: 'original-fit' })).toBe(
-    false,
-  );
-  const cut = { fromSourceSeconds: 0.9, toSourceSeconds: 1.7 };
-  expect(isSpokenOn({ type: 'delete-word-range', ...at, segmentId: 'a', newSegmentId: 'x', ...cut })).toBe(
-    false,
-  );
-});

@@ -165,7 +165,7 @@ interface CutContext {
   followsFaces: boolean;
   isFramed: boolean;
   keepsGaps: boolean;
-  cutBefore: Segment | undefined;
+  linesBefore: readonly Caption[] | undefined;
 }
 
 /** Built cuts are cached, since a clip may have hundreds of them and an edit changes only one. */
@@ -181,7 +181,7 @@ function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment
     isFramed: isFramedByHand(clip.design),
     // Trimming silence would move the edges of a long clip's cuts, and bring back parts that were taken out.
     keepsGaps: silenceTrimMode !== 'off' && clip.plan !== undefined,
-    cutBefore: clip.segments[place - 1],
+    linesBefore: clip.segments[place - 1]?.captions,
   };
   const built = builtCuts.get(segment);
   if (built && isSameContext(built.context, context)) return built.cut;
@@ -235,12 +235,12 @@ function cameraFields({ id, path, offset }: CameraAngle, segment: Segment) {
 function payloadCaption(
   caption: Caption,
   segment: Segment,
-  { transcript, bilingual: shown, cutBefore }: CutContext,
+  { transcript, bilingual: shown, linesBefore }: CutContext,
 ): PayloadCaption {
   const { translation, hand } = caption;
   // Pieces and word times belong to the original text. A translation that is shown alone is laid out without them.
   const alone = shown === 'only' && translation?.text.trim();
-  const goesOn = cutBefore?.captions.some((line) => goesOnWith(caption, line));
+  const goesOn = linesBefore?.some((line) => goesOnWith(caption, line));
   return {
     id: caption.captionId,
     text: alone || caption.text,
@@ -251,7 +251,6 @@ function payloadCaption(
       hidden: caption.hidden,
       excluded: caption.excluded,
       continues: goesOn,
-      spokenOn: isTornFrom(cutBefore, segment, caption, transcript),
       ...(!alone && {
         cues: caption.cues?.map(({ text, from, to }) => ({ text, fromSeconds: from, toSeconds: to })),
         words: cuesFromWords(transcript, segment.sourceStart, caption) ?? undefined,
@@ -259,25 +258,6 @@ function payloadCaption(
       ...(shown && shown !== 'only' && { translation }),
     }),
   };
-}
-
-/** Whether the user has set how or when a line is shown. */
-const isArranged = ({ hidden, excluded, hand, cues }: Caption) => Boolean(hidden || excluded || hand || cues);
-
-/** Whether a sentence is spoken on from one cut to the next, where only the picture changes. */
-function isTornFrom(
-  before: Segment | undefined,
-  cut: Segment,
-  caption: Caption,
-  transcript: Transcript | undefined,
-): boolean {
-  const last = before?.captions.at(-1);
-  if (!last || before!.sourceEnd !== cut.sourceStart || before!.layout !== cut.layout) return false;
-  if (!hasWords(last) || !hasWords(caption) || last.wordEnd + 1 !== caption.wordStart) return false;
-  const isInside = transcript?.sentences.some(
-    ({ wordStart, wordEnd }) => wordStart < caption.wordStart! && caption.wordStart! <= wordEnd,
-  );
-  return isInside === true && !isArranged(last) && !isArranged(caption);
 }
 
 /**

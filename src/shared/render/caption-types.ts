@@ -79,8 +79,6 @@ export interface CutCaption {
   mergedCaptionIds?: string[];
   /** The caption continues a lyric line from the previous cut. */
   continues?: true;
-  /** The line is the rest of a spoken sentence that the previous cut begins. */
-  spokenOn?: true;
   /** The line's index in the list that the page sent. */
   sourceIndex?: number;
   excluded?: true;

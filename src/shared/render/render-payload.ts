@@ -70,8 +70,6 @@ export interface PayloadCaption {
   mergedCaptionIds?: string[];
   /** The line continues the text of the previous cut. */
   continues?: boolean;
-  /** The line is the rest of a sentence that the previous cut begins. Between them only the picture changes. */
-  spokenOn?: boolean;
   /** The line's index among the cut's lines in the payload. */
   sourceIndex?: number;
   /** The time of this line is cut out, with picture and sound. */

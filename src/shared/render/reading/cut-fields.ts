@@ -54,7 +54,6 @@ const readLine = recordOf<PayloadCaption>({
   words,
   mergedCaptionIds: listOf(idText),
   continues: onlyTrue,
-  spokenOn: onlyTrue,
   sourceIndex: integer(0),
   excluded: onlyTrue,
   translation: (value) => {
