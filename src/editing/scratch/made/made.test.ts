@@ -122,6 +122,10 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
   const [struck] = priced('정가 3만 원에서 1.5만 원으로', '3만원→1.5만원')! as MotionLayer[];
   expect(struck!.lines).toHaveLength(2);
   expect(struck!.y).toBeGreaterThan(0.3);
+  // At the lowest place, it would reach the captions.
+  const [low] = priced('정가 3만 원에서 1.5만 원으로', '3만원→1.5만원', 0.7)! as MotionLayer[];
+  const box = motionBoxOf(drawPlainly(low!, { x: 1080, y: 1920 }).events, { x: 1080, y: 1920 })!;
+  expect(box.y + box.h).toBeLessThan(0.675);
   const [old, sale] = priced('정가 3만 원인데, 지금은 1.5만 원', '3만원', 0.9)!;
   expect([old, sale]).toMatchObject([
     { lines: ['30,000원'], from: 4, to: sale!.from, y: 0.4 },

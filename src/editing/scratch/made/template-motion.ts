@@ -129,11 +129,12 @@ function linesOf(plan: ScratchPlan, motion: string): string[] {
 
 const boxOf = (layer: MotionLayer) => motionBoxOf(drawPlainly(layer, FRAME).events, FRAME);
 
-/** An old price above the new one makes the card taller, so that it could reach the title. */
-function belowTitle(layers: readonly MotionLayer[]): MotionLayer[] {
-  const top = Math.min(...layers.map((layer) => boxOf(layer)?.y ?? 1));
-  const down = Math.max(0, FREE_BAND.top - top);
-  return layers.map((layer) => ({ ...layer, y: roundTo(layer.y + down, 3) }));
+/** An old price above the new one makes the card taller, so that it could reach the title or the captions. */
+function betweenTexts(layers: readonly MotionLayer[]): MotionLayer[] {
+  const boxes = layers.flatMap((layer) => boxOf(layer) ?? []);
+  const up = Math.max(0, ...boxes.map(({ y, h }) => y + h - FREE_BAND.bottom));
+  const down = Math.max(0, ...boxes.map(({ y }) => FREE_BAND.top - (y - up)));
+  return layers.map((layer) => ({ ...layer, y: roundTo(layer.y - up + down, 3) }));
 }
 
 /**
@@ -262,11 +263,11 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   const told = priceNameOf(label);
   // 29,900원 is another price than 월 29,900원, so what it pays for stands in the same line.
   if (told && !/\d/.test(told) && countBefore(`${told} `) === told)
-    return belowTitle(
+    return betweenTexts(
       layers.map((each) => ({ ...each, lines: each.lines.with(0, `${told} ${each.lines[0]}`) })),
     );
 
-  const placed = belowTitle(layers);
+  const placed = betweenTexts(layers);
   const { y } = placed[0]!;
   const name = splitLabel(told);
   if (name.length === 0) return placed;
