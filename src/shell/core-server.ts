@@ -51,6 +51,9 @@ export function createCoreServer({
     account: account.sessionUserId,
   });
   return {
+    /** In a development run that gets outside files from its own server, the address of that server. */
+    devFilesUrl: () =>
+      env.QX_DEV_STOCK_FILES === '1' && account.hasDevToken() ? serverBaseUrl.replace(/\/$/, '') : null,
     account,
     askBroker,
     consentGate: createConsentGate({ records: account.consentRecords, ask: askBroker.ask, ageWatch }),

@@ -58,7 +58,9 @@ interface CoreOptions {
 export type Core = ReturnType<typeof createCore>;
 
 /** Created in every run while the application loads, so nothing here opens a file, a window or a connection. */
-export function createCore({ desktop, brand, config, args, startup, env }: CoreOptions) {
+export function createCore({ desktop, brand, config: allConfig, args, startup, env }: CoreOptions) {
+  // No concern gets the server's address, so that none can order something past the ledger.
+  const { serverBaseUrl: _, ...config } = allConfig;
   const { shell, os, requests } = desktop;
   const slots = createCoreSlots();
   const folders = createFolders({ shell, tempDirName: brand.tempDirName, env });
@@ -88,10 +90,10 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 
-  const { server, ledger, account, askBroker, consentGate } = createCoreServer({
+  const { server, ledger, devFilesUrl, account, askBroker, consentGate } = createCoreServer({
     shell,
     secrets: os.secrets,
-    config,
+    config: allConfig,
     env,
     onSealError: (line) => mainWindow.noteSealError(line),
     onUpdateRequired: () => slots.appHello.updateRequired(),
@@ -148,6 +150,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     server,
     /** Remembers what was ordered from it and hasn't arrived yet. */
     ledger,
+    devFilesUrl,
     /** Stores the server's results and large inputs. */
     objectStore: createObjectStore({
       hostSuffix: config.resultStoreSuffix,
