@@ -1,4 +1,4 @@
-// npm run check: checks types, lint, import rules, handlers and the scripts' modules, all at once.
+// npm run check: runs every check that needs neither a build nor a test, all at once.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { argv, chdir, platform } from 'node:process';
@@ -8,6 +8,7 @@ const CHECKS = [
   'tsc',
   'biome check .',
   'node scripts/check-imports.mjs',
+  'node scripts/check-pages.mjs',
   'node scripts/check-requests.mjs',
   'node scripts/check-scripts.mjs',
 ];
