@@ -76,11 +76,13 @@ test('words keep time with the voice', () => {
   expect(bodyOf('box', { activeColor: '&H00FF0000' })).toMatch(
     /^\{\\bord2\\t\(400,400,\\bord8\)\}오늘은 \{\\bord8\\t\(400,400,\\bord2\)/,
   );
-  // White letters turn dark while a yellow box lies behind them.
-  expect(bodyOf('box')).toMatch(/^\{\\bord2\\c&H281C14&\\t\(400,400,\\bord8\\c&HFFFFFF&\)\}오늘은/);
+  // White letters turn dark while a yellow box lies behind them, and lose their dark shadow.
+  expect(bodyOf('box')).toMatch(
+    /^\{\\bord2\\c&H281C14&\\4a&HFF&\\t\(400,400,\\bord8\\c&HFFFFFF&\\4a&H99&\)\}오늘은/,
+  );
   expect(formatCueAnimation('box-line', TEXT, WORDS, OPTIONS).lead).toMatch(/\\bord2\\c&H281C14&/);
   expect(bodyOf('highlight-stream', { outlineLayer: ring })).toMatch(
-    /^\{\\bord1\\c&H281C14&\\3a&H00&\\3c&H00FF00&\}오늘은/,
+    /^\{\\bord1\\c&H281C14&\\4a&HFF&\\3a&H00&\\3c&H00FF00&\}오늘은/,
   );
 });
 

@@ -57,6 +57,13 @@ function lastAlpha(tags: string, name: '3a' | '4a'): string | undefined {
   return [...tags.matchAll(new RegExp(`\\\\${name}(&H[\\da-f]{2}&)`, 'gi'))].at(-1)?.[1]?.toUpperCase();
 }
 
+/** The shadow's own transparency, which a word returns to. */
+export const shadowAlpha = ({
+  layerTags = '',
+  backColor,
+}: Pick<CueAnimationOptions, 'layerTags' | 'backColor'>) =>
+  lastAlpha(layerTags, '4a') ?? toOverrideAlpha(backColor);
+
 /**
  * Tags that hide a word, and tags that show it as the caption looks. Outline and shadow return to their own
  * transparency, since they would turn black if opaque. A caption's background box is drawn in the outline colour and
@@ -75,7 +82,7 @@ export function visibilityTags({
   const text = `\\1a${toOverrideAlpha(baseColor)}`;
   if (borderStyle === 3) return { hide: '\\1a&HFF&', show: text };
   const outline = lastAlpha(layerTags, '3a') ?? toOverrideAlpha(outlineColor);
-  const shadow = lastAlpha(layerTags, '4a') ?? toOverrideAlpha(backColor);
+  const shadow = shadowAlpha({ layerTags, backColor });
   return { hide: '\\1a&HFF&\\3a&HFF&\\4a&HFF&', show: `${text}\\3a${outline}\\4a${shadow}` };
 }
 

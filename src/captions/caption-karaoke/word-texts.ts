@@ -9,6 +9,7 @@ import {
   formatCueWords,
   inkOnBox,
   scaleTags,
+  shadowAlpha,
   switchAt,
   toOverrideAlpha,
   toOverrideColor,
@@ -103,8 +104,9 @@ export function formatBoxAssText(
   const { bord, look } = outlineOf(options);
   // A caption with a background box has no word boxes, and a thinner outline would make its background smaller.
   if (bord === 0 || options.borderStyle === 3) return formatCueWords(cueText, options, () => '');
-  const ink = inkOnBox(options);
-  const plain = ink && `\\c${toOverrideColor(options.baseColor)}`;
+  // The dark shadow would blur dark letters.
+  const ink = inkOnBox(options) && `${inkOnBox(options)}\\4a&HFF&`;
+  const plain = ink && `\\c${toOverrideColor(options.baseColor)}\\4a${shadowAlpha(options)}`;
   // The reset after an emphasised word returns to the style's outline, so the user's own outline is set again.
   const ring = outlineLayer ? look : '';
   return formatCueWords(cueText, options, ({ index, emphasised }) => {

@@ -136,7 +136,8 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
     // Where lasting boxes overlap, the later one is cut off, since the doubled colour would show as a stripe.
     const before = boxes[at - 1];
     const joined = untilEnd && windows[at - 1] && before?.y0 === box.y0;
-    const cut = joined ? `\\iclip(${roundedRectPath(before, radius)})` : '';
+    // One pixel is left to overlap. Two edges that only meet are both half transparent, which shows as a gap.
+    const cut = joined ? `\\iclip(${roundedRectPath({ ...before, x1: before.x1 - 1 }, radius)})` : '';
     const tags = `\\pos(0,0)${cut}${lit.end > end - CUE_FADE_OUT_MS / 1000 ? fade : ''}`;
     return [line(lit.start, lit.end, drawing(tags, box, radius))];
   });

@@ -134,7 +134,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     title: {
       fontPreset: 'black-han',
       scale: 130,
-      lineSpacing: 12,
+      lineSpacing: 26,
       offsetY: 8,
       line1Color: 'ink',
       line2Color: 'white',
