@@ -319,13 +319,17 @@ function textFields(
   };
 }
 
+type InPayloadTitle = {
+  [Key in keyof TitleBlock]?: Key extends keyof PayloadTitle ? unknown : FirstAddItTo<PayloadTitle>;
+};
+
 function payloadTitle(
   title: TitleBlock,
   emphasisKeywords: PayloadTitle['emphasisKeywords'],
 ): PayloadTitle | undefined {
   const { mode, fontPreset, background, ...look } = title;
   if (mode === 'none' || ![title.line1, title.line2].some((line = '') => overlayLine(line))) return undefined;
-  return { mode, ...switchedOn({ ...look, emphasisKeywords }) };
+  return { mode, ...switchedOn({ ...(look satisfies InPayloadTitle), emphasisKeywords }) };
 }
 
 /** The cards, logos and sounds that belong to a clip. */
