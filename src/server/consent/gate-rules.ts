@@ -1,4 +1,4 @@
-import type { RequestChannel } from '#bridge/bridge-table.ts';
+import type { ChannelLosing, RequestChannel } from '#bridge/bridge-table.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ConsentKind } from './consent-meta.ts';
 
@@ -16,6 +16,9 @@ export interface GateRule {
 
 const ADULT: GateRule = { kind: 'adult', when: null };
 const SNS: GateRule = { kind: 'sns', when: null };
+
+/** The requests whose loss would be an AI's answer. `held:put` only stores what another request has ordered. */
+export type AiOrder = Exclude<ChannelLosing<'ai' | 'picks'>, 'qx:shorts:held:put'>;
 
 /** The channels that send the user's material to an AI feature or a social platform. */
 const GATE_RULES = {
@@ -47,7 +50,8 @@ const GATE_RULES = {
     needsReady: true,
     refusedArgs: (payload) => [{ ...payload, provider: 'whisper' }],
   },
-} satisfies Partial<Record<RequestChannel, GateRule>>;
+} satisfies Partial<Record<RequestChannel, GateRule>> &
+  Record<Extract<AiOrder, `qx:shorts:${string}`>, GateRule>;
 
 /** The channels of the page with which the user asks an AI for something. */
 export type AiChannel = Exclude<keyof typeof GATE_RULES, `qx:shorts:social:${string}`>;
