@@ -3,7 +3,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import { posix } from 'node:path';
-import { build } from 'esbuild';
+import { bundle } from './bundle.mjs';
 
 /**
  * The order of the folders. A folder may import values only from folders before it. Folders that aren't listed come
@@ -43,17 +43,11 @@ const roomOf = (path) => /^src\/(ui\/features\/[^/]+|ui\/[^/]+|[^/]+)/.exec(path
 const files = readdirSync('src', { recursive: true })
   .map((path) => `src/${path.replaceAll('\\', '/')}`)
   .filter((path) => /\.tsx?$/.test(path) && !/\.test\.tsx?$|\.d\.ts$/.test(path));
-const { metafile } = await build({
+const { metafile } = await bundle({
   // A single entry that imports every file. A bundle for each file would take gigabytes.
   stdin: { contents: files.map((path) => `import './${path}';`).join('\n'), resolveDir: '.' },
-  bundle: true,
-  packages: 'external',
-  platform: 'node',
-  format: 'esm',
   outfile: 'unused/all.js',
-  write: false,
   metafile: true,
-  logLevel: 'error',
   loader: { '.css': 'empty', '.svg': 'empty', '.html': 'text', '.otf': 'empty', '.wasm': 'empty' },
   external: ['*?url', '*?worker', '*?raw'],
 });

@@ -2,8 +2,8 @@
 // rarely that nobody would notice a renamed one.
 import { readdirSync, readFileSync } from 'node:fs';
 import { basename, posix } from 'node:path';
-import { cwd, exit } from 'node:process';
-import { build } from 'esbuild';
+import { cwd } from 'node:process';
+import { bundle } from './bundle.mjs';
 
 const EXPORT = /export\s+(?:\*|\{[^}]*\})\s+from\s+'\.[^'$]+'/g;
 
@@ -27,18 +27,9 @@ const listsAsModules = {
   },
 };
 
-try {
-  await build({
-    entryPoints: [...lists.keys()].map((path) => `list:${path}`),
-    bundle: true,
-    packages: 'external',
-    platform: 'node',
-    format: 'esm',
-    outdir: 'unused',
-    write: false,
-    plugins: [listsAsModules],
-  });
-} catch {
-  exit(1);
-}
+await bundle({
+  entryPoints: [...lists.keys()].map((path) => `list:${path}`),
+  outdir: 'unused',
+  plugins: [listsAsModules],
+});
 console.log(`modules of scripts: ${lists.size} lists, 0 problems`);

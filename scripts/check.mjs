@@ -13,8 +13,8 @@ const CHECKS = [
   'node scripts/check-scripts.mjs',
 ];
 
-/** Runs a command with the project's own tools, and ends this process if it fails. */
-export async function run(command) {
+/** Runs a command with the project's own tools. */
+async function statusOf(command) {
   const child = spawn(command, {
     shell: true,
     stdio: ['ignore', 'inherit', 'inherit'],
@@ -24,10 +24,20 @@ export async function run(command) {
     },
   });
   const [status] = await once(child, 'close');
-  if (status !== 0) process.exit(status ?? 1);
+  return status ?? 1;
 }
 
-export const check = () => Promise.all(CHECKS.map(run));
+/** Runs a command, and ends this process if it fails. */
+export async function run(command) {
+  const status = await statusOf(command);
+  if (status !== 0) process.exit(status);
+}
+
+/** Ends this process if a check fails, but only when all of them have told what they found. */
+export async function check() {
+  const statuses = await Promise.all(CHECKS.map(statusOf));
+  if (statuses.some((status) => status !== 0)) process.exit(1);
+}
 
 if (import.meta.url === pathToFileURL(argv[1] ?? '').href) {
   chdir(fileURLToPath(new URL('..', import.meta.url)));

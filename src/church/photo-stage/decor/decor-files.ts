@@ -1,4 +1,4 @@
-/** Lists the decorative pictures. `scripts/photo-decor` makes them in these sizes. */
+/** Lists the decorative pictures. `scripts/church/make-photo-decor.mjs` makes them in these sizes. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { placed } from '../kit/board.ts';
 import type { Palette, StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
