@@ -15,6 +15,7 @@ import {
   beginsTorn,
   concludes,
   endsWithVerb,
+  explains,
   goesOn,
   hesitates,
   isCourtesy,
@@ -132,13 +133,18 @@ function statementsOf({ text, nouns }: Line, next: string): Headline[] {
           2 +
           Math.min(2, (hookLineScore(title)?.score ?? 0) / 2) +
           (concludes(title) ? 1 : 0) -
-          (goesOn(title) || points(title) || asksTheRoom(title) || answersHimself(title) || hesitates(title)
+          (goesOn(title) ||
+          points(title) ||
+          beginsTorn(title, nouns) ||
+          asksTheRoom(title) ||
+          answersHimself(title) ||
+          hesitates(title)
             ? POINTLESS
             : 0) -
           (meansSomebody(title) ? 4 : 0) -
           (meansMe(title) ? 2 : 0) -
           (tellsEvent(title) ? 2 : 0) -
-          (beginsTorn(title, nouns) ? 4 : 0) -
+          (explains(title) ? 4 : 0) -
           (namesSubject(title, nouns) || advises(title) ? 0 : 3) -
           Math.max(0, FEWEST_LETTERS - lettersOf(title).length) -
           (part.length > roomFor(part) ? 1 : 0),
@@ -187,7 +193,7 @@ const PHRASE_SCORE = 3;
 /** Still better than two nouns. */
 const FAIR_SCORE = 1;
 /** What a title is worth that only names what the scene speaks of. */
-export const NAMES_SUBJECT = -4;
+export const NAMES_SUBJECT = -7;
 
 /**
  * Returns the title that tells best what the scene is about, but none of those that other scenes have. `worth` tells how
@@ -223,20 +229,20 @@ export function sceneTitle(
       title: statement.text,
       worth: statement.repeats ? 0 : Math.min(3, statement.score - CLEAR_SCORE) / 2,
     };
-  if (heard[0]) return { title: heard[0].text, worth: -1 };
+  if (heard[0]) return { title: heard[0].text, worth: -2 };
   const fair = statements.find(({ score }) => score >= FAIR_SCORE);
-  if (fair) return { title: fair.text, worth: -2 };
+  if (fair) return { title: fair.text, worth: -4 };
   const phrase = headlines.find(({ isPhrase, score }) => isPhrase && score >= PHRASE_SCORE);
-  if (phrase) return { title: phrase.text, worth: -3 };
+  if (phrase) return { title: phrase.text, worth: -5 };
   const subject = subjectOf(scene, talk, taken);
   if (subject) return { title: subject, worth: NAMES_SUBJECT };
   // In a short talk hardly any noun is said twice, so only the sentence itself counts.
   const [plain] = statements.toSorted(
     (one, other) => Number(one.repeats) - Number(other.repeats) || other.own - one.own,
   );
-  if (plain) return { title: plain.text, worth: -5 };
+  if (plain) return { title: plain.text, worth: -8 };
   const room = opening.text.slice(0, roomFor(opening.text));
   const isWhole = room === opening.text;
   const title = isWhole ? room : `${room.slice(0, Math.max(room.lastIndexOf(' '), room.length / 2))}…`;
-  return { title, worth: -6 };
+  return { title, worth: -9 };
 }

@@ -116,16 +116,13 @@ export const surprises = matches(
   /^(?:그런데|근데|하지만|그렇지만|오히려|사실은?|알고 ?보니|막상)(?=[\s,])|(?:[이가]|게) 아니(?:라|고|에요|야)|왜냐|때문이/,
 );
 
-/** Joins what stood before it: "해서 다섯 개가 …", "될 때는 엄마가 …" */
-const JOINING_VERB = /^[되된될됐돼하한할해했]/;
+/** These verbs need something before them: "될 때는 엄마가 …" */
+const JOINING_VERB = /^(?:[되하]는|[될된할]|[됐했]던)$/;
 /**
- * Begins with a verb whose object stood before it, or counts on from something: "놓아버리면 편해요", "두 번째 이치를 …".
+ * Begins with a verb whose object stood before it, or counts on from something: "해서 다섯 개가 …", "두 번째 이치를 …".
  */
 export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
   const [first = ''] = text.split(' ');
-  const role = roleOf(first);
-  const isVerb = role === 'clause' || (role === 'modifier' && JOINING_VERB.test(first));
-  return (
-    /^(?:[두세네]|다섯) ?번째/.test(text) || (isVerb && ![...nouns].some((noun) => first.startsWith(noun)))
-  );
+  const isBareVerb = roleOf(first) === 'clause' && ![...nouns].some((noun) => first.startsWith(noun));
+  return isBareVerb || JOINING_VERB.test(first) || /^(?:[두세네]|다섯) ?번째/.test(text);
 }

@@ -45,8 +45,9 @@ export function priceOf(label: string): number | null {
   return (amounts.find(({ won }) => won) ?? amounts[0])?.value ?? null;
 }
 
-const COUNTERS =
-  '개월|개|명|인분|인|분|잔|병|컵|캔|팩|통|봉지|봉|박스|상자|세트|장|권|켤레|벌|대|마리|송이|다발|판|조각|줄|접시|그릇|근|포기|달|주|해|시간|번|회';
+/** Words that count things, in a pattern. */
+export const COUNTERS =
+  '큰술|작은술|숟갈|스푼|개월|개|명|인분|인|분|잔|병|컵|캔|팩|통|봉지|봉|박스|상자|세트|장|권|켤레|벌|대|마리|송이|다발|판|조각|줄|접시|그릇|근|포기|달|주|해|시간|번|회';
 const NUMERALS = '(?:한|두|세|네|다섯|열)';
 /** 세 in 세트 is no numeral, so a word of its own or a known counter must follow it. */
 const COUNT = new RegExp(

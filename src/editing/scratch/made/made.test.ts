@@ -176,8 +176,8 @@ test('each place of a ranking and each step stands with its own line, under the 
     (label) => ['이렇게요', label] as const,
   );
   expect(placesIn('step', method, 'cooking')).toEqual(['0 1. 씻기', '4 2. 2번 헹구기', '8 3. 10분 말리기']);
-  const amounts = ['소금 넣기', '2 큰술 더 넣기'].map((label) => ['이렇게요', label] as const);
-  expect(placesIn('step', amounts, 'cooking')).toEqual(['0 1. 소금 넣기', '4 2. 2 큰술 더 넣기']);
+  const amounts = ['1 큰술 간장 넣기', '2 큰술 설탕 넣기'].map((label) => ['이렇게요', label] as const);
+  expect(placesIn('step', amounts, 'cooking')).toEqual(['0 1. 1 큰술 간장 넣기', '4 2. 2 큰술 설탕 넣기']);
   const steps = [...'가나다라마바사'].map((name) => [name, name] as const);
   expect(placesIn('step', steps, 'cooking')).toEqual(
     steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),

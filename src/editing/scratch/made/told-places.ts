@@ -1,6 +1,7 @@
 // Numbers the places of a ranking and the steps of a method as the script tells them.
+
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { splitLabel } from '#shared/scratch/prices.ts';
+import { COUNTERS, splitLabel } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 
 const ONE_LINE_LETTERS = 14;
@@ -14,8 +15,8 @@ const PLACES = {
 } as const;
 /** Marks of a list in front of a label: 1. and 1) and #1 and ① and 1️⃣. */
 const LIST_MARK = '\\d+[.)](?!\\d)|#\\d+|[①-⑩]|\\d\\ufe0f?\\u20e3';
-/** A number without any sign, as in 1 씻기. It may also be an amount, as in 2 큰술 넣기. */
-const BARE_NUMBER = '\\d+ +(?=\\p{L})';
+/** A number without any sign, as in 1 씻기, but no amount, as in 2 큰술 넣기. */
+const BARE_NUMBER = `\\d+ +(?!(?:${COUNTERS})(?!\\p{L}))(?=\\p{L})`;
 
 const NUMBERS = {
   rank: { write: (place: number) => `${place}위` },
