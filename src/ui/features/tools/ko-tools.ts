@@ -18,6 +18,7 @@ export const TOOL_TEXTS = {
   start: '시작',
   end: '끝',
   kept: '남길 곳',
+  lookingForFaces: '얼굴을 찾는 중',
   keeps: (length: string) => `${length} 남아요`,
 } as const;
 

@@ -125,11 +125,13 @@ function CropPreview({ crop, video, onChange }: CropProps) {
       <div className={styles.edges}>
         <figure style={{ aspectRatio: videoAspect }}>
           <VideoStill src={createMediaProtocolUrl(token)} at={durationSeconds / 2} />
-          {(faces || crop.place !== undefined) && (
+          {faces || crop.place !== undefined ? (
             <div
               className={styles.kept}
               style={{ left: percent(x), top: percent(y), width: percent(w), height: percent(h) }}
             />
+          ) : (
+            <figcaption role="status">{TOOL_TEXTS.lookingForFaces}</figcaption>
           )}
         </figure>
       </div>
