@@ -53,6 +53,8 @@ test('a long silence lies between words, wherever in its line it is heard', () =
     [1.5, 5],
     // The next line is heard a moment before its time.
     [3, 6.95],
+    // The lines are silent for most of their time.
+    [2, 6.95],
   ];
   for (const [from, to] of silences) {
     const times = heardTimes(transcriptFromLines(lines), levels([1, from], [to, 9]))!;

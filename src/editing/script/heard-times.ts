@@ -29,6 +29,8 @@ const SURE_PAUSE_SECONDS = 0.5;
 const ONSET_SECONDS = 0.033;
 /** No speaker is faster. A shorter sound, such as a click, is no word. */
 const LEAST_WORD_SECONDS = 0.1;
+/** How long a word of a quick speaker takes. */
+const QUICK_WORD_SECONDS = 0.3;
 
 const lengthOf = ({ from, to }: SourceStretch) => to - from;
 const canHold = (seconds: number, words: number) => seconds >= words * LEAST_WORD_SECONDS;
@@ -41,6 +43,17 @@ export function hasSpreadWords(transcript: Transcript): boolean {
   if (transcript.provider) return transcript.provider === 'gemini';
   return transcript.words.every(({ p }) => p === 1) && !isSpreadText(untimed);
 }
+
+/**
+ * The first seconds of each line, in which it is surely spoken. The whole lines would not do as a sample of speech: they
+ * may be silent for most of the time for which they are shown.
+ */
+const surelySpoken = ({ words, sentences }: Transcript): SourceSpan[] =>
+  sentences.map(({ wordStart, wordEnd }) => {
+    const { start } = words[wordStart]!;
+    const spoken = (wordEnd - wordStart + 1) * QUICK_WORD_SECONDS;
+    return { start, end: Math.min(words[wordEnd]!.end, start + spoken) };
+  });
 
 /** Returns when each word of a line is heard; null when its sound doesn't fit the line. */
 function timesInLine(line: readonly TranscriptWord[], pauses: readonly SourceStretch[]): SourceSpan[] | null {
@@ -86,7 +99,7 @@ function timesInLine(line: readonly TranscriptWord[], pauses: readonly SourceStr
 export function heardTimes(transcript: Transcript, levels: Levels): WordTiming[] | null {
   if (!hasSpreadWords(transcript)) return null;
   const { words, sentences } = transcript;
-  const threshold = quietLevel(levels, words);
+  const threshold = quietLevel(levels, surelySpoken(transcript));
   const times = words.map(({ index, text, start, end }): WordTiming => ({ index, text, start, end }));
   let isNew = false;
   for (const { wordStart, wordEnd } of sentences) {
