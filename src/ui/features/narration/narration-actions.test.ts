@@ -9,7 +9,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
 import { REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
-import { manner, narrating, replaceText, setText, textOf } from './narration-store.ts';
+import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
 import { keepRecording, ownVoices } from './own-voices.ts';
 import { changeVoice, dubClip, putLateVoice } from './revoice.ts';
 import { noteSoundsPlaced } from './speak-line.ts';
@@ -185,13 +185,16 @@ test('closing asks while a recorded voice waits to be sent', () => {
   expect(pageLosses()).toEqual([]);
 });
 
-test('a translated text leaves the typed one within reach', async () => {
+test('the typed text stays within reach, however many texts were written in its place', async () => {
   setText(clip.id, '내가 쓴 글');
   await translateForNarration();
   const written = textOf(clip);
-  expect(written).not.toBe('내가 쓴 글');
-  replaceText(clip, narrating.get().earlierTexts[clip.id]!);
-  expect([textOf(clip), narrating.get().earlierTexts[clip.id]]).toEqual(['내가 쓴 글', written]);
+  replaceText(clip, '또 다른 글');
+  const seen = Array.from({ length: 4 }, () => {
+    takeTextBack(clip);
+    return textOf(clip);
+  });
+  expect(seen).toEqual([written, '내가 쓴 글', '또 다른 글', written]);
 });
 
 test('a dubbing tells how many lines it left out', async () => {

@@ -30,8 +30,8 @@ const TEXTS_KEY = 'narration-texts';
 export const narrating = createStore({
   /** Typed texts by clip id, like `failed`. They outlive the application. */
   texts: readAnswers<string>(TEXTS_KEY) as Readonly<Record<string, string>>,
-  /** The texts that a written or translated one has replaced, by clip id. */
-  earlierTexts: {} as Readonly<Record<string, string>>,
+  /** The texts that written and translated ones have replaced, by clip id. The latest comes last. */
+  earlierTexts: {} as Readonly<Record<string, readonly string[]>>,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
   busy: null as string | null,
   stopper: null as { place: JobPlace; stop(): void } | null,
@@ -53,12 +53,28 @@ export function setText(clipId: string, text: string): void {
   keepAnswer(TEXTS_KEY, clipId, text);
 }
 
-/** Replaces the whole text. The earlier one can be taken back. */
+const setEarlier = (clipId: string, texts: readonly string[]) =>
+  narrating.set({ earlierTexts: { ...narrating.get().earlierTexts, [clipId]: texts } });
+
+/** The texts that can be taken back instead of the one that is there. */
+export const earlierOf = (clip: Clip, state = narrating.get()) =>
+  (state.earlierTexts[clip.id] ?? []).filter((text) => text !== textOf(clip, state).trim());
+
+/** Replaces the whole text. All earlier ones can be taken back, since the user's own may lie behind several written ones. */
 export function replaceText(clip: Clip, text: string): void {
-  const { earlierTexts } = narrating.get();
-  const earlier = textOf(clip).trim();
-  if (earlier && earlier !== text) narrating.set({ earlierTexts: { ...earlierTexts, [clip.id]: earlier } });
+  const replaced = textOf(clip).trim();
+  if (replaced && replaced !== text) setEarlier(clip.id, [...earlierOf(clip), replaced]);
   setText(clip.id, text);
+}
+
+/** Takes back the latest of the earlier texts. The one that it replaces comes round after all others. */
+export function takeTextBack(clip: Clip): void {
+  const earlier = earlierOf(clip);
+  const latest = earlier.pop();
+  if (latest === undefined) return;
+  const replaced = textOf(clip).trim();
+  setEarlier(clip.id, replaced ? [replaced, ...earlier] : earlier);
+  setText(clip.id, latest);
 }
 
 export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>

@@ -21,7 +21,7 @@ import {
   whyNoLines,
   writeHookLine,
 } from './narration-actions.ts';
-import { manner, narrating, replaceText, setText, textOf } from './narration-store.ts';
+import { earlierOf, manner, narrating, setText, takeTextBack, textOf } from './narration-store.ts';
 import { lateVoices, putLateVoice } from './revoice.ts';
 import { SpokenSection } from './spoken-section.tsx';
 import { VoiceSections } from './voice-sections.tsx';
@@ -56,7 +56,7 @@ function LateVoice() {
 function TextSection() {
   const clip = useClip();
   const text = useStore(narrating, (state) => textOf(clip, state));
-  const earlier = useStore(narrating, ({ earlierTexts }) => earlierTexts[clip.id]);
+  const hasEarlier = useStore(narrating, (state) => earlierOf(clip, state).length > 0);
   const { voice, lang } = useStore(manner, (state) => state);
   const writesHooks = useStore(copyOffered, (isOffered) => isOffered);
   const sentences = splitNarrationSentences(text);
@@ -89,8 +89,8 @@ function TextSection() {
           </JobButton>
         )
       )}
-      {earlier && earlier !== text.trim() && (
-        <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => replaceText(clip, earlier)}>
+      {hasEarlier && (
+        <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => takeTextBack(clip)}>
           {TEXTS.earlier}
         </Button>
       )}
