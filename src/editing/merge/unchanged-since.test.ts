@@ -23,6 +23,10 @@ test('only what nobody has touched since is changed, however the rest was edited
   const both = translated(first!.captionId, second!.captionId);
   expect(commandsThatFit([both], sampleProject, now)).toEqual([late[1]]);
   expect(commandsThatFit(late, sampleProject, structuredClone(sampleProject))).toEqual(late);
+  const { captionId } = second!;
+  const hidden: EditCommand = { type: 'set-caption-hidden', clipId, captionId, hidden: true };
+  const translatedNow = edited(sampleProject, translated(captionId));
+  expect(commandsThatFit([hidden], sampleProject, translatedNow)).toEqual([hidden]);
   const removed = edited(sampleProject, { type: 'remove-clip', clipId });
   expect(commandsThatFit(late, sampleProject, removed)).toEqual([]);
 });

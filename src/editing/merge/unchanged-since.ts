@@ -29,7 +29,10 @@ function partsOfClip(clip: Clip): Parts {
   );
   for (const cut of clip.segments) {
     addFields(parts, `cut ${cut.id}`, cut, ['captions']);
-    for (const caption of cut.captions) parts.set(`caption ${caption.captionId}`, caption);
+    for (const { translation, ...caption } of cut.captions) {
+      parts.set(`caption ${caption.captionId}`, caption);
+      parts.set(`translation ${caption.captionId}`, [caption.text, translation]);
+    }
   }
   return parts;
 }

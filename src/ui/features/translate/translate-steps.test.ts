@@ -71,6 +71,23 @@ test('a batch has the clips of a closed project translated; a dead server is ask
   expect(translate).toHaveBeenCalledTimes(1);
 });
 
+test('each translated clip lies in the project before the next one is asked for', async () => {
+  editor.open(
+    edited(
+      project,
+      ...(await translateNewClips.commands!({ project, clipIds }, { translate: { language: 'en' } })),
+    ),
+  );
+  const seen: unknown[] = [];
+  const translate = async ({ lines }: TranslateRequest) => {
+    seen.push(languagesOf(editor.get().project)[0]![1]);
+    return { ok: true, lines };
+  };
+  vi.stubGlobal('qxDesktop', { shorts: { translate } });
+  await fillTranslationsBeforeBake({ project: editor.get().project, clipIds });
+  expect(seen).toEqual([undefined, 'en']);
+});
+
 test('a translation that is not shown holds no film', async () => {
   serve(false);
   const off = edited(project, {

@@ -1,3 +1,4 @@
+import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
   captionsOf,
@@ -84,6 +85,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   await newClipRuns;
   const measured = await arrivedMeanwhile(project, clipIds);
   const commands: EditCommand[] = [];
+  const placed: unknown[] = [];
   const held: Record<string, string> = {};
   const latest = () => [...measured, ...commands].reduce(applyCommand, project);
   const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
@@ -108,7 +110,11 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
         translate,
         alive: () => !signal?.aborted,
         signal,
-        onClip: (command) => measured.push(command),
+        onClip(command) {
+          measured.push(command);
+          // It is paid for. If the application ended while the other clips are translated, it would be lost.
+          placed.push(amendProject(project.id, (now) => commandsThatFit([command], project, now)));
+        },
         beforeFirst: ensureTranslationFont,
       });
       if (outcome === 'failed')
@@ -119,6 +125,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
     const now = wanted().find(({ id }) => id === clip.id);
     if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
   }
+  await Promise.all(placed);
 
   // Clears an earlier error message, which is no longer true.
   if (due.length > 0 && why === null) translating.set({ outcome: null });
