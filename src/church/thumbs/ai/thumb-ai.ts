@@ -33,7 +33,12 @@ const STEPS: readonly unknown[] = ['info', 'pick', 'bg'];
 /** Low bit rates come first, because they are good enough for speech. */
 const AUDIO_FORMAT = '249/139/250/140/251/bestaudio[ext=m4a]/bestaudio';
 const VIDEO_FORMAT = 'bv*[height<=720][ext=mp4]/bv*[height<=720]/b[height<=720]';
-const OPUS = { mime: 'audio/ogg', name: 'sermon.ogg', args: ['-c:a', 'libopus', '-b:a', '16k', '-f', 'ogg'] };
+/** Without `bitexact`, each file contains a random number, and the same question would count as a new order. */
+const OPUS = {
+  mime: 'audio/ogg',
+  name: 'sermon.ogg',
+  args: ['-c:a', 'libopus', '-b:a', '16k', '-fflags', '+bitexact', '-flags:a', '+bitexact', '-f', 'ogg'],
+};
 const AAC = { mime: 'audio/mp4', name: 'sermon.m4a', args: ['-c:a', 'aac', '-b:a', '24k', '-f', 'mp4'] };
 
 export type ThumbAiServices = Pick<
