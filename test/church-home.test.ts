@@ -89,8 +89,10 @@ test('a photo of the bulletin goes with the request for a script, large enough t
   const { scratch } = standIn.requests('POST /api/ai-create')[0]!.json;
   const [sent] = (scratch as ScratchPlanRequest).input.pages!;
   expect(await sharp(Buffer.from(sent!.base64, 'base64')).metadata()).toMatchObject({ height: 2000 });
-  // The script isn't a film yet, so reloading asks first.
-  await Promise.all([app.page.reload(), press('그냥 새로고침')]);
+  // The script isn't a film yet, but it is kept, so reloading asks nothing.
+  await app.page.reload();
+  await press('영상 없이 만들기');
+  await sees('우리 가게 이야기');
 });
 
 test('templates are shown on the sermon', async () => {
