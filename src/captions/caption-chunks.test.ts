@@ -20,6 +20,7 @@ import {
   splitPhraseIntoLines,
   wrapEditedCaptionTextForRender,
 } from './caption-chunks.ts';
+import { countPlainLines } from './caption-lines.ts';
 import { breakableParts, withTiedWords } from './korean-breaks.ts';
 
 afterEach(() => fixFlavor('pomka'));
@@ -218,7 +219,7 @@ test('no text is lost, whatever was typed, and every cue fits its lines', () => 
       for (const line of cues.flatMap((cue) => cue.split('\n'))) {
         expect(getCaptionLineMeasure(line)).toBeLessThanOrEqual(budget);
       }
-      expect(Math.max(0, ...cues.map(countCaptionTextLines))).toBeLessThanOrEqual(2);
+      expect(Math.max(0, ...cues.map(countPlainLines))).toBeLessThanOrEqual(2);
     }),
   );
 });

@@ -52,12 +52,13 @@ export function extendMeasure(sum: number, text: string): number {
   return sum;
 }
 
-/** The number of non-empty lines in plain or ASS text. */
-export function countCaptionTextLines(text: unknown): number {
-  return withoutTags(String(text ?? ''))
-    .split(/\\N|\r?\n/)
-    .filter((line) => line.trim()).length;
-}
+/** The number of non-empty lines in ASS text. */
+export const countCaptionTextLines = (text: string): number =>
+  countPlainLines(withoutTags(text).replaceAll('\\N', '\n'));
+
+/** The number of non-empty lines in a text as it was typed, in which `\N` is no line break. */
+export const countPlainLines = (text: string): number =>
+  text.split('\n').filter((line) => line.trim()).length;
 
 function fillPieces(letters: readonly string[], room: number): string[] {
   const pieces = [''];

@@ -24,7 +24,7 @@ import {
   wordBoxWindows,
 } from '#captions/caption-karaoke/index.ts';
 import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
-import { countCaptionTextLines } from '#captions/caption-lines.ts';
+import { countPlainLines } from '#captions/caption-lines.ts';
 import { highlightBoxes, textKeywordsFor } from '#captions/emphasis-highlight.ts';
 import { BOX_ANIMATIONS, OVERLAY_ANIMATIONS, traitsOf } from '#shared/project/captions/caption-animations.ts';
 import type {
@@ -86,7 +86,7 @@ function geometryOf(text: string, scene: CaptionScene): WordGeometry {
     alignment: style.alignment,
     marginL: style.marginL,
     marginR: style.marginR,
-    marginV: getCaptionEventMarginV({ ...style, linePitch: style.fontSize }, countCaptionTextLines(text)),
+    marginV: getCaptionEventMarginV({ ...style, linePitch: style.fontSize }, countPlainLines(text)),
     playResX: playRes.x,
     playResY: playRes.y,
     lineGap,
