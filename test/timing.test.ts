@@ -98,8 +98,9 @@ test('the model is fetched at a press, and a film that is asked for at once wait
   writeFileSync(join(folder, 'go-0'), '');
   await sees('영상을 다 만들었어요');
   const { shown, heard } = onsetsOf(join(saved, readdirSync(saved).find((name) => name.endsWith('.mp4'))!));
-  const distances = heard.map((sound) => Math.min(...shown.map((change) => Math.abs(change - sound))));
-  expect(distances.map((seconds) => seconds < 0.04)).toEqual([true, true]);
+  // The first caption begins with the film, since its word follows at once.
+  expect(heard[0]).toBeLessThan(0.3);
+  expect(Math.min(...shown.map((change) => Math.abs(change - heard[1]!)))).toBeLessThan(0.04);
 
   // The film is finished although the last word was never aligned, since its sound is still held back.
   await sees('나머지 자막도 말에 맞추는 중');

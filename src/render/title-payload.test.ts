@@ -10,7 +10,7 @@ const endingOf = (sent: object, isMarkAllowed: (path: string) => boolean) =>
 
 test.each([
   ['no mode', { mode: 'none' }],
-  ['nothing to draw', { line1: '{\\} ', line2: ' ' }],
+  ['nothing to draw', { line1: '\n ', line2: ' ' }],
   ['an empty first line, which an older name does not replace', { line1: '', text: '옛 제목' }],
 ])('a title with %s is none', (_why, fields) => {
   expect(title(fields)).toBeNull();
@@ -52,7 +52,7 @@ test('an ending keeps its mark only when the file may be drawn', () => {
     markPath: '/marks/a.png',
     markPlacement: 'above',
   });
-  expect(endingOf({ mode: 'brand-info', message: '{}' }, () => true)).toBeNull();
+  expect(endingOf({ mode: 'brand-info', message: ' ' }, () => true)).toBeNull();
 });
 
 test('what stands before the body', () => {

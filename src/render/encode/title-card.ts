@@ -4,7 +4,7 @@
  */
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { assColorHex, getAssColor, titleCardBackground } from '#ass/ass-colour.ts';
+import { assColorHex, getAssColor, isDarkTextColor, titleCardBackground } from '#ass/ass-colour.ts';
 import type { HexColor } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -44,12 +44,12 @@ const hasBox = ({ boxColor }: TitlePayload, { titleBackground = 'none' }: Render
   boxColor !== undefined && titleBackground !== 'none';
 
 function titleOnCard(title: TitlePayload, payload: RenderPayload): TitlePayload {
-  const ground = titleCardBackground(title, payload.canvasBackground);
+  const ground = titleCardBackground(title, payload.canvasBackground).replace('0x', '#');
   // A box keeps its own padding, which is an outline, too.
-  const isBare = ground !== 'black' && !hasBox(title, payload) && !title.outline;
+  const isBare = ground !== 'black' && !isDarkTextColor(ground) && !hasBox(title, payload) && !title.outline;
   return {
     ...title,
-    ...(isBare && inkedTitle(title, ground.replace('0x', '#'))),
+    ...(isBare && inkedTitle(title, ground)),
     mode: 'fixed',
     fit: true,
     positionPreset: 'title-middle-caption-bottom',

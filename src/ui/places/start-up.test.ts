@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { registerFeatures } from './register.ts';
 import { runStartUp } from './start-up.ts';
 
 test('the page is drawn when all is known that decides where things stand, and waits for nothing else', async () => {
+  vi.stubGlobal('qxDesktop', undefined);
   const order: string[] = [];
   const answer = () => new Promise((told) => setTimeout(told));
   registerFeatures([
