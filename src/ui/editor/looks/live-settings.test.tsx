@@ -62,7 +62,11 @@ beforeEach(() => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   HTMLElement.prototype.showPopover = () => {};
 });
-afterEach(() => void vi.unstubAllGlobals());
+afterEach(() => {
+  // Ends the watch for a held key that each closed popup begins. It would outlive this window.
+  window.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }));
+  vi.unstubAllGlobals();
+});
 
 test.each(BUILT_IN_TEMPLATES)('in the look $name every control changes the film', async (template) => {
   const project = edited(
