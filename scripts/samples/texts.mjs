@@ -93,7 +93,7 @@ export const TEXTS = [
         opens: '첫 달에',
         title: '월 4만 2천 원 벌던 책방',
         hook: '2년을 버틴 비결',
-        strong: ['4만', '그만뒀어요.'],
+        strong: ['4만 2천 원', '그만뒀어요.'],
       },
       {
         opens: '한 권만요?',
