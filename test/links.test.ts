@@ -2,7 +2,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, test as always, beforeAll, expect } from 'vitest';
+import { afterAll, afterEach, test as always, beforeAll, expect } from 'vitest';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
@@ -88,6 +88,9 @@ afterAll(async () => {
   site.close();
 });
 
+// A download that a failed test held back would hold back the next test's, too.
+afterEach(() => site.halfway.clear());
+
 async function paste(link: string) {
   await app.page.locator('form input').fill(link);
   await hands.keyboard.press('Enter');
@@ -119,7 +122,8 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
   await sees('벌써 글로 옮기고 있어요');
   await press('그만두기');
   await sees('가져오기를 멈췄어요');
-  expect(processesOn('__qx-').filter((command) => command.includes(temp))).toEqual([]);
+  // The sound may just have been on its way to whisper: the sentence comes with the stop, and ffmpeg ends a moment later.
+  await expect.poll(() => processesOn('__qx-').filter((command) => command.includes(temp))).toEqual([]);
   await expect.poll(workFolders).toEqual([]);
   await picture('stopped');
   goOn();
