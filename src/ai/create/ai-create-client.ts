@@ -99,6 +99,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt };
     if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
+    if (answer.kind === 'never-sent') return { status: 0, body: { error: 'unsent' } };
     return { status: answer.kind === 'malformed' || answer.kind === 'too-big' ? 200 : 0, body: null };
   }
 

@@ -86,7 +86,7 @@ export interface DramaPlan extends DramaLook {
   seconds: number;
 }
 
-type SendStatus = 'todo' | 'sent' | 'done' | 'failed';
+export type SendStatus = 'todo' | 'sent' | 'done' | 'failed';
 
 export interface DramaStep {
   step: StepKind;
@@ -116,6 +116,8 @@ export interface DramaStep {
 export interface DramaItem extends EpisodeRequest {
   planReq: string;
   planStatus: SendStatus;
+  /** When the plan was first requested with its present id. */
+  planSentAt?: number;
   plan: DramaPlan | null;
   planToken: string | null;
   steps: DramaStep[];

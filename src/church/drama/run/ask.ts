@@ -7,7 +7,7 @@ import type { StepBody } from '../server-steps.ts';
 import { type DramaClient, type EpisodeServices, type EpisodeWork, Stop } from './episode-work.ts';
 
 /** With these reasons, the server closes a request id without doing the work. */
-const STOP_REASONS = ['daily', 'limit', 'budget'];
+export const STOP_REASONS = ['daily', 'limit', 'budget'];
 /** With these, it has ended the request without a result. */
 const SETTLED = [400, 422, 502];
 
@@ -20,12 +20,21 @@ export function clientOf({ client }: Pick<EpisodeServices, 'client'>): DramaClie
 }
 
 /** Throws a `Stop` if the answer leaves open what has become of the request. */
-export function stopIfOpen({ signal }: Pick<EpisodeWork, 'signal'>, answer: AiFailure): void {
+export function stopIfOpen(
+  { signal }: Pick<EpisodeWork, 'signal'>,
+  answer: AiFailure,
+  refusedId?: string,
+): void {
   const { reason } = answer;
-  if (signal.aborted) throw new Stop('canceled');
-  if (['auth', 'account', 'off', 'space'].includes(reason)) throw new Stop(reason);
-  if (isUnsure(answer)) throw new Stop('unavailable');
+  if (signal.aborted) throw new Stop('canceled', refusedId);
+  if (['auth', 'account', 'off', 'space', ...STOP_REASONS].includes(reason))
+    throw new Stop(reason, refusedId);
+  if (isUnsure(answer)) throw new Stop('unavailable', refusedId);
 }
+
+/** Whether the server may have carried out a request that it answered in this way, or not at all. */
+const mayHaveDone = (status: number, code: string) =>
+  status === 0 ? code !== 'unsent' : status >= 500 && !['off', 'busy'].includes(code);
 
 type Answer = { ok: true; body: Record<string, unknown> } | AiFailure;
 
@@ -55,9 +64,10 @@ export async function ask(
       if (STOP_REASONS.includes(code)) return failed(code);
       const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
       if (SETTLED.includes(status) || isRefused) return { ...failed(code), refunded: true };
-      mayBeHeld = true;
+      mayBeHeld ||= mayHaveDone(status, code);
       return failed(reason);
     }
+    mayBeHeld = true;
     const told = answer.body ?? {};
     // Status 202 starts a clip's job. For every other step, it means that the server is still working on this id.
     if (body.step !== 'clip') return answer.status === 202 ? failed('busy') : { ok: true, body: told };
@@ -74,7 +84,7 @@ export async function ask(
 
   const answer = await untilSettled({ waits, isRepeat, signal }, send);
   if (answer.ok || answer.refunded) return answer;
-  if (STOP_REASONS.includes(answer.reason)) throw new Stop(answer.reason, body.requestId);
-  stopIfOpen(work, answer);
+  // A refusal doesn't tell what has become of an earlier request with the same id.
+  stopIfOpen(work, answer, mayBeHeld ? undefined : body.requestId);
   return answer;
 }

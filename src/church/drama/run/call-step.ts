@@ -8,7 +8,7 @@ import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
 import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed } from '#shared/answer.ts';
-import type { DramaStep } from '../drama-types.ts';
+import type { DramaStep, SendStatus } from '../drama-types.ts';
 import type { Reference, StepBody } from '../server-steps.ts';
 import { ask, clientOf, stopIfOpen, wordOf } from './ask.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
@@ -100,6 +100,10 @@ async function fetchTo(
   throw new Stop('unavailable');
 }
 
+/** Whether the server may still hold the result of a request. `sentAt` is missing in records of earlier versions. */
+export const mayBeHeld = ({ now, run }: EpisodeWork, status: SendStatus, sentAt = run.createdAt) =>
+  status === 'sent' && now() - sentAt < KEPT_MS;
+
 async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   async function settle(outcome: Partial<DramaStep>): Promise<boolean> {
     Object.assign(step, outcome);
@@ -108,7 +112,7 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   }
   const fail = (why?: string) => settle({ status: 'failed', why });
 
-  const isRepeat = step.status === 'sent' && work.now() - (step.sentAt ?? work.run.createdAt) < KEPT_MS;
+  const isRepeat = mayBeHeld(work, step.status, step.sentAt);
   await settle({ status: 'sent', sentAt: isRepeat ? step.sentAt : work.now() });
   const body = await bodyOf(work, step);
   if (!('step' in body)) return fail(body.why);

@@ -186,12 +186,17 @@ test('answers that are lost and then refused, a dropped download and a day in be
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + laterMs);
   onTestFinished(() => clock.mockRestore());
   const { start, refuse, standIn, client, ended, runner, paid, drawn, session } = await begin();
-  const replies: Reply[] = ['drop', 403, 404, refusal(503, 'off')];
+  const replies: Record<string, Reply[]> = {
+    plan: ['drop', refusal(429, 'limit')],
+    clip: ['drop', 403, 404, refusal(503, 'off')],
+  };
   refuse({ 'scene3.0': refusal(429, 'daily') });
   standIn.churchDrama.after = ({ step }) => {
-    if (step === 'clip') for (const reply of replies.splice(0)) standIn.fail('POST /api/ai-create', reply, 1);
+    for (const reply of replies[step]?.splice(0) ?? []) standIn.fail('POST /api/ai-create', reply, 1);
   };
   const runId = await start({ mode: 'mix' });
+  expect(await ended()).toMatchObject({ stopReason: 'limit' });
+  await runner.resume(runId);
   expect(await ended()).toMatchObject({ stopReason: 'daily' });
   const uploads = () => standIn.requests('PUT /ai-in/*').length;
   const before = uploads();

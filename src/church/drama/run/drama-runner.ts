@@ -6,6 +6,7 @@ import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
+import { STOP_REASONS } from './ask.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
 import { redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
@@ -101,13 +102,14 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     return castWaits.delete(runId);
   }
 
-  /** Gives a step a new request id when the server has closed its old one. All other steps keep theirs. */
-  function renewClosed(run: DramaRun, error: unknown): void {
-    const req = error instanceof Stop && error.req;
+  /** Marks a step that the server has refused as not sent. If the server has also closed its id, it gets a new one. */
+  function reopenRefused(run: DramaRun, error: unknown): void {
+    if (!(error instanceof Stop) || !error.refusedId) return;
+    const { reason, refusedId } = error;
+    const req = STOP_REASONS.includes(reason) ? makeId() : refusedId;
     for (const item of run.items) {
-      if (item.planReq === req) item.planReq = makeId();
-      for (const step of item.steps)
-        if (step.req === req) Object.assign(step, { req: makeId(), status: 'todo' });
+      if (item.planReq === refusedId) Object.assign(item, { planReq: req, planStatus: 'todo' });
+      for (const step of item.steps) if (step.req === refusedId) Object.assign(step, { req, status: 'todo' });
     }
   }
 
@@ -133,7 +135,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       if (signal.reason === QUITTING) return;
       const reason = stopReasonOf(error);
       pause(run, reason);
-      renewClosed(run, error);
+      reopenRefused(run, error);
       await store.writeRun(run).catch(() => {});
       tell({ runId: run.id, step: 'paused', reason });
     }
@@ -157,7 +159,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         const run = await store.readRun(runId);
         const work = run?.items[index] ? workOn(run, index, signal) : null;
         return edit(work).catch(async (error) => {
-          if (run) renewClosed(run, error);
+          if (run) reopenRefused(run, error);
           await work?.save().catch(() => {});
           return failed(stopReasonOf(error));
         });

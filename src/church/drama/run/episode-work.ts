@@ -44,13 +44,13 @@ export interface EpisodeWork extends EpisodeServices {
 /** Interrupts the work. Nothing is lost, and the user may resume it. */
 export class Stop extends Error {
   readonly reason: string;
-  /** A request id that the server closed without doing the work. */
-  readonly req?: string;
+  /** The id of a request that the server has certainly not carried out. */
+  readonly refusedId?: string;
 
-  constructor(reason: string, req?: string) {
+  constructor(reason: string, refusedId?: string) {
     super(`drama stopped: ${reason}`);
     this.reason = reason;
-    this.req = req;
+    this.refusedId = refusedId;
   }
 }
 

@@ -1,7 +1,7 @@
 /** Runs the stages of an episode. Each does only what is still open, so that an episode continues where it stopped. */
 import type { DramaStep, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
-import { addStep, callStep } from './call-step.ts';
+import { addStep, callStep, mayBeHeld } from './call-step.ts';
 import type { EpisodeWork } from './episode-work.ts';
 import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
 
@@ -11,7 +11,8 @@ const LANES = { cast: 2, scene: 2, clip: 3 };
 async function doPlan(work: EpisodeWork): Promise<void> {
   const { item } = work;
   const { segment, style, mode, model } = item;
-  const isRepeat = item.planStatus === 'sent';
+  const isRepeat = mayBeHeld(work, item.planStatus, item.planSentAt);
+  if (!isRepeat) item.planSentAt = work.now();
   item.planStatus = 'sent';
   await work.save();
   work.tell({ step: 'plan', done: 0, total: 1 });
