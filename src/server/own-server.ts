@@ -30,12 +30,14 @@ export interface ServerCall extends CallLimits {
    * Treats a redirect as a refusal. Only with this setting does "never-sent" prove that no server received the request.
    */
   redirect?: 'manual';
+  /** Only repeats an order that is still open, and never sends a new one. */
+  onlyOpen?: boolean;
 }
 
 export type ServerAnswer = (
   | HttpAnswer
-  /** With "no-space", the order couldn't be written to the disk, so nothing was sent. */
-  | { kind: 'no-server' | 'no-token' | 'no-space' }
+  /** With "no-space", the order couldn't be written to the disk. With "not-open", it has ended. Nothing was sent. */
+  | { kind: 'no-server' | 'no-token' | 'no-space' | 'not-open' }
 ) & {
   /** The id under which the ledger has sent an order. */
   requestId?: string;

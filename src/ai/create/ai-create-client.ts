@@ -51,7 +51,12 @@ export type JobAnswer = Done<
 >;
 type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
 
-type Given = { requestId?: string; signal?: AbortSignal };
+type Given = {
+  requestId?: string;
+  signal?: AbortSignal;
+  /** Only fetches what was ordered before. If it has arrived or ended, the answer is "gone". */
+  onlyOpen?: boolean;
+};
 /** The server's answer. `status` is 0 when there was none. */
 interface Reply {
   status: number;
@@ -73,7 +78,8 @@ export interface AiCreateClientOptions extends ResultFilesOptions {
 export type AiCreateClient = ReturnType<typeof createAiCreateClient>;
 
 function refusalOf({ status, body }: Reply) {
-  if (status === 0) return failed(body?.error === 'space' ? 'space' : 'unavailable');
+  if (status === 0)
+    return failed(body?.error === 'space' || body?.error === 'gone' ? body.error : 'unavailable');
   return failed(reasonOf(status, body));
 }
 
@@ -98,6 +104,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     if ('status' in answer)
       return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt };
     if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
+    if (answer.kind === 'not-open') return { status: 0, body: { error: 'gone' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
     if (answer.kind === 'never-sent') return { status: 0, body: { error: 'unsent' } };
     return { status: answer.kind === 'malformed' || answer.kind === 'too-big' ? 200 : 0, body: null };
@@ -126,10 +133,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
 
   async function askJob(
     request: AiCreateRequest,
-    requestId?: string,
-    signal?: AbortSignal,
+    { requestId, signal, onlyOpen }: Given,
   ): Promise<JobAnswer> {
-    const reply = await send(CREATE_PATH, { json: { requestId, ...request }, signal });
+    const reply = await send(CREATE_PATH, { json: { requestId, ...request }, signal, onlyOpen });
     const answer = answerOf(reply, request.kind);
     return answer.ok && request.option === 'plan'
       ? { ...answer, requestId: requestId ?? reply.requestId }
@@ -156,13 +162,15 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     given?: Given,
   ): Promise<JobAnswer>;
   function create(asked: unknown, given?: Given): Promise<JobAnswer | CommentsAnswer>;
-  async function create(asked: unknown, { requestId, signal }: Given = {}) {
+  async function create(asked: unknown, { requestId, signal, onlyOpen }: Given = {}) {
     const request = pickCreate(asked, isResultUrl);
     if (!request) return failed('invalid');
     const givenId = isUuid(requestId) ? requestId : undefined;
-    const key = JSON.stringify(request) + (givenId ? `#${givenId}` : '');
+    const key = JSON.stringify(request) + (givenId ? `#${givenId}` : '') + (onlyOpen ? '#open' : '');
     return joinPress(key, () =>
-      request.kind === 'comments' ? askComments(request) : askJob(request, givenId, signal),
+      request.kind === 'comments'
+        ? askComments(request)
+        : askJob(request, { requestId: givenId, signal, onlyOpen }),
     );
   }
 

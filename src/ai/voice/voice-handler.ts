@@ -5,6 +5,7 @@
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
@@ -31,13 +32,19 @@ const SAMPLE_MIME = /^(audio|video)\/[a-z0-9.+-]{1,30}$/;
 const MAX_TICKET_LENGTH = 2000;
 /** How far the clocks of this computer and the server may differ. */
 const CLOCK_MS = 10 * 60_000;
+/** The steps that make a narration, and what they order. */
+const SOUND_KINDS = new Map<unknown, SoundKind>([
+  ['speak', 'voice-tts'],
+  ['change', 'voice-change'],
+  ['dub', 'dub'],
+]);
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
 
 type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 
 interface VoiceServices {
   client: AiCreateClient;
-  ledger: Pick<Ledger, 'onceReceived'>;
+  ledger: Pick<Ledger, 'onceReceived' | 'open'>;
   made: Pick<AiMadeStore, 'put'>;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
@@ -154,8 +161,11 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   }
 
   /** Orders a sound and waits until it is made. */
-  async function soundOf(asked: { kind: SoundKind; [field: string]: unknown }): Promise<JobAnswer> {
-    const job = await client.create(asked);
+  async function soundOf(
+    asked: { kind: SoundKind; [field: string]: unknown },
+    { onlyOpen }: Body,
+  ): Promise<JobAnswer> {
+    const job = await client.create(asked, { onlyOpen: onlyOpen === true });
     return job.ok && job.status !== 'done' ? client.poll(job.jobId) : job;
   }
 
@@ -206,12 +216,14 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       return makeVoice({ step, consentTicket, sample: sample.url, mime: 'audio/mpeg', seconds });
     },
 
-    async speak({ text, voiceId }, files) {
-      const job = await soundOf({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId });
+    async speak(body, files) {
+      const { text, voiceId } = body;
+      const job = await soundOf({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId }, body);
       return narrationOf(job, 'voice-tts', 1, files);
     },
 
-    async change({ voiceId, spans, projectId, speed }, files) {
+    async change(body, files) {
+      const { voiceId, spans, projectId, speed } = body;
       const taken = typeof voiceId === 'string' && takeSpans(spans);
       const source = taken && (await projectSource(projectId));
       if (!source) return failed('invalid');
@@ -222,15 +234,16 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       if (!uploaded.ok) return uploaded;
       const { seconds, cut } = taken;
       const audio = uploaded.url;
-      const job = await soundOf({ kind: 'voice-change', option: 'sts', voiceId, audio, seconds });
+      const job = await soundOf({ kind: 'voice-change', option: 'sts', voiceId, audio, seconds }, body);
       const narration = await narrationOf(job, 'voice-change', isWithin(speed, 0.1, 10) ? speed : 1, files);
       return 'path' in narration ? { ...narration, cut } : narration;
     },
 
-    async dub({ clipSeconds, voiceId, lang, lines, ...asked }, files) {
+    async dub(body, files) {
+      const { clipSeconds, voiceId, lang, lines, ...asked } = body;
       if (!isWithin(clipSeconds, 0.1, MAX_DUB_SECONDS)) return failed('invalid');
       const option = isOneOf(DUB_OPTIONS, asked.option) ? asked.option : 'basic';
-      const job = await soundOf({ kind: 'dub', option, voiceId, dub: { lang, lines } });
+      const job = await soundOf({ kind: 'dub', option, voiceId, dub: { lang, lines } }, body);
       if (!job.ok) return job;
       if (job.status !== 'done') return failed('retry');
       // For a request id that it already knows, the server returns the address of the stored list instead of the lines.
@@ -262,7 +275,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     },
   };
 
-  return async (body) => {
+  async function attempt(body: Body): Promise<AiVoiceAnswer> {
     const step = typeof body.step === 'string' && Object.hasOwn(steps, body.step) && steps[body.step];
     if (!step) return failed('invalid');
     const files: string[] = [];
@@ -271,5 +284,17 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     } finally {
       await Promise.allSettled(files.map((file) => rm(file, { force: true })));
     }
+  }
+
+  const joinAttempt = createJoinedWork<AiVoiceAnswer>();
+  /** A press while a lost voice is being fetched gets that voice, and orders no second one. */
+  return async (body) => {
+    const kind = SOUND_KINDS.get(body.step);
+    if (!kind) return attempt(body);
+    // Without this, the speech of the clip would be sent for nothing.
+    if (body.onlyOpen && !(await ledger.open()).some(({ json }) => json?.kind === kind))
+      return failed((await client.signedIn()) ? 'gone' : 'auth');
+    const answer = await joinAttempt(JSON.stringify({ ...body, onlyOpen: undefined }), () => attempt(body));
+    return !answer.ok && answer.reason === 'gone' && !body.onlyOpen ? attempt(body) : answer;
   };
 }

@@ -1,7 +1,12 @@
 // The steps for making a voice with `qxDesktop.shorts.ai.voice`. `docs/server.md` describes their order.
 import type { DubLine } from '../create/pick-create.ts';
 
-export type AiVoiceRequest =
+/**
+ * With `onlyOpen`, only a voice that was ordered before is fetched. The reason "gone" means that there is none.
+ */
+export type AiVoiceRequest = { onlyOpen?: true } & AiVoiceSteps;
+
+type AiVoiceSteps =
   | { step: 'list' | 'consent-start' }
   | { step: 'delete'; voiceId: string }
   | { step: 'consent-check'; consentId: string; audioBase64: string; mime: string }

@@ -73,6 +73,8 @@ const SOUNDS: Record<string, unknown>[] = [
 
 test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', async (asked) => {
   const { voice, restart, ledger, standIn, made, ttsDir, leftInTemp } = await setUp();
+  const onlyOpen = { ...asked, onlyOpen: true };
+  expect([await voice(onlyOpen), standIn.requests()]).toEqual([{ ok: false, reason: 'gone' }, []]);
   // The download fails as long as it is tried, then the answer is lost, and then the server refuses.
   standIn.fail('GET /results/*', 500, 4);
   expect(await voice(asked)).toEqual({ ok: false, reason: 'retry' });
@@ -93,7 +95,8 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
   expect(await later(asked)).toEqual({ ok: false, reason: 'add-failed' });
   expect(standIn.aiCreate.acked).toEqual([]);
   rmSync(ttsDir);
-  const { path } = (await later(asked)) as { path: string };
+  const { path } = (await later(onlyOpen)) as { path: string };
+  expect(await later(onlyOpen)).toEqual({ ok: false, reason: 'gone' });
 
   expect(await made.read()).toHaveProperty([path]);
   const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);

@@ -175,6 +175,7 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     let isHeard = false;
     const answer = await joined(wish, async () => {
       const known = await openFor(wish);
+      if (!known && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = known?.id ?? randomUUID();
       const placed = known ?? {
         id,
@@ -193,8 +194,11 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     });
     // The answer was kept, or somebody else has asked for it.
     if (!isHeard) for (const line of answer.lines ?? []) asked.onLine?.(line);
-    // The request that this one had joined was stopped by somebody else.
-    return answer.kind === 'stopped' && !asked.signal?.aborted ? order(asked, cost, send) : answer;
+    // The request that this one had joined was stopped by somebody else, or would have sent nothing new.
+    const isOthers =
+      (answer.kind === 'stopped' && !asked.signal?.aborted) ||
+      (answer.kind === 'not-open' && !asked.onlyOpen);
+    return isOthers ? order(asked, cost, send) : answer;
   }
 
   /** Ends an order, because its result is stored or can never be received. */

@@ -139,7 +139,7 @@ export const REVOICE_TEXTS = {
   dubLanguage: '위에서 한국어가 아닌 언어를 골라 주세요',
   dubbed: '더빙을 넣고 영상 소리는 껐어요',
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
-  late: '목소리를 다 만들었지만, 그사이 컷이 바뀌어서 넣지 않았어요',
+  late: '목소리를 다 만들었지만, 그사이 클립이 바뀌어서 넣지 않았어요',
   useLate: '그래도 넣기',
   cutsChanged: '번역하는 동안 컷이 바뀌었어요. 더빙 만들기를 다시 눌러 주세요',
   trimmed: (count: number) => `${count}줄은 길어서 끝이 잘렸어요`,

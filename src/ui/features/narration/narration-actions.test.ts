@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { translatedScript } from '#editing/translation/translate-captions.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
@@ -10,8 +10,9 @@ import { makeTranslatedCopy, translateClip, translating } from '#ui/features/tra
 import { REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
+import { lateVoices, putLateVoice } from './over-source.ts';
 import { keepRecording, ownVoices } from './own-voices.ts';
-import { changeVoice, dubClip, putLateVoice } from './revoice.ts';
+import { changeVoice, dubClip } from './revoice.ts';
 import { noteSoundsPlaced } from './speak-line.ts';
 
 vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarration: async () => '' }));
@@ -53,7 +54,7 @@ beforeEach(() => {
   editor.open(project);
   manner.set({ lang: 'en' });
   vi.clearAllMocks();
-  noteSoundsPlaced();
+  noteSoundsPlaced({ path: 'voice' });
   refused = [];
 });
 
@@ -175,6 +176,31 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   editor.undo();
   await changeVoice('e1');
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
+});
+
+test.each([
+  ['goes home', () => editor.close(), 'late'],
+  ['adds a narration', speakAllLines, 'track'],
+])('a dub whose answer was lost arrives by itself when the user %s', async (_, act, expected) => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    noteSoundsPlaced({ path: 'late' });
+  });
+  voice.mockResolvedValueOnce({ ok: false, reason: 'unavailable' } as never);
+  await dubClip('hd');
+  setText(clip.id, 'A. B.');
+  await act();
+  files.set(project.id, editor.get().clip ? editor.get().project : files.get(project.id)!);
+  voice.mockResolvedValueOnce({ ok: false, reason: 'unavailable' } as never);
+  voice.mockResolvedValueOnce({ ok: true, path: 'late', trimmed: 0 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  const [, ...fetches] = voice.mock.calls as unknown[][];
+  expect(fetches).toEqual(Array(2).fill([expect.objectContaining({ step: 'dub', onlyOpen: true })]));
+  const open = editor.get().clip ?? files.get(project.id)!.clips[0]!;
+  expect(open.design.narration?.path).toBe(expected);
+  // What the user has made meanwhile stays, and the voice waits for him.
+  expect(lateVoices.get().paths[clip.id]).toBe(expected === 'late' ? undefined : 'late');
 });
 
 test('closing asks while a recorded voice waits to be sent', () => {

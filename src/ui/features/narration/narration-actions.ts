@@ -37,17 +37,18 @@ import { noteSoundsPlaced, speakLine } from './speak-line.ts';
  * more.
  */
 export async function placeNarration(
-  { projectId, clip: { id: clipId } }: Job,
+  { projectId, clip: { id: clipId } }: { projectId: string; clip: Pick<Clip, 'id'> },
   designFor: (clip: Clip) => Patch<Design> | null,
 ): Promise<Placed> {
+  let design: Patch<Design> | null | undefined;
   const placed = await changeProject(projectId, ({ clips }) => {
     const clip = clips.find(({ id }) => id === clipId);
-    const design = clip && designFor(clip);
+    design = clip && designFor(clip);
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
-  noteSoundsPlaced();
+  if (design?.narration) noteSoundsPlaced(design.narration as Narration);
   return placed;
 }
 

@@ -22,7 +22,7 @@ import {
   writeHookLine,
 } from './narration-actions.ts';
 import { earlierOf, manner, narrating, setText, takeTextBack, textOf } from './narration-store.ts';
-import { lateVoices, putLateVoice } from './revoice.ts';
+import { lateVoices, putLateVoice } from './over-source.ts';
 import { SpokenSection } from './spoken-section.tsx';
 import { VoiceSections } from './voice-sections.tsx';
 
@@ -40,7 +40,7 @@ export function NarrationView() {
   );
 }
 
-/** Offers a voice that wasn't laid into the clip, because its cuts had changed. */
+/** Offers a voice that wasn't laid into the clip, because the clip had changed. */
 function LateVoice() {
   const { id } = useClip();
   const isThere = useStore(lateVoices, ({ paths }) => paths[id] !== undefined);

@@ -1,7 +1,15 @@
+import { onUserChange } from '#ui/account/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { RENDER_ORDER } from '#ui/places/steps.ts';
+import { orderedVoices } from './ordered-voices.ts';
 
 const LANE_PX = 24;
+
+const fetchWhatWasOrdered = () =>
+  onUserChange(async ({ signedIn }) => {
+    const isWaitedFor = signedIn && Object.keys(orderedVoices()).length > 0;
+    if (isWaitedFor) (await import('./over-source.ts')).fetchOrderedVoices();
+  });
 
 export const feature: Feature = {
   parts: [
@@ -28,6 +36,7 @@ export const feature: Feature = {
       load: async () => (await import('./stage-narration.ts')).createStageNarration,
     },
   ],
+  startUp: [{ id: 'ordered-voices', order: 410, waits: 'idle', run: fetchWhatWasOrdered }],
   renderSteps: [
     {
       id: 'narration',

@@ -1,8 +1,9 @@
 // Creates speech with the speech server's voices or with the user's own.
 import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
+import { failed } from '#shared/answer.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
-import type { NarrationLine } from '#shared/project/project-types.ts';
+import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -35,6 +36,7 @@ async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
 
 const SOUND_STEPS: readonly string[] = ['speak', 'change', 'dub'];
 const UNPLACED_KEY = 'qx.unplaced-voices';
+const MOST_UNPLACED = 50;
 /**
  * Finished speech by request. It was paid for, so what wasn't used, because of a stop or because the window was closed,
  * is taken for the next attempt.
@@ -43,10 +45,16 @@ let unplaced = (asRecord(readKept(UNPLACED_KEY)) ?? {}) as Readonly<Record<strin
 const joinAsked = createJoinedWork<VoiceEnd>();
 
 function setUnplaced(sounds: typeof unplaced): void {
-  unplaced = sounds;
-  writeKept(UNPLACED_KEY, sounds);
+  unplaced = Object.fromEntries(Object.entries(sounds).slice(-MOST_UNPLACED));
+  writeKept(UNPLACED_KEY, unplaced);
 }
-export const noteSoundsPlaced = () => setUnplaced({});
+
+/** From now on, the same request makes another speech. */
+export function noteSoundsPlaced({ path, lines = [] }: Pick<Narration, 'path' | 'lines'>): void {
+  const placed = [path, ...lines.map((line) => line.path)];
+  const isPlaced = (sound?: VoiceEnd) => sound && 'path' in sound && placed.includes(sound.path);
+  setUnplaced(Object.fromEntries(Object.entries(unplaced).filter(([, sound]) => !isPlaced(sound))));
+}
 
 /** Files that were used longest ago are deleted at the start of the application. */
 const isKept = (path: string) =>
@@ -55,9 +63,14 @@ const isKept = (path: string) =>
     () => false,
   );
 
-async function askSpeech(request: AiVoiceRequest, key: string): Promise<VoiceEnd> {
+async function madeBefore(key: string) {
   const made = unplaced[key];
-  if (made && 'path' in made && (await isKept(made.path))) return made;
+  return made?.ok && 'path' in made && (await isKept(made.path)) ? made : null;
+}
+
+async function askSpeech(request: AiVoiceRequest, key: string): Promise<VoiceEnd> {
+  const made = await madeBefore(key);
+  if (made) return made;
   const end = await askUntilEnd(request);
   if (end.ok) setUnplaced({ ...unplaced, [key]: end });
   return end;
@@ -67,6 +80,16 @@ export function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
   if (!SOUND_STEPS.includes(request.step)) return askUntilEnd(request);
   const key = JSON.stringify(request);
   return joinAsked(key, () => askSpeech(request, key));
+}
+
+/** Fetches speech that was ordered before, and never orders anything. */
+export async function fetchVoice(request: AiVoiceRequest): Promise<AiVoiceAnswer> {
+  const key = JSON.stringify(request);
+  const made = await madeBefore(key);
+  if (made) return made;
+  const answer = await qxDesktop!.shorts.ai.voice({ ...request, onlyOpen: true }).catch(() => null);
+  if (answer?.ok) setUnplaced({ ...unplaced, [key]: answer });
+  return answer ?? failed('failed');
 }
 
 interface Sound {

@@ -1,0 +1,25 @@
+/** The voices for clips that were ordered and haven't arrived. They are known to the next page, too. */
+import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import { readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { writeKept } from '#ui/kit/state/page-storage.ts';
+
+export interface OrderedVoice {
+  user: string;
+  projectId: string;
+  clipId: string;
+  /** The parts of the clip for which the voice is made. */
+  parts: unknown;
+  /** The narration that the clip had before. */
+  narration?: string;
+  request: AiVoiceRequest;
+}
+
+const KEY = 'ordered-voices';
+let ordered = readAnswers<OrderedVoice | undefined>(KEY);
+
+export const orderedVoices = () => ordered;
+
+export function setOrderedVoice(key: string, voice?: OrderedVoice): void {
+  ordered = { ...ordered, [key]: voice };
+  writeKept(KEY, ordered);
+}
