@@ -3,11 +3,10 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Project } from '#shared/project/project-types.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 import { soon } from './soon.ts';
 
@@ -28,10 +27,8 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await sizeWindow(app);
   const stored = (name: string) => JSON.parse(readFileSync(join(userDataDir, name), 'utf8')).items;
   const layers = async () => {
-    const { project } = (await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }))) as {
-      project: Project;
-    };
-    return project.clips[0]!.design.layers?.map(({ kind }) => kind);
+    const { clips } = await storedProject(app);
+    return clips[0]!.design.layers?.map(({ kind }) => kind);
   };
 
   await press('AI', 'tab');

@@ -1,12 +1,11 @@
 // Uses the timeline without a pointer: what the Tab key reaches is picked, and the next key is meant for it.
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Project } from '#shared/project/project-types.ts';
 import { SENTENCES } from '#shared/testing/sample-project.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { layerCases } from './layer-frames.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 
 const folder = newFolder('by-keyboard');
 
@@ -26,8 +25,7 @@ test('the Tab key picks what it reaches, caption edges move by arrow keys, and a
   const stored = async () => {
     await chord('s');
     await page.waitForFunction(() => document.querySelector('header')!.textContent.includes('저장됐어요'));
-    const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
-    return (answer as { project: Project }).project.clips[0]!;
+    return (await storedProject(app, id)).clips[0]!;
   };
   const focused = () =>
     page.evaluate(() => {

@@ -2,26 +2,24 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import type { ImageLayer, Project } from '#shared/project/project-types.ts';
-import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import type { ImageLayer } from '#shared/project/project-types.ts';
+import { CORNER, elementsTab, PICKED } from './elements-tab.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { layerCases } from './layer-frames.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject, storeProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
 /** Returns the clips as they are stored on the disk. */
-async function savedClips({ page }: App) {
-  const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-  return (answer as { project: Project }).project.clips;
-}
+const savedClips = async (app: App) => (await storedProject(app)).clips;
 
-test('layers of every kind are added, set, moved and trimmed; the project opens with them, and the film shows them', async () => {
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Opens a clip of four seconds. `files` are a picture and a video that aren't in the library yet. */
+async function startWalk() {
   const folder = newFolder('elements');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
-  const { page } = app;
-  const { keyboard, press, sees, picture, goTo, drag, drop, chord } = handsOn(app);
   const { kinds } = layerCases(folder);
   const files = [kinds.picture, kinds.video].map((layer) => (layer as ImageLayer).path);
   await openEditor(
@@ -41,19 +39,16 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
     return Object.fromEntries(clip!.design.layers!.map((layer) => [layer.kind, layer]));
   };
   const saved = () => expect.poll(byKind, soon);
-  const field = (name: string) => page.locator(`[role="tabpanel"] [aria-label="${name}"]`);
-  const choose = async (name: string, value: string) => (await field(name).waitHandle()).select(value);
-  const PICKED = '[data-stage-layer][aria-pressed="true"]';
-  const CORNER = '[data-stage-frame] [title="끌어서 크기 바꾸기"]';
-  const done = async (step: string) => {
-    await picture(step);
-    await press('요소 목록으로');
-  };
+  const { field, done } = elementsTab(app);
+  return { app, page: app.page, folder, files, saved, field, done, ...handsOn(app) };
+}
+
+/** Drops a picture and a video on the library, and puts both into the clip. */
+async function addFiles({ page, files, field, done, drop, sees, press, drag }: Walk) {
   const pick = async (card: string, size: string) => {
     await press(card);
     await page.locator(`[role="tabpanel"] button[aria-label*="${size}"]`).click();
   };
-
   await press('보관함', 'tab');
   await sees('아직 넣은 파일이 없어요');
   await drop(files, { x: 40, y: 200 });
@@ -69,7 +64,10 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await drag(PICKED, 40, 90);
   await field('시작 위치').fill('0.2');
   await done('video');
+}
 
+/** Adds a text, and keeps its style. */
+async function addText({ page, saved, done, keyboard, sees, press, drag }: Walk) {
   // Typing replaces the sample text of a new text element.
   await press('글자');
   await press('시선 끌기');
@@ -89,7 +87,10 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await press('저장');
   await sees('글자 스타일을 저장했어요');
   await done('text');
+}
 
+/** Hides a part of the picture, and lays a prism over all of it. */
+async function addEffects({ field, done, press, drag, picture }: Walk) {
   await press('모자이크');
   await drag(CORNER, 20, -20);
   await done('mosaic');
@@ -98,9 +99,12 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await press('화면', 'radio');
   await picture('effects');
   await press('프리즘');
-  await choose('섞기', 'screen');
+  await (await field('섞기').waitHandle()).select('screen');
   await done('effect');
+}
 
+/** Adds a ranking. By then everything is stored as it was set, and a trim can be taken back. */
+async function addRanking({ saved, field, press, chord, drag, picture }: Walk) {
   await press('순위');
   await field('순위 항목').fill('바다: 9\n\n산: 4');
   await drag(PICKED, 0, 30);
@@ -122,7 +126,10 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await picture('trimmed');
   await chord('z');
   await saved().toMatchObject({ rank: { to: 3, y: expect.toSatisfy((y) => y > 0.22) } });
+}
 
+/** Opens the project again, finds in the film what the stage shows, and finds the kept style. */
+async function compareWithFilm({ page, folder, sees, press, chord, goTo, picture }: Walk) {
   await page.reload();
   await page.locator('::-p-text(바다)').click();
   await press('요소', 'tab');
@@ -135,7 +142,16 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await expect.poll(async () => (await distanceToFilm(page, film, 60)).others, soon).toBeLessThan(0.5);
   await press('글자');
   await page.locator('::-p-aria(바다 보러 가요 스타일 지우기)').wait();
-  await app.quit();
+}
+
+test('layers of every kind are added, set, moved and trimmed; the project opens with them, and the film shows them', async () => {
+  const walk = await startWalk();
+  await addFiles(walk);
+  await addText(walk);
+  await addEffects(walk);
+  await addRanking(walk);
+  await compareWithFilm(walk);
+  await walk.app.quit();
 });
 
 test('a ranking video is made from the proposed scenes, and gets comments on what it says', async () => {
@@ -144,18 +160,8 @@ test('a ranking video is made from the proposed scenes, and gets comments on wha
   const { page } = app;
   const { press, sees, picture } = handsOn(app);
   await sizeWindow(app);
-  const file = await page.evaluate(
-    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
-    `${sample}.mp4`,
-  );
-  const project = edited(
-    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file, durationSeconds: 52 } },
-    { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${sample}-transcript.json`, 'utf8')) },
-  );
-  await page.evaluate(
-    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
-    project,
-  );
+  const transcript = JSON.parse(readFileSync(`${sample}-transcript.json`, 'utf8'));
+  await storeProject(app, `${sample}.mp4`, [{ type: 'set-transcript', transcript }], { durationSeconds: 52 });
   await page.reload();
   await page.locator('::-p-text(바다)').click();
 

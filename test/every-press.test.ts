@@ -6,12 +6,12 @@ import { dirname, join } from 'node:path';
 import { env } from 'node:process';
 import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
-import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
+import type { Clip, Layer } from '#shared/project/project-types.ts';
 import { SENTENCES, transcriptOf } from '#shared/testing/sample-project.ts';
 import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { layerCases } from './layer-frames.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 
 const folder = newFolder('every-press');
 /** Silent between the words, so that there are pauses to press. */
@@ -90,9 +90,9 @@ async function storedParts(app: App, id: string): Promise<Map<string, string>> {
   const { page } = app;
   await handsOn(app).chord('s');
   await page.waitForFunction(() => document.querySelector('header')!.textContent.includes('저장됐어요'));
-  const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
+  const { clips } = await storedProject(app, id);
   const flags = await page.$$eval('[data-flag]', (all) => all.length);
-  return partsOf((answer as { project: Project }).project.clips.at(-1)!, flags);
+  return partsOf(clips.at(-1)!, flags);
 }
 
 function changedIn(before: Map<string, string>, after: Map<string, string>): string[] {

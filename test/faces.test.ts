@@ -1,12 +1,11 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Project } from '#shared/project/project-types.ts';
 import { lacksRealFaces, makeWalk, REAL_MODEL } from '#vision/testing/real-faces.ts';
 import { distanceToFilm, filmOf } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { openEditor } from './sea-editor.ts';
+import { openEditor, storedProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
 test.skipIf(lacksRealFaces)(
@@ -44,11 +43,7 @@ test.skipIf(lacksRealFaces)(
       { type: 'set-mirror', clipId: 'walk', mirror: true },
       { type: 'set-camera-angles', angles: [side] },
     );
-    const saved = () =>
-      page.evaluate(
-        async (id) => ((await qxDesktop!.project.load({ id })) as unknown as { project: Project }).project,
-        id,
-      );
+    const saved = () => storedProject(app, id);
 
     await sees('옆으로 누워');
     await picture('lying');

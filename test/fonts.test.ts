@@ -1,11 +1,10 @@
 import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Project } from '#shared/project/project-types.ts';
 import { distanceToFilm, filmOf } from './film-frame.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
 const folder = newFolder('fonts');
@@ -38,8 +37,7 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
   await sizeWindow(app);
   const saved = async () => {
     await chord('s');
-    return ((await page.evaluate((id) => qxDesktop!.project.load({ id }), id)) as { project: Project })
-      .project;
+    return storedProject(app, id);
   };
   const savedDesign = () => expect.poll(async () => (await saved()).clips[0]!.design, soon);
   const isAsInFilm = async (fontFamily: string) => {

@@ -217,7 +217,9 @@ async function readComments(
   expect(link).toMatchObject({ comments: [], share: { state: 'live', allowDownload: true, newComments: 0 } });
 }
 
-/** What was kept is there after a restart, even when the server is away. A note that can't be saved stays in its field. */
+/**
+ * What was kept is there after a restart, even when the server is away. A note that can't be saved stays in its field.
+ */
 async function comeBack(standIn: StandIn, userDataDir: string) {
   standIn.fail('/api/discover', 'drop');
   const again = await startAgainst(standIn, { userDataDir });

@@ -1,11 +1,12 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Layer, Project } from '#shared/project/project-types.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import { CORNER } from './elements-tab.ts';
 import { distanceToFilm, filmOf } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { clipOfCases, eachLayer, layerCases } from './layer-frames.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
 const folder = newFolder('layer-stage');
@@ -73,15 +74,13 @@ test('layers are moved, sized, trimmed, copied and locked by hand, and a lost fi
   const saved = (clip = 0) =>
     expect.poll(async () => {
       await chord('s');
-      const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
-      const { layers = [] } = (answer as { project: Project }).project.clips[clip]!.design;
+      const { layers = [] } = (await storedProject(app, id)).clips[clip]!.design;
       return { ...Object.fromEntries(layers.map((layer) => [layer.id, layer])), last: layers.at(-1) };
     }, soon);
   const boxOf = async (selector: string) =>
     (await (await page.locator(selector).waitHandle()).boundingBox())!;
   const near = (value: number) => expect.closeTo(value, 2);
   const onStage = (name: string) => `[data-stage-layer="${name}"]`;
-  const CORNER = '[data-stage-frame] [title="끌어서 크기 바꾸기"]';
 
   await sees('파일을 읽을 수 없는');
   await goTo(1);

@@ -6,11 +6,10 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { heldUpright } from '#media/testing/held-upright.ts';
-import type { Project } from '#shared/project/project-types.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 import { streamsOf } from './short.ts';
 import { soon } from './soon.ts';
 
@@ -55,17 +54,19 @@ async function makeFiles(folder: string) {
   ];
 }
 
-test('dropped files land on the shelf, each is used from there, and the film shows what the stage does', async () => {
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Opens a clip of three seconds. The system's file dialog always picks the photo. */
+async function startWalk() {
   const folder = newFolder('library');
   const files = await makeFiles(folder);
-  // Stands in for the system's file dialog, and always picks the photo.
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${files[0]}'\n`, { mode: 0o755 });
   const app = await startApp({
     args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`],
     env: { PATH: folder + delimiter + process.env.PATH },
   });
   const { page } = app;
-  const { press, sees, picture, goTo, drop, chord } = handsOn(app);
+  const { goTo } = handsOn(app);
   await openEditor(
     app,
     makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12'),
@@ -78,17 +79,18 @@ test('dropped files land on the shelf, each is used from there, and the film sho
     { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd', layout: 'original-fit' } },
   );
   await sizeWindow(app);
-  const design = async () => {
-    const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-    return (answer as { project: Project }).project.clips[0]!.design;
-  };
+  const design = async () => (await storedProject(app)).clips[0]!.design;
   const inRow = (name: string, button: string) =>
     page.locator(`li[aria-label="${name}"] ::-p-aria(${button}[role="button"])`).click();
   const home = async () => {
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
     await goTo(0);
   };
+  return { app, page, folder, files, design, inRow, home, ...handsOn(app) };
+}
 
+/** Drops files of all kinds beside the stage. */
+async function fillShelf({ files, drop, sees, press, picture }: Walk) {
   await press('보관함', 'tab');
   await sees('아직 넣은 파일이 없어요');
   await picture('empty');
@@ -98,7 +100,10 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await sees('240×320');
   await sees('0:02 · 180×320');
   await picture('shelf');
+}
 
+/** Uses each file from its row, and one by dropping it on the stage. */
+async function useEach({ page, files, design, inRow, home, drop, sees, press, picture }: Walk) {
   await inRow('봄 노래', '들어 보기');
   await inRow('봄 노래', '배경음으로');
   await inRow('Pretendard Thin', '제목 글꼴로');
@@ -133,7 +138,10 @@ test('dropped files land on the shelf, each is used from there, and the film sho
       { animated: { frames: 35 }, x: expect.closeTo(0.08, 1) },
     ],
   });
+}
 
+/** Finds in the film what the stage shows, with the cards before and after it. */
+async function compareWithFilm({ page, folder, home, sees, press, chord, goTo }: Walk) {
   await press('요소 목록으로');
   await chord('e');
   await sees('영상을 다 만들었어요');
@@ -144,16 +152,23 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60 + 30)).others;
   // Percent. The edges of the thin letters differ slightly; a disc of the wrong colour would make 3.
   await expect.poll(others, soon).toBeLessThan(1.5);
+}
 
+/** Chooses a thumbnail by the system's file dialog, which the test can only replace on Linux. */
+async function chooseThumbnail({ sees, press, picture }: Walk) {
   await press('마무리', 'tab');
   if (process.platform === 'linux') {
     await press('이미지 고르기');
     await sees('썸네일로 골랐어요');
   }
   await picture('finish');
+}
 
-  // A removed video stays on the disk while a clip uses it. A removed font goes to the trash, and the clip gets the default
-  // one.
+/**
+ * A removed video stays on the disk while a clip uses it. A removed font goes to the trash, and the clip gets the
+ * default one.
+ */
+async function removeUsed({ design, inRow, sees, press, picture }: Walk) {
   await press('보관함', 'tab');
   for (const name of ['phone', 'Pretendard Thin']) {
     await inRow(name, `${name} 지우기`);
@@ -165,5 +180,14 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   expect(existsSync((await design()).intro!.videoPath)).toBe(true);
   await press('보관함에 되돌리기');
   await inRow('phone', '앞에 붙이기');
-  await app.quit();
+}
+
+test('dropped files land on the shelf, each is used from there, and the film shows what the stage does', async () => {
+  const walk = await startWalk();
+  await fillShelf(walk);
+  await useEach(walk);
+  await compareWithFilm(walk);
+  await chooseThumbnail(walk);
+  await removeUsed(walk);
+  await walk.app.quit();
 });

@@ -3,12 +3,11 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectDir } from '#projects/project-id.ts';
-import type { Project } from '#shared/project/project-types.ts';
 import { readPersonMaskMetas } from '#vision/masks/mask-files.ts';
 import { hasFrameTimes, MASK_DIR } from '#vision/masks/person-mask.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { openEditor } from './sea-editor.ts';
+import { openEditor, storedProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
 /** A man between black bars, with a subtitle burned in. The video has few frames, at an uneven rate. */
@@ -47,10 +46,7 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
   await sizeWindow(app);
   const { sees, press, picture } = handsOn(app);
   const dir = join(projectDir(join(app.userDataDir, 'projects'), id), MASK_DIR);
-  const design = async () => {
-    const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
-    return (answer as unknown as { project: Project }).project.clips[0]!.design;
-  };
+  const design = async () => (await storedProject(app, id)).clips[0]!.design;
 
   await press('화면', 'tab');
   await press('찾아서 잘라내기');

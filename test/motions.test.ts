@@ -2,20 +2,22 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import type { MotionLayer, Project } from '#shared/project/project-types.ts';
+import type { MotionLayer } from '#shared/project/project-types.ts';
+import { elementsTab, PICKED } from './elements-tab.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
-const PICKED = '[data-stage-layer][aria-pressed="true"]';
+type Walk = Awaited<ReturnType<typeof startWalk>>;
 
-test('motions are found, filled in, coloured and dragged; they outlast a restart, and the film shows them', async () => {
+/** Opens a clip in which a face stands on the left, and after a cut on the right. */
+async function startWalk() {
   const folder = newFolder('motions');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
   const { page } = app;
-  const { keyboard, press, sees, picture, goTo, drag, chord } = handsOn(app);
+  const { keyboard, press, chord } = handsOn(app);
   const face = (cx: number) => ({ cx, cy: 0.4, h: 0.2, aspect: 1.7778 });
   await openEditor(
     app,
@@ -34,11 +36,11 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   );
   await sizeWindow(app);
   const saved = () =>
-    expect.poll(async () => {
-      const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-      return ((answer as { project: Project }).project.clips[0]!.design.layers ?? []) as MotionLayer[];
-    }, soon);
-  const field = (name: string) => page.locator(`[role="tabpanel"] [aria-label="${name}"]`);
+    expect.poll(
+      async () => ((await storedProject(app)).clips[0]!.design.layers ?? []) as MotionLayer[],
+      soon,
+    );
+  const { field, done, boxOf } = elementsTab(app);
   const retype = async (name: string, text: string) => {
     await field(name).click();
     await chord('a');
@@ -49,13 +51,11 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
     await press('모션');
     await retype('모션 찾기', word);
   };
-  const done = async (step: string) => {
-    await picture(step);
-    await press('요소 목록으로');
-  };
-  const boxOf = async (selector: string) =>
-    (await (await page.locator(selector).waitHandle()).boundingBox())!;
+  return { app, page, folder, saved, retype, find, field, done, boxOf, ...handsOn(app) };
+}
 
+/** Finds a chart by its name, and fills it in. */
+async function fillChart({ page, saved, retype, field, boxOf, keyboard, press, chord, picture }: Walk) {
   await press('요소', 'tab');
   await press('모션');
   await field('모션 찾기').wait();
@@ -85,7 +85,11 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   chart.lines[0] = '월별 새 구독자';
   // The card gets higher when its title is drawn.
   await expect.poll(async () => (await boxOf(PICKED)).height).toBeGreaterThan(untitled.height + 5);
+  return chart;
+}
 
+/** Drags the chart past two corners of the picture, where it stays whole, and takes the second drag back. */
+async function dragToEdges({ page, saved, done, boxOf, chord, drag, picture }: Walk, chart: object) {
   const [frame, whole] = [await boxOf('[data-stage-frame]'), await boxOf(PICKED)];
   for (const [dx, dy] of [
     [-1, -1],
@@ -103,7 +107,10 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await chord('z');
   await saved().toMatchObject([{ ...chart, y: expect.toSatisfy((y) => y < 0.3) }]);
   await done('chart');
+}
 
+/** Gives all faces their names at once. */
+async function nameEverybody({ retype, find, sees, press, picture }: Walk) {
   await find('이름');
   await press('사람마다 이름표');
   await retype('1번째 사람 이름', '바다');
@@ -114,7 +121,10 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await press('이름표 2개 넣기');
   await sees('이름표 2개를 넣었어요');
   await picture('name tags');
+}
 
+/** Adds an intro in the middle, where the panel tells which word is said. */
+async function addIntro({ boxOf, retype, done, keyboard, sees, press, drag, goTo, picture }: Walk) {
   await goTo(4);
   await press('모션');
   await sees('지금 나온 말 「다음」');
@@ -122,9 +132,13 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await retype('모션 찾기', '칠판 인트로');
   await keyboard.press('Enter');
   await retype('머리말', '첫 수업');
+  const frame = await boxOf('[data-stage-frame]');
   await drag(PICKED, 0, 0.4 * frame.height);
   await done('set');
+}
 
+/** Adds a comment that hides its writer and its date. */
+async function addComment({ boxOf, retype, find, done, keyboard, press, drag, goTo }: Walk) {
   await goTo(4);
   await find('댓글 카드');
   await keyboard.press('Enter');
@@ -132,9 +146,13 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await retype('댓글 내용', '바다 보고 싶어요');
   await press('닉네임 가리기', 'switch');
   await press('날짜 보이기', 'switch');
+  const frame = await boxOf('[data-stage-frame]');
   await drag(PICKED, 0, -0.18 * frame.height);
   await done('comment');
+}
 
+/** Adds a chat. By then everything is stored as it was set. */
+async function addChat({ saved, retype, find, done, keyboard, goTo }: Walk, chart: object) {
   await goTo(4);
   await find('채팅');
   await keyboard.press('Enter');
@@ -148,7 +166,10 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
     { template: 'chat', lines: expect.arrayContaining(['나: 같이 가자']) },
   ]);
   await done('chat');
+}
 
+/** Opens the project again, and finds in the film what the stage shows. */
+async function compareWithFilm({ page, folder, sees, press, chord, goTo, picture }: Walk) {
   // On a small stage the edges of letters make up too many of the pixels.
   await page.setViewport({ width: 1440, height: 900 });
   await page.reload();
@@ -165,5 +186,16 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
       .toBeLessThan(0.5);
     await picture('as the film');
   }
-  await app.quit();
+}
+
+test('motions are found, filled in, coloured and dragged; they outlast a restart, and the film shows them', async () => {
+  const walk = await startWalk();
+  const chart = await fillChart(walk);
+  await dragToEdges(walk, chart);
+  await nameEverybody(walk);
+  await addIntro(walk);
+  await addComment(walk);
+  await addChat(walk, chart);
+  await compareWithFilm(walk);
+  await walk.app.quit();
 });

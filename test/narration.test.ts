@@ -5,10 +5,10 @@ import { env } from 'node:process';
 import { expect, onTestFinished, test } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
-import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
+import { storedProject, storeProject } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 import { soon } from './soon.ts';
 
@@ -22,9 +22,11 @@ function soundStarts(film: string): number[] {
   return [...stderr.matchAll(/silence_end: ([\d.]+)/g)].map(([, seconds]) => Number(seconds));
 }
 
-test('a text is spoken line by line, and stands in the film where the panel says; a camera is lined up', async () => {
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
+type StandIn = Awaited<ReturnType<typeof startStandIn>>;
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Opens a clip of a talk. The file dialog chooses its second camera, and the user hasn't said that he is an adult. */
+async function startWalk(standIn: StandIn) {
   const folder = newFolder('narration');
   const [saved, source, camera] = [join(folder, 'saved'), join(folder, 'talk.mp4'), join(folder, 'side.mp4')];
   const small = ['-t', '20', '-preset', 'ultrafast', '-r', '15'];
@@ -38,11 +40,8 @@ test('a text is spoken line by line, and stands in the film where the panel says
     env: { PATH: folder + delimiter + env.PATH },
   });
   const { page } = app;
-  const { keyboard, sees, press, chord, goTo, picture } = handsOn(app);
   await sizeWindow(app);
-  const file = await page.evaluate((videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }), source);
-  const project = edited(
-    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file } },
+  await storeProject(app, source, [
     { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
     {
       type: 'add-clip',
@@ -55,11 +54,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
       clipId: 'clip',
       design: { renderQuality: 'hd', sourceVolume: 0, speed: 1.5, silenceTrimMode: 'off' },
     },
-  );
-  await page.evaluate(
-    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
-    project,
-  );
+  ]);
   await signIn(app, standIn, { consent: { terms: true } });
   await page.evaluateOnNewDocument(() => {
     const { play } = HTMLAudioElement.prototype;
@@ -74,18 +69,19 @@ test('a text is spoken line by line, and stands in the film where the panel says
   });
   await page.reload();
   await page.locator('::-p-text(바다)').click();
-  const load = async () =>
-    ((await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }))) as { project: Project }).project;
   const kept = <Value>(read: (clip: Clip, all: Project) => Value) =>
-    expect.poll(() => load().then((all) => read(all.clips[0]!, all)), soon);
+    expect.poll(() => storedProject(app).then((all) => read(all.clips[0]!, all)), soon);
   const heard = () =>
     page.evaluate(() => {
       const { player, ...start } = Reflect.get(window, 'started') ?? {};
       return { ...start, paused: player?.paused };
     });
   const spoken = () => standIn.requests('POST /api/tts').length;
-  const rests = () => page.waitForFunction(() => !document.querySelector('[aria-busy]'));
+  return { app, page, standIn, saved, kept, heard, spoken, ...handsOn(app) };
+}
 
+/** Listens to a voice. Nothing is sent to the server before the user agrees. */
+async function agreeFirst({ app, page, standIn, heard, spoken, keyboard, sees, press, picture }: Walk) {
   await press('소리', 'tab');
   await press('나레이션', 'radio');
   await press('소리 들어 보기');
@@ -94,7 +90,6 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await picture('empty');
   await page.locator('textarea[aria-label="읽을 글"]').fill(SENTENCES.join(' '));
 
-  // Nothing is sent to the server before the user agrees.
   await press('클립에 나눠 읽기');
   await sees('18세');
   await picture('consent');
@@ -103,7 +98,10 @@ test('a text is spoken line by line, and stands in the film where the panel says
   expect(spoken()).toBe(0);
   await page.evaluate(() => qxDesktop!.shorts.auth.logout({}));
   await signIn(app, standIn);
+}
 
+/** Has a text spoken, of which one sentence fails at first, and another is then spoken by a calm voice. */
+async function speakLines({ page, standIn, kept, spoken, keyboard, sees, press, picture }: Walk) {
   standIn.narration.refused = [SENTENCES[2]!];
   await press('클립에 나눠 읽기');
   await sees('5문장 중 4문장만 읽었어요');
@@ -121,7 +119,10 @@ test('a text is spoken line by line, and stands in the film where the panel says
   for (let step = 0; step < 5; step += 1) await keyboard.press('ArrowRight');
   await kept(({ design }) => design.narration?.from).toBe(0.5);
   await picture('spoken');
+}
 
+/** Adds a second camera, which is lined up by its sound. */
+async function addCamera({ kept, sees, press, picture }: Walk) {
   await press('화면', 'tab');
   await press('카메라 추가');
   await sees('소리로 시간을 맞췄어요');
@@ -131,14 +132,18 @@ test('a text is spoken line by line, and stands in the film where the panel says
     angles?.[0]?.offset,
   ]).toEqual([true, expect.closeTo(1.5, 1)]);
   await picture('camera');
+}
 
-  // The stage plays the narration from the playhead on, at its normal speed.
+/** The stage plays the narration from the playhead on, at its normal speed. */
+async function listen({ heard, press, goTo }: Walk) {
   await goTo(3);
   await press('재생');
   await expect.poll(heard, soon).toMatchObject({ seconds: 8, playbackRate: 1, from: expect.closeTo(2.5, 0) });
   await expect.poll(heard, soon).toMatchObject({ paused: true });
+}
 
-  // Without the narration's files no film is made, and the panel has the text spoken again.
+/** Without the narration's files no film is made, and the panel has the text spoken again. */
+async function speakAgain({ app, page, sees, press, chord, picture }: Walk) {
   await press('소리', 'tab');
   const tts = join(app.userDataDir, 'tts');
   rmSync(tts, { recursive: true });
@@ -147,9 +152,11 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await picture('gone');
   await press('같은 글로 다시 만들기');
   await sees('나레이션을 넣었어요');
-  await rests();
+  await page.waitForFunction(() => !document.querySelector('[aria-busy]'));
+}
 
-  // When the clip gets shorter, its lines are joined again without asking the server.
+/** A shorter clip has its lines joined again without asking the server. The film has them where the panel says. */
+async function makeShorterFilm({ app, saved, kept, spoken, keyboard, sees, chord, goTo, picture }: Walk) {
   const calls = spoken();
   await goTo(7);
   await keyboard.press('KeyW');
@@ -158,11 +165,23 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await kept(({ design }) => design.narration?.seconds).toBeCloseTo(7, 1);
   expect(spoken()).toBe(calls);
   await picture('made');
-  const { from, lines } = (await load()).clips[0]!.design.narration!;
+  const { from, lines } = (await storedProject(app)).clips[0]!.design.narration!;
   const film = join(saved, readdirSync(saved).find((name) => name.endsWith('.mp4'))!);
   const offs = soundStarts(film)
     .slice(0, 5)
     .map((start, place) => Math.abs(start - from - lines![place]!.at));
   expect(offs.filter((off) => off <= 0.04)).toHaveLength(5);
-  await app.quit();
+}
+
+test('a text is spoken line by line, and stands in the film where the panel says; a camera is lined up', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const walk = await startWalk(standIn);
+  await agreeFirst(walk);
+  await speakLines(walk);
+  await addCamera(walk);
+  await listen(walk);
+  await speakAgain(walk);
+  await makeShorterFilm(walk);
+  await walk.app.quit();
 }, 240_000);

@@ -88,7 +88,9 @@ async function waitElsewhere({ page, standIn, video, drop, sees, press, picture,
   await picture('cards');
 }
 
-/** Asks for other scenes in several ways. After a failed request, the old proposals and the typed wish are still there. */
+/**
+ * Asks for other scenes in several ways. After a failed request, the old proposals and the typed wish are still there.
+ */
 async function askForMore({ standIn, keyboard, sees, press, picture, calls, cards, type }: Walk) {
   await press('다시 추천받기');
   await press('강의');

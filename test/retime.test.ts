@@ -5,14 +5,13 @@ import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { accountTag } from '#channel/drafts/account-day.ts';
 import { clipDigest } from '#shared/project/clip-digest.ts';
-import type { Project } from '#shared/project/project-types.ts';
 import { transcriptOf } from '#shared/testing/sample-project.ts';
 import { writeClockSound } from '#transcribe/testing/hearing-rig.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
-import { openEditor } from './sea-editor.ts';
+import { openEditor, storedProject } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const LATE_SECONDS = 0.6;
@@ -80,8 +79,7 @@ test("a draft's film waits until its speech was heard again", async () => {
   await picture('scheduled');
 
   const saved = async () => {
-    const answer = await app.page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-    const { project } = answer as { project: Project };
+    const project = await storedProject(app);
     return {
       timing: project.transcript!.timing,
       start: project.transcript!.words[3]!.start,

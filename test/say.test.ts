@@ -3,10 +3,10 @@ import { join, resolve } from 'node:path';
 import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
+import { storedProject, storeProject } from './sea-editor.ts';
 import { streamsOf } from './short.ts';
 import { soon } from './soon.ts';
 
@@ -19,12 +19,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   const { keyboard, sees, press, goTo, picture } = handsOn(app);
   const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
   await page.setViewport({ width, height });
-  const file = await page.evaluate(
-    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
-    `${SAMPLE}.mp4`,
-  );
-  const project = edited(
-    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file } },
+  await storeProject(app, `${SAMPLE}.mp4`, [
     { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
     {
       type: 'add-clip',
@@ -33,11 +28,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
       segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 7 }],
     },
     { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
-  );
-  await page.evaluate(
-    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
-    project,
-  );
+  ]);
   await page.reload();
   await page.locator('::-p-text(바다)').click();
   await page.locator('::-p-aria(말로 고치기)').wait();
@@ -48,8 +39,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   };
   const kept = () =>
     expect.poll(async () => {
-      const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
-      const { segments, design } = (answer as { project: typeof project }).project.clips[0]!;
+      const { segments, design } = (await storedProject(app)).clips[0]!;
       return [segments[0]!.sourceStart, design.captionScale];
     }, soon);
 

@@ -4,9 +4,32 @@ import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { pid } from 'node:process';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Project } from '#shared/project/project-types.ts';
+import type { Project, ProjectSource } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { App } from './harness.ts';
+
+/** Stores a project of a video. Its name is 바다, and the home screen lists it after a reload. */
+export async function storeProject(
+  { page }: Pick<App, 'page'>,
+  videoPath: string,
+  commands: EditCommand[],
+  size?: Partial<ProjectSource>,
+): Promise<Project> {
+  const file = await page.evaluate((path) => qxDesktop!.shorts.inspectVideo({ videoPath: path }), videoPath);
+  const source = { ...sampleProject.source!, ...file, ...size };
+  const project = edited({ ...sampleProject, clips: [], source }, ...commands);
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+  return project;
+}
+
+/** Returns a project as it is stored on the disk. */
+export async function storedProject({ page }: Pick<App, 'page'>, id = 'project'): Promise<Project> {
+  const answer = await page.evaluate((asked) => qxDesktop!.project.load({ id: asked }), id);
+  return (answer as { project: Project }).project;
+}
 
 /** Opens a project with a ten-second video in the editor. */
 export async function openEditor(
@@ -16,14 +39,8 @@ export async function openEditor(
 ): Promise<Project> {
   const { page } = app;
   await page.setViewport({ width: 1440, height: 1000 });
-  const file = await page.evaluate((path) => qxDesktop!.shorts.inspectVideo({ videoPath: path }), videoPath);
   const size = { durationSeconds: 10, width: 1280, height: 720 };
-  const source = { ...sampleProject.source!, ...file, ...size };
-  const project = edited({ ...sampleProject, clips: [], source }, ...commands);
-  await page.evaluate(
-    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
-    project,
-  );
+  const project = await storeProject(app, videoPath, commands, size);
   await page.reload();
   await page.locator('::-p-text(바다)').click();
   await page.locator('::-p-aria(재생)').wait();

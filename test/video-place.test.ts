@@ -5,13 +5,13 @@ import { expect, test } from 'vitest';
 import { fingerprintFile } from '#projects/fingerprint.ts';
 import { projectDir } from '#projects/project-id.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Design, Project } from '#shared/project/project-types.ts';
+import type { Design } from '#shared/project/project-types.ts';
 import { MASK_DIR } from '#vision/masks/person-mask.ts';
 import { writeDiscMask } from '#vision/testing/disc-mask.ts';
 import { distanceToFilm, filmAndStopAt, filmOf } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 
 const clipOf = (clipId: string, design: Design): EditCommand[] => [
   {
@@ -130,13 +130,7 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   const { id } = await openEditor(app, video, ...clipOf('free', { layout: 'original-fit' }));
   const { press, sees, picture } = handsOn(app);
   const saved = () =>
-    expect.poll(
-      async () => {
-        const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
-        return answer.ok && (answer.project as Project).clips[0]!.design;
-      },
-      { timeout: 15_000 },
-    );
+    expect.poll(async () => (await storedProject(app, id)).clips[0]!.design, { timeout: 15_000 });
   /** Drags the middle of an element by these shares of the frame. */
   const drag = async (selector: string, across: number, down: number) => {
     const frame = (await (await page.$('main canvas'))!.boundingBox())!;

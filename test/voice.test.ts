@@ -13,25 +13,19 @@ import {
 import { startModelHost } from '#kit/models/testing/model-host.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { lacksRealFaces, makeTalk, REAL_MODEL } from '#vision/testing/real-faces.ts';
 import { filmOf } from './film-frame.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
-import { type App, newFolder, startApp } from './harness.ts';
-import { openEditor } from './sea-editor.ts';
+import { newFolder, startApp } from './harness.ts';
+import { openEditor, storedProject } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 import { soon } from './soon.ts';
 
 declare global {
   var playing: HTMLMediaElement | undefined;
 }
-
-const savedBy = ({ page }: App) =>
-  page.evaluate(
-    async () => ((await qxDesktop!.project.load({ id: 'project' })) as { project: Project }).project,
-  );
 
 const clipOf = (sourceEnd: number): EditCommand => ({
   type: 'add-clip',
@@ -88,11 +82,11 @@ test('a clip that wants no music offers to take it out; stage, film and timeline
   await page.waitForFunction(() => !/빼는 중|받지 못했어요|빼지 않아서/.test(document.body.textContent));
   await stagePlays(/voice-only.*[0-9a-f]{32}\.mp4/);
   await press('반만', 'radio');
-  await expect.poll(async () => (await savedBy(app)).clips[0]!.design.musicLevel, soon).toBe(0.5);
+  await expect.poll(async () => (await storedProject(app)).clips[0]!.design.musicLevel, soon).toBe(0.5);
   await stagePlays(/-m50\.mp4/);
   await picture('half');
 
-  const project = await savedBy(app);
+  const project = await storedProject(app);
   const { outputPath } = await filmOf(page, project, 'clip');
   // The film's overall loudness is adjusted, so only the difference between music and voice can be compared.
   const musicOverVoice = (path: string) => toneLevel(path, 3000) - toneLevel(path, 300);
@@ -147,7 +141,7 @@ test.skipIf(lacksRealFaces)(
     await sizeWindow(app);
     const cuts = () =>
       expect.poll(async () => {
-        const { segments } = (await savedBy(app)).clips[0]!;
+        const { segments } = (await storedProject(app)).clips[0]!;
         return segments.map(({ sourceEnd, focus }) => `${focus} ${Math.round(sourceEnd)}`);
       }, soon);
 
