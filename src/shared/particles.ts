@@ -54,8 +54,14 @@ const SPELLED: Readonly<Record<string, number>> = {
  * before the last sound. After other vowels and consonants it becomes a syllable of its own, as in 노트 and 팟캐스트.
  */
 const CLOSED = /(?:[mn]e?|ng|(?:^|[^aeiou])(?:[aeiou](?:ck?|k|pp?|t)|[aeio]b)|ook)$/i;
-/** Short names in capitals, such as PDF, and words without a vowel, such as fps, are read letter by letter. */
-const READ_AS_LETTERS = /(?:^|[^A-Z])[A-Z]{1,4}$|(?:^|[^a-z])[^aeiouy\W\d]+$/;
+/**
+ * Up to three capitals, such as PDF, and words that end in three consonants or have no vowel, such as ASMR and fps, are read
+ * letter by letter. Longer names in capitals are words: LINE, NAVER and KAIST.
+ */
+const READ_AS_LETTERS = /(?:^|[^A-Z])[A-Z]{1,3}$|[^AEIOUY\W\da-z]{3}$|(?:^|[^A-Za-z])[^A-Zaeiouy\W\d]+$/;
+/** A single digit after a letter is read in English: MP3 ends like 쓰리, F1 like 원. */
+const ENGLISH_DIGIT = /[a-z]-?\d$/i;
+const ENDS_IN_N = /[179]$/;
 
 /** The final consonant with which a word is read aloud, as in `Syllable`. Undefined for other scripts. */
 function finalOf(word: string): number | undefined {
@@ -64,6 +70,7 @@ function finalOf(word: string): number | undefined {
   if (said.endsWith('%')) return 0;
   const last = said.at(-1) ?? '';
   if (!/[a-z\d]/i.test(last)) return splitSyllable(last)?.final;
+  if (ENGLISH_DIGIT.test(said)) return ENDS_IN_N.test(said) ? FINAL.ㄴ : 0;
   if (/\d/.test(last) || READ_AS_LETTERS.test(said)) return SPELLED[last.toLowerCase()] ?? 0;
   if (/le?$/i.test(said)) return FINAL.ㄹ;
   return CLOSED.test(said) ? FINAL.ㅂ : 0;
