@@ -232,7 +232,7 @@ test('a key changes only what was pressed before it, and undo brings it back', a
   };
   for (const tab of ['대본', '요소']) await walk(tab);
   expect(faults).toEqual([]);
-  expect(walked.size).toBeGreaterThan(25);
+  expect(PLACES.filter((place) => ![...walked].some((label) => label.startsWith(place)))).toEqual([]);
   await app.quit();
 });
 
@@ -259,14 +259,15 @@ test('no control of a panel lets a key reach the film', async () => {
   };
 
   const faults: string[] = [];
-  let pressed = 0;
-  for (const tab of await page.$$eval('[role="tab"]', (tabs) => tabs.map((one) => one.textContent))) {
+  const tabs = await page.$$eval('[role="tab"]', (all) => all.map((one) => one.textContent));
+  const pressed = new Set<string>();
+  for (const tab of tabs) {
     await returnTo(tab);
     await page.waitForSelector(CONTROLS[0]!);
     for (const thing of await thingsOn(page, CONTROLS, true)) {
       const point = await pointOn(page, thing);
       if (!point) continue;
-      pressed += 1;
+      pressed.add(tab);
       await page.mouse.click(point.x, point.y);
       await keyboard.press('Delete');
       if (await page.evaluate((fields) => document.activeElement!.matches(fields), TEXT_FIELDS))
@@ -278,7 +279,7 @@ test('no control of a panel lets a key reach the film', async () => {
   }
   expect(faults).toEqual([]);
   expect(changedIn(before, await storedParts(app, id))).toEqual([]);
-  expect(pressed).toBeGreaterThan(25);
+  expect([...pressed]).toEqual(tabs);
   await app.quit();
 });
 
