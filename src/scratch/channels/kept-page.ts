@@ -20,7 +20,9 @@ type Fields = Record<string, unknown>;
 
 /** The photos or videos in the material on the page and in that of its scripts, as paths. */
 function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
-  const inputs = [page, page.script, page.earlierScript].map((holder) => asRecord(asRecord(holder)?.input));
+  const inputs = [page, page.script, ...listOf(page.earlierScripts)].map((holder) =>
+    asRecord(asRecord(holder)?.input),
+  );
   const files = inputs.flatMap((input) => listOf(input?.[kind]).map(asRecord));
   return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);
 }
@@ -54,8 +56,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     const id = scratchFlowOf(flow);
     return id !== null && fileExists(runPathOf(join(root, id)));
   }
-  const unlessRun = async (script: unknown) =>
-    (await hasRun(asRecord(asRecord(script)?.settings)?.flow)) ? null : script;
+  const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
   return {
     /** Answers once this or a newer version is on the disk. */
@@ -76,8 +77,11 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       for (const path of photos) scratchPickedPhotos.add(path);
       for (const path of videos) scratchPickedVideos.add(path);
       if (!page || (await hasRun(page.flow))) return null;
-      const [script, earlierScript] = await Promise.all([page.script, page.earlierScript].map(unlessRun));
-      return { ...page, script, earlierScript };
+      const earlier = await Promise.all(
+        listOf(page.earlierScripts).map(async (script) => ((await isRun(script)) ? [] : script)),
+      );
+      const script = (await isRun(page.script)) ? null : page.script;
+      return { ...page, script, earlierScripts: earlier.flat() };
     },
 
     /** The files that the page still needs. */

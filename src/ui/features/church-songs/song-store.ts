@@ -1,9 +1,10 @@
 // The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
+import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { songFailureText } from './ko-songs.ts';
@@ -21,13 +22,14 @@ const STORAGE_KEY = 'church-song';
 const stored = asRecord(readKept(STORAGE_KEY)) ?? {};
 const textsOf = (value: unknown) =>
   Object.fromEntries(Object.entries(asRecord(value) ?? {}).filter(([, text]) => typeof text === 'string'));
+const storedSheet = (value: unknown): Sheet => ({ verse1: '', chorus: '', verse2: '', ...textsOf(value) });
 
 export const songs = createStore({
   /** Only the fields that the user has changed. The church's name comes from the profile otherwise. */
   typed: textsOf(stored.typed) as Partial<SongForm>,
-  sheet: { verse1: '', chorus: '', verse2: '', ...textsOf(stored.sheet) } as Sheet,
-  /** The lyrics before the latest generated ones. */
-  earlierSheet: null as Sheet | null,
+  sheet: storedSheet(stored.sheet),
+  /** The lyrics that generated ones have replaced. */
+  earlierSheets: listOf(stored.earlierSheets).map(storedSheet) as Earlier<Sheet>,
   isAccompaniment: stored.isAccompaniment === true,
   heard: null as HeardSong | null,
   running: null as SongStep | null,
@@ -35,8 +37,8 @@ export const songs = createStore({
 });
 
 songs.subscribe(() => {
-  const { heard, typed, sheet, isAccompaniment } = songs.get();
-  writeKept(STORAGE_KEY, { typed, sheet, isAccompaniment });
+  const { heard, typed, sheet, earlierSheets, isAccompaniment } = songs.get();
+  writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, isAccompaniment });
   unkeptSong.set({ isThere: heard !== null && !heard.versions.some(({ kept }) => kept) });
 });
 
@@ -52,16 +54,19 @@ function hear(heard: HeardSong | null): void {
   songs.set({ heard });
 }
 
-export function replaceSheet(sheet: Sheet): void {
-  const earlier = songs.get().sheet;
-  songs.set({ sheet, earlierSheet: hasWords(earlier) ? earlier : null });
+const sheetNow = () => (hasWords(songs.get().sheet) ? songs.get().sheet : null);
+
+export function takeSheetBack(): void {
+  const { latest, earlier } = takeBack(songs.get().earlierSheets, sheetNow());
+  if (latest) songs.set({ sheet: latest, earlierSheets: earlier });
 }
 
 export const writeLyrics = (song: SongForm) =>
   run('lyrics', async () => {
     const answer = await signedCall(() => church().songLyrics({ song }));
     if (!answer.ok) return answer.reason ?? 'failed';
-    replaceSheet(sheetOf(answer.lyrics));
+    const earlierSheets = withReplaced(songs.get().earlierSheets, sheetNow());
+    songs.set({ sheet: sheetOf(answer.lyrics), earlierSheets });
   });
 
 export const makeSong = (form: SongForm) =>

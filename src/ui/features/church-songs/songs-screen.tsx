@@ -12,7 +12,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { FORM, LYRICS, SECTIONS, SONGS } from './ko-songs.ts';
 import { formFault, hasWords, type SongForm, sectionFault } from './song-draft.ts';
 import { SongFields } from './song-fields.tsx';
-import { makeSong, replaceSheet, songs, writeLyrics } from './song-store.ts';
+import { makeSong, songs, takeSheetBack, writeLyrics } from './song-store.ts';
 import styles from './songs.module.css';
 import { Step } from './step.tsx';
 import { Takes } from './takes.tsx';
@@ -29,7 +29,7 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 };
 
 export function SongsScreen() {
-  const { typed, sheet, earlierSheet, isAccompaniment, heard, running } = useStore(songs, (state) => state);
+  const { typed, sheet, earlierSheets, isAccompaniment, heard, running } = useStore(songs, (state) => state);
   const { church } = useChurch();
   const hasNoServer = useServerLack() === 'none';
   const form = { ...FIRST_FORM, name: [...(church?.name ?? '')].slice(0, SONG_MAX.name).join(''), ...typed };
@@ -74,8 +74,8 @@ export function SongsScreen() {
               <Check checked={isAccompaniment} onChange={(isOn) => songs.set({ isAccompaniment: isOn })}>
                 {LYRICS.accompaniment}
               </Check>
-              {earlierSheet && (
-                <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => replaceSheet(earlierSheet)}>
+              {earlierSheets.length > 0 && (
+                <Button kind="quiet" icon={<Undo2 size={15} />} onClick={takeSheetBack}>
                   {LYRICS.earlier}
                 </Button>
               )}

@@ -3,6 +3,7 @@ import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
 import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
@@ -26,12 +27,13 @@ export const manner = createStore<Manner>({
 });
 
 const TEXTS_KEY = 'narration-texts';
+const EARLIER_KEY = 'narration-earlier-texts';
 
 export const narrating = createStore({
   /** Typed texts by clip id, like `failed`. They outlive the application. */
   texts: readAnswers<string>(TEXTS_KEY) as Readonly<Record<string, string>>,
   /** The texts that written and translated ones have replaced, by clip id. The latest comes last. */
-  earlierTexts: {} as Readonly<Record<string, readonly string[]>>,
+  earlierTexts: readAnswers<Earlier<string>>(EARLIER_KEY) as Readonly<Record<string, Earlier<string>>>,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
   busy: null as string | null,
   stopper: null as { place: JobPlace; stop(): void } | null,
@@ -53,8 +55,10 @@ export function setText(clipId: string, text: string): void {
   keepAnswer(TEXTS_KEY, clipId, text);
 }
 
-const setEarlier = (clipId: string, texts: readonly string[]) =>
+function setEarlier(clipId: string, texts: Earlier<string>): void {
   narrating.set({ earlierTexts: { ...narrating.get().earlierTexts, [clipId]: texts } });
+  keepAnswer(EARLIER_KEY, clipId, texts);
+}
 
 /** The texts that can be taken back instead of the one that is there. */
 export const earlierOf = (clip: Clip, state = narrating.get()) =>
@@ -63,17 +67,15 @@ export const earlierOf = (clip: Clip, state = narrating.get()) =>
 /** Replaces the whole text. All earlier ones can be taken back, since the user's own may lie behind several written ones. */
 export function replaceText(clip: Clip, text: string): void {
   const replaced = textOf(clip).trim();
-  if (replaced && replaced !== text) setEarlier(clip.id, [...earlierOf(clip), replaced]);
+  if (replaced !== text) setEarlier(clip.id, withReplaced(earlierOf(clip), replaced || null));
   setText(clip.id, text);
 }
 
 /** Takes back the latest of the earlier texts. The one that it replaces comes round after all others. */
 export function takeTextBack(clip: Clip): void {
-  const earlier = earlierOf(clip);
-  const latest = earlier.pop();
+  const { latest, earlier } = takeBack(earlierOf(clip), textOf(clip).trim() || null);
   if (latest === undefined) return;
-  const replaced = textOf(clip).trim();
-  setEarlier(clip.id, replaced ? [replaced, ...earlier] : earlier);
+  setEarlier(clip.id, earlier);
   setText(clip.id, latest);
 }
 

@@ -6,6 +6,7 @@ import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
+import { withReplaced } from '#ui/kit/state/earlier.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {
   isPreviewing,
@@ -112,7 +113,7 @@ export async function askPlan(): Promise<void> {
   page.set({
     flow: null,
     script: { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() },
-    earlierScript: page.get().script,
+    earlierScripts: withReplaced(page.get().earlierScripts, page.get().script),
     message: page.get().revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
   });
 }

@@ -174,17 +174,22 @@ test('the page outlives the application with what was ordered for it, and asks b
   expect(pageLosses()).toEqual([]);
 });
 
-test('a new script and an emptied page leave the lines that were typed until then one press away', async () => {
+test('whatever was typed stays within reach, however often a script is rewritten and the page emptied', async () => {
   await askPlan();
   const again = askPlan();
   editPlan((planned) => ({ ...planned, title: 'typed while waiting' }));
   const { script } = page.get();
   await again;
-  expect(page.get().script).not.toBe(script);
+  await askPlan();
+  backToEarlierScript();
   backToEarlierScript();
   expect(page.get().script).toBe(script);
   emptyByUser();
   expect([page.get().script, page.get().input.text]).toEqual([null, '']);
+  editInput({ text: '강아지 이야기' });
+  emptyByUser();
+  undoEmptying();
+  expect(page.get().input.text).toBe('강아지 이야기');
   undoEmptying();
   expect(page.get()).toMatchObject({ script, input: { text: '고양이 이야기' } });
 });

@@ -2,17 +2,17 @@
 import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { type PageState, page, type Script, scratchBridge } from './page-state.ts';
 
 /** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 const contentOf = (state: PageState) => {
-  const { flow, input, linkProduct, items, template, seconds, voiceId, questions, script, earlierScript } =
+  const { flow, input, linkProduct, items, template, seconds, voiceId, questions, script, earlierScripts } =
     state;
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  return { ...texts, script, earlierScript };
+  return { ...texts, script, earlierScripts };
 };
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
@@ -43,14 +43,14 @@ async function restore(): Promise<void> {
         .catch(() => null)
     )?.page,
   );
-  const fresh = (script: unknown) =>
-    Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS ? (script as Script) : null;
+  const fresh = (scripts: unknown) =>
+    listOf(scripts).filter((script) => Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS) as Script[];
   if (kept)
     page.set({
       ...kept,
       template: templateOf(kept.template) ?? FIRST_TEMPLATE,
-      script: fresh(kept.script),
-      earlierScript: fresh(kept.earlierScript),
+      script: fresh([kept.script])[0] ?? null,
+      earlierScripts: fresh(kept.earlierScripts),
     });
   last = contentOf(page.get());
   page.subscribe(keep);

@@ -3,6 +3,7 @@
 import {
   EMPTY_INPUT,
   type ItemEntry,
+  isEmptyInput,
   type ProductFacts,
   type ScratchInput,
   withItems,
@@ -14,6 +15,7 @@ import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.t
 import type { FitSeconds } from '#shared/scratch/plan.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 const ITEMS = 5;
@@ -51,8 +53,8 @@ export const emptyPage = () => ({
   questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
-  /** The script before the latest one, with the user's lines and the pictures drawn for it. */
-  earlierScript: null as Script | null,
+  /** The scripts that newer ones have replaced, with the user's lines and the pictures drawn for them. */
+  earlierScripts: [] as Earlier<Script>,
   /** The scene whose voice is loading, and the scenes whose pictures are. */
   listening: null as number | null,
   drawing: [] as readonly number[],
@@ -69,29 +71,37 @@ keepInMindWhile(
   'typed',
 );
 
-/** What the user has emptied last. */
-export const emptied = createStore({ page: null as PageState | null });
+/** What the user has emptied. */
+export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
-export function emptyThePage(): void {
-  emptied.set({ page: null });
-  page.set(emptyPage());
-}
+export const emptyThePage = () => page.set(emptyPage());
+
+/** The page's content, if there is something to lose. */
+const contentNow = () => (isEmptyInput(page.get().input) && !page.get().script ? null : page.get());
 
 export function emptyByUser(): void {
-  const before = page.get();
+  emptied.set({ pages: withReplaced(emptied.get().pages, contentNow()) });
   emptyThePage();
-  emptied.set({ page: before });
 }
 
 export function undoEmptying(): void {
-  const { page: before } = emptied.get();
-  if (before) page.set({ ...before, draft: {} });
-  emptied.set({ page: null });
+  const { latest, earlier } = takeBack(emptied.get().pages, contentNow());
+  if (latest) page.set({ ...latest, draft: {} });
+  emptied.set({ pages: earlier });
 }
 
 export function backToEarlierScript(): void {
-  const { script, earlierScript } = page.get();
-  page.set({ script: earlierScript, earlierScript: script, flow: null, message: null });
+  const { script, earlierScripts } = page.get();
+  const { latest = script, earlier } = takeBack(earlierScripts, script);
+  page.set({ script: latest, earlierScripts: earlier, flow: null, message: null });
+}
+
+/** Removes a script from which a video is being made, also where the user has emptied the page meanwhile. */
+export function dropScript(script: Script): void {
+  const without = (state: PageState) =>
+    state.script === script ? { ...state, script: null, earlierScripts: [] } : state;
+  page.set(without(page.get()));
+  emptied.set({ pages: emptied.get().pages.map(without) });
 }
 
 /** Returns a function that tells whether the page still has its current content. */

@@ -5,7 +5,7 @@ import { projectList } from '#ui/features/home/home-store.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
-import { emptyThePage, isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
+import { dropScript, emptyThePage, isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 
 /** Reasons after which the core can't resume a run. */
@@ -81,9 +81,7 @@ export async function runScript(): Promise<void> {
   page.set({ flow: run.flow });
   await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
   // Once the core has stored the run, changes to the script would have no effect.
-  const { paused } = runs.get();
-  if (page.get().script === state.script && paused?.hasRecord !== false)
-    page.set({ script: null, earlierScript: null });
+  if (runs.get().paused?.hasRecord !== false) dropScript(state.script);
 }
 
 /** Resumes a paused run, or follows a running one. */

@@ -182,7 +182,7 @@ export function InputSection() {
   const isReading = useStore(page, ({ reading }) => reading > 0);
   const isBusy = useStore(page, (state) => state.asking !== null || isPreviewing(state)) || isReading;
   const isEmpty = isEmptyInput(input);
-  const mayUndo = useStore(emptied, (state) => state.page !== null) && isEmpty && !isBusy;
+  const mayUndo = useStore(emptied, ({ pages }) => pages.length > 0) && !isBusy;
   const isOver = useFileDrop((files) => dropFiles(files));
   const { text, link, doc, product, photos } = input;
   return (

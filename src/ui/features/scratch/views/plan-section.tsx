@@ -24,7 +24,7 @@ import shared from './scratch.module.css';
 export function PlanSection({ script }: { script: Script }) {
   const input = useStore(page, (state) => state.input);
   const voiceId = useStore(page, (state) => state.voiceId);
-  const hasEarlier = useStore(page, ({ earlierScript }) => earlierScript !== null);
+  const hasEarlier = useStore(page, ({ earlierScripts }) => earlierScripts.length > 0);
   const busy = useStore(page, (state) =>
     state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing,
   );
