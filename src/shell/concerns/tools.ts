@@ -58,6 +58,7 @@ export function buildTools(core: Core): Concern {
       const projectsDir = folders.getProjectsRootDir();
       core.removalFollowers.add(({ project }) => dropThumbResultsFor(project, { projectsDir, dropInput }));
     },
+    start: () => void thumbBoard?.fetchOpen(),
     stop: () => void tools.cancel(),
     idle: async () => thumbBoard?.idle(),
   };

@@ -1,7 +1,10 @@
 /** Checks requests for AI thumbnails before anything is sent, and limits what each account can see. */
 import { createHash } from 'node:crypto';
 import { resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
+import { A_DAY, type Patience, untilFinal } from '#kit/patience.ts';
 import { AI_PROMPT_MAX, THUMB_FIX_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
@@ -25,6 +28,8 @@ export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 
   /** Returns the id of the signed-in user. */
   account(): string | null;
   pollMs?: number;
+  /** How long the pictures of open requests are fetched in the background. */
+  patience?: Patience;
 }
 
 interface BoardServices {
@@ -75,10 +80,64 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const work =
       aiRuns.get(key)?.work ??
       start()
-        .catch((error) => refuse(errorFailCode(error) === 'space' ? 'space' : 'failed'))
+        .catch((error): ThumbAiAnswer => refuse(errorFailCode(error) === 'space' ? 'space' : 'failed'))
         .finally(() => aiRuns.delete(key));
     aiRuns.set(key, { ...owner, work });
     return work;
+  }
+
+  /** The client may be created later than the board. */
+  const runsNow = () => createThumbRuns({ ...options, client: options.client(), record, now, log });
+
+  /** Returns what continues each of the user's open requests. */
+  function openRequests(acct: string): (() => Promise<ThumbAiAnswer>)[] {
+    const { runThumbRequest, runFix } = runsNow();
+    const held = [...record.holds].flatMap(([key, hold]) =>
+      hold.acct === acct && !record.isLost(hold)
+        ? () => joined(key, hold, () => runThumbRequest(key, hold.mode, hold))
+        : [],
+    );
+    const fixes = [...record.bundles].flatMap(([set, bundle]) => {
+      const slot = [...record.slots.values()].find((each) => each.bundle === set);
+      const isFetched = bundle.acct === acct && bundle.pending && slot;
+      if (!isFetched || record.isLost({ sentAt: bundle.pendingAt ?? 0 })) return [];
+      const asked = {
+        ...slot,
+        acct,
+        prompt: bundle.pendingPrompt ?? '',
+        words: '',
+        chosenPath: slot.framePath,
+      };
+      return () => joined(keyOf(bundle, 'fix', set), bundle, () => runFix(set, bundle, asked));
+    });
+    return [...held, ...fixes];
+  }
+
+  const joinFetching = createJoinedWork<unknown>();
+  /** Goes on for as long as the server keeps the pictures, because the user may never press again. */
+  function fetchOpen(acct: string): void {
+    const { patience = A_DAY } = options;
+    const attempt = async () =>
+      tagNow() === acct ? Promise.all(openRequests(acct).map((request) => request())) : [];
+    const isOver = (answers: ThumbAiAnswer[]) =>
+      !answers.some((answer) => !answer.ok && answer.held) &&
+      ![...record.holds.values()].some((hold) => hold.acct === acct && !record.isLost(hold));
+    const fetching = joinFetching(acct, async () => {
+      // Somebody who presses again at once is faster.
+      await sleep(patience.firstMs);
+      await untilFinal(attempt, isOver, new AbortController().signal, patience);
+    });
+    fetching.catch(() => {});
+  }
+
+  /** The accounts whose requests of earlier runs have been looked for. */
+  const resumed = new Set<string>();
+  async function resume(): Promise<void> {
+    const acct = tagNow();
+    if (!acct || resumed.has(acct) || !(await record.aiReady)) return;
+    resumed.add(acct);
+    await record.adopt(acct);
+    fetchOpen(acct);
   }
 
   async function press(input: ToolInput, second: number, payload: unknown): Promise<ThumbAiAnswer> {
@@ -107,23 +166,22 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const chosen = mode === 'set' ? undefined : aiSlotOf(from);
     if (mode !== 'set' && from && !chosen && !isHeld) return refuse('expired');
 
-    const { runThumbRequest, runFix } = createThumbRuns({
-      ...options,
-      client: options.client(),
-      record,
-      now,
-      log,
-    });
+    const { runThumbRequest, runFix } = runsNow();
     const asked = { ...owner, aspect, prompt, lines, second, chosenPath: chosen?.framePath };
     const pressed = { ...asked, words: mode === 'edit' ? words : '' };
-    if (mode !== 'fix') return joined(key, owner, () => runThumbRequest(key, mode, pressed));
+    const orFetchLater = async (asked: Promise<ThumbAiAnswer>) => {
+      const answer = await asked;
+      if (!answer.ok && answer.held) fetchOpen(acct);
+      return answer;
+    };
+    if (mode !== 'fix') return orFetchLater(joined(key, owner, () => runThumbRequest(key, mode, pressed)));
 
     const set = chosen?.bundle ?? '';
     const bundle = record.bundles.get(set);
     if (resume && !bundle?.pending) return refuse('gone', 'fix gone');
     if (!bundle || (!bundle.pending && (bundle.closed || bundle.used >= THUMB_FIX_MAX)))
       return refuse('retry');
-    return joined(keyOf(owner, mode, set), owner, () => runFix(set, bundle, pressed));
+    return orFetchLater(joined(keyOf(owner, mode, set), owner, () => runFix(set, bundle, pressed)));
   }
 
   function heldOf(owner: Owned): Pick<ThumbAiState, 'holds' | 'lost'> {
@@ -159,7 +217,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     await record.aiReady;
     const acct = tagNow();
     if (!acct) return { items: [], holds: [], lost: 0, running: false };
-    await record.adopt(acct);
+    await resume();
     const owner = { inputPath: path, acct };
     const runs = () => [...aiRuns.values()].filter((run) => isOf(owner, run));
     if (wait) await Promise.all(runs().map(({ work }) => work));
@@ -183,5 +241,5 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     return dropped.length;
   }
 
-  return { press, state, aiSlotOf, dropInput, idle: record.idle };
+  return { press, state, resume, aiSlotOf, dropInput, idle: record.idle };
 }

@@ -4,6 +4,7 @@ import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { A_DAY } from '#kit/patience.ts';
 import { uprightSize } from '#media/pictures/upright.ts';
 import { projectFile } from '#projects/project-id.ts';
 import { editTail } from '#shared/thumb-rules.ts';
@@ -21,7 +22,7 @@ function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'thumbs-'));
   onTestFinished(() => rmSync(dir, { recursive: true, maxRetries: 3 }));
   const at = (name: string) => join(dir, name);
-  const world = { now: 1e12, user: 'one' as string | null };
+  const world = { now: 1e12, user: 'one' as string | null, patience: A_DAY };
   const video = { path: at('talk.mp4'), durationSeconds: 10, width: 1080, height: 1920 } as ToolInput;
   const toolInputs = new Map([['token', video]]);
   const client = {
@@ -45,7 +46,7 @@ function setUp() {
   function start() {
     // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
     const handlers = new Map<string, (...args: any[]) => any>();
-    const { dropInput } = registerThumbBoard({
+    const { dropInput, fetchOpen } = registerThumbBoard({
       register: (channel, handler) => handlers.set(channel, handler),
       toolInputs,
       toolOutputs: new Set(),
@@ -60,6 +61,7 @@ function setUp() {
         recordPath: at('thumb-ai.json'),
         resultsDir: at('results'),
         pollMs: 1,
+        patience: world.patience,
         grabFrame: (_video, _second, jpeg) => writeFile(jpeg, 'jpeg'),
         toPng: (fetched, png) => writeFile(png, fetched),
       },
@@ -67,7 +69,7 @@ function setUp() {
     const call = (name: string, payload?: object) =>
       handlers.get(`qx:shorts:tools:thumb${name}`)!({}, { token: 'token', second: 0, ...payload });
     const press = (mode: string, more?: object) => call('-ai', { mode, prompt: 'first', ...more });
-    return { call, press, dropInput, state: (): Promise<ThumbAiState> => call('-ai-state') };
+    return { call, press, dropInput, fetchOpen, state: (): Promise<ThumbAiState> => call('-ai-state') };
   }
   const sent = () => client.create.mock.calls.map(([body, { requestId }]) => ({ ...body, requestId }));
   return { at, world, video, toolInputs, client, renderFrame, start, sent };
@@ -144,6 +146,28 @@ test('a set that takes too long is held for its account, and comes in parts with
   world.user = 'other';
   expect((await state()).items).toEqual([]);
   expect(await call('-save', items[0])).toEqual(no('expired'));
+});
+
+test('what the server has made arrives without another press, also after a restart', async () => {
+  const { world, client, start, sent } = setUp();
+  const lost = async (begin: () => Promise<object>) => {
+    client.create.mockResolvedValueOnce(no('unavailable'));
+    expect(await begin()).toMatchObject({ held: true });
+  };
+  const first = start();
+  const from = (await first.press('set')).items[0].ticket;
+  await lost(() => first.press('one'));
+  await lost(() => first.press('fix', { from }));
+  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
+  const { fetchOpen, state, press } = start();
+  client.create.mockResolvedValueOnce(no('off'));
+  client.fetchResult.mockResolvedValueOnce(no('failed'));
+  await fetchOpen();
+  const items = async () => (await state()).items.length;
+  await vi.waitUntil(async () => (await items()) === 5);
+  await lost(() => press('one'));
+  await vi.waitUntil(async () => (await items()) === 6);
+  expect([new Set(sent().map(({ requestId }) => requestId)).size, (await state()).holds]).toEqual([4, []]);
 });
 
 test('after a lost answer, no refusal ends the request', async () => {

@@ -148,5 +148,5 @@ export function registerThumbBoard(services: ThumbBoardServices) {
     return input ? { ok: true, ...(await ai.state(input, request?.wait === true)) } : failed('no-input');
   });
 
-  return { dropInput: ai.dropInput, idle: ai.idle };
+  return { dropInput: ai.dropInput, fetchOpen: ai.resume, idle: ai.idle };
 }

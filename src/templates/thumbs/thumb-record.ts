@@ -65,6 +65,8 @@ export interface ThumbBundle extends Owned {
   pendingPrompt?: string | null;
   pendingRef?: string | null;
   pendingId?: string | null;
+  /** When that correction was first sent. */
+  pendingAt?: number | null;
   /** How often the correction `failFix` has failed. */
   fails?: number;
   failFix?: number;
@@ -191,7 +193,7 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
     writeFirst,
     isLive,
     dropSlot,
-    isLost: ({ sentAt }: ThumbHold) => now() - sentAt > SERVER_KEEP_MS,
+    isLost: ({ sentAt }: Pick<ThumbHold, 'sentAt'>) => now() - sentAt > SERVER_KEEP_MS,
     folderFor: (mode: ThumbMode) => (mode === 'fix' ? dir : resultsDir),
     idle: () => inTurn(() => {}),
 

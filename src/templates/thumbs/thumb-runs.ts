@@ -22,7 +22,13 @@ const AI_OPTION_OF = { set: 'thumb', one: 'thumb-one', edit: 'thumb-one', fix: '
 const UNCERTAIN = ['unavailable', 'upstream', 'canceled'];
 /** The server returns these reasons before it looks up the id. */
 const EARLY_REFUSALS = ['auth', 'off', 'invalid', 'blocked'];
-const NOT_PENDING = { pending: null, pendingPrompt: null, pendingRef: null, pendingId: null };
+const NOT_PENDING = {
+  pending: null,
+  pendingPrompt: null,
+  pendingRef: null,
+  pendingId: null,
+  pendingAt: null,
+};
 
 export type ThumbClient = Pick<
   AiCreateClient,
@@ -245,10 +251,16 @@ export function createThumbRuns(services: RunServices) {
     const prompt = bundle.pendingPrompt ?? press.prompt;
     const requestId = bundle.pendingId ?? randomUUID();
     const request: Request = { ...press, mode: 'fix', prompt, refUrl: ref.url, requestId };
-    const { pending, pendingPrompt, pendingRef, pendingId } = bundle;
-    Object.assign(bundle, { pending: fix, pendingPrompt: prompt, pendingRef: ref.url, pendingId: requestId });
+    const { pending, pendingPrompt, pendingRef, pendingId, pendingAt } = bundle;
+    Object.assign(bundle, {
+      pending: fix,
+      pendingPrompt: prompt,
+      pendingRef: ref.url,
+      pendingId: requestId,
+      pendingAt: pendingAt ?? now(),
+    });
     await record.writeFirst().catch((error) => {
-      Object.assign(bundle, { pending, pendingPrompt, pendingRef, pendingId });
+      Object.assign(bundle, { pending, pendingPrompt, pendingRef, pendingId, pendingAt });
       throw error;
     });
 

@@ -18,6 +18,8 @@ const REASONS = (Object.keys(REDO_REASONS) as RedoReason[]).map((value) => ({
   label: BOARD_TEXTS.reasons[value],
 }));
 
+const LOOK_MS = 10_000;
+
 /** When the server can't make pictures, only existing ones are shown. */
 export function AiThumbs({ board }: { board: Board }) {
   const state = useStore(board.store, (all) => all);
@@ -27,6 +29,12 @@ export function AiThumbs({ board }: { board: Board }) {
   useEffect(() => void readAiFeatures(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each account has its own pictures
   useEffect(() => void board.readAiState(), [board, user]);
+  // The core fetches pictures that didn't arrive.
+  const isComing = holds.length > 0;
+  useEffect(() => {
+    const timer = isComing && setInterval(board.readAiState, LOOK_MS);
+    return () => clearInterval(timer || undefined);
+  }, [board, isComing]);
   if (!isOffered && items.length + holds.length === 0) return null;
 
   const { shots, edit } = arrangeAiShots(items);
