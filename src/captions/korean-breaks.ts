@@ -191,6 +191,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     if (role === 'object') return TORN;
   }
   if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
+  // "쪼그려 앉아" and "썰어 넣고" are one movement.
+  if (isVerb && role === 'clause' && CONVERB.test(tail)) return TORN;
   // "떨어질까 봐" is one verb.
   if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
@@ -199,10 +201,11 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (/[이가]$/.test(tail) && /^아[니닌닙]/.test(head)) return 7;
   // A topic never follows its subject, so the word is a noun such as 고양이.
   if (role === 'subject' && next === 'topic') return TORN;
-  if (/(부터|에서)$/.test(tail) && /까지/.test(head)) return TORN;
+  if (/(부터|에서)$/.test(tail) && /(까지|로$)/.test(head)) return TORN;
+  if (role === 'linked' && /^\d/.test(tail) && /^\d/.test(head)) return COSTS.bare;
   if (isNoun && role !== 'topic' && NUMERAL.test(head)) return RATE.test(tail) ? 6 : 3;
   // The noun that is described comes later: "저축하는 가장 쉬운 방법".
-  if (role === 'modifier' && (next === 'modifier' || next === 'bare')) return 4;
+  if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !CLAUSE_END.test(head)) return 4;
   if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
   return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
 }

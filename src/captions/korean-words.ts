@@ -16,9 +16,9 @@ import { splitSyllable } from '#shared/syllables.ts';
 export type WordRole =
   'clause' | 'adverb' | 'modifier' | 'topic' | 'subject' | 'object' | 'case' | 'linked' | 'bare';
 
-/** The endings that connect a clause to the next one. The particle 까지만 only looks like one. */
+/** The endings that connect a clause to the next one. 까지만, 어머니 and 바구니 only look like one. */
 const CONNECTIVE =
-  /([가-힣][고면며]|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데|[으하되보가오나]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔]도|[이니]라)$/;
+  /([가-힣][고면며]|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데|[^머구언키미제지토\P{L}]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔]도|[이니]라)$/u;
 /**
  * In "해서" and "먹어서", 서 follows a verb's form in ㅏ or ㅓ, which no consonant closes. After another syllable it ends a
  * noun or a name: 고린도전서, 설명서, 은서. The particles 에서 and 께서 only look like a verb.
@@ -28,7 +28,8 @@ const OPEN_A_OR_EO = /[\u1161\u1162\u1165\u1166\u1167\u116a\u116b\u116f\u1170]\u
 const isVerbWithSeo = (word: string) =>
   VERB_SEO.test(word) && (/[면고]서$/.test(word) || OPEN_A_OR_EO.test(word.normalize('NFD')));
 /** The endings of a whole sentence, since speech is often written down without marks. */
-const SENTENCE = /(니다|[어아여해워려켜쳐져에예세게네데래구까돼]요|죠|까|[았었했겠있없]다)$/;
+const SENTENCE =
+  /(니다|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[가-힣][가라거고겨와봐줘워]요|죠|까|[았었했겠있없]다)$/;
 /** Nouns that end a clause when a verb describes them: "시작할 때", "헹군 다음". */
 const CLAUSE_NOUN = /^(때|동안|다음|뒤|후|대신)$/;
 
@@ -45,19 +46,23 @@ export const OPENING_WORD =
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
 
 /** Nouns that end like a connected verb. After a subject, an object or another verb, 사고, 보고 and 지면 are verbs. */
-const CLAUSE_LIKE_NOUN = /^([사보광창최신재경참권선충]고|[라화장냉쫄당표측정전후수지평단국도내외]면)$/;
+const CLAUSE_LIKE_NOUN =
+  /^([사보광창최신재경참권선충]고|[라화장냉쫄당표측정전후수지평단국도내외앞뒷옆겉윗밑벽양]면)$/;
 
 /** Verbs before another verb: "열어 보다", "꺼내 쓰다". Some nouns end like them, such as 영어 and 감자. */
 export const CONVERB = /[아어여해워춰려켜쳐져러내나자써꺼떠펴와둬놔봐돼셔겨]$/;
 /** The same as whole words, and two that are used like particles: "길을 따라", "친구와 함께". */
 const SHORT_CONVERB = /^([써꺼켜떠펴쳐져가와해둬놔]|따라|함께)$/;
 
-/**
- * The last syllables of verbs and adjectives that end in a consonant, and hardly ever of nouns. After a noun, 은 and 을
- * would be particles.
- */
-const CLOSED_STEM =
-  /(^[작적낮신입남]|[같많좋높깊넓얇짧굵밝맑붉싶젊늦찾맞잊찍읽먹씻벗웃닦볶묶섞깎꺾겪잡뽑맡엎쫓받닫믿얻쏟뜯놓넣낳닿쌓끓잃앉얹있없])[은을]$/;
+/** The last syllables of verbs and adjectives that end in a consonant, and hardly ever of nouns. */
+const CLOSED_STEMS =
+  '같많좋높깊넓얇짧굵밝맑붉싶젊늦찾맞잊찍읽먹씻벗웃닦볶묶섞깎꺾겪잡뽑맡엎쫓받닫믿얻쏟뜯놓넣낳닿쌓끓잃앉얹있없';
+/** After a noun, 은 and 을 would be particles. */
+const CLOSED_STEM = new RegExp(`(^[작적낮신입남]|[${CLOSED_STEMS}])[은을]$`);
+/** A verb before another verb, as 앉아 in "앉아 있다". */
+const CLOSED_CONVERB = new RegExp(`[${CLOSED_STEMS}][아어]$`);
+/** After a subject, 도 follows a verb: "비가 와도", "십 년이 지나도". */
+const VERB_DO = /(와|나|가|타|자|사|서|커|봐|춰)도$/;
 /** Verbs that end in a vowel. After a noun, 는 would be a particle. */
 const OPEN_STEM = /([하되시]|^[두주보가오서사])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
@@ -121,6 +126,7 @@ export function roleOf(text: string, textBefore = ''): WordRole {
   if (OPENING_WORD.test(word) || ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
   if (CONNECTIVE.test(word) || isVerbWithSeo(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word))
     return 'clause';
+  if (CLOSED_CONVERB.test(word) || (VERB_DO.test(word) && roleOfNoun(before) === 'subject')) return 'clause';
   if (isModifier(word, before)) return 'modifier';
   const role = roleOfNoun(word, before);
   const isConverb = role === 'bare' && CONVERB.test(word) && (/[에로]$/.test(before) || expectsVerb(before));

@@ -10,7 +10,7 @@ export const SHORT_STEM_PARTICLES =
 
 const OTHERS =
   '으로부터 에게서는 이라고는 에서부터 들에게 에게서 에게는 에게도 한테서 한테는 으로는 으로도 으로서 으로써 이라고 이라는 이라도 이라면 이에요 입니다 에서의 에서만 까지는 까지도 까지만 까지의 부터는 부터의 보다는 ' +
-  '으로만 에게만 한테만 처럼만 만큼은 만큼도 만큼만 조차도 마저도 ' +
+  '으로만 에게만 한테만 처럼만 만큼은 만큼도 만큼만 조차도 마저도 에선 에겐 한텐 엔 ' +
   '들이 들은 들을 들의 들도 들과 에게 한테 께서 이랑 하고 이나 이며 이든 이란 이야 이다 예요 라고 라는 라도 마다 만큼 조차 마저 밖에 로는 로도 로서 와는 과는 와의 과의 에만 만은 만을 만이 ' +
   '들 과 와 랑 로 만';
 
@@ -19,9 +19,21 @@ export const PARTICLES = [...SHORT_STEM_PARTICLES, ...OTHERS.split(' ')].sort(
   (one, other) => other.length - one.length,
 );
 
+/**
+ * Nouns whose last syllable 이 belongs to them: those that are made of verbs, such as 목걸이, 떡볶이 and 집들이, and names of
+ * people, animals and things, such as 엉덩이 and 고양이.
+ */
+const NOUN_IN_I =
+  /(?:[덩멩팽숭렁걸받닫잡꽂볶놀앓떨높넓깊먹]|(?<!천)둥|^(?:.*어린|젊은|늙은|.*고양|.*호랑|거북|종|.*[지곰]팡|알맹|꼬맹|올챙|골뱅|.*[구겁멋심집]쟁|집들|나들|맞벌|돈벌|.+맞|뒤풀|.+[루림]살))이$/;
+
 /** Splits a word into its stem and the particle at its end. The particle is empty when there is none. */
 export function splitParticle(word: string): { stem: string; particle: string } {
-  const particle = PARTICLES.find((ending) => ending.length < word.length && word.endsWith(ending)) ?? '';
+  // 고양이랑 is 고양이 with 랑, not 고양 with 이랑.
+  const isOfNoun = (ending: string) =>
+    ending.startsWith('이') && NOUN_IN_I.test(word.slice(0, word.length - ending.length + 1));
+  const particle =
+    PARTICLES.find((ending) => ending.length < word.length && word.endsWith(ending) && !isOfNoun(ending)) ??
+    '';
   return { stem: word.slice(0, word.length - particle.length), particle };
 }
 
