@@ -27,12 +27,18 @@ function othersBetween(film: string, frame: number, picture: string): number {
   return (100 * one.filter((value, at) => Math.abs(value - other[at]!) > 32).length) / one.length;
 }
 
-test('silence chips tell the film’s length; cover, ending, thumbnail and turn look as in the film', async () => {
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/**
+ * Opens a clip with a pause at each end. `save` returns the path of the file that a button makes, `still` that of a
+ * preview.
+ */
+async function startWalk() {
   const folder = newFolder('finish');
   const saved = join(folder, 'saved');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${saved}`] });
   const { page } = app;
-  const { sees, press, picture, goTo } = handsOn(app);
+  const { press } = handsOn(app);
   const pauses = "volume=0:enable='lt(t,1)+gt(t,3)'";
   await openEditor(
     app,
@@ -61,7 +67,11 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     writeFileSync(path, Buffer.from(bytes));
     return path;
   };
+  return { app, page, field, save, makeFilm, still, ...handsOn(app) };
+}
 
+/** Turns the picture, and puts the channel's name on it. */
+async function turnAndBrand({ field, press, picture }: Walk) {
   await press('다르게 내보내기');
   await press('720p 작게', 'radio');
   await press('다르게 내보내기');
@@ -72,6 +82,10 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await field('채널 이름').fill('바다 채널');
   await press('아래 가운데');
   await picture('brand');
+}
+
+/** Cuts the silence out. The film is as long as the chip tells. */
+async function trimSilence({ page, makeFilm, press, goTo, picture }: Walk) {
   await goTo(1);
   await press('속도', 'tab');
   await page.locator('[data-trim="normal"]').click();
@@ -81,7 +95,10 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   const body = await makeFilm('옛 제목');
   expect(promised).toBeLessThan(3.9);
   expect(Math.abs(Number(streamsOf(body)[0]!.duration) - promised)).toBeLessThanOrEqual(1 / FPS);
+}
 
+/** Moves the title off the picture, and to the cover, whose preview follows the text. */
+async function placeTitle({ page, field, still, sees, press, picture }: Walk) {
   await page.locator('[data-trim="off"]').click();
   await press('제목', 'tab');
   await press('가리지 않는 자리 찾기');
@@ -92,6 +109,10 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await field('첫째 줄').fill('새로 적은 제목');
   expect(readFileSync(await still('cover')).equals(before)).toBe(false);
   await picture('title card');
+}
+
+/** Adds an ending, and saves the thumbnail and the cover as the previews show them. */
+async function addCards({ field, save, still, sees, press, picture }: Walk) {
   await press('마무리', 'tab');
   await press('끝 화면', 'switch');
   await field('연락처나 주소').fill('@sea');
@@ -107,7 +128,14 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     width: 1080,
     height: 1920,
   });
+  return { cover, ending, thumbnail, savedCover };
+}
 
+/** Finds in the film what the previews and the stage show. */
+async function compareWithFilm(
+  { page, makeFilm, goTo }: Walk,
+  { cover, ending, thumbnail, savedCover }: Awaited<ReturnType<typeof addCards>>,
+) {
   const film = await makeFilm('새로 적은 제목');
   const frames = Number(streamsOf(film)[0]!.nb_read_packets);
   const coverFrames = Math.round(TITLE_CARD_DURATION_SECONDS * FPS);
@@ -124,7 +152,10 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   const stageOthers = async () =>
     (await distanceToFilm(page, createMediaProtocolUrl(film), coverFrames + 2 * FPS)).others;
   await expect.poll(stageOthers, soon).toBeLessThan(1);
+}
 
+/** Presses what the tab of the captions offers. */
+async function styleCaptions({ page, press, picture }: Walk) {
   await press('자막', 'tab');
   await press('밑줄');
   await press('효과', 'switch');
@@ -134,5 +165,15 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await page.locator('summary::-p-text(자세히)').click();
   await press('말 사이에도 자막 남기기', 'switch');
   await picture('captions');
-  await app.quit();
+}
+
+test('silence chips tell the film’s length; cover, ending, thumbnail and turn look as in the film', async () => {
+  const walk = await startWalk();
+  await turnAndBrand(walk);
+  await trimSilence(walk);
+  await placeTitle(walk);
+  const cards = await addCards(walk);
+  await compareWithFilm(walk, cards);
+  await styleCaptions(walk);
+  await walk.app.quit();
 });

@@ -1,16 +1,19 @@
 /** Adds stickers, emoji and backgrounds with their pickers, and checks them in the film. */
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import type { ImageLayer, Project } from '#shared/project/project-types.ts';
+import type { ImageLayer } from '#shared/project/project-types.ts';
 import { distanceToFilm, filmOf } from './film-frame.ts';
 import { FOUNTAIN } from './fixtures/stand-in/emoji.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { makeVideo, openEditor } from './sea-editor.ts';
+import { makeVideo, openEditor, storedProject } from './sea-editor.ts';
 import { soon } from './soon.ts';
 
-test('without a network the built-in pictures make a film, and with one the emoji join them', async () => {
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Opens a clip without a network, until `reconnect` is called. */
+async function startWalk() {
   const folder = newFolder('stickers');
   const standIn = await startStandIn();
   onTestFinished(standIn.close);
@@ -20,7 +23,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
     env: { QX_DEV_ASSET_HOST: standIn.baseUrl },
   });
   const { page } = app;
-  const { keyboard, press, sees, picture, chord } = handsOn(app);
+  const { press, picture, chord } = handsOn(app);
   const { id } = await openEditor(
     app,
     makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast'),
@@ -35,8 +38,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
   await sizeWindow(app);
   const saved = async () => {
     await chord('s');
-    const answer = await page.evaluate((each) => qxDesktop!.project.load({ id: each }), id);
-    return (answer as { project: Project }).project;
+    return storedProject(app, id);
   };
   const layerFiles = async () =>
     ((await saved()).clips[0]!.design.layers ?? []).map((layer) => basename((layer as ImageLayer).path));
@@ -50,7 +52,11 @@ test('without a network the built-in pictures make a film, and with one the emoj
     await press('스티커');
   };
   const search = (text: string) => page.locator('::-p-aria(스티커와 이모지 찾기)').fill(text);
+  return { app, page, standIn, reconnect, saved, layerFiles, cell, put, search, ...handsOn(app) };
+}
 
+/** Adds a background, music and two stickers, which need no network. Emoji do. */
+async function useBuiltIn({ page, layerFiles, cell, put, sees, press, picture }: Walk) {
   await press('화면', 'tab');
   await picture('before a background');
   await press('노을');
@@ -69,7 +75,21 @@ test('without a network the built-in pictures make a film, and with one the emoj
   await Promise.all([sees('이모지를 받지 못했어요'), cell('활짝 웃는 얼굴').click()]);
   await picture('offline');
   await expect.poll(layerFiles, soon).toEqual(['a001-subscribe.png', 'emoji_uqx-sweat.png']);
+}
 
+/** Finds emoji by their group and their name, of which one isn't there. */
+async function addEmoji({
+  page,
+  standIn,
+  reconnect,
+  layerFiles,
+  cell,
+  put,
+  search,
+  sees,
+  press,
+  picture,
+}: Walk) {
   reconnect();
   await press('다시');
   await page.waitForSelector('[data-sticker-grid] img', soon);
@@ -92,7 +112,10 @@ test('without a network the built-in pictures make a film, and with one the emoj
   await expect
     .poll(async () => (await layerFiles()).slice(2), soon)
     .toEqual(['emoji_u1f431.png', 'emoji_u26f2.png']);
+}
 
+/** Finds everything in the film, as the stage shows it. */
+async function compareWithFilm({ page, saved, keyboard }: Walk) {
   const project = await saved();
   expect(project.clips[0]!.design).toMatchObject({
     layout: 'original-fit',
@@ -111,5 +134,12 @@ test('without a network the built-in pictures make a film, and with one the emoj
       // A film that is off by one frame would differ by more than one percent.
       others: expect.toSatisfy((percent) => percent < 0.8),
     });
-  await app.quit();
+}
+
+test('without a network the built-in pictures make a film, and with one the emoji join them', async () => {
+  const walk = await startWalk();
+  await useBuiltIn(walk);
+  await addEmoji(walk);
+  await compareWithFilm(walk);
+  await walk.app.quit();
 });
