@@ -99,6 +99,21 @@ export interface FileRenderServices extends FilterServices {
   getSfxFilePath(sound: string): string;
 }
 
+interface TextOptions {
+  payload: RenderPayload;
+  plan: RenderPlan;
+  placed: Partial<CaptionRenderOptions>;
+  font: CaptionFontOverride;
+  warnings: Set<string>;
+  tempDir: string;
+}
+
+interface ChosenParts {
+  thumbnail: 'image' | 'scene' | null;
+  introVideo: string | null;
+  endingVideo: string | null;
+}
+
 export type RenderShortPayloadToFile = ReturnType<typeof createFileRender>;
 
 export function createFileRender(services: FileRenderServices) {
@@ -141,6 +156,18 @@ export function createFileRender(services: FileRenderServices) {
     };
   }
 
+  /** Writes the subtitle document, and adds what it lacks to the warnings. */
+  function writeTexts({ payload, plan, placed, font, warnings, tempDir }: TextOptions) {
+    const captions = buildFinalCaptionExtras(payload, plan, {
+      onCaptionWarning: (code) => warnings.add(code),
+      fontOverrideExtra: font.extra,
+    });
+    return services.writeAssSubtitles(tempDir, plan.renderCandidate, plan.durationSeconds, payload.layout, {
+      ...captions,
+      ...placed,
+    });
+  }
+
   async function renderIn(
     openTempDir: () => Promise<string>,
     payload: RenderPayload,
@@ -170,41 +197,17 @@ export function createFileRender(services: FileRenderServices) {
 
     const tempDir = await openTempDir();
     const narration = await holdNarration(plan.narration, tempDir);
-    const fontOverride = services.resolveCaptionFontOverride(payload);
+    const font = services.resolveCaptionFontOverride(payload);
+    const { musicRemovalWarning, segmentLayoutWarnings } = plan;
     const warnings = new Set(
-      [
-        fontOverride.warnings,
-        lostFileWarnings(plan),
-        plan.musicRemovalWarning ?? [],
-        plan.segmentLayoutWarnings,
-      ].flat(),
+      [font.warnings, lostFileWarnings(plan), musicRemovalWarning ?? [], segmentLayoutWarnings].flat(),
     );
-    const captions = buildFinalCaptionExtras(payload, plan, {
-      onCaptionWarning: (code) => warnings.add(code),
-      fontOverrideExtra: fontOverride.extra,
-    });
-    const subtitlePath = await services.writeAssSubtitles(
-      tempDir,
-      plan.renderCandidate,
-      plan.durationSeconds,
-      payload.layout,
-      { ...captions, ...placed },
-    );
+    const subtitlePath = await writeTexts({ payload, plan, placed, font, warnings, tempDir });
 
     const { thumbnail, ...parts } = chooseParts(payload, options);
-    const { markPath, placement } = payload.brandOverlay ?? {};
     const preview = options.preview === true;
-    const lost = {
-      'intro-video-unavailable': payload.introVideo && !parts.introVideo,
-      'outro-video-unavailable': payload.endingVideo && !parts.endingVideo,
-      // Previews have no cover picture, so its absence causes no warning.
-      'thumbnail-unavailable':
-        payload.thumbnailImage && thumbnail !== 'image' && !preview && !options.fastPreview,
-      'brand-mark-unavailable':
-        (markPath && placement !== 'off' && !plan.brandOverlay?.markPath) ||
-        (payload.ending?.markPath && !plan.endingPayload?.markPath),
-    };
-    for (const [code, isLost] of Object.entries(lost)) if (isLost) warnings.add(code);
+    const isPreview = preview || options.fastPreview === true;
+    for (const code of lostParts(payload, plan, { ...parts, thumbnail }, isPreview)) warnings.add(code);
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
     const bgm = music && { ...music.selection, label: music.track.label };
     const videoCard = drawnCard(payload.videoCard);
@@ -241,24 +244,14 @@ export function createFileRender(services: FileRenderServices) {
     if (savedPath !== outputPath) warnings.add('film-held');
     progress.finish();
 
-    const counts = segmentCounts(plan);
     return {
       outputPath: savedPath,
       ...(warnings.size > 0 && { warnings: [...warnings] }),
-      durationSeconds: getSpedUpDuration(plan.durationSeconds, plan.playbackSpeed),
-      segmentsCount: segments.length,
-      requestedSegmentsCount: counts.requested,
-      removedSegmentsCount: counts.removed,
+      ...countedResult(plan),
       renderPlanPath: options.dropTempDir ? null : planPath,
       renderSize,
       ...settings,
       bgmTrack: music && { id: music.track.id, label: music.track.label },
-      renderedSegments: segments.map(({ id, startSeconds, endSeconds, durationSeconds }) => ({
-        id,
-        startSeconds,
-        endSeconds,
-        durationSeconds,
-      })),
     };
   }
 
@@ -279,6 +272,43 @@ export function createFileRender(services: FileRenderServices) {
         if (tempDir && options.dropTempDir) await services.dropRenderTempDir(tempDir);
       }
     });
+  };
+}
+
+/** Returns a warning for each chosen file that the film has to do without. */
+function lostParts(
+  payload: RenderPayload,
+  plan: RenderPlan,
+  { thumbnail, introVideo, endingVideo }: ChosenParts,
+  isPreview: boolean,
+): string[] {
+  const { markPath, placement } = payload.brandOverlay ?? {};
+  const lost = {
+    'intro-video-unavailable': payload.introVideo && !introVideo,
+    'outro-video-unavailable': payload.endingVideo && !endingVideo,
+    // Previews have no cover picture, so its absence causes no warning.
+    'thumbnail-unavailable': payload.thumbnailImage && thumbnail !== 'image' && !isPreview,
+    'brand-mark-unavailable':
+      (markPath && placement !== 'off' && !plan.brandOverlay?.markPath) ||
+      (payload.ending?.markPath && !plan.endingPayload?.markPath),
+  };
+  return Object.entries(lost).flatMap(([code, isLost]) => (isLost ? code : []));
+}
+
+/** The part of the answer that tells which cuts the film has. */
+function countedResult(plan: RenderPlan) {
+  const counts = segmentCounts(plan);
+  return {
+    durationSeconds: getSpedUpDuration(plan.durationSeconds, plan.playbackSpeed),
+    segmentsCount: plan.segments.length,
+    requestedSegmentsCount: counts.requested,
+    removedSegmentsCount: counts.removed,
+    renderedSegments: plan.segments.map(({ id, startSeconds, endSeconds, durationSeconds }) => ({
+      id,
+      startSeconds,
+      endSeconds,
+      durationSeconds,
+    })),
   };
 }
 

@@ -138,66 +138,23 @@ function captionGroups(
   };
 }
 
-export function buildAssDocument(
-  candidate: Clip,
-  durationOverride: number | null | undefined,
-  layout: string,
-  options: CaptionRenderOptions,
-  services: DocumentServices,
-): AssDocument {
-  const { start, end } = windowOf(candidate, durationOverride);
-  const document = contextOf(layout, options, end - start, services);
-  const { playRes, duration, lightCanvas } = document;
+interface DrawnParts {
+  document: DocumentContext;
+  captions: CaptionSettings;
+  title: ReturnType<typeof buildTitleLines>;
+  groups: ReturnType<typeof captionGroups>;
+  brand: ReturnType<typeof brandRowLines>;
+  layers: ReturnType<typeof layerLines>;
+}
 
-  const settled = settleCaptions(document);
-  const { flags } = settled;
-  const events = buildCaptionEventsForCandidate({
-    candidate,
-    duration,
-    clipStart: start,
-    clipEnd: end,
-    layout,
-    emphasisKeywords: settled.scene.textKeywords,
-    options,
-  });
-  const captions = aboveTranslation(settled, options.filmCaptions ?? events, document);
-  const { scene } = captions;
-  const title = buildTitleLines(
-    settleTitle(document, captionBottomOf(captions)),
-    document,
-    lightCanvas === null ? null : canvasInk(lightCanvas),
-  );
-  const captionBar = getCaptionBarEvents(events, duration, layout, captions.background, playRes);
-  const layers = layerLines(document);
-  const brand = brandRowLines(document);
-  const { blendFiles } = layers;
-
-  if (events.length === 0 && title.events.length === 0 && !layers.visible) {
-    // Captions that the user hid stay hidden. Only a clip that never had captions shows its hook.
-    const hook = hasCaptionLines(candidate) ? null : hookEvent(candidate, duration);
-    if (hook) events.push(hook);
-    else if (!brand) return { text: null, blendFiles };
-  }
-
-  const groups = captionGroups(events, captions, document);
+/** The styles that the lines refer to. */
+function usedStyles({ document, captions, title, groups, brand, layers }: DrawnParts): string[] {
+  const { options } = document;
+  const { flags, scene } = captions;
   const { translation, effects } = groups;
-  const lines = [
-    ...(captions.drawn ? captionBar : []),
-    ...effects,
-    ...title.events,
-    ...groups.wordBoxes,
-    ...groups.highlights,
-    ...groups.lines,
-    ...groups.overlays,
-    brand?.event,
-    brand?.ctaEvent,
-    ...layers.events,
-  ].filter((line): line is string => Boolean(line));
-  const marked = options.captionRtl ? rtlMarkAssEvents(lines, 'Default') : lines;
-
   const { style } = scene;
   const { backgroundStrength } = options;
-  const styles = [
+  return [
     styleLine({
       ...flags,
       name: 'Default',
@@ -232,6 +189,64 @@ export function buildAssDocument(
     brand?.style,
     ...layers.styles,
   ].filter((line): line is string => Boolean(line));
+}
+
+export function buildAssDocument(
+  candidate: Clip,
+  durationOverride: number | null | undefined,
+  layout: string,
+  options: CaptionRenderOptions,
+  services: DocumentServices,
+): AssDocument {
+  const { start, end } = windowOf(candidate, durationOverride);
+  const document = contextOf(layout, options, end - start, services);
+  const { playRes, duration, lightCanvas } = document;
+
+  const settled = settleCaptions(document);
+  const events = buildCaptionEventsForCandidate({
+    candidate,
+    duration,
+    clipStart: start,
+    clipEnd: end,
+    layout,
+    emphasisKeywords: settled.scene.textKeywords,
+    options,
+  });
+  const captions = aboveTranslation(settled, options.filmCaptions ?? events, document);
+  const title = buildTitleLines(
+    settleTitle(document, captionBottomOf(captions)),
+    document,
+    lightCanvas === null ? null : canvasInk(lightCanvas),
+  );
+  const captionBar = getCaptionBarEvents(events, duration, layout, captions.background, playRes);
+  const layers = layerLines(document);
+  const brand = brandRowLines(document);
+  const { blendFiles } = layers;
+
+  if (events.length === 0 && title.events.length === 0 && !layers.visible) {
+    // Captions that the user hid stay hidden. Only a clip that never had captions shows its hook.
+    const hook = hasCaptionLines(candidate) ? null : hookEvent(candidate, duration);
+    if (hook) events.push(hook);
+    else if (!brand) return { text: null, blendFiles };
+  }
+
+  const groups = captionGroups(events, captions, document);
+  const { translation, effects } = groups;
+  const lines = [
+    ...(captions.drawn ? captionBar : []),
+    ...effects,
+    ...title.events,
+    ...groups.wordBoxes,
+    ...groups.highlights,
+    ...groups.lines,
+    ...groups.overlays,
+    brand?.event,
+    brand?.ctaEvent,
+    ...layers.events,
+  ].filter((line): line is string => Boolean(line));
+  const marked = options.captionRtl ? rtlMarkAssEvents(lines, 'Default') : lines;
+
+  const styles = usedStyles({ document, captions, title, groups, brand, layers });
 
   // Shadows and glows of motion graphics and effects must be as wide in a preview as in the film.
   const glows = styles.some((line) => line === EFFECT_STYLE || line.startsWith(`Style: ${TEXT_STYLE},`));
