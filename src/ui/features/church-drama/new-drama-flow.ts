@@ -4,6 +4,7 @@ import { failed, type OkAnswer } from '#shared/answer.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { type Proposal, piecesOf, proposalOf } from './episodes.ts';
 import { reloadRuns } from './runs-store.ts';
@@ -23,6 +24,23 @@ export const newDrama = createStore({
   busy: null as 'finding' | 'starting' | null,
 });
 
+/** The stories that were found and paid for, by sermon and clip. They outlive the application. */
+const PICKS_KEY = 'drama-picks';
+const madeForOf = (projectId: string, clipId = '') => `${projectId} ${clipId}`;
+
+const proposalsOf = (project: Project, picks: readonly unknown[], clip?: Clip) =>
+  picks.flatMap((pick) => proposalOf(project, pick, clip) ?? []);
+
+/** Shows the stories that were found before. Returns whether there are any. */
+function showFound(): boolean {
+  const { project, projectId, clipId } = newDrama.get();
+  const picks = readAnswers<unknown[]>(PICKS_KEY)[madeForOf(projectId, clipId)];
+  const clip = project?.clips.find(({ id }) => id === clipId);
+  const proposals = project && picks ? proposalsOf(project, picks, clip) : [];
+  if (proposals.length > 0) newDrama.set({ proposals, picked: [0] });
+  return proposals.length > 0;
+}
+
 /** Returns a failure for a project that can't be used. */
 async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.get>, 'project' | 'failure'>> {
   const loaded = await qxDesktop!.project.load({ id }).catch(() => failed('failed'));
@@ -37,11 +55,14 @@ async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.g
 /** Reads the project again. Existing proposals stay when the choice hasn't changed. */
 export async function chooseSermon(projectId: string, clipId = ''): Promise<void> {
   const before = newDrama.get();
+  const isOther = before.projectId !== projectId || before.clipId !== clipId;
   if (before.projectId !== projectId) newDrama.set({ project: null });
-  if (before.projectId !== projectId || before.clipId !== clipId)
-    newDrama.set({ projectId, clipId, ...UNASKED });
+  if (isOther) newDrama.set({ projectId, clipId, ...UNASKED });
   const sermon = await readSermon(projectId);
-  if (newDrama.get().projectId === projectId) newDrama.set(sermon);
+  const now = newDrama.get();
+  if (now.projectId !== projectId) return;
+  newDrama.set(sermon);
+  if (isOther && now.clipId === clipId) showFound();
 }
 
 /** Chooses the newest project with a sermon. Songs and photo videos are projects, too, but contain no sermon. */
@@ -74,13 +95,16 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
   );
   if (!answer.ok) return answer;
   const picks = 'only' in answer ? [answer.only] : clip ? [answer.picks[0]] : answer.picks;
-  const proposals = picks.flatMap((pick) => proposalOf(project, pick, clip) ?? []);
-  return proposals.length > 0 ? { ok: true, proposals } : failed('no-story');
+  const proposals = proposalsOf(project, picks, clip);
+  if (proposals.length === 0) return failed('no-story');
+  keepAnswer(PICKS_KEY, madeForOf(project.id, clip?.id), picks);
+  return { ok: true, proposals };
 }
 
+/** Others are searched for only while the stories that were found before are shown. */
 export async function findStories(): Promise<void> {
-  const { project, projectId, clipId } = newDrama.get();
-  if (!project) return;
+  const { project, projectId, clipId, proposals } = newDrama.get();
+  if (!project || (proposals.length === 0 && showFound())) return;
   newDrama.set({ ...UNASKED, busy: 'finding' });
   const answer = await proposalsFor(
     project,

@@ -1,0 +1,40 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { auth } from '#ui/account/auth-store.ts';
+import { chooseSermon, dropProposals, findStories, newDrama } from './new-drama-flow.ts';
+
+const words = Array.from({ length: 30 }, (_, index) => ({
+  index,
+  text: '말씀',
+  start: index,
+  end: index + 1,
+}));
+const sentences = [{ text: '말씀', start: 0, end: 30, wordStart: 0, wordEnd: 29 }];
+const project = { ...sampleProject, transcript: { language: 'ko', words, sentences } };
+const dramaPick = vi.fn(async () => ({ ok: true, picks: [{ start: 0, end: 25, title: '돌아온 아들' }] }));
+
+test('stories that were found are there after a restart, and after they were put away', async () => {
+  const items = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => items.set(key, value),
+  });
+  const load = async () => ({ ok: true, project, sourceStatus: 'ok' });
+  vi.stubGlobal('qxDesktop', { project: { load }, church: { dramaPick } });
+  const before = auth.get();
+  onTestFinished(() => auth.set(before));
+  auth.set({ state: { signedIn: true } as typeof before.state });
+  const atStart = newDrama.get();
+  const titles = () => newDrama.get().proposals.map(({ title }) => title);
+
+  await chooseSermon(project.id);
+  await findStories();
+  newDrama.set(atStart);
+  await chooseSermon(project.id);
+  expect(titles()).toEqual(['돌아온 아들']);
+  dropProposals();
+  await findStories();
+  expect([titles(), dramaPick.mock.calls.length]).toEqual([['돌아온 아들'], 1]);
+  await findStories();
+  expect(dramaPick).toHaveBeenCalledTimes(2);
+});
