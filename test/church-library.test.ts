@@ -75,13 +75,8 @@ test('a song is written, edited, heard, kept and dropped', async () => {
     song: { name: '새벽이슬교회', lyrics: { verse2: ['고친 첫 줄', '고친 둘째 줄'] } },
   });
 
-  // The song isn't saved yet, so closing the window must ask first.
-  await app.page.waitForFunction(() => {
-    dispatchEvent(new CustomEvent('close-request', { detail: { reason: 'close', answers: [] } }));
-    return document.querySelector('dialog[open]') !== null;
-  });
-  await press('노래 보러 가기');
-  await app.page.waitForSelector('dialog', { hidden: true });
+  await app.page.reload();
+  await press('찬양 만들기');
   await pressIn('두 번째 노래', '보관함에 넣기');
   await sees('보관함에 넣었어요: 새벽이슬교회 주제가 2.mp3');
   await pressIn('두 번째 노래', '폴더에서 보기');

@@ -90,6 +90,7 @@ export const BRIDGE = {
     onDramaProgress: ['church:drama-progress', 'asker'],
     songLyrics: ['church:song-lyrics', 'payload', 'ai'],
     songMake: ['church:song-make', 'payload', null],
+    songHeard: ['church:song-heard', 'nothing', null],
     songKeep: ['church:song-keep', 'payload', 'file'],
     songReveal: ['church:song-reveal', 'payload', null],
     songDrop: ['church:song-drop', 'payload', null],

@@ -10,6 +10,8 @@ interface SongVersion {
   mime: 'audio/mpeg';
   audioBase64: string;
   seconds?: number;
+  /** Set when this version is in the music library. */
+  kept?: KeptSong;
 }
 
 export interface MadeSong {
@@ -33,6 +35,8 @@ export interface SongRequests {
    * lyrics.
    */
   'church:song-make': (payload: { option: SongMakeOption; song: Song; heard?: string }) => OkAnswer<MadeSong>;
+  /** Returns the last song until the user puts it away, also after a restart. */
+  'church:song-heard': () => OkAnswer<MadeSong>;
   /** Copies one version into the music library. Possible reasons: off, missing, add-failed. */
   'church:song-keep': (payload: { takeId: string; index: number }) => OkAnswer<{ asset: KeptSong }>;
   'church:song-reveal': (payload: { path: string }) => OkAnswer;

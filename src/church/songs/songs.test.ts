@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { clientAgainstStandIn } from '../../../test/fixtures/ai-client.ts';
+import { clientAgainstStandIn, testFolder } from '../../../test/fixtures/ai-client.ts';
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { MadeSong } from './requests.ts';
@@ -30,9 +30,17 @@ function setUp() {
   });
   const reveal = vi.fn();
   const parts = (() => ({ client, made, addLibraryFiles })) as unknown as ChurchDeps['aiParts'];
-  const songs = createSongHandlers({ parts, reveal, patience: { firstMs: 1, longestMs: 1, attempts: 50 } });
+  const patience = { firstMs: 1, longestMs: 1, attempts: 50 };
+  const session = { user: 'one' };
+  const kept = join(dir, 'kept');
+  const start = () => createSongHandlers({ parts, reveal, patience, dir: kept, account: () => session.user });
+  const songs = start();
   const make = async (song = {}, option = 'song-2m') => (await songs.make({ option, song })) as MadeSong;
-  return { songs, make, client, made, reveal, files: () => readdirSync(dir) };
+  const files = () =>
+    readdirSync(dir, { recursive: true, withFileTypes: true })
+      .flatMap((entry) => (entry.isFile() ? entry.name : []))
+      .sort();
+  return { songs, make, client, made, reveal, session, start, kept, files };
 }
 
 test('waits for a song for as long as the server makes it, and keeps the one before until then', async () => {
@@ -42,19 +50,50 @@ test('waits for a song for as long as the server makes it, and keeps the one bef
 
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }, { url: 'broken' }] });
   expect(await make()).toEqual({ ok: false, reason: 'download' });
-  expect(files()).toEqual(['one', 'two']);
+  expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }] });
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('new') }]);
-  expect(files()).toEqual(['new']);
+  expect(files()).toEqual(['1.mp3', 'take.json']);
+});
+
+test('a song that was heard is there after a restart, for its user, until it is put away', async () => {
+  const { songs, make, session, start, kept, files } = setUp();
+  const { takeId } = await make();
+  const { asset } = (await songs.keep({ takeId, index: 0 })) as { asset: object };
+  mkdirSync(join(kept, 'left by a crash'));
+  const next = start();
+  const song = (await next.heard()) as MadeSong;
+  expect(song).toMatchObject({ takeId, versions: [{ kept: asset }, { audioBase64: btoa('two'), index: 1 }] });
+  session.user = 'other';
+  expect(await next.heard()).toEqual({ ok: false, reason: 'missing' });
+  await next.make({ option: 'song-2m', song: {} });
+  session.user = 'one';
+  expect(await next.heard()).toEqual(song);
+  await next.drop({ takeId });
+  expect([await start().heard(), readdirSync(kept).length, files().length]).toEqual([
+    { ok: false, reason: 'missing' },
+    1,
+    3,
+  ]);
+});
+
+test('on a full disk, a song can still be heard and kept', async () => {
+  const { songs, make, kept, files } = setUp();
+  writeFileSync(kept, 'no folder can be made here');
+  const { takeId } = await make();
+  expect([files(), (await songs.keep({ takeId, index: 1 })).ok]).toEqual([['kept', 'one', 'two'], true]);
 });
 
 test('a song is paid for once, whatever comes between the press and the library', async () => {
   const against = await clientAgainstStandIn();
   const { standIn } = against;
   const kept: string[] = [];
+  const dir = testFolder();
   const open = ({ client }: ReturnType<typeof against.restart>) =>
     createSongHandlers({
       reveal() {},
+      dir,
+      account: () => 'one',
       patience: { firstMs: 1, longestMs: 1, attempts: 4 },
       parts: () =>
         ({
@@ -109,7 +148,7 @@ test.each([
   const { takeId } = await make(song, option);
   expect(await songs.keep({ takeId, index: 1 })).toMatchObject({ asset: { file } });
   expect(made.put).toHaveBeenCalledWith(`/music/${file}`, expect.objectContaining({ kind: 'music' }));
-  expect(files()).toEqual(['one', 'two']);
+  expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
 });
 
 test('keeps only what it holds, and shows only what it has kept', async () => {

@@ -1,5 +1,4 @@
-// Makes songs of praise with AI. Two versions are kept as temporary files until the user saves one to the music
-// library.
+// Makes songs of praise with AI. Both versions are kept until the user puts them away or makes another song.
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -18,6 +17,7 @@ import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { type KeptSong, type MadeSong, SONG_MAKE_OPTIONS, type SongMakeOption } from './requests.ts';
+import { createTakeStore, type SongTake } from './take-store.ts';
 
 /** A song takes some minutes. After an hour without one, the next press asks for the same song. */
 const AN_HOUR: Patience = { firstMs: 5000, longestMs: 15_000, attempts: 240 };
@@ -28,16 +28,10 @@ const KIND_TITLES: Readonly<Record<string, string>> = {
   free: '찬양',
 };
 
-interface SongTake {
-  jobId: string;
-  files: string[];
-  church: string;
-  kind: string;
-  option: SongMakeOption;
-}
-
-interface SongServices extends Pick<ChurchDeps, 'reveal'> {
+interface SongServices extends Pick<ChurchDeps, 'reveal' | 'account'> {
   parts: ChurchDeps['aiParts'];
+  /** Folder of the songs. */
+  dir: string;
   quitting?: AbortSignal;
   patience?: Patience;
 }
@@ -50,23 +44,43 @@ function titleOf({ church, kind, option }: SongTake): string {
 
 export function createSongHandlers({
   parts,
+  dir,
+  account,
   reveal,
   quitting = new AbortController().signal,
   patience = AN_HOUR,
 }: SongServices) {
+  const store = createTakeStore(dir);
   const takes = new Map<unknown, SongTake>();
   /** Only these files may be shown in their folder. */
   const keptPaths = new Set<unknown>();
+  const reading = store.readAll().then((stored) => {
+    for (const take of stored) {
+      takes.set(take.takeId, take);
+      for (const { path } of Object.values(take.kept)) keptPaths.add(path);
+    }
+  });
+  const mine = () => [...takes.values()].filter((take) => take.account === account());
 
   const discard = (files: readonly string[]) =>
     Promise.all(files.map((file) => parts()?.client.discard(file)));
 
   /** `madeAs` is the job of the song that takes its place. After the page was reloaded, that may be the same one. */
-  async function dropTake(takeId: unknown, madeAs?: string): Promise<void> {
-    const take = takes.get(takeId);
-    takes.delete(takeId);
-    await discard(take?.files ?? []);
-    if (take?.jobId !== madeAs) await release(take);
+  async function dropTake(take: SongTake, madeAs?: string): Promise<void> {
+    takes.delete(take.takeId);
+    await store.remove(take);
+    if (take.jobId !== madeAs) await release(take);
+  }
+
+  async function madeSongOf({ takeId, files, seconds, missed, kept }: SongTake) {
+    const versions = files.map(async (file, index) => ({
+      index,
+      mime: 'audio/mpeg' as const,
+      audioBase64: await readFile(file, 'base64'),
+      seconds: seconds[index],
+      kept: kept[index],
+    }));
+    return { ok: true as const, takeId, versions: await Promise.all(versions), missed };
   }
 
   /**
@@ -104,6 +118,7 @@ export function createSongHandlers({
       const { option, song, heard } = asRecord(payload) ?? {};
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
+      await reading;
       // Without this, the user couldn't have another song made from the same lyrics.
       await release(takes.get(heard));
       const job = await ask(client, option, song);
@@ -125,24 +140,30 @@ export function createSongHandlers({
         files.push(fetched.path);
       }
       // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
-      await Promise.all([...takes.keys()].map((takeId) => dropTake(takeId, jobId)));
-
-      const takeId = randomUUID();
+      const earlier = mine();
       const { name, kind } = asRecord(song) ?? {};
-      takes.set(takeId, {
+      const take = await store.add({
+        takeId: randomUUID(),
+        account: account(),
         jobId,
         files,
+        seconds: songs.map(({ seconds }) => seconds),
+        missed,
         church: textOf(name),
         kind: typeof kind === 'string' ? kind : 'theme',
         option,
+        kept: {},
       });
-      const versions = files.map(async (file, index) => ({
-        index,
-        mime: 'audio/mpeg' as const,
-        audioBase64: await readFile(file, 'base64'),
-        seconds: songs[index]!.seconds,
-      }));
-      return { ok: true, takeId, versions: await Promise.all(versions), missed };
+      takes.set(take.takeId, take);
+      await Promise.all(earlier.map((each) => dropTake(each, jobId)));
+      return madeSongOf(take);
+    },
+
+    /** Returns the song that the user has neither put away nor replaced, perhaps from an earlier run. */
+    async heard(): Promise<OkAnswer<MadeSong>> {
+      await reading;
+      const take = mine().at(-1);
+      return take ? madeSongOf(take) : failed('missing');
     },
 
     async keep(payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> {
@@ -161,8 +182,10 @@ export function createSongHandlers({
         const { path, file, kind } = asset;
         await made.put(path, { kind, provider: 'elevenlabs', at: new Date().toISOString() }).catch(() => {});
         keptPaths.add(path);
+        take.kept[index] = { path, file, kind };
+        await store.write(take).catch(() => {});
         await release(take);
-        return { ok: true, asset: { path, file, kind } };
+        return { ok: true, asset: take.kept[index] };
       } finally {
         await rm(named, { force: true }).catch(() => {});
       }
@@ -176,17 +199,19 @@ export function createSongHandlers({
     },
 
     async drop(payload: unknown): Promise<OkAnswer> {
-      await dropTake(asRecord(payload)?.takeId);
+      const take = takes.get(asRecord(payload)?.takeId);
+      if (take) await dropTake(take);
       return { ok: true };
     },
   };
 }
 
-/** Files left when the application quits are removed at the next start, when the AI client empties its folder. */
 export const registerSongIpc: ChurchStep = ({ deps }) => {
   const quitting = new AbortController();
   const songs = createSongHandlers({
     parts: deps.aiParts,
+    dir: join(deps.userDataDir, 'church', 'songs'),
+    account: deps.account,
     reveal: deps.reveal,
     quitting: quitting.signal,
   });
@@ -198,6 +223,7 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
     'church:song-make',
     safe((payload) => making.during(() => songs.make(payload))),
   );
+  deps.registerHandle('church:song-heard', safe(songs.heard));
   deps.registerHandle('church:song-keep', safe(songs.keep));
   deps.registerHandle('church:song-reveal', safe(songs.showFolder));
   deps.registerHandle('church:song-drop', safe(songs.drop));

@@ -1,8 +1,6 @@
 import { Music } from 'lucide-react';
 import { mayHaveServer } from '#ui/account/auth-store.ts';
-import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { unkeptSong } from './unkept-song.ts';
 
 export const feature: Feature = {
   edition: 'church',
@@ -14,14 +12,6 @@ export const feature: Feature = {
       row: { name: '찬양 만들기', icon: Music, help: '우리 교회 주제가와 찬양을 AI로 만들어요' },
       tile: { text: '가사를 다듬어 우리 교회 노래를 만들어요', needsServer: '가사와 노래 만들기' },
       view: async () => (await import('./songs-screen.tsx')).SongsScreen,
-    },
-  ],
-  dialogs: [
-    {
-      id: 'unkept-song',
-      order: 300,
-      when: selected(unkeptSong, ({ isThere }) => isThere),
-      view: async () => (await import('./quit-question.tsx')).QuitQuestion,
     },
   ],
 };

@@ -78,7 +78,7 @@ export const LYRICS = {
 
 export const TAKES = {
   title: '3. 들어 보고 고르기',
-  hint: '보관하지 않은 노래는 새로 만들거나 하루가 지나면 사라져요',
+  hint: '보관하지 않은 노래는 새로 만들면 사라져요',
   missed: '이번에는 한 가지만 만들어졌어요',
   names: ['첫 번째 노래', '두 번째 노래'],
   keep: '보관함에 넣기',
@@ -89,13 +89,6 @@ export const TAKES = {
   dropHint: '보관함에 넣은 노래와 가사는 그대로 남아요',
   dropYes: '버리기',
   cancel: '취소',
-} as const;
-
-export const QUIT = {
-  close: { title: '노래를 보관하지 않고 끌까요?', quit: '그냥 끄기' },
-  reload: { title: '노래를 보관하지 않고 새로고침할까요?', quit: '그냥 새로고침' },
-  text: '만든 노래를 아직 보관함에 넣지 않았어요. 하루 안에 가사를 그대로 두고 「노래 만들기」를 누르면 돈을 더 내지 않고 다시 받지만, 그 뒤에는 사라져요.',
-  toSong: '노래 보러 가기',
 } as const;
 
 const REASONS = {

@@ -9,7 +9,6 @@ import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
-import { unkeptSong } from './unkept-song.ts';
 
 export type SongStep = 'lyrics' | 'make' | 'keep';
 
@@ -17,7 +16,6 @@ export interface HeardSong extends Omit<MadeSong, 'versions'> {
   versions: { index: number; url: string; kept?: KeptSong }[];
 }
 
-/** After the application was closed, the same form and lyrics get a paid song that wasn't saved. */
 const STORAGE_KEY = 'church-song';
 const stored = asRecord(readKept(STORAGE_KEY)) ?? {};
 const textsOf = (value: unknown) =>
@@ -37,9 +35,8 @@ export const songs = createStore({
 });
 
 songs.subscribe(() => {
-  const { heard, typed, sheet, earlierSheets, isAccompaniment } = songs.get();
+  const { typed, sheet, earlierSheets, isAccompaniment } = songs.get();
   writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, isAccompaniment });
-  unkeptSong.set({ isThere: heard !== null && !heard.versions.some(({ kept }) => kept) });
 });
 
 /** `work` returns the reason when it fails. */
@@ -52,6 +49,14 @@ async function run(step: SongStep, work: () => Promise<string | undefined>): Pro
 function hear(heard: HeardSong | null): void {
   for (const { url } of songs.get().heard?.versions ?? []) URL.revokeObjectURL(url);
   songs.set({ heard });
+}
+
+async function heardOf({ takeId, missed, versions }: MadeSong): Promise<HeardSong> {
+  const playable = versions.map(async ({ index, mime, audioBase64, kept }) => {
+    const sound = await fetch(`data:${mime};base64,${audioBase64}`);
+    return { index, url: URL.createObjectURL(await sound.blob()), kept };
+  });
+  return { takeId, missed, versions: await Promise.all(playable) };
 }
 
 const sheetNow = () => (hasWords(songs.get().sheet) ? songs.get().sheet : null);
@@ -81,12 +86,15 @@ export const makeSong = (form: SongForm) =>
       }),
     );
     if (!answer.ok) return answer.reason ?? 'failed';
-    const versions = answer.versions.map(async ({ index, mime, audioBase64 }) => {
-      const sound = await fetch(`data:${mime};base64,${audioBase64}`);
-      return { index, url: URL.createObjectURL(await sound.blob()) };
-    });
-    hear({ takeId: answer.takeId, missed: answer.missed, versions: await Promise.all(versions) });
+    hear(await heardOf(answer));
   });
+
+/** Shows the last song again after the page was reloaded or the application closed. */
+export async function findHeard(): Promise<void> {
+  if (songs.get().heard) return;
+  const answer = await answered(church().songHeard());
+  if (answer?.ok && !songs.get().heard && !songs.get().running) hear(await heardOf(answer));
+}
 
 export const keepVersion = (heard: HeardSong, index: number) =>
   run('keep', async () => {

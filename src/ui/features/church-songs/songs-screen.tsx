@@ -1,4 +1,5 @@
 import { Music, Sparkles, Undo2 } from 'lucide-react';
+import { useEffect } from 'react';
 import { LYRIC_SECTIONS, SECTION_LINES, SONG_MAX } from '#ai/create/pick-song.ts';
 import { useChurch } from '#ui/features/church-home/church-store.ts';
 import { Named } from '#ui/features/church-home/fields.tsx';
@@ -12,7 +13,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { FORM, LYRICS, SECTIONS, SONGS } from './ko-songs.ts';
 import { formFault, hasWords, type SongForm, sectionFault } from './song-draft.ts';
 import { SongFields } from './song-fields.tsx';
-import { makeSong, songs, takeSheetBack, writeLyrics } from './song-store.ts';
+import { findHeard, makeSong, songs, takeSheetBack, writeLyrics } from './song-store.ts';
 import styles from './songs.module.css';
 import { Step } from './step.tsx';
 import { Takes } from './takes.tsx';
@@ -31,6 +32,7 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 export function SongsScreen() {
   const { typed, sheet, earlierSheets, isAccompaniment, heard, running } = useStore(songs, (state) => state);
   const { church } = useChurch();
+  useEffect(() => void findHeard(), []);
   const hasNoServer = useServerLack() === 'none';
   const form = { ...FIRST_FORM, name: [...(church?.name ?? '')].slice(0, SONG_MAX.name).join(''), ...typed };
   const missing = formFault(form);
