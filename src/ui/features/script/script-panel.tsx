@@ -1,16 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronsUpDown } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  memo,
-  type PointerEvent,
-  useCallback,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { PauseBand } from '#editing/cuts/pause-batch.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Clip } from '#shared/project/project-types.ts';
@@ -22,22 +12,21 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { gesture, useCuts } from '#ui/features/timeline/timeline-store.ts';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
-import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { useThrottled } from '#ui/kit/state/use-throttled.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { go } from '#ui/places/place.ts';
 import { FindBar } from './find-bar.tsx';
 import { SCRIPT_TEXTS } from './ko-script.ts';
-import { nearestWord } from './nearest-word.ts';
 import { PickBubble } from './pick-bubble.tsx';
 import { ReplaceRow } from './replace-row.tsx';
 import styles from './script.module.css';
-import { cutPicked, goToToken, partWith, saidParts } from './script-edits.ts';
-import { currentToken, scriptKey } from './script-keys.ts';
+import { cutPicked, goToToken, saidParts } from './script-edits.ts';
 import { ScriptRowView } from './script-row.tsx';
 import { useScriptRows } from './script-view.ts';
+import { useFoundRow } from './use-found-row.ts';
 import { rowOf, useHeardRow } from './use-heard-row.ts';
+import { wordPicking } from './word-picking.ts';
 
 const ROW_PX = 34;
 const HOUR_SECONDS = 3600;
@@ -64,7 +53,6 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
   const transcript = useEditor((state) => state.project.transcript);
   const isSilent = useEditor((state) => state.project.source?.silent);
   const [query, setQuery] = useState('');
-  const [place, setPlace] = useState(0);
   const { rows, found, open } = useScriptRows(clip, transcript, query);
   const parts = useMemo(() => saidParts(rows), [rows]);
   const view = useRef<HTMLElement>(null);
@@ -95,27 +83,12 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
     if (row >= 0) list.scrollToIndex(row);
   }, [typed, rows, list]);
 
+  const find = useFoundRow({ rows, found, isSearching: query !== '', reveal });
   const look = (text: string) => {
     setQuery(text);
-    setPlace(0);
+    find.restart();
   };
-  // When a row no longer matches, the next match takes its index.
-  const foundPlace = Math.min(place, found.length - 1);
-  const shownFind = query ? found[foundPlace] : undefined;
-  useEffect(() => {
-    if (shownFind !== undefined) reveal(shownFind);
-  }, [shownFind, reveal]);
-  const shownRow = shownFind === undefined ? undefined : rows[shownFind];
-  /** The next line to edit after a replacement. Its row is known only after the rows were updated. */
-  const [nextId, setNextId] = useState<string | null>(null);
-  useEffect(() => {
-    const at = nextId === null ? -1 : found.indexOf(rowOf(rows, nextId));
-    if (at >= 0) setPlace(at);
-    setNextId(null);
-  }, [nextId, rows, found]);
-  const step = (by: 1 | -1) => {
-    if (found.length > 0) setPlace((foundPlace + by + found.length) % found.length);
-  };
+  const shownRow = find.row === undefined ? undefined : rows[find.row];
 
   const edit = (captionId: string, marked?: TextRange) => {
     playhead.pause();
@@ -131,40 +104,6 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
     if (line) goToToken(parts, line.first);
     else view.current?.focus({ preventScroll: true });
   }, []);
-
-  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    const pressed = tokenAt(event);
-    if (pressed === null || event.button !== 0) return;
-    const anchor = event.shiftKey ? (script.get().pick?.anchor ?? currentToken(parts)) : pressed;
-    if (event.shiftKey) script.set({ pick: { anchor, focus: pressed } });
-    startDrag(event, view.current!, {
-      scrolls: 'y',
-      keepsFocus: true,
-      onMove(event) {
-        const focus = tokenAt(event);
-        if (focus !== null) script.set({ pick: { anchor, focus }, isPicking: true });
-      },
-      onEnd({ moved, canceled }) {
-        script.set({ isPicking: false, ...(canceled && { pick: null }) });
-        if (moved || event.shiftKey) return;
-        script.set({ pick: null });
-        goToToken(parts, pressed);
-      },
-    });
-  };
-  const onDoubleClick = (event: MouseEvent) => {
-    const token = tokenAt(event);
-    const part = token === null ? undefined : partWith(parts, token);
-    if (!part) return;
-    const isOnWord = document.elementFromPoint(event.clientX, event.clientY)?.closest('[data-token]');
-    edit(part.caption.captionId, isOnWord ? wordIn(view.current!, part.first, token!) : undefined);
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.target !== view.current || event.nativeEvent.isComposing) return;
-    if (!scriptKey(event, parts, edit)) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
 
   if (rows.length === 0 && isSilent)
     return (
@@ -192,13 +131,13 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
   return (
     <div className={styles.panel}>
       <div>
-        <FindBar query={query} onQuery={look} count={found.length} place={foundPlace} onStep={step} />
+        <FindBar query={query} onQuery={look} count={found.length} place={find.place} onStep={find.step} />
         {query.trim() && (
           <ReplaceRow
             clip={clip}
             query={query}
             captionIds={shownRow ? saidParts([shownRow]).map(({ caption }) => caption.captionId) : []}
-            onNext={setNextId}
+            onNext={find.showNext}
           />
         )}
       </div>
@@ -208,9 +147,7 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
         aria-label={SCRIPT_TEXTS.name}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: words are picked with the keys
         tabIndex={0}
-        onPointerDown={onPointerDown}
-        onDoubleClick={onDoubleClick}
-        onKeyDown={onKeyDown}
+        {...wordPicking(view, parts, edit)}
       >
         <div ref={marker} className={styles.marker} />
         <div
@@ -224,7 +161,7 @@ const Script = memo(function Script({ clip, bands }: ScriptProps) {
                 key={key}
                 ref={list.measureElement}
                 data-index={index}
-                data-found={index === shownFind || undefined}
+                data-found={index === find.row || undefined}
                 className={styles.place}
                 style={{ top: start }}
               >
@@ -263,24 +200,4 @@ function useBands(): ReadonlyMap<string, PauseBand> {
     return kept.current;
   }, [bands]);
   return useMemo(() => new Map(current.map((band) => [band.key, band])), [current]);
-}
-
-/** Returns the word at a position on the page, or the nearest one in the same row. */
-function tokenAt({ clientX, clientY }: { clientX: number; clientY: number }): number | null {
-  const target = document.elementFromPoint(clientX, clientY);
-  if (!target || target.closest('button, [role=button], [contenteditable]')) return null;
-  const own = target.closest('[data-token]');
-  const words = own ? [own] : [...(target.closest('[data-index]')?.querySelectorAll('[data-token]') ?? [])];
-  const boxes = words.map((word) => word.getBoundingClientRect());
-  return words.length > 0
-    ? Number(words[nearestWord(boxes, clientX, clientY)]!.getAttribute('data-token'))
-    : null;
-}
-
-/** Returns the position of a word in its line's text, without the punctuation after it. */
-function wordIn(view: HTMLElement, first: number, token: number): TextRange {
-  const textOf = (place: number) => view.querySelector(`[data-token="${place}"]`)?.textContent ?? '';
-  let from = 0;
-  for (let place = first; place < token; place++) from += textOf(place).length + 1;
-  return { from, to: from + textOf(token).replace(/[.,?!…]+$/, '').length };
 }
