@@ -200,10 +200,16 @@ test('a window that is closed in the middle of a draft leaves no program, and it
   await hands.press('쇼츠 만들기');
 });
 
-test('four new videos give three drafts; one gives way while the sheet schedules three posts, and a fourth is refused', async () => {
-  const { sees, press, picture } = hands;
+type Account = ReturnType<StandIn['social']['connect']>;
+
+/** Waits until nothing is being scheduled. Until then, the sheet shows that run, also when it is opened again. */
+const runEnds = () =>
+  app.page.waitForFunction(() => !/예약하는 중|창을 닫지 마세요/.test(document.body.textContent));
+
+/** Uploads four videos. The first gets its drafts in the look that the user keeps, while the second is held back. */
+async function makeDrafts() {
+  const { sees, press } = hands;
   const { social } = standIn;
-  await signInAnew();
   social.connect('tiktok');
   const account = social.connect('youtube');
   const look = { captionColor: 'cyan', captionUnderline: true } as const;
@@ -218,7 +224,13 @@ test('four new videos give three drafts; one gives way while the sheet schedules
     .flatMap((path) => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).clips : []));
   expect(clips).toMatchObject(Array(3).fill({ design: look }));
   await press('보기');
+  return { account, second };
+}
 
+/** Opens the sheet, which sends nothing before everything is chosen. */
+async function fillSheet(account: Account) {
+  const { sees, press, picture } = hands;
+  const { social } = standIn;
   await press('예약 올리기');
   await sees('올릴 곳을 골라 주세요');
   await picture('sheet');
@@ -228,8 +240,12 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
   await app.page.$eval('dialog footer button', (button) => button.click());
   expect([social.jobs, readdirSync(saved!)]).toEqual([[], []]);
+}
 
-  // The server refuses the first post, which succeeds at the second try. Its answer to the next post is lost.
+/** The server refuses the first post, which succeeds at the second try. Its answer to the next post is lost. */
+async function schedule(second: ReturnType<typeof holdBack>) {
+  const { press, picture } = hands;
+  const { social } = standIn;
   social.lostAnswers.push('drop');
   standIn.fail('POST /api/social/publish', 400, 1);
   await app.page.locator('::-p-aria(3개 예약하기)').click({ count: 2 });
@@ -245,14 +261,16 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   expect(social.jobs.map(({ title, privacy }) => [title, privacy]).sort()).toEqual(
     [HEARD[0], HEARD[1], HEARD[3]].sort().map((title) => [title, 'unlisted']),
   );
+}
 
-  // A sheet that is closed during a run shows that run when it is opened again.
-  const runEnds = () =>
-    app.page.waitForFunction(() => !/예약하는 중|창을 닫지 마세요/.test(document.body.textContent));
-  await runEnds();
-
-  // Clips that were already sent start unticked.
-  await hands.keyboard.press('Escape');
+/**
+ * Clips that were already sent start unticked. Posting one again needs a confirmation, which a double click doesn't
+ * give.
+ */
+async function postAgain(account: Account) {
+  const { keyboard, sees, press, picture } = hands;
+  const { social } = standIn;
+  await keyboard.press('Escape');
   await press('예약 올리기');
   await sees('유튜브에 보낸 클립이에요');
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
@@ -280,17 +298,24 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await press('다시 하기');
   await app.page.waitForSelector('[data-draft-state="scheduled"]');
   await runEnds();
+}
 
-  // Without the library file, the application can't know which clips were sent.
-  await hands.keyboard.press('Escape');
+/** Without the library file, the application can't know which clips were sent. */
+async function loseLibrary() {
+  const { keyboard, sees, press } = hands;
+  await keyboard.press('Escape');
   rmSync(join(app.userDataDir, 'export-library.json'));
   await press('예약 올리기');
   await sees('전에 올렸는지 알 수 없어요');
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
-  await hands.keyboard.press('Escape');
+  await keyboard.press('Escape');
   await app.page.waitForSelector('dialog[open]', { hidden: true });
   await press('홈으로');
+}
 
+/** The other videos got their drafts, until a cap was reached. */
+async function readRuns() {
+  const { sees, picture } = hands;
   await sees('신발장 정리 · 정리하는 사람');
   expect(await pendingNow()).toEqual(['신발장 정리']);
   await picture('home');
@@ -299,12 +324,29 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await picture('run log');
   const runs = await app.page.evaluate(() => qxDesktop!.shorts.autoDraft.runs());
   expect(runs.map(({ clips, reason }) => reason ?? clips)).toEqual(['cap', 3, 3, 3, 'stopped']);
+}
 
+/** Only three posts a day come from drafts. */
+async function refuseFourth() {
+  const { sees, press, picture } = hands;
+  const { social } = standIn;
   await press('보기');
   await press('예약 올리기');
   await sees('초안은 하루에 3개까지 예약해요');
   await picture('fourth');
   expect(social.jobs).toHaveLength(4);
+}
+
+test('four new videos give three drafts; one gives way while the sheet schedules three posts, and a fourth is refused', async () => {
+  await signInAnew();
+  const { account, second } = await makeDrafts();
+  await fillSheet(account);
+  await schedule(second);
+  await runEnds();
+  await postAgain(account);
+  await loseLibrary();
+  await readRuns();
+  await refuseFourth();
   const logs = join(app.userDataDir, 'logs');
   const log = readdirSync(logs).map((name) => readFileSync(join(logs, name), 'utf8'));
   // Closing the application cancelled one download. At least one more gave way to the user's own work.
