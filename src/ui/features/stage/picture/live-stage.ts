@@ -2,14 +2,12 @@
 // outside React, and draws only when something has changed.
 
 import type { QxDesktop } from '#bridge/contract.ts';
-import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
-import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { playedPlate } from '#ui/editor/playing/played-plate.ts';
 import type { Playhead } from '#ui/editor/playing/playhead.ts';
 import type { Editor } from '#ui/editor/project/editor-store.ts';
@@ -25,15 +23,15 @@ import { createClipPainter } from './clip-painter.ts';
 import { createPlanPainter, fitSurface } from './draw-plan.ts';
 import { createFadeVeil } from './fade-veil.ts';
 import { createHeldPicture } from './held-picture.ts';
+import { createLateSign } from './late-sign.ts';
 import { startStageDiagnostics } from './stage-diagnostics.ts';
 import { createStageDocuments, documentSecond, type StageDocument } from './stage-document.ts';
 import { createStageGuests } from './stage-guests.ts';
+import { forgetLengths, tellLengths } from './stage-lengths.ts';
 import { filmSecond, filmSize, type StageScene, stageFades, stageTransitionCuts } from './stage-plan.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 
 const STILL_PIXELS = 1280;
-/** Shorter waits for a picture need no sign. */
-const LATE_MS = 300;
 
 interface StageView {
   document: StageDocument;
@@ -157,6 +155,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     invalidate,
   });
   const veil = createFadeVeil(options.veil, head);
+  const late = createLateSign((isLate) => view.set({ isLate }));
 
   const pictureNow = () => (isBlack ? null : player.picture());
   const blackCheck =
@@ -174,11 +173,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const before = view.get().document;
     if (document === before && played) return;
     view.set({ document });
-    if (document.captions !== before.captions || !played) {
-      const plan = lengthPlanOf(document);
-      if (!same(plan, lengthPlan.get().plan)) lengthPlan.set({ plan });
-      lengthPlan.set({ fileSeconds: fileSecondsOf(document) });
-    }
+    if (document.captions !== before.captions || !played) tellLengths(document);
     const { clip, project } = editor.get();
     const { payload, map } = document;
     pictures.renew();
@@ -235,17 +230,6 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     diagnostics.drawn += 1;
   }
 
-  let lateTimer: ReturnType<typeof setTimeout> | undefined;
-  const waitFor = (isLate: boolean) => {
-    if (isLate) {
-      lateTimer ??= setTimeout(() => view.set({ isLate }), LATE_MS);
-      return;
-    }
-    clearTimeout(lateTimer);
-    lateTimer = undefined;
-    if (view.get().isLate) view.set({ isLate });
-  };
-
   const drawNow = () => {
     settle();
     player.advance();
@@ -255,16 +239,16 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const [index, time] = [player.spanIndex(), player.time()];
     const hasNew = player.takeNew();
     if (video) {
-      waitFor(false);
+      late.set(false);
       if (hasNew || isStale) pictures.draw(held.surface(), video, index);
       blackCheck?.look(video, openFile, time);
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
       // The video is still loading. Keep the last picture.
-      return waitFor(true);
+      return late.set(true);
     } else {
       stills.show({ url: openFile, at: time, mostPixels: STILL_PIXELS });
       // During playback, stills always follow late.
-      waitFor(!head.get().playing && stills.isLate());
+      late.set(!head.get().playing && stills.isLate());
       if (still && isStale) pictures.draw(target, still, index);
     }
     isStale = false;
@@ -329,7 +313,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       isEnded = true;
       unfollowPlate();
       cancelAnimationFrame(request);
-      clearTimeout(lateTimer);
+      late.end();
       diagnostics?.end();
       sizes.disconnect();
       unfollow();
@@ -337,7 +321,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       unfollowLevels();
       guests.end();
       others.end();
-      lengthPlan.set({ plan: null, fileSeconds: null });
+      forgetLengths();
       stills.stop();
       blackCheck?.end();
       documents.end();
@@ -351,22 +335,6 @@ const volumeOf = (payload: RenderPayload, map: StageTimeMap) => (index: number, 
   const span = map.spans[index];
   return stageVoice(payload, span ? filmSecond(span, time) / map.playbackSpeed : 0);
 };
-
-function lengthPlanOf({ captions }: StageDocument) {
-  if (!captions) return null;
-  const { timeMap, requested } = captions;
-  return {
-    bodySeconds: timeMap.durationSeconds,
-    requestedSeconds: requested.seconds,
-    spans: [...timeMap.spans],
-  };
-}
-
-/** Null for a film that has nothing before and after the clip. */
-function fileSecondsOf({ captions }: StageDocument): PlayedSeconds | null {
-  if (!captions?.secondsAround) return null;
-  return captions.durationSeconds / captions.playbackSpeed + captions.secondsAround;
-}
 
 function captionAt(captions: readonly CaptionRect[] | undefined, second: JoinedSeconds | null) {
   if (second === null) return null;
