@@ -103,6 +103,32 @@ export interface StartedJob {
 
 export type TranscribeJobs = ReturnType<typeof createTranscribeJobs>;
 
+function cleanRequest(payload: StartPayload): TranscribeRequest {
+  const { projectId, videoPath, prompt, title, language, provider, durationSeconds, section, dictPass } =
+    payload ?? {};
+  const duration = Number.isFinite(durationSeconds) ? (durationSeconds as number) : 0;
+  return {
+    projectId: isValidId(projectId) ? projectId : null,
+    videoPath: textOf(videoPath),
+    prompt: textOf(prompt),
+    title: cleanTitle(title),
+    ...(typeof language === 'string' && { language }),
+    ...(provider === 'whisper' && { provider }),
+    entries: listOf(payload?.entries)
+      .filter((entry) => typeof entry === 'object' && entry !== null)
+      .slice(0, MAX_ENTRIES),
+    durationSeconds: duration > 0 ? Math.min(duration, MAX_DURATION_SECONDS) : null,
+    section: cleanTranscribeSection(section, durationSeconds),
+    dictPass: dictPass !== false,
+  };
+}
+
+/** Returns a stored transcript if it is one of this section. */
+function heldFor(value: unknown, section: TranscribeSection | null): HeldTranscript | null {
+  const record = asRecord(value) as HeldTranscript | null;
+  return record && asRecord(record.transcript) && sameSection(record.section, section) ? record : null;
+}
+
 /**
  * Runs transcriptions for projects. They continue when the page leaves the project, and the transcript then waits on
  * the disk until the page comes back.
@@ -114,37 +140,12 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
   const takenRows = new Set<string>();
   let adopted: { audioPath: string; videoPath: string } | null = null;
 
-  const cleanRequest = (payload: StartPayload): TranscribeRequest => {
-    const { projectId, videoPath, prompt, title, language, provider, durationSeconds, section, dictPass } =
-      payload ?? {};
-    const duration = Number.isFinite(durationSeconds) ? (durationSeconds as number) : 0;
-    return {
-      projectId: isValidId(projectId) ? projectId : null,
-      videoPath: textOf(videoPath),
-      prompt: textOf(prompt),
-      title: cleanTitle(title),
-      ...(typeof language === 'string' && { language }),
-      ...(provider === 'whisper' && { provider }),
-      entries: listOf(payload?.entries)
-        .filter((entry) => typeof entry === 'object' && entry !== null)
-        .slice(0, MAX_ENTRIES),
-      durationSeconds: duration > 0 ? Math.min(duration, MAX_DURATION_SECONDS) : null,
-      section: cleanTranscribeSection(section, durationSeconds),
-      dictPass: dictPass !== false,
-    };
-  };
-
   const polished = (transcript: Transcript): Transcript => {
     try {
       return polish(transcript).transcript ?? transcript;
     } catch {
       return transcript;
     }
-  };
-
-  const heldFor = (value: unknown, section: TranscribeSection | null): HeldTranscript | null => {
-    const record = asRecord(value) as HeldTranscript | null;
-    return record && asRecord(record.transcript) && sameSection(record.section, section) ? record : null;
   };
 
   const dictPasses = createDictPasses({

@@ -26,6 +26,7 @@ import {
   stoppedClip,
 } from './batch-state.ts';
 import { type BatchView, cardsOf, isCutShort, isOtherBatchRunning, NO_BATCH } from './batch-store.ts';
+import { createFolderChange } from './folder-change.ts';
 import { BATCH } from './ko-batch.ts';
 
 type BatchBridge = BakeBridge & {
@@ -257,37 +258,6 @@ export function createBatchRunner({
 
     forget: () => store.set(NO_BATCH),
 
-    /** Changes the export folder and moves the batch's finished files there. */
-    async changeExportFolder(): Promise<void> {
-      const { projectId, done: before } = store.get().batch!;
-      store.set({ isMoving: true, note: null });
-      const answer = await bridge()
-        .shorts.exportFolder.change({ move: before.map(({ outputPath }) => outputPath) })
-        .catch((error: unknown) => {
-          reportFailure('export folder', error);
-          return { ok: false, reason: 'failed' } as const;
-        });
-      store.set({ isMoving: false });
-      if (answer.ok) answer.moved.forEach(onMoved);
-      const { batch } = store.get();
-      if (batch?.projectId !== projectId || 'canceled' in answer) return;
-      if (!answer.ok) {
-        const text =
-          'busy' in answer ? BATCH.busy : reasonText(answer.reason === 'invalid' ? 'unwritable' : 'failed');
-        return store.set({ note: { text, failed: true } });
-      }
-      const done = batch.done.map((clip) => {
-        const move = answer.moved.find(({ from }) => from === clip.outputPath);
-        return move ? { ...clip, outputPath: move.to, outputUrl: move.url } : clip;
-      });
-      patch({ done, folder: answer.folder });
-      const left = answer.failed.length;
-      store.set({
-        note:
-          left > 0
-            ? { text: BATCH.notMoved(left), failed: true }
-            : { text: BATCH.folderChanged(answer.name) },
-      });
-    },
+    changeExportFolder: createFolderChange({ store, bridge, onMoved }),
   };
 }
