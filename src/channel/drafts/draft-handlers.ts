@@ -72,7 +72,8 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
   function stopWork(): void {
     const stopped = release();
     if (!stopped) return;
-    cancelSteps(stopped);
+    // The answer to a paid request is kept, and the user gets it when he makes the clips himself.
+    if (!stopped.asked) cancelSteps(stopped);
     stopping = store
       .finish({ ticket: stopped.ticket, ok: false, reason: 'stopped' })
       .then((row) => row && onFell([row]))

@@ -115,10 +115,12 @@ test('a draft gives way until it has asked the server, and is the next one taken
 });
 
 test('a draft stops with its page, its account, after three hours, and at the next start', async () => {
-  const { dir, world, handlers, take, fell, clock } = await queued('a', 'b', 'c', 'd', 'e');
-  await take();
+  const { dir, world, handlers, take, fell, clock, cancelWork } = await queued('a', 'b', 'c', 'd', 'e');
+  handlers.mayAsk(await take());
   world.leave();
   await handlers.idle();
+  // What has been ordered from the server is paid for.
+  expect(cancelWork).not.toHaveBeenCalled();
 
   const leftEarly = take();
   world.leave();

@@ -14,6 +14,7 @@ import { watchLink } from '#projects/youtube-link.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { withNewClips } from '#ui/editor/films/clip-steps.ts';
+import { duringWork } from '#ui/editor/project/activity.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { askOf, offeredGenre } from '#ui/features/pick/flow/ask-choices.ts';
 import { pickedCommands, shownCandidates, viewOf } from '#ui/features/pick/pick.ts';
@@ -100,10 +101,23 @@ async function makeClips({ bridge, ticket }: Draft, project: Project): Stepped {
   return clipIds.length > 0 ? (await withNewClips(project, commands)).project : 'recommend';
 }
 
+const SAVE_PAUSE_MS = 30_000;
+/** Lasts for an hour. The project contains paid proposals, and a full disk may have room again. */
+const MOST_SAVES = 120;
+
 async function save({ bridge }: Draft, project: Project): Stepped {
-  const answer = await bridge.project
-    .create({ id: project.id, name: project.name, project })
-    .catch(() => null);
+  const create = () =>
+    bridge.project.create({ id: project.id, name: project.name, project }).catch(() => null);
+  const createLater = async () => {
+    let answer = null;
+    for (let tries = 1; !answer && tries < MOST_SAVES; tries += 1) {
+      await new Promise((done) => setTimeout(done, SAVE_PAUSE_MS));
+      answer = await create();
+    }
+    return answer;
+  };
+  // Only a disk that refuses rejects the call.
+  const answer = (await create()) ?? (await duringWork('unsaved', createLater));
   return answer?.ok ? project : 'save';
 }
 
