@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { env } from 'node:process';
+import type { Page } from 'puppeteer-core';
 import { test as always, expect, onTestFinished } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -26,7 +27,18 @@ const TITLE = '오늘은 바다에 왔어요';
 /** The length of the short, from just before the first sentence to just after the last. */
 const FRAMES = 228;
 
-test('a link becomes a short with everything on it, which is translated, made in a batch and posted', async () => {
+async function storedClips(page: Page) {
+  const { project } = await page.evaluate(async () => {
+    const [row] = await qxDesktop!.project.list();
+    return (await qxDesktop!.project.load({ id: row!.id })) as unknown as { project: Project };
+  });
+  return project.clips;
+}
+
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Starts the application with a video site that has one video, whose speech the server hears. */
+async function startWalk() {
   const folder = newFolder('together');
   const video = join(folder, 'sea.mp4');
   if (lacksRealFaces) makeVideo(video, '-t', `${SECONDS}`, '-preset', 'ultrafast', '-crf', '12');
@@ -53,19 +65,15 @@ test('a link becomes a short with everything on it, which is translated, made in
     env: { ...site.env, ...(!lacksRealFaces && { QX_FACE_MODEL: REAL_MODEL }) },
   });
   const { page } = app;
-  const { keyboard, sees, press, goTo, picture, drag } = handsOn(app);
   const click = (selector: string) => page.locator(selector).click();
-  const clips = async () => {
-    const { project } = await page.evaluate(async () => {
-      const [row] = await qxDesktop!.project.list();
-      return (await qxDesktop!.project.load({ id: row!.id })) as unknown as { project: Project };
-    });
-    return project.clips;
-  };
   await sizeWindow(app);
   await signIn(app, standIn);
   await page.reload();
+  return { app, page, standIn, saved, click, ...handsOn(app) };
+}
 
+/** Loads the video by its link, and opens the proposed scene. */
+async function openLink({ page, click, keyboard, sees, press, picture }: Walk) {
   await page.locator('form input').fill('https://youtu.be/sea');
   await keyboard.press('Enter');
   await press('전체로 시작');
@@ -73,7 +81,10 @@ test('a link becomes a short with everything on it, which is translated, made in
   await picture('proposal');
   await click('[data-candidate] [aria-pressed]');
   await press('고른 1개 편집하기');
+}
 
+/** Follows the speaker, and adds a chart, a text and a sticker. */
+async function addElements({ page, click, keyboard, sees, press, drag, goTo, picture }: Walk) {
   if (!lacksRealFaces) {
     await press('화면', 'tab');
     await press('말하는 사람');
@@ -97,7 +108,10 @@ test('a link becomes a short with everything on it, which is translated, made in
   await page.waitForSelector('[data-sticker-grid]', { hidden: true });
   await drag('[data-stage-layer][aria-pressed="true"]', 0, 60);
   await picture('elements');
+}
 
+/** Adds music and a narration. */
+async function addSound({ page, click, sees, press, picture }: Walk) {
   await press('소리', 'tab');
   await click('[aria-label="모든 곡"] [aria-label="미러볼"]');
   await press('나레이션', 'radio');
@@ -106,6 +120,10 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('처음부터 이어 읽기');
   await sees('나레이션을 넣었어요');
   await picture('sound');
+}
+
+/** Translates the captions, and makes a copy of the clip that is all English. */
+async function translate({ keyboard, sees, press, picture }: Walk) {
   await press('자막', 'tab');
   await press('자막 번역하기');
   await sees('자막을 영어로 번역했어요');
@@ -116,7 +134,10 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('번역한 클립 만들기');
   await sees('영어 클립을 만들었어요');
   await picture('translated');
+}
 
+/** Makes both clips at once, with everything in them. */
+async function makeBoth({ page, saved, click, keyboard, sees, press, picture }: Walk) {
   await press('다르게 내보내기');
   await click('::-p-text(클립 모두 만들기)');
   await sees('영상 2편을 다 만들었어요');
@@ -128,7 +149,10 @@ test('a link becomes a short with everything on it, which is translated, made in
     const [shown, heard] = streamsOf(file);
     expect([shown!.nb_read_packets, Number(heard!.duration)]).toEqual([`${FRAMES}`, FRAMES / 30]);
   }
-  const [{ design, segments }, copy] = (await clips()) as [Project['clips'][0], Project['clips'][0]];
+  const [{ design, segments }, copy] = (await storedClips(page)) as [
+    Project['clips'][0],
+    Project['clips'][0],
+  ];
   expect(design).toMatchObject({
     ...(!lacksRealFaces && { faceFollow: 'smooth' }),
     bgm: { id: 'qx-disco-mirror-ball.ogg' },
@@ -141,16 +165,23 @@ test('a link becomes a short with everything on it, which is translated, made in
     captionBilingual: 'only',
     layers: design.layers!.map(({ kind }) => ({ kind })),
   });
+  return files;
+}
 
+/** Finds in the film what the stage shows. */
+async function compareWithFilm({ page, goTo, picture }: Walk, file: string) {
   const distanceAt = async (second: number) =>
-    (await distanceToFilm(page, createMediaProtocolUrl(files[0]!), 30 * second)).others;
+    (await distanceToFilm(page, createMediaProtocolUrl(file), 30 * second)).others;
   // Fast movement makes a few pixels differ. A missing or misplaced element makes many.
   for (const second of [2, 5]) {
     await goTo(second);
     await expect.poll(() => distanceAt(second), { interval: 1000 }).toBeLessThan(4);
     await picture('as the film');
   }
+}
 
+/** Posts the English film from the library. */
+async function postCopy({ page, standIn, click, press, picture }: Walk, file: string) {
   await press('홈으로');
   await click('nav ::-p-text(만든 영상)');
   await press(LIBRARY.pick(`${TITLE} · 영어`), 'checkbox');
@@ -162,7 +193,18 @@ test('a link becomes a short with everything on it, which is translated, made in
   await press('동의하고 계속');
   await page.locator('[data-results=youtube]').wait();
   await picture('posted');
-  const sha256 = createHash('sha256').update(readFileSync(files[1]!)).digest('hex');
+  const sha256 = createHash('sha256').update(readFileSync(file)).digest('hex');
   expect(standIn.social.jobs).toMatchObject([{ platform: 'youtube', title: `${TITLE} · 영어`, sha256 }]);
-  await app.quit();
+}
+
+test('a link becomes a short with everything on it, which is translated, made in a batch and posted', async () => {
+  const walk = await startWalk();
+  await openLink(walk);
+  await addElements(walk);
+  await addSound(walk);
+  await translate(walk);
+  const files = await makeBoth(walk);
+  await compareWithFilm(walk, files[0]!);
+  await postCopy(walk, files[1]!);
+  await walk.app.quit();
 }, 300_000);
