@@ -2,7 +2,6 @@
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { MovedOutput } from '#exports/batch/requests.ts';
-import type { PickSavePathPayload } from '#exports/requests.ts';
 import { aborted } from '#kit/stoppable.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -17,11 +16,12 @@ import { duringWork } from '../project/activity.ts';
 import type { Editor } from '../project/editor-store.ts';
 import type { FilmTiming } from '../timing/timing.ts';
 import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
+import { createFilmPlaces, type ExportOptions } from './film-places.ts';
 
 /** The remaining time is estimated only from this percentage on. */
 const KNOWN_PERCENT = 3;
 
-interface OfClip {
+export interface OfClip {
   projectId: string;
   clipId: string;
   title: string;
@@ -55,13 +55,6 @@ interface FinishedMake extends OfClip {
   folder?: string;
   /** A note that the AI label is missing, or the outcome of the last attempt to move the file. */
   note?: string;
-}
-
-interface ExportOptions {
-  /** The clip's earlier file, which is overwritten without asking. */
-  replace?: string;
-  /** "dialog": the user wants to choose the place this time. */
-  mode?: 'auto' | 'dialog';
 }
 
 interface MakeState {
@@ -144,6 +137,10 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     preview: null,
   });
   const bake = createBake(editor, bridge, now);
+  const { readPlace, placeFor } = createFilmPlaces(
+    () => bridge()?.shorts,
+    (quickFolder) => store.set({ quickFolder }),
+  );
   /** True from the button press until a place is chosen. */
   let isAsking = false;
   /** Aborts the waiting export's wait for exact word times. */
@@ -232,37 +229,6 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     await bake.noteExported(made.library);
   };
 
-  const readPlace = async () => {
-    const place = await bridge()
-      ?.shorts.quickSavePlace()
-      .catch(() => null);
-    store.set({ quickFolder: place?.ready || place?.first ? place.folder : null });
-    return place;
-  };
-
-  /**
-   * Returns the first available place: the clip's earlier file, the automatic folder, or the user's choice in the
-   * dialog.
-   */
-  const placeFor = async (shorts: MakeBridge, of: OfClip, { replace, mode }: ExportOptions) => {
-    const ticketFor = async (question: PickSavePathPayload) => {
-      const answer = await shorts.pickSavePath(question);
-      return answer.canceled ? null : answer.ticket;
-    };
-    const place = await readPlace();
-    const isQuick = place?.ready || place?.first;
-    if (mode === 'dialog') {
-      if (isQuick) await shorts.quickSaveHold();
-    } else {
-      const again = replace && (await ticketFor({ ...of, replace }));
-      if (again) return { ticket: again };
-      const quick = isQuick && (await ticketFor({ title: of.title, quick: true, first: place.first }));
-      if (quick) return { ticket: quick, folder: place.folder };
-    }
-    const ticket = await ticketFor(of);
-    return ticket ? { ticket } : null;
-  };
-
   const changeFinished = (filePath: string, change: Partial<FinishedMake>) => {
     const { finished } = store.get();
     if (finished?.filePath === filePath) store.set({ finished: { ...finished, ...change } });
@@ -301,7 +267,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       if (!of || !shorts || isAsking || store.get().running) return;
       isAsking = true;
       try {
-        const place = await placeFor(shorts, of, options);
+        const place = await placeFor(of, options);
         if (place) void ask({ ...of, seen, key: now(), ...place });
       } catch (error) {
         reportRenderFailure('one', error, of);
