@@ -1,19 +1,17 @@
 // Shows one or two speakers, and who speaks when.
 import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult } from '#editing/place/place-layouts.ts';
-import { clipSourceRanges, isLabelledPrecisely } from '#editing/place/talk.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, PersonSeed } from '#shared/project/project-types.ts';
-import { REFUSALS } from '#ui/account/ko-sign-in.ts';
-import { answerRefusal } from '#ui/account/sheets.ts';
 import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { asked, clipAfter, FOUND_FACES, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
 import { type FaceSearch, peopleRowsOf } from './face-search.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
-import { queuedTalk } from './queued-talk.ts';
+import { createTalkQueue } from './queued-talk.ts';
+import { createSpeakerLabels } from './speaker-labels.ts';
 import { planTalk } from './talk-voices.ts';
 
 type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
@@ -21,19 +19,7 @@ type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
 export type TalkActions = ReturnType<typeof createTalkActions>;
 
 export function createTalkActions(work: PlaceWork, search: FaceSearch) {
-  const {
-    editor,
-    finders,
-    store,
-    amendProject,
-    latestProject,
-    openClip,
-    sourceNow,
-    subjectNow,
-    isOpen,
-    edit,
-    ask,
-  } = work;
+  const { editor, finders, store, latestProject, openClip, subjectNow, isOpen, edit, ask } = work;
   const { trackFaces, peopleFound } = search;
   /** The last two frames that were set automatically, and the data they were based on. */
   let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
@@ -139,64 +125,6 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
     if (isOpen(at)) editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick } });
   }
 
-  /**
-   * Arranges each of these clips for two speakers once it is open and no other search runs, even after the project was
-   * closed and opened again.
-   */
-  function queueTalk(clipIds: readonly string[]): void {
-    const { id: projectId, clips } = editor.get().project;
-    const waiting = new Map(clipIds.map((id) => [id, clips.find((clip) => clip.id === id)]));
-    async function next(): Promise<void> {
-      const { project, clip } = editor.get();
-      const isFree = !queuedTalk.get().isRunning && !store.get().busy;
-      if (waiting.size === 0) for (const leave of following) leave();
-      else if (project.id === projectId && clip && waiting.has(clip.id) && isFree) {
-        queuedTalk.set({ isRunning: true });
-        await runLayout('talk', undefined, waiting.get(clip.id));
-        waiting.delete(clip.id);
-        queuedTalk.set({ isRunning: false });
-      }
-    }
-    // Checks after each change whether the next clip's turn has come. The check is delayed, because an action is
-    // briefly not busy between two of its steps.
-    const following = [editor, store, queuedTalk].map(({ subscribe }) =>
-      subscribe(() => void setTimeout(next)),
-    );
-    void next();
-  }
-
-  async function labelSpeakersPrecisely(): Promise<void> {
-    const used = clipSourceRanges(openClip());
-    if (!used) return;
-    const pair = chosenPair?.clipId === openClip().id ? chosenPair.pair : undefined;
-    if (isLabelledPrecisely(editor.get().project, used.ranges)) return runLayout('talk', pair);
-    if (used.tooLong) return editor.say(TALK_TEXTS.tooLong);
-    const at = subjectNow();
-    const source = sourceNow();
-    const unfollow = finders().speakers.onProgress(({ projectId, done, count }) => {
-      if (projectId === source.projectId) store.set({ ratio: done / count });
-    });
-    const answer = await ask('voices', async () => {
-      const labelled = await finders().speakers.label({ ...source, ranges: used.ranges });
-      if (labelled.ok) {
-        const ranges = labelled.ranges.map(({ from, to }): [number, number] => [from, to]);
-        const labels = { sourcePath: source.videoPath, ranges, speakers: labelled.speakers };
-        // They are paid for and belong to the source, whichever clip is open by now.
-        await amendProject(source.projectId, () => [{ type: 'set-precise-speakers', ...labels }]);
-      }
-      return labelled;
-    });
-    unfollow();
-    // The labels are stored, so that the next press in that clip finds them.
-    if (!isOpen(at)) return;
-    if (answer.ok) return runLayout('talk', pair);
-    const reason = answer.reason === 'signed-out' ? 'auth' : (answer.reason ?? '');
-    if (reason !== 'auth' && !(reason in REFUSALS)) return editor.say(TALK_TEXTS.notLabelled(reason));
-    const refusal = await answerRefusal(reason);
-    if (refusal.next === 'stop') editor.say(refusal.text);
-    else await labelSpeakersPrecisely();
-  }
-
   async function pickTalkPerson(person: PersonSpot): Promise<void> {
     const { found } = store.get();
     if (found?.clipId !== openClip().id) return;
@@ -212,8 +140,11 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
 
   return {
     runLayout,
-    queueTalk,
-    labelSpeakersPrecisely,
+    queueTalk: createTalkQueue(work, (since) => runLayout('talk', undefined, since)),
+    labelSpeakersPrecisely: createSpeakerLabels(work, {
+      pairIn: (clipId) => (chosenPair?.clipId === clipId ? chosenPair.pair : undefined),
+      layOut: (pair) => runLayout('talk', pair),
+    }),
     pickTalkPerson,
     /** Returns the frames of a clip and what they were based on, if the user hasn't changed them since. */
     autoLayoutOf: (clip: Clip) =>
