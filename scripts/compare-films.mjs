@@ -1,8 +1,8 @@
 // Makes random clips, and reports where their films aren't what the stage shows.
-//   node scripts/compare-films.mjs [--first=1] [--count=1000] [--films=0] [--at-once=3]
-// All clips are compared by the document and by single pictures, and the first of them (`films`) by each frame of whole
-// films, made in one piece and in parts. A clip's number always gives the same clip. For the first differences, the fewest settings are
-// told that still show them.
+//   node scripts/compare-films.mjs [--first=1] [--count=1000] [--sounds=0] [--films=0] [--at-once=3]
+// All clips are compared by the document and by single pictures, the first of them (`sounds`) by their whole sound, and
+// the first of them (`films`) by each frame of whole films, made in one piece and in parts. A clip's number always gives
+// the same clip. For the first differences, the fewest settings are told that still show them.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -23,6 +23,7 @@ const app = await loadAppModules(`
   export * from './test/films/any-clip.ts';
   export * from './test/films/fewest-settings.ts';
   export * from './test/films/film-frames.ts';
+  export * from './test/films/film-sound.ts';
   export * from './test/films/film-world.ts';
   export * from './test/films/stage-and-film.ts';
 `);
@@ -74,6 +75,11 @@ try {
     const simplest = await app.fewestSettings(project, differs);
     console.log(`\nclip ${number} at its simplest: ${app.clipSettings(simplest)}`);
   }
+  await compareAll('sound', option('sounds', 0), 1, async ([number]) => {
+    const project = app.clipNumber(world.media, number);
+    const found = await app.soundDifferences(world, project).catch(failed);
+    return [found.length > 0 ? [...found, app.clipSettings(project)] : found];
+  });
   await compareAll('film', option('films', 0), 1, async ([number]) => {
     const project = app.clipNumber(world.media, number, 'long');
     const found = await app.filmDifferences(world, project, `film-${number}`).catch(failed);

@@ -5,6 +5,7 @@ import { designFields } from '#shared/project/checks/design-normalize.ts';
 import type { Clip, Design, Project } from '#shared/project/project-types.ts';
 import { clipNumber, momentNumber } from './films/any-clip.ts';
 import { filmDifferences } from './films/film-frames.ts';
+import { soundDifferences } from './films/film-sound.ts';
 import { createFilmWorld, type FilmWorld } from './films/film-world.ts';
 import { stageDifferences } from './films/stage-and-film.ts';
 import { newFolder } from './harness.ts';
@@ -38,6 +39,13 @@ test('the stage shows of random clips what their films show', async () => {
   expect(
     found.flatMap((differences, at) => differences.map((told) => `clip ${numbers[at]}: ${told}`)),
   ).toEqual([]);
+});
+
+/** With music and narration, six channels, at another speed, in less than a second, and without sound. */
+const HEARD = [268, 125, 104, 124, 135];
+
+test.each(HEARD)('the stage plays clip %i as loud as its film', async (number) => {
+  expect(await soundDifferences(world, clipNumber(world.media, number))).toEqual([]);
 });
 
 test('two frames show a full-range video in its own colours', async () => {

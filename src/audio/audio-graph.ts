@@ -124,8 +124,12 @@ export function buildAudioFadeFilter(length: number, { fadeIn, fadeOut, endRest 
   ].join('');
 }
 
-/** The loudness filter measures three seconds at a time. A shorter sound could become almost silent. */
+/**
+ * The loudness filter measures three seconds at a time, and could make a shorter sound almost silent. So it hears that
+ * again and again. With silence after it, the sound would come out up to 10 dB too loud.
+ */
 const MIN_LOUDNESS_SECONDS = 3.2;
+const REPEATED = `aloop=loop=-1:size=${MIN_LOUDNESS_SECONDS * 48000},atrim=duration=${MIN_LOUDNESS_SECONDS}`;
 
 function sourceSound(
   bodySeconds: JoinedSeconds,
@@ -134,7 +138,7 @@ function sourceSound(
   const enhancement = ENHANCEMENTS[voiceEnhancement];
   const enhanced =
     enhancement && bodySeconds < MIN_LOUDNESS_SECONDS
-      ? `,apad=whole_dur=${MIN_LOUDNESS_SECONDS}${enhancement},atrim=duration=${bodySeconds.toFixed(3)}`
+      ? `,${REPEATED}${enhancement},atrim=duration=${bodySeconds.toFixed(3)}`
       : enhancement;
   return `[0:a]asetpts=PTS-STARTPTS${enhanced}${getSpeedAudioFilter(speed)}`;
 }

@@ -2,15 +2,15 @@
 // pixel shows, and which of its frames.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join, resolve } from 'node:path';
+import { basename, join } from 'node:path';
 import sharp from 'sharp';
+import { createSoundMeasures } from '#audio/sound-measures.ts';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { sourceMeasures } from '#editing/proposals/new-project.ts';
 import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { inScreenColours } from '#media/pictures/upright.ts';
-import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { listUserFonts } from '#media/user-fonts.ts';
 import { createFileRender, type FileRenderServices } from '#render/encode/render-file.ts';
@@ -68,8 +68,48 @@ const run = (...args: string[]) => {
   if (!existsSync(args.at(-1)!)) execFileSync('ffmpeg', ['-v', 'error', ...args]);
 };
 
+/** Each sound has its own pitch in hertz, and the source another one in each second. */
+export const PITCHES = {
+  music: 300,
+  voice: [1000, 1100, 1200, 1300, 1400],
+  narration: 1900,
+  effect: 2500,
+} as const;
+const OVERTONES = [0, 120, 240];
+const SOURCE_AMPLITUDE = 0.2;
+const AMPLITUDE = 0.125;
+export const SOUNDS = {
+  /** The amplitude of each pitch of a sound other than the source's. */
+  other: AMPLITUDE,
+  narrationSeconds: 3,
+  narrationLevel: (20 * Math.log10(AMPLITUDE * Math.sqrt(OVERTONES.length / 2)) + 50) / 40,
+  effectSeconds: 0.4,
+};
+
+const wave = (hertz: number | string, amplitude = AMPLITUDE) => `${amplitude}*sin(2*PI*${hertz}*t)`;
+const sound = (seconds: number, ...channels: string[]) => [
+  ...['-f', 'lavfi', '-i', `aevalsrc='${channels.join('|')}':s=48000:d=${seconds}`],
+];
 /** Words last half a second and begin every second, as in the transcript. */
-const SPEECH = `aevalsrc='0.4*sin(2000*t)*lt(mod(t\\,1)\\,0.5)':s=48000:d=${SOURCE_SECONDS}`;
+const SPEECH = sound(
+  SOURCE_SECONDS,
+  `${wave('(1000+100*mod(floor(t)\\,5))', SOURCE_AMPLITUDE)}*lt(mod(t\\,1)\\,0.5)`,
+);
+/** It pulsates like a voice, whose peaks lower the other sounds. */
+const NARRATION = sound(
+  SOUNDS.narrationSeconds,
+  OVERTONES.map((higher) => wave(PITCHES.narration + higher)).join('+'),
+);
+
+/** Returns the pitch and amplitude of a source's sound. Browsers play the centre of surround sound more quietly. */
+export function spokenAt(path: string | undefined, seconds: number) {
+  const amplitude = path?.endsWith('broadcast.mkv') ? SOURCE_AMPLITUDE * Math.SQRT1_2 : SOURCE_AMPLITUDE;
+  return {
+    pitch: PITCHES.voice[Math.floor(seconds) % PITCHES.voice.length]!,
+    amplitude: seconds % 1 < 0.5 ? amplitude : 0,
+  };
+}
+
 const PAUSES = Array.from({ length: SOURCE_SECONDS }, (_, second) => ({
   startSeconds: second + 0.5,
   endSeconds: second + 1,
@@ -91,7 +131,7 @@ function makeVideos(folder: string) {
     ].join();
   const make = (name: string, across: string) => {
     const path = join(folder, name);
-    const sources = ['-f', 'lavfi', '-i', pattern(across), '-f', 'lavfi', '-i', SPEECH];
+    const sources = ['-f', 'lavfi', '-i', pattern(across), ...SPEECH];
     run(...sources, ...CODEC, path);
     return path;
   };
@@ -168,7 +208,8 @@ export async function createFilmWorld(folder: string) {
     writeFileSync(path, (await inScreenColours(taken))!);
     return path;
   };
-  const probe = createMediaProbe((program) => program);
+  const resolveMediaBinary = (program: string) => program;
+  const probe = createMediaProbe(resolveMediaBinary);
   const { camera, ...sources } = makeVideos(folder);
   const masks = await makeMasks(folder, Object.values(sources));
   const sourceOf = async (path: string): Promise<ProjectSource> => {
@@ -204,11 +245,16 @@ export async function createFilmWorld(folder: string) {
       animated: { frames: 10, fps: 25, seconds: 0.4 },
     },
     video: file('scene.mp4', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=24:d=4', '-pix_fmt', 'yuv420p'),
-    speech: file('speech.mp3', '-f', 'lavfi', '-i', 'sine=f=500:d=3'),
-    music: file('music.mp3', '-f', 'lavfi', '-i', 'sine=f=300:d=7'),
+    speech: file('speech.mp3', ...NARRATION),
+    music: file('music.mp3', ...sound(7, wave(PITCHES.music))),
     sounds: ['pop', 'whoosh'],
     fonts: { presets: [...FONT_PRESET_ORDER], families },
   };
+
+  const effect = file(
+    'effect.wav',
+    ...sound(SOUNDS.effectSeconds, wave(PITCHES.effect), wave(PITCHES.effect)),
+  );
 
   const getRenderFontsDir = () => fontsDir;
   const fontOverride: FileRenderServices['resolveCaptionFontOverride'] = (payload) =>
@@ -233,7 +279,8 @@ export async function createFilmWorld(folder: string) {
   });
   const services: FileRenderServices = {
     ...PLAIN_RENDER,
-    resolveMediaBinary: (program) => program,
+    ensureAudioLevels: createSoundMeasures({ ...probe, resolveMediaBinary }).ensureAudioLevels,
+    resolveMediaBinary,
     probe,
     personBlurOptions: createPersonBlurOptions({
       fingerprintFile: async (path) => path,
@@ -252,7 +299,7 @@ export async function createFilmWorld(folder: string) {
     withShortRender: (render) => render(),
     pickAttachedVideo: (video) => video?.path ?? null,
     resolveBgmTrackReady: async (path) => ({ track: { id: 'music', label: '음악', path }, failed: false }),
-    getSfxFilePath: (sound) => getSfxFilePath(resolve('assets/sfx'), sound),
+    getSfxFilePath: () => effect,
   };
   const computeStageCaptions = createStageCaptions({
     createShortsRenderPlan,

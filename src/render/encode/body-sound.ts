@@ -12,6 +12,8 @@ import { concatInput, type JoinedClip, PCM_ARGS } from './encode-args.ts';
 /** Number of cuts whose sound is extracted in parallel. This is much faster than encoding pictures. */
 const CUTS_AT_ONCE = 2;
 
+type SoundRequest = Pick<BodyRequest, 'plan' | 'settings' | 'sound' | 'soundArgs' | 'tempDir'>;
+
 interface SoundOptions {
   /** Number of frames of each cut. */
   frames: readonly number[];
@@ -20,8 +22,8 @@ interface SoundOptions {
 }
 
 export async function mixBodySound(
-  { runFfmpeg, resolveMediaBinary, probe }: BodyServices,
-  { plan, settings, sound, soundArgs, tempDir }: BodyRequest,
+  { runFfmpeg, resolveMediaBinary, probe }: Pick<BodyServices, 'runFfmpeg' | 'resolveMediaBinary' | 'probe'>,
+  { plan, settings, sound, soundArgs, tempDir }: SoundRequest,
   { frames, seconds }: SoundOptions,
   inTurn: InTurn,
 ): Promise<JoinedClip> {

@@ -6,20 +6,13 @@
 import { copyFile, link, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
-import { buildAudioFilterChain } from '#audio/audio-graph.ts';
-import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
-import { isMusicAlone } from '#audio/music-level.ts';
-import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
-import type { SoundMeasures } from '#audio/sound-measures.ts';
 import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { tryWritingInto } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { drawnCard } from '#layers/card/video-card.ts';
-import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
-import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
 import { saveFinishedFile } from '#media/place-file.ts';
 import { requireSourceFile } from '#media/source-path.ts';
 import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
@@ -38,15 +31,13 @@ import { createSourceOptions } from '../source-options.ts';
 import { createBodyEncoder, type PersonBlurOptions } from './body-encode.ts';
 import { createClipMaker } from './clip-join.ts';
 import { aacArgs, GLOBAL_ARGS, PCM_ARGS, type RunFfmpeg } from './encode-args.ts';
-import { type BodyEffects, bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
+import { bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
+import { createFilmSound, type FilmSoundServices } from './film-sound.ts';
 import { assembleFilm, needsAssembly } from './final-assembly.ts';
 import { planFileText, segmentCounts } from './plan-file.ts';
 import { createRenderProgress, type RenderProgress } from './render-progress.ts';
-import { type BgmSelection, bgmSelection } from './sound-inputs.ts';
 import { encodersAtOnce } from './stretches.ts';
 
-const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
-const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
 const CUT_OFF_TEXT = '영상 파일이 끝까지 쓰이지 않았어요. 디스크에 자리가 있는지 봐 주세요';
 const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄을 다시 넣거나 컷 구간을 확인해 주세요.';
 
@@ -58,21 +49,8 @@ export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
   encoders?: number;
 }
 
-interface BgmTrack {
-  id: string;
-  label: string;
-  path: string;
-}
-
-interface Music {
-  selection: BgmSelection;
-  track: BgmTrack;
-}
-
-export interface FileRenderServices extends FilterServices {
+export interface FileRenderServices extends FilterServices, FilmSoundServices {
   personBlurOptions: PersonBlurOptions;
-  /** Downloads an online track first, if necessary. */
-  resolveBgmTrackReady: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
   resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
   pickAttachedVideo(video: RenderPayload['introVideo']): string | null;
   /** The chosen cover picture, and a function that draws it while this render has its turn. */
@@ -80,10 +58,8 @@ export interface FileRenderServices extends FilterServices {
     pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;
     drawThumbnail(payload: RenderPayload): Promise<{ framePath: string }>;
   };
-  ensureAudioLevels: SoundMeasures['ensureAudioLevels'];
   log(kind: string, message: string): void;
   resolveMediaBinary: ResolveMediaBinary;
-  probe: MediaProbe;
   createShortsTempDir(): Promise<string>;
   dropRenderTempDir(dir: string): Promise<unknown>;
   /** Counts the render and waits for its turn. */
@@ -96,7 +72,6 @@ export interface FileRenderServices extends FilterServices {
     layout: string | undefined,
     options: CaptionRenderOptions,
   ): Promise<string | null>;
-  getSfxFilePath(sound: string): string;
 }
 
 interface TextOptions {
@@ -126,25 +101,8 @@ export function createFileRender(services: FileRenderServices) {
   const filters = createVideoFilters(services);
   const sourceOptions = createSourceOptions(probe);
   const encodeBody = createBodyEncoder({ ...services, runFfmpeg, filters, sourceOptions });
+  const sounds = createFilmSound(services);
   const clips = createClipMaker({ ...services, ...probe, runFfmpeg });
-
-  async function chooseMusic(payload: RenderPayload): Promise<Music | null> {
-    const selection = bgmSelection(payload.bgm);
-    if (!selection) return null;
-    const answer = await services.resolveBgmTrackReady(selection.id);
-    if (answer.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
-    if (!answer.track) throw new Error(BGM_GONE_TEXT);
-    return {
-      selection: { ...selection, isAlone: isMusicAlone(payload, await soundIn(payload)) },
-      track: answer.track,
-    };
-  }
-
-  async function soundIn({ videoPath }: RenderPayload) {
-    const { hasAudio } = await probe.waveSourceInfo(videoPath);
-    const levels = hasAudio ? await services.ensureAudioLevels(videoPath) : [];
-    return { hasAudio, levels: { step: LEVEL_STEP_SECONDS, levels } };
-  }
 
   function chooseParts(payload: RenderPayload, { preview, fastPreview }: FileRenderOptions) {
     const picked = preview || fastPreview ? null : services.thumbnail.pickedThumbnail(payload);
@@ -181,7 +139,7 @@ export function createFileRender(services: FileRenderServices) {
     const { segments, titlePayload, renderSize, videoPath } = plan;
     const progress = createRenderProgress(options.onProgress);
     progress.body(0);
-    const music = await chooseMusic(payload);
+    const music = await sounds.chooseMusic(payload);
     if (!videoPath || !(plan.durationSeconds > 0)) {
       throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);
     }
@@ -228,7 +186,7 @@ export function createFileRender(services: FileRenderServices) {
       progress,
       tempDir,
       bodyPath,
-      sound: soundOf({ ...plan, narration }, effects, music, services.getSfxFilePath),
+      sound: sounds.graphOf({ ...plan, narration }, effects, music),
       framings: computeFaceFramings(segments, payload, renderSize, sourceAspect),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
       encoders: options.encoders ?? encodersAtOnce(),
@@ -318,27 +276,4 @@ async function holdNarration(narration: RenderPlan['narration'], dir: string) {
   const path = join(dir, `narration${extname(narration.path)}`);
   await link(narration.path, path).catch(() => copyFile(narration.path, path));
   return { ...narration, path };
-}
-
-function soundOf(
-  { narration, sfx, durationSeconds, playbackSpeed }: RenderPlan,
-  effects: BodyEffects,
-  music: Music | null,
-  getSfxFilePath: (sound: string) => string,
-) {
-  const { selection = null, track = null } = music ?? {};
-  const narrationIndex = track ? 2 : 1;
-  const firstEffect = narrationIndex + (narration ? 1 : 0);
-  const playedSeconds = getSpedUpDuration(durationSeconds, playbackSpeed);
-  const looped = track && loopedMusic(track.path, loopSeconds(track.id, playedSeconds));
-  const bgm = selection && { ...selection, loop: looped?.filters };
-  const mix = buildAudioFilterChain(durationSeconds, bgm, track, narration, narrationIndex, effects);
-  return {
-    inputs: [
-      ...(looped?.input ?? []),
-      ...(narration ? ['-i', narration.path] : []),
-      ...buildSfxInputArgs(sfx, getSfxFilePath),
-    ],
-    graph: mixSfxIntoChain(mix, sfx, firstEffect, playedSeconds),
-  };
 }

@@ -5,7 +5,7 @@ import type { Clip } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
 import { narrationLevels } from '#ui/features/stage/beside/source-levels.ts';
-import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
+import { stageLevels } from '#ui/features/stage/beside/stage-levels.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';
 import { fittedNarration } from './join-lines.ts';
 import { narrationLevelsOf, readNarration } from './narration-audio.ts';

@@ -1,22 +1,17 @@
 // Plays the clip's music on the stage: repeated, faded and lowered under speech as in the export.
-import { duckingGain, fadeGain } from '#audio/music-level.ts';
 import { loopSeconds } from '#media/music/music-loop.ts';
 import { bgmSelection } from '#render/encode/sound-inputs.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
-import { levelsOf } from '#ui/features/stage/beside/source-levels.ts';
-import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
+import { levelsOf, narrationLevels } from '#ui/features/stage/beside/source-levels.ts';
+import { stageLevels } from '#ui/features/stage/beside/stage-levels.ts';
+import { musicAt } from '#ui/features/stage/beside/volume-mix.ts';
+import { stageFades } from '#ui/features/stage/picture/stage-plan.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';
 import { musicTracks, readTrack, unplayedMusic } from './music-store.ts';
 
 /** The music is corrected only when it is off by more than this, because each correction is audible. */
 const DRIFT_SECONDS = 0.4;
 const GLIDE_SECONDS = 0.02;
-
-function mixOf(payload: RenderPayload) {
-  const selection = bgmSelection(payload.bgm);
-  return selection && { selection, ...stageLevels(payload) };
-}
 
 function createOutput(player: HTMLAudioElement) {
   const context = new AudioContext();
@@ -54,22 +49,23 @@ export function createStageMusic(): StageSound {
 
   return {
     follow(clip, head) {
-      const { payload, map } = clip;
-      const mix = mixOf(payload);
-      if (loaded && loaded.id !== mix?.selection.id) unload();
-      if (!mix) return;
-      const { id, fade, ducking } = mix.selection;
+      const { payload, map, captions } = clip;
+      const id = bgmSelection(payload.bgm)?.id;
+      if (loaded && loaded.id !== id) unload();
+      if (!id) return;
       if (!loaded) void load(id);
       if (!head.playing) return player.pause();
       const moment = bodyMoment(piecesOf(clip), map, head);
       if (!moment || !(player.duration > 0)) return;
 
       const filmSeconds = map.durationSeconds / map.playbackSpeed;
-      const voice = ducking ? levelsOf(payload.videoPath) : null;
-      const level =
-        mix.bgm *
-        fadeGain(moment.seconds, filmSeconds, fade) *
-        (voice ? duckingGain(voice, moment.sourceSeconds, mix.voiceGain) : 1);
+      const level = musicAt(payload, stageLevels(payload), {
+        ...moment,
+        filmSeconds,
+        fades: stageFades(payload, map, captions?.endRestSeconds),
+        spoken: levelsOf(payload.videoPath),
+        narrated: narrationLevels.get().levels,
+      });
       output ??= createOutput(player);
       if (output.context.state === 'suspended') void output.context.resume();
       output.gain.setTargetAtTime(level, output.context.currentTime, GLIDE_SECONDS);

@@ -6,7 +6,7 @@ import type { PlacedSfx } from '#shared/render/render-types.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
 import type { StageClip, StageSound } from '#ui/places/stage-parts.ts';
 import { bodyMoment, piecesOf } from './body-clock.ts';
-import { stageLevels } from './volume-mix.ts';
+import { stageLevels } from './stage-levels.ts';
 
 const FOLDER = '../../../../../assets/sfx/';
 const URLS = import.meta.glob<string>('../../../../../assets/sfx/*.{ogg,wav}', {

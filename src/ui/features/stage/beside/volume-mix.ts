@@ -1,11 +1,12 @@
+// How loud the stage plays each sound of a clip at a moment, balanced as in the export.
 import { musicLevel, NARRATED } from '#audio/audio-graph.ts';
-import { duckingGain, isMusicAlone, voiceLift } from '#audio/music-level.ts';
+import type { AudioLevels } from '#audio/level-curve.ts';
+import { duckingGain, fadeGain, isMusicAlone, voiceLift } from '#audio/music-level.ts';
 import { bgmSelection } from '#render/encode/sound-inputs.ts';
-import type { PlayedSeconds } from '#shared/clocks.ts';
+import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
-import { levelsOf, narrationLevels } from './source-levels.ts';
+import { type StageFades, veilAt } from '../picture/stage-plan.ts';
 
 /** Sounds that the clip doesn't have are undefined. */
 interface MixVolumes {
@@ -15,6 +16,8 @@ interface MixVolumes {
   /** How much the export's voice enhancement amplifies the source. */
   lift?: number;
 }
+
+export type StageVolumes = ReturnType<typeof stageVolumeMix>;
 
 /**
  * Balances source, music, narration and sound effects as in the export. The page can't play a sound at a volume above
@@ -35,31 +38,60 @@ export function stageVolumeMix({ bgmVolume, narrationVolume, sourceVolume = 1, l
   };
 }
 
-let last: { payload: RenderPayload; levels: unknown; mix: ReturnType<typeof stageVolumeMix> } | null = null;
+interface SourceSound {
+  hasAudio: boolean;
+  /** Null while it is being measured. */
+  levels: AudioLevels | null;
+}
 
-/** Cached, because this is called about twenty times per second during playback. */
-export function stageLevels(payload: RenderPayload): ReturnType<typeof stageVolumeMix> {
-  const levels = levelsOf(payload.videoPath);
-  if (last?.payload === payload && last.levels === levels) return last.mix;
+export function volumesOf(payload: RenderPayload, { hasAudio, levels }: SourceSound): StageVolumes {
   const isEvened = payload.audio?.voiceEnhancement !== 'off';
   const cuts = payload.candidate?.segments ?? [];
-  const isAlone = isMusicAlone(payload, { hasAudio: !editor.get().project.source?.silent, levels });
+  const isAlone = isMusicAlone(payload, { hasAudio, levels });
   const selection = bgmSelection(payload.bgm);
-  const mix = stageVolumeMix({
+  return stageVolumeMix({
     bgmVolume: selection && musicLevel({ ...selection, isAlone }),
     narrationVolume: payload.narration?.volume,
     sourceVolume: payload.sourceVolume,
     lift: isEvened && levels ? voiceLift(levels, cuts) : 1,
   });
-  last = { payload, levels, mix };
-  return mix;
 }
 
+export interface HeardMoment {
+  seconds: PlayedSeconds;
+  /** Source and music fade together with the picture. */
+  fades: StageFades;
+  /** The loudness of the narration; null without one, or while it is being measured. */
+  narrated: AudioLevels | null;
+}
+
+/** Returns the share of its volume that the source keeps under the narration. */
+const underNarration = ({ narration }: RenderPayload, { seconds, narrated }: HeardMoment) =>
+  narration && narrated ? duckingGain(narrated, seconds - narration.from, narration.volume, NARRATED) : 1;
+
 /** Returns the source's volume at a moment. A narration lowers it as in the export. */
-export function stageVoice(payload: RenderPayload, seconds: PlayedSeconds): number {
-  const { voice } = stageLevels(payload);
-  const { narration } = payload;
-  const { levels } = narrationLevels.get();
-  if (!narration || !levels) return voice;
-  return voice * duckingGain(levels, seconds - narration.from, narration.volume, NARRATED);
+export const voiceAt = (payload: RenderPayload, { voice }: StageVolumes, moment: HeardMoment): number =>
+  voice * underNarration(payload, moment) * (1 - veilAt(moment.fades, moment.seconds));
+
+interface MusicMoment extends HeardMoment {
+  sourceSeconds: SourceSeconds;
+  filmSeconds: PlayedSeconds;
+  /** The loudness of the source; null while it is being measured. */
+  spoken: AudioLevels | null;
+}
+
+/**
+ * Returns the music's volume at a moment. It has fades of its own, and is lowered under speech as in the export, less so
+ * where a narration lowers that speech.
+ */
+export function musicAt(
+  payload: RenderPayload,
+  { bgm, voiceGain }: StageVolumes,
+  moment: MusicMoment,
+): number {
+  const { seconds, fades, sourceSeconds, filmSeconds, spoken } = moment;
+  const { fade = false, ducking } = bgmSelection(payload.bgm) ?? {};
+  const voice = voiceGain * underNarration(payload, moment);
+  const lowered = ducking && spoken ? duckingGain(spoken, sourceSeconds, voice) : 1;
+  return bgm * lowered * fadeGain(seconds, filmSeconds, fade) * (1 - veilAt(fades, seconds));
 }

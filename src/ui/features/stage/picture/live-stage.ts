@@ -15,7 +15,7 @@ import { createCoreStills } from '#ui/kit/films/core-stills.ts';
 import { createStore, type Readable } from '#ui/kit/state/store.ts';
 import { createOtherPictures } from '../beside/other-pictures.ts';
 import { sourceLevels } from '../beside/source-levels.ts';
-import { stageVoice } from '../beside/volume-mix.ts';
+import { stageVoice } from '../beside/stage-levels.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import { createDrawnTexts } from '../texts/drawn-texts.ts';
 import { createBlackCheck } from './black-copies.ts';
@@ -28,7 +28,14 @@ import { startStageDiagnostics } from './stage-diagnostics.ts';
 import { createStageDocuments, documentSecond, type StageDocument } from './stage-document.ts';
 import { createStageGuests } from './stage-guests.ts';
 import { forgetLengths, tellLengths } from './stage-lengths.ts';
-import { filmSecond, filmSize, type StageScene, stageFades, stageTransitionCuts } from './stage-plan.ts';
+import {
+  filmSecond,
+  filmSize,
+  type StageFades,
+  type StageScene,
+  stageFades,
+  stageTransitionCuts,
+} from './stage-plan.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 
 const STILL_PIXELS = 1280;
@@ -177,12 +184,13 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const { clip, project } = editor.get();
     const { payload, map } = document;
     pictures.renew();
-    played = clip && map && payload && { clip, map, volumeAt: volumeOf(payload, map) };
-    if (!payload || !map) return;
+    const fades = payload && map && stageFades(payload, map, document.captions?.endRestSeconds);
+    played = clip && fades && { clip, map, volumeAt: volumeOf(payload, map, fades) };
+    if (!fades) return;
     const cuts = stageTransitionCuts(payload, map);
     pictures.show(cuts);
     others.show(project, cuts, map.playbackSpeed);
-    veil.show(stageFades(payload, map, document.captions?.endRestSeconds));
+    veil.show(fades);
     film = filmSize(payload);
     texts.show(film);
     followSounds();
@@ -331,10 +339,11 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   };
 }
 
-const volumeOf = (payload: RenderPayload, map: StageTimeMap) => (index: number, time: SourceSeconds) => {
-  const span = map.spans[index];
-  return stageVoice(payload, span ? filmSecond(span, time) / map.playbackSpeed : 0);
-};
+const volumeOf =
+  (payload: RenderPayload, map: StageTimeMap, fades: StageFades) => (index: number, time: SourceSeconds) => {
+    const span = map.spans[index];
+    return stageVoice(payload, { fades, seconds: span ? filmSecond(span, time) / map.playbackSpeed : 0 });
+  };
 
 function captionAt(captions: readonly CaptionRect[] | undefined, second: JoinedSeconds | null) {
   if (second === null) return null;
