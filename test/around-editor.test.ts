@@ -39,7 +39,7 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   const app = await startApp({ tours: true });
   const { page } = app;
   await sizeWindow(app);
-  const { keyboard, sees, press, picture, goTo } = handsOn(app);
+  const { keyboard, sees, press, picture, goTo, chord } = handsOn(app);
   const openTab = () => page.$eval('[role="tabpanel"]', (panel) => panel.ariaLabel);
   const clock = () => page.$eval('main', (main) => /\d+:\d\d\.\d/.exec(main.textContent)?.[0]);
   const balloonSays = async (text: string) => {
@@ -89,9 +89,7 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await picture('clips');
   await keyboard.press('Escape');
 
-  await keyboard.down('Control');
-  await keyboard.press('KeyF');
-  await keyboard.up('Control');
+  await chord('KeyF');
   await page.waitForSelector('input[aria-label="대본에서 찾기"]:focus');
   await press('할 일 찾기');
   await keyboard.type('잡음');

@@ -2,30 +2,13 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 import { soon } from './soon.ts';
+import { makeSmallVideo, THREE_CLIPS, TITLES } from './three-clips.ts';
 
-const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
 const FILES = TITLES.map((title, place) => `0${place + 1}-${title}.mp4`);
-
-const clipOf = (title: string, place: number): EditCommand[] => {
-  const clipId = `c${place}`;
-  const segments = [{ id: `s${place}`, sourceStart: place * 3, sourceEnd: place * 3 + 1 }];
-  return [
-    { type: 'add-clip', clipId, title, segments },
-    { type: 'set-design', clipId, design: { renderQuality: 'hd' } },
-  ];
-};
-
-function videoIn(folder: string): string {
-  const source = join(folder, 'sea.mp4');
-  const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
-  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
-  return source;
-}
 
 function filmsIn(saved: string): string[] {
   const names = existsSync(saved) ? readdirSync(saved) : [];
@@ -63,8 +46,8 @@ async function startWalk(saved: string, userDataDir?: string) {
 async function makeWithGaps({ app, saved, voice, sees, press, picture }: Walk, folder: string) {
   await openEditor(
     app,
-    videoIn(folder),
-    ...TITLES.flatMap(clipOf),
+    makeSmallVideo(folder),
+    ...THREE_CLIPS,
     { type: 'set-design', clipId: 'c1', design: { narration: { path: voice, from: 0, volume: 1 } } },
     {
       type: 'set-design',
@@ -181,7 +164,7 @@ test('a batch that is killed with the application offers the rest, and writes no
   const folder = newFolder('killed-batch');
   const saved = join(folder, 'saved');
   const { app, press, sees } = await startWalk(saved);
-  await openEditor(app, videoIn(folder), ...TITLES.flatMap(clipOf));
+  await openEditor(app, makeSmallVideo(folder), ...THREE_CLIPS);
   await sizeWindow(app);
   await press('다르게 내보내기');
   await press('클립 모두 만들기', 'menuitem');

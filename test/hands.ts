@@ -50,6 +50,17 @@ export function handsOn({ page }: App) {
         isMissed = await press.evaluate((seen) => seen.isMissed).catch(() => false);
       }
     },
+    /** Types a Korean syllable that an Enter finishes. The page must not take this Enter as one that sends the text. */
+    async finishSyllable(text: string) {
+      const session = await page.createCDPSession();
+      await session.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+      await session.send('Input.dispatchKeyEvent', {
+        type: 'rawKeyDown',
+        key: 'Enter',
+        windowsVirtualKeyCode: 229,
+      });
+      await session.send('Input.insertText', { text });
+    },
     async chord(key: KeyInput) {
       await keyboard.down('Control');
       await keyboard.press(key);

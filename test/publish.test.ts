@@ -1,11 +1,9 @@
-import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { addDays } from '#channel/publish/rules/calendar-days.ts';
 import { localDay } from '#shared/local-time.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
@@ -13,17 +11,7 @@ import { newFolder } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 import { soon } from './soon.ts';
-
-const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
-
-const clipOf = (title: string, place: number): EditCommand[] => {
-  const clipId = `c${place}`;
-  const segments = [{ id: `s${place}`, sourceStart: place * 3, sourceEnd: place * 3 + 1 }];
-  return [
-    { type: 'add-clip', clipId, title, segments },
-    { type: 'set-design', clipId, design: { renderQuality: 'hd' } },
-  ];
-};
+import { makeSmallVideo, THREE_CLIPS, TITLES } from './three-clips.ts';
 
 type StandIn = Awaited<ReturnType<typeof startStandIn>>;
 type Walk = Awaited<ReturnType<typeof startWalk>>;
@@ -208,16 +196,14 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
 test('three films go to two accounts by the calendar, and one that was cut off by a kill is not sent again', async () => {
   const folder = newFolder('publish');
   const saved = join(folder, 'saved');
-  const source = join(folder, 'sea.mp4');
-  const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
-  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
+  const source = makeSmallVideo(folder);
   const standIn = await startStandIn();
   onTestFinished(standIn.close);
   const walk = await startWalk(standIn, saved);
   const { app, page, social, sees, press, picture, click } = walk;
 
   await signIn(app, standIn);
-  await openEditor(app, source, ...TITLES.flatMap(clipOf));
+  await openEditor(app, source, ...THREE_CLIPS);
   await sizeWindow(app);
   // Hides a question that appears at some point after the third film and covers a corner. On the publish page it stays.
   await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });

@@ -1,10 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { distanceToFilm } from './film-frame.ts';
-import { handsOn } from './hands.ts';
+import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { storedProject, storeProject } from './sea-editor.ts';
 import { streamsOf } from './short.ts';
@@ -16,9 +15,8 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   const saved = join(newFolder('say'), 'saved');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${saved}`] });
   const { page } = app;
-  const { keyboard, sees, press, goTo, picture } = handsOn(app);
-  const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
-  await page.setViewport({ width, height });
+  const { keyboard, sees, press, chord, goTo, picture, finishSyllable } = handsOn(app);
+  await sizeWindow(app);
   await storeProject(app, `${SAMPLE}.mp4`, [
     { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
     {
@@ -32,11 +30,6 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await page.reload();
   await page.locator('::-p-text(바다)').click();
   await page.locator('::-p-aria(말로 고치기)').wait();
-  const withControl = async (key: 'KeyZ' | 'KeyY' | 'KeyE') => {
-    await keyboard.down('Control');
-    await keyboard.press(key);
-    await keyboard.up('Control');
-  };
   const kept = () =>
     expect.poll(async () => {
       const { segments, design } = (await storedProject(app)).clips[0]!;
@@ -48,19 +41,12 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await picture('box');
   // An Enter that only finishes a Korean syllable must not send the request.
   await keyboard.type('앞 3초 자르고 자막 크게 해');
-  const session = await page.createCDPSession();
-  await session.send('Input.imeSetComposition', { text: '줘', selectionStart: 1, selectionEnd: 1 });
-  await session.send('Input.dispatchKeyEvent', {
-    type: 'rawKeyDown',
-    key: 'Enter',
-    windowsVirtualKeyCode: 229,
-  });
-  await session.send('Input.insertText', { text: '줘' });
+  await finishSyllable('줘');
   await keyboard.press('Enter');
   await sees('앞 3초 자르고 자막 크게 해줘앞 3초 잘랐어요자막을 키웠어요');
   await kept().toEqual([3, 1.1]);
   await picture('turn');
-  await withControl('KeyZ');
+  await chord('KeyZ');
   await kept().toEqual([0, undefined]);
 
   // Sends the same request again. The chip then changes the step it belongs to.
@@ -68,9 +54,9 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await keyboard.press('Enter');
   await press('크게');
   await kept().toEqual([3, 1.2]);
-  await withControl('KeyZ');
+  await chord('KeyZ');
   await kept().toEqual([0, undefined]);
-  await withControl('KeyY');
+  await chord('KeyY');
 
   await keyboard.press('Slash');
   await keyboard.type('90도 돌리고 음악 깔아줘');
@@ -85,7 +71,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await page.locator('[role="tab"][aria-selected="true"]::-p-text(자막)').wait();
 
   await goTo(2);
-  await withControl('KeyE');
+  await chord('KeyE');
   await sees('영상을 다 만들었어요');
   const film = join(saved, readdirSync(saved)[0]!);
   expect(Number(streamsOf(film)[0]!.duration)).toBeCloseTo(4, 1);

@@ -8,7 +8,7 @@ import { env } from 'node:process';
 import { expect, test } from 'vitest';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { UNPLAYED_TEXTS } from '#ui/kit/controls/ko-kit.ts';
-import { handsOn } from './hands.ts';
+import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
 import { soon } from './soon.ts';
@@ -67,8 +67,7 @@ test.each(SOURCES)(
       env: { QX_WHISPER_MODEL_DIR: subtitles, QX_DESKTOP_HEADLESS: env.QX_DESKTOP_HEADLESS ?? '1' },
     });
     const { page } = app;
-    const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
-    await page.setViewport({ width, height });
+    await sizeWindow(app);
     const { keyboard, drop, sees, press, goTo, picture } = handsOn(app);
     const prints = (selector: string) => page.evaluate(printsOf, selector);
     const isPainted = (selector: string) =>

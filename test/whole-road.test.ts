@@ -42,7 +42,10 @@ function holdHearing(folder: string): () => void {
   return () => writeFileSync(join(folder, 'ffmpeg.go'), '');
 }
 
-test('a talk is dropped on the window and becomes a film with everything that was changed', async () => {
+type Walk = Awaited<ReturnType<typeof startWalk>>;
+
+/** Starts the application for the first time, in a real window if `QX_DESKTOP_HEADLESS` says so. */
+async function startWalk() {
   const folder = newFolder('road');
   const talk = join(folder, '할 일 목록 강의.mp4');
   execFileSync('ffmpeg', ['-v', 'error', '-i', `${SAMPLE}.mp4`, '-t', String(SECONDS), '-c', 'copy', talk]);
@@ -57,22 +60,29 @@ test('a talk is dropped on the window and becomes a film with everything that wa
       QX_DESKTOP_HEADLESS: env.QX_DESKTOP_HEADLESS ?? '1',
     },
   };
-  const first = await startApp(options);
-  const { page } = first;
-  await sizeWindow(first);
-  const { keyboard, drop, sees, press, goTo, picture } = handsOn(first);
-  await picture('home');
+  const app = await startApp(options);
+  const { page } = app;
+  await sizeWindow(app);
+  return { app, page, options, folder, saved, talk, letHear, ...handsOn(app) };
+}
 
+/** Drops a file that is no video. */
+async function dropOther({ folder, drop, sees, picture }: Walk) {
   const archive = join(folder, '메모.zip');
   writeFileSync(archive, '');
   await drop(archive);
   await sees('지원하는 영상 파일을 선택해 주세요');
   await picture('wrong file');
+}
 
+/**
+ * Drops the talk, and picks a scene when its speech was heard. The transcription continues while the user is on another
+ * page, and its result is kept.
+ */
+async function hearAndPick({ page, talk, letHear, drop, sees, press, picture }: Walk) {
   await drop(talk);
   await sees('말을 글로 옮기고 있어요');
   await picture('hearing');
-  // The transcription continues while the user is on another page, and its result is kept.
   await press('홈');
   await sees('끌어다');
   letHear();
@@ -86,23 +96,21 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await press('고른 1개 편집하기');
   await page.locator('::-p-aria(재생)').wait();
   await picture('editor');
+}
 
+/** Corrects a word that was misheard. An Enter that only finishes a Korean syllable must not send the text. */
+async function correctWord({ page, finishSyllable, keyboard, sees, picture }: Walk) {
   await page.locator('[data-token]::-p-text(잘못)').click({ count: 2 });
   await keyboard.type('대');
-  // An Enter that only finishes a Korean syllable must not send the text.
-  const composer = await page.createCDPSession();
-  await composer.send('Input.imeSetComposition', { text: '충', selectionStart: 1, selectionEnd: 1 });
-  await composer.send('Input.dispatchKeyEvent', {
-    type: 'rawKeyDown',
-    key: 'Enter',
-    windowsVirtualKeyCode: 229,
-  });
+  await finishSyllable('충');
   expect(await page.$('[contenteditable]')).not.toBeNull();
-  await composer.send('Input.insertText', { text: '충' });
   await keyboard.press('Enter');
   await sees('목록을 대충 적어서 그래요.');
   await picture('word');
+}
 
+/** Cuts the end off, and gives the clip a title and a look. */
+async function cutAndStyle({ page, keyboard, press, goTo, picture }: Walk) {
   await page.locator('[data-cut]').click();
   await goTo(8);
   await keyboard.press('KeyW');
@@ -115,10 +123,11 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await page.locator('::-p-text(하얀 여백)').click();
   await goTo(FRAME / 30);
   await picture('look');
+}
 
-  await keyboard.down('Control');
-  await keyboard.press('KeyE');
-  await keyboard.up('Control');
+/** Makes the film, which looks like the stage. */
+async function makeFilm({ page, saved, chord, picture }: Walk) {
+  await chord('KeyE');
   await page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(PATIENCE_MS).wait();
   await picture('film');
   const [film, ...others] = readdirSync(saved).map((name) => join(saved, name));
@@ -131,10 +140,12 @@ test('a talk is dropped on the window and becomes a film with everything that wa
       mean: expect.toSatisfy((levels) => levels < 4),
       others: expect.toSatisfy((percent) => percent < 0.5),
     });
+}
 
-  // The last edit before quitting is saved as well.
+/** Finds everything after a restart, also the last edit before quitting. */
+async function comeBack({ app, options, keyboard }: Walk) {
   await keyboard.press('KeyS');
-  await first.quit();
+  await app.quit();
   const again = await startApp(options);
   const kept = await again.page.evaluate(async () => {
     const [listed] = await qxDesktop!.project.list();
@@ -151,4 +162,15 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   expect(cuts).toEqual([expect.stringMatching(/ 목록을$/), expect.stringMatching(/^대충 적어서 그래요\./)]);
   expect(await again.page.evaluate(() => qxDesktop!.held.list())).toEqual({});
   await again.quit();
+}
+
+test('a talk is dropped on the window and becomes a film with everything that was changed', async () => {
+  const walk = await startWalk();
+  await walk.picture('home');
+  await dropOther(walk);
+  await hearAndPick(walk);
+  await correctWord(walk);
+  await cutAndStyle(walk);
+  await makeFilm(walk);
+  await comeBack(walk);
 });
