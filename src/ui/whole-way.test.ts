@@ -101,7 +101,7 @@ test('a talk becomes a short, is edited, half undone, and the film holds what is
     }),
   );
   expect(times(clip())).toEqual([['a', 1.85, 27.25]]);
-  expect(clip().design.title?.line1).toBe('딱 한 문장으로 시작하세요');
+  expect(clip().design.title?.line1).toBe('면접에서 당락이 언제 갈리는지 아세요?');
 
   // These edits stay.
   const { at } = snapCutPoint(clip().segments[0]!, 16, words, sentences);

@@ -66,6 +66,7 @@ export function phrasesOf(text: string, nouns: ReadonlySet<string>): Phrase[] {
     const named = stems.slice(from, at + 1).filter((_, place) => isNoun(from + place));
     const isFit =
       said.length <= MAX_CHARS &&
+      !/[<>"“”‘’'()]/.test(said) &&
       new Set(named).size === named.length &&
       !SAYS_LITTLE.test(words[from]!) &&
       !points(said) &&

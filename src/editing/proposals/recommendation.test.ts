@@ -136,7 +136,9 @@ test('a card tells what is said in its scene, as much as it can show, and where 
 const talk = (count: number, hooks: readonly number[] = []) =>
   transcriptFromLines(
     Array.from({ length: count }, (_, place) => ({
-      text: hooks.includes(place) ? `그런데 왜 그럴까요? ${place}` : '그래서 이야기를 이어 갑니다.',
+      text: hooks.includes(place)
+        ? `바다가 파란 이유가 무엇일까요? ${place}`
+        : '그래서 이야기를 이어 갑니다.',
       start: place * 5.5,
       end: place * 5.5 + 5,
     })),
@@ -151,13 +153,13 @@ test('without a server clips are whole sentences that begin with a strong line',
     expect(endSeconds - startSeconds).toBeGreaterThan(15);
     expect(endSeconds - startSeconds).toBeLessThan(60);
     expect(transcript.sentences.map((sentence) => sentence.start)).toContain(startSeconds);
-    expect(hook).toMatch(/왜 그럴까요/);
+    expect(hook).toMatch(/바다가 파란 이유/);
     // The first sentence shows as a caption below the title, so the title uses another one.
     expect(title).toBe('이야기를 이어 갑니다');
   }
   expect(sampleSessionFromText(talk(3), 0)!.candidates).toHaveLength(1);
   expect(sampleSessionFromText(talk(0), 9)).toBeNull();
-  // A long talk without a good scene gets half of the cards.
+  // A long talk without a good scene still gets some cards.
   expect(sampleSessionFromText(talk(900, [400]), 4950)!.candidates).toHaveLength(8);
   expect(hookLineScore('세 가지만 기억하세요!')).toEqual({ score: 5, why: 'number' });
   expect(hookLineScore('바다에 갔습니다', '바다에 갔습니다')?.why).toBe('hook');

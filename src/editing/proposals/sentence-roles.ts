@@ -6,8 +6,11 @@ import { GOES_ON } from '../script/speech-words.ts';
 
 const matches = (pattern: RegExp) => (text: string) => pattern.test(text);
 
-/** Notes of a subtitle file about who speaks or what is heard, as in "(질문자)" and "(청중 웃음)". */
-const NOTE = /[([][^)\]]{1,12}[)\]]/g;
+/**
+ * Notes of a subtitle file about who speaks or what is heard, as in "(질문자)", "(청중) 웃음" and "- 어, 맞아". A dash begins
+ * another speaker's words.
+ */
+const NOTE = /[([][^)\]]{1,12}[)\]](?: ?(?:웃음|박수)(?=\s|$))?|(?:^|\s)[-–](?=\s)/g;
 export const withoutNotes = (text: string) => tidy(text.replace(NOTE, ' '));
 
 /** Asks only for agreement, which ends a thought: "그렇죠?" */
@@ -26,17 +29,19 @@ export const answersHimself = matches(
   /(?:^|\s)(?:뭐|무엇이?|누구|어디)[다지](?=[\s,])|([가-힣]{2,}),? 안 ?\1["'”’.]*$/,
 );
 /** The speaker looks for a word. */
-export const hesitates = matches(/…|\.{2}|[가-힣]\.[가-힣]|뭐랄까|뭐라고 할까/);
+export const hesitates = matches(
+  /(?:아무|어떤|그|이|저|전혀|무슨),|(\S{2,}[을를]) (?:\S+ )?\1(?=\s)|…|\.{2}|[가-힣]\.[가-힣]|뭐랄까|뭐라고 할까/,
+);
 const ASKS =
   /[?？]["'”’)]*$|(?:까요?|나요|[인은한된던건운른간]가요|습니까|느냐|[하되]냐)[.…]*$|궁금(?:합니다|해요|했습니다|해서요?)[.…]*$|(?:알고|듣고|여쭙고|여쭤보고|묻고) 싶습니다[.…]*$|고민입니다[.…]*$/;
 /** Questions that were written down without their mark: "저분이 뭐라고 했어요." */
 const ASKS_UNMARKED =
-  /(?:^|\s)(?:뭐라고|뭐가|뭐를|뭘|무엇\S*|어떻게|왜|누가|어디\S*|언제|얼마나?)(?:\s\S+){1,2}(?:[았었했]어요|까|나|냐)[.…]*$/;
+  /(?:^|\s)(?:뭐라고|뭐가|뭐를|뭘|무엇\S*|어떻게|왜|누가|어디\S*|언제|얼마나?)(?:\s\S+){1,2}(?:[았었했]어요|까|나|냐)[.…]*$|(?:^|\s)(?:(?:뭐|무엇|누구|어디|언제|얼마)(?:이?[에예]요|이?[죠지냐]|입니까|일까요?)|어때요?|어떻습니까|어떨까요?)[.…]*$|[는은인한운른던]지 (?:아세요|아십니까|아시나요|알아요)[.…]*$/;
 export const isQuestion = (text: string) =>
   (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text);
 /** Somebody asks an expert for advice. */
 export const requestsAdvice = matches(
-  /궁금|여쭙|여쭤|질문|조언|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/,
+  /궁금|여쭙|여쭤|질문(?:이|을|도)? ?(?:있|드|하[고려]|[합했])|질문입니다|조언[을도]? ?(?:부탁|구[하합해]|[주듣])|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/,
 );
 
 /** Asks a guest politely, who then tells something new: "처음에 어떻게 시작하셨어요?" */
@@ -48,7 +53,7 @@ export const isInQuote = (text: string) => (text.match(/["“”]/g)?.length ?? 
 const FAMILIAR_END = /(?:[이거]야|거여|잖아|거지|[가-힣]다|[돼해]라|하자)$/;
 /** These endings lead on to another clause, even where the one who wrote the speech down has put a full stop. */
 const LEADS_ON =
-  /(?:[^다라냐자려]고|[으하되려]면|면서|[는은인한던]데|지만은?|[어아해여]서|으며|도록|다가|[든던는]지|니까|때문에요?|아니라|[은는을를의먼])["'”’]?[.,…]*$/;
+  /(?:[^다라냐자려]고|(?<![라화측방장표전정반])면요?|면서|[는은인한던]데|지만은?|[어아해여]서|으며|도록|다가|[든던는]지|니까|때문에요?|아니라|[은는을를의먼])["'”’]?[.,…]*$/;
 export const isFinished = (text: string) =>
   !LEADS_ON.test(text) &&
   !(isInQuote(text) && !/["”]\S*$/.test(text)) &&
@@ -59,23 +64,38 @@ export const endsWithVerb = (text: string) =>
 
 /** Greetings and thanks say nothing to a viewer. */
 export const isCourtesy = matches(
-  /^(?:안녕하|반갑습|감사합|고맙습)|(?:감사|고맙습|부탁드립)(?:합)?니다[.!]*$|구독/,
+  /^(?:(?:네|자|어|여러분)[, ]+)*(?:안녕하|반갑습|감사합|고맙습)|(?:감사|고맙습|부탁드립)(?:합)?니다[.!]*$|구독|(?:다음|이번|오늘) ?(?:시간|영상|주|편|강의)[은에]|여기까지/,
 );
+/** Speaks for a sponsor. */
+export const advertises = matches(/광고|협찬|(?:지원|제공)을? ?받|할인 ?코드|더보기/);
 
 /** Leaves the subject before it, but is understood alone: "그런데 제가 후회하는 점도 있어요." */
 export const turnsAway = matches(/^(?:그런데|근데|그럼|그러면)(?=[\s,])/);
+const NAMES_NEXT = /^(?:(?:자|네),? )?(?:마지막으로|먼저|우선|다음은|다음으로|이번에는|이번엔)(?=[\s,])/;
+/** Only a noun after words that lead to it: "네, 그리고 코골이.", "그다음에 투자." */
+const HEADING =
+  /^(?:(?:자|네|아|어|음|그리고|그럼|그 ?다음(?:에|은|으로)?|다음(?:은|으로)?|먼저|이제|일단|우선|다시 돌아와서)[, ]+)+([가-힣A-Za-z]{2,}(?: [가-힣A-Za-z]{2,})?)[.]?$/;
+/** "보증금 얘기요", "통장 얘기부터 할게요" */
+const TELLS_OF =
+  /(?:얘기|이야기|소식|질문|순서)(?:요|부터|[를도은는]|입니다|이?[에예]요)?(?: \S+)?(?: (?:할게요|할까요|해 ?볼게요|볼게요|하겠습니다|보겠습니다|드릴게요|드리겠습니다))?[.?]?$/;
+const MOST_HEADING_CHARS = 22;
 /** Names the next subject: "마지막으로 비용입니다." */
-export const announces = matches(
-  /^(?:자,? )?(?:마지막으로|먼저|우선|다음은|다음으로|이번에는|이번엔|(?:첫|두|세|네|다섯) ?번째 [가-힣]+[은는])(?=[\s,])/,
-);
+export function announces(text: string): boolean {
+  const heading = text.match(HEADING)?.[1];
+  return (
+    NAMES_NEXT.test(text) ||
+    (!!heading && !endsSentence(heading) && !/[다요죠까]$/.test(heading)) ||
+    (text.length <= MOST_HEADING_CHARS && TELLS_OF.test(text))
+  );
+}
 const ANSWERS =
-  /^(?:마찬가지|반대로|아니면|그랬|네|예|응|음|아니[,요.]|아뇨|아니에요|왜[?,. ]|없[죠지습]|있[죠지습]|안 ?그러|즉|다시 ?말|그냥|대신|\S{1,5}[죠지][?.]|무슨 ?말)/;
+  /^(?:마찬가지|반대로|아니면|그랬|네|예|응|음|아니[,요.]|아뇨|아니에요|왜[?,. ]|없[죠지습]|있[죠지습]|안 ?그러|즉|다시 ?말|그냥|어쨌든|아무튼|하여튼|대신|\S{1,5}[죠지][?.]|무슨 ?말)/;
 /** Continues or answers what was said before. */
 export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) || ANSWERS.test(text));
 
 /** Contains a word that points to something outside of the sentence. */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는]\S*|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|마찬가지\S*)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는고]\S*|로부터|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*|날\S*|다음\S*)?|[얘걔쟤](?:네|들)?(?:[는가를도랑의]|한테\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|마찬가지\S*)(?=[\s,.?]|$)/,
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(
@@ -101,10 +121,8 @@ export const explains = matches(
 export const prepares = matches(
   /(?:거든요|[는은인한던] ?데요|니까요|[고서구면은는]요|(?:달라|냐|자)는 거[예에]요)[.,?…]*$/,
 );
-/** Tells the viewer what to do. */
-export const advises = matches(
-  /(?:세요|(?:[면서]|[야]) ?(?:안 ?)?(?:[돼되]요?|됩니다|해요?|합니다)|[해마어아]라)[.!]*$/,
-);
+/** Only introduces something, of which the speaker then tells: "칠십이 법칙이라는 게 있어요". */
+export const introduces = matches(/(?:[이가게]|[은는인한]데) (?:하나 |또 |꽤 |많이 )?(?:있|계)\S*[.]?$/);
 /** Draws the conclusion of what was said before. */
 export const sumsUp = matches(/^(?:그래서|그러니까?|그러므로|결국|따라서)(?=[\s,])/);
 /** Advises, or says what something really is. Viewers stay for that. */
@@ -124,5 +142,5 @@ const JOINING_VERB = /^(?:[되하]는|[될된할]|[됐했]던)$/;
 export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
   const [first = ''] = text.split(' ');
   const isBareVerb = roleOf(first) === 'clause' && ![...nouns].some((noun) => first.startsWith(noun));
-  return isBareVerb || JOINING_VERB.test(first) || /^(?:[두세네]|다섯) ?번째/.test(text);
+  return isBareVerb || JOINING_VERB.test(first) || /^(?:(?:[두세네]|다섯) ?번째|[첫둘셋넷]째[ ,])/.test(text);
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
+import { headlinesOf } from './headlines.ts';
 import { phrasesOf } from './phrases.ts';
 import { asksTheRoom } from './sentence-roles.ts';
 import { sampleSessionFromText } from './text-session.ts';
@@ -82,16 +83,16 @@ test.each([
     'a vlog',
     VLOG,
     [
-      '제가 혼자 여행을 온 건 이번이 처음인데요.',
+      '제가 혼자 여행을 와서 알게 된 게 하나 있어요.',
       '그래서 혼자 여행을 망설이는 분이 있다면 하루만 먼저 다녀와 보세요.',
-      '혼자 여행을 와서 알게 된 게 하나 있어요',
+      '혼자 걸어 보니까 외로운 게 아니라 조용한 거였어요',
     ],
   ],
   [
     'a review',
     REVIEW,
     [
-      '오늘은 제가 세 달 동안 쓴 로봇 청소기를 이야기해 볼게요.',
+      '먼저 제가 좋았던 점부터 말씀드릴게요.',
       '강아지를 키우는 집이라면 브러시부터 확인하세요.',
       '강아지를 키우는 집이라면 브러시부터 확인하세요',
     ],
@@ -140,17 +141,45 @@ test('a title can be a noun with all that describes it', () => {
   expect(titlesIn('본인의 아내를 생각하면')).toEqual([]);
 });
 
+/** What could stand above a scene with this sentence, if it is understood there for sure. */
+const titlesOf = (text: string, next = '', known = ''): string[] =>
+  headlinesOf({ text, nouns: new Set(known.split(' ')) }, next)
+    .filter(({ kind, score }) => kind !== 'names' && score >= 4)
+    .map((headline) => headline.text);
+
 test.each([
-  ['담배와 남편', '담배를 왜 피워요? 몰라요?'],
-  ['스님도 담배가 생각날 때 참기 힘듭니까?', '스님도 담배가 생각날 때 참기 힘듭니까?'],
-  ['담배는 몸에 아주 해롭습니다', '거기다 "담배는 몸에 아주 해롭습니다." 이렇게 붙여 두고'],
-])('a scene without a statement for a title is named %s', (title, opening) => {
+  ['그러니까 여러분 돈이 없으면 거짓말이 늘어요.', '돈이 없으면 거짓말이 늘어요'],
+  [
+    '커피를 백 번 참는 거보다 통신비를 바꾸는 게 나아요, 네.',
+    '커피를 백 번 참는 거보다 통신비를 바꾸는 게 나아요',
+  ],
+  ['인정받으려고 하기 때문에 스트레스를 받는 거예요.', '스트레스를 받는 이유'],
+  ['오래된 습관은 의지로 바뀌지 않는단 말이에요.', '오래된 습관은 의지로 바뀌지 않는다'],
+  ['잠이 안 올 때 어떻게 하냐', '잠이 안 올 때 어떻게 하냐?', '침대에서 나와서 책을 읽으시면 돼요.'],
+])('a title tells plainly what is surely understood: %s', (said, title, next = '') => {
+  expect(titlesOf(said, next)).toEqual([title]);
+});
+
+test.each([
+  ['who or what is meant', '그게 훨씬 더 비싼 거예요.'],
+  ['what is decided', '얘기를 길게 하지 말고 결정을 하세요.'],
+  ['of what there are so many', '할아버지는 열여덟 개셨어요.'],
+  ['what comes of it', '골목마다 오래된 빵집이 하나 있어요.'],
+  ['that the speaker takes it back', '술을 마시면 잠이 빨리 와요.', '하지만 새벽에 꼭 깨요.'],
+  ['that somebody else thinks so', '아내는 남편의 말을 들어야 한다.', '이렇게 생각하면 싸우게 돼요.'],
+  ['that it was only half a question', '아이는 채소를 잘 먹어요', '안 먹어요?'],
+  ['the answer', '아이는 왜 채소를 안 먹을까요?', '네.'],
+])('a sentence is no title if it leaves out %s', (_, said, next = '') => {
+  expect(titlesOf(said, next)).toEqual([]);
+});
+
+test('a scene without a clear sentence is named after what it speaks of', () => {
   const talk = `
-${opening}
+담배를 왜 피워요? 몰라요?
 네.
 그러니까 이 사람은 담배를 그냥 놔두는 거고.
 그러면 남편이 그때 뭐라고 했어요?
 담배는 그렇게 두고 자기는 남편을 그렇게 보면 되고.
 그래서 이런 남편은 그 담배를 그렇게 하는 거예요.`;
-  expect(scenesOf(talk).map(([, , named]) => named)).toEqual([title]);
+  expect(scenesOf(talk).map(([, , title]) => title)).toEqual(['담배 이야기']);
 });

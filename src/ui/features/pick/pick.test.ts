@@ -32,7 +32,10 @@ const project = [
 } as Project);
 
 test('chosen scenes become clips once, in the order of the talk, and the project keeps what was proposed', () => {
-  const session = proposalsOf(project)!;
+  const proposed = proposalsOf(project)!;
+  const [scene] = proposed.candidates;
+  const later = { ...scene!, id: 'later', title: '숫자는 범위로', startSeconds: 40.64, endSeconds: 55.23 };
+  const session = { ...proposed, candidates: [scene!, later] };
   const [first, second] = session.candidates.map(({ id }) => id);
   const one = pickedCommands(project, session, new Set([second!]));
   const withOne = one.commands.reduce(applyCommand, project);

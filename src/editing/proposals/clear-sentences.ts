@@ -1,0 +1,138 @@
+// Tells whether a stranger surely understands a sentence that stands alone, and whether it says what its speaker means.
+import { lettersOf } from '#shared/letters.ts';
+import { plainly, roomFor, sentencesIn } from './plain-sentences.ts';
+import {
+  answersHimself,
+  beginsTorn,
+  explains,
+  goesOn,
+  hesitates,
+  introduces,
+  isCourtesy,
+  isInQuote,
+  meansMe,
+  meansSomebody,
+  points,
+  sumsUp,
+  tellsEvent,
+} from './sentence-roles.ts';
+import {
+  ADVISES,
+  CONDITION,
+  DEED,
+  isPast,
+  OBLIGES,
+  tellsWho,
+  thingsIn,
+  type Word,
+  wordsOf,
+} from './title-words.ts';
+
+export interface Line {
+  text: string;
+  nouns: ReadonlySet<string>;
+}
+
+/** Words that count on from something that was said before, or mean the moment in which they are said. */
+const REFERS =
+  /(?:^|\s)(?:다른(?! 사람)|나머지\S*|각각\S*|둘\S*|둘째|역시|또한?|다시|아까\S*|방금|이번\S*|내년\S*|올해\S*|작년\S*|여전히|차라리|오늘\S*|지금\S*|어제|내일|지난\S*|다음|마지막\S*|이미|아직|이제[는도]|여러분들?[은이]|[고요조])(?=\s)/;
+/** "엄마도 …" says that somebody else was named before. */
+const ALSO = /^(?!아무|누구|한 )\S+도(?=\s)/;
+const COMPARES = /(?:^|\s)(?:더|훨씬)(?=\s)/;
+const DENIES_WORDS = /(?:것도|거|것[은이]?|건|얘기[는가]?|말[은이]?|뜻[은이]?) 아[니닙]\S*$/;
+/** Of a single person: "할아버지는 열여덟 개셨어요". To a viewer, the same form gives advice. */
+const HONOURS =
+  /(?:[셨신]\S*|십니다|시[네더는]\S*(?: 거\S*)?|계세요|[은는이가] (?:\S+ )?\S+하세요|님(?:이|은|께서) .*세요)$/;
+/** What the speaker is about to do, asks for or doesn't know. */
+const INTENDS =
+  /(?:드립니다|[아어여해려러] 주세요|[가-힣](?<!에)게요|겠[습어네다]\S*|기로 \S+|모르\S+|[것거] 같\S+)$/;
+/** A mere count: "직원이 세 명이에요". */
+const COUNTS =
+  /(?:개|명|번|살|년|달|분|시|마리|대|장|원|가지|배|프로|퍼센트|%)(?:이?[에예]요|입니다|[이였]\S*|셨\S*|야|죠)$/;
+/** The same with any unit: "메모리는 십육 기가입니다". */
+const MEASURES =
+  /(?:^|\s)(?:\d[\d.,]*|[일이삼사오육칠팔구십백천만억]+) ?[가-힣]{1,4}(?:이?[에예]요|입니다|이래요|이[죠다])$/;
+/** Reminds of what all know, to say something else. */
+const REMINDS = /잖아요?$/;
+/** Enough for what? "자극을 주면 돼요" answers a question that the title doesn't name. */
+const SUFFICES = /면 ?(?:[돼되][요죠지]?|됩니다|되잖\S+)$/;
+const HEARD = /(?:[대래]요|답니다|랍니다|다고 \S+|라고 \S+)$/;
+
+/** The sentence before it was a thought or somebody's words: "이렇게 생각하면 …". */
+const QUOTES =
+  /^(?:이렇게|이러[면니고시]|이런 (?:말|생각|얘기|이야기|식|마음)|이래|이[런랬]다|라고|라는|하고 )/;
+/** The sentence before it was only half a question: "이게 좋아요 안 좋아요". */
+const OR_NOT = /^(?:안|못|없)(?: ?\S+)?[.?]?$/;
+const TAKES_BACK =
+  /^(?:하지만|그러나|그렇지만|반대로|오히려|아니[,요. ]|그[게건렇]\S* 아니|그렇지 않|(?:그런데|근데) )/;
+const SUPPOSES = /(?:^|\s)(?:만약|만일|가령|예를)/;
+const CONTRASTS = /(?:아니라|말고|보다는?) |아니[라었]/;
+
+export interface Said {
+  /** The whole sentence and the next one. */
+  part: string;
+  after: string;
+  title: string;
+  words: readonly Word[];
+  nouns: ReadonlySet<string>;
+}
+/** More than all else can be worth: a viewer can't know what is meant. */
+const POINTLESS = -12;
+const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
+  [POINTLESS, ({ title }) => [goesOn, points, answersHimself, hesitates, isInQuote].some((is) => is(title))],
+  [POINTLESS, ({ title }) => /^['‘][^'’]*$|\s['‘][^'’]*$|^[^'‘]*['’]/.test(title)],
+  [POINTLESS, ({ title, nouns }) => beginsTorn(title, nouns)],
+  [POINTLESS, ({ title }) => INTENDS.test(title)],
+  [POINTLESS, ({ after }) => QUOTES.test(after) || OR_NOT.test(after)],
+  [-6, ({ title, words }) => !tellsWho(title, words)],
+  [-1, ({ words }) => thingsIn(words).length < 2],
+  [-1.5, ({ title, words }) => thingsIn(words).length < 2 && lettersOf(title).length < 16],
+  [-5, ({ title }) => REFERS.test(`${title} `) || HONOURS.test(title)],
+  // "자기 기준" is everybody's own.
+  [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, '')) || explains(title)],
+  [-4, ({ title, words }) => introduces(title) && !words.some(({ role }) => role === 'topic')],
+  [-3, ({ title, part }) => SUPPOSES.test(title) || SUPPOSES.test(part)],
+  [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title) || MEASURES.test(title)],
+  [-3, ({ title }) => SUFFICES.test(title) && !/(?:면|때[는에]?) .*면 ?\S+$/.test(title)],
+  [-3, ({ after }) => TAKES_BACK.test(after)],
+  [-2, ({ title }) => ALSO.test(title) || DENIES_WORDS.test(title)],
+  [-2, ({ title }) => COMPARES.test(title) && !/보다|면 |수록/.test(title)],
+  [-2, ({ title, words }) => meansMe(title) || tellsEvent(title) || isPast(words.at(-1)!.text)],
+  [-1, ({ title }) => HEARD.test(title)],
+  // Only an event, as long as nothing is done to anything.
+  [
+    -1,
+    ({ words }) =>
+      !words.some(
+        ({ text, role }) => role === 'topic' || role === 'object' || DEED.test(text) || CONDITION.test(text),
+      ),
+  ],
+  [-1, ({ title }) => /[는은인한]데,? /.test(title)],
+  [-1, ({ part }) => part.length > roomFor(part)],
+  [2, ({ title }) => ADVISES.test(title) || (OBLIGES.test(title) && / .* /.test(title))],
+  [1.5, ({ title }) => CONTRASTS.test(title)],
+  [1, ({ words }) => words.some(({ text }) => CONDITION.test(text) || DEED.test(text))],
+  [1, ({ part }) => sumsUp(part)],
+];
+
+/** Fewer letters rarely tell what a scene is about. */
+export const FEWEST_LETTERS = 10;
+const PLAIN_SCORE = 4;
+/** With `PLAIN_SCORE` nothing speaks for or against it. */
+export const clearnessOf = (said: Said): number =>
+  RULES.reduce((sum, [worth, fits]) => sum + (fits(said) ? worth : 0), PLAIN_SCORE) -
+  Math.max(0, FEWEST_LETTERS - lettersOf(said.title).length);
+
+/** Whether a sentence points to something outside of it, or isn't meant for a viewer. */
+export const isUnclear = (title: string) =>
+  [goesOn, points, answersHimself, hesitates, meansSomebody, isCourtesy, isInQuote].some((is) => is(title)) ||
+  REFERS.test(`${title} `);
+
+/** Whether a stranger understands a sentence that he hears first. */
+export function standsAlone({ text, nouns }: Line): boolean {
+  const [first = ''] = sentencesIn(text);
+  const said = plainly(first);
+  return (
+    !isUnclear(said) && !beginsTorn(said, nouns) && !ALSO.test(said) && tellsWho(said, wordsOf(said, nouns))
+  );
+}

@@ -1,0 +1,59 @@
+// Divides speech into its sentences, and says one as shortly and plainly as a title does.
+import { OPENING_WORD } from '#captions/korean-words.ts';
+import { bareWord } from '#shared/particles.ts';
+import { OPENERS } from '../script/speech-words.ts';
+
+/** A title is read at a glance. */
+const MAX_CHARS = 32;
+/** Latin letters are narrower than syllables. */
+const MAX_LATIN_CHARS = 45;
+export const roomFor = (text: string) =>
+  /^[\p{Script=Latin}\P{L}]*$/u.test(text) ? MAX_LATIN_CHARS : MAX_CHARS;
+/**
+ * A sentence also ends at a comma or without a mark where its verb has a final ending: "가계부를 안 써도 돼요, 잔액만 보면
+ * 되니까", "진짜로요 빵을 좋아하면 사 드세요".
+ */
+const SENTENCE_GAP =
+  /(?<=[.?!…]["'”’]?)\s+|(?<=[가-힣](?:니다|[어아여해워려켜쳐져에예세네데래대까돼로]요|거든요|죠),?)\s+/;
+export const sentencesIn = (text: string) => text.split(SENTENCE_GAP).map((part) => part.replace(/,$/, ''));
+
+/** A title needs no speaker and no exclamation in front. */
+const NEEDLESS =
+  /^(?:우?와[,!]*|다만|왜냐면|막상|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁|솔직히|진짜로?|정말로?)$/;
+
+/** After these clauses the rest says the same without them. A condition isn't left out: without it the rest isn't true. */
+const CAN_GO = /(?:니까|지만|[는은인한던]데|[^통위대관의인비][해어아]서)[,…]?$/;
+
+/** Ways to stress what was said. A title says it plainly. */
+const STRESS: readonly [RegExp, string][] = [
+  [/(?<=[가-힣])이라?[는란]? ?(?:말|얘기|이야기)이?[에예]요$/, '이에요'],
+  [/(?<=[가-힣]다),? 이 ?말(?:이?[에예]요|이야|입니다|이여)$/, ''],
+  [/(?<=[가-힣]다) 이[거런] ?(?:야|[예에]요|얘기[예에]요)$/, ''],
+  [/(?<=[가-힣]단) ?말(?:이?[에예]요|이야|입니다|이[죠지])$/, '다'],
+  [/단다$/, '다'],
+];
+/** Words that only fill a pause. */
+const FILL = /(?<=\s)(?:좀|막|이제|인제|딱|뭐(?!\s.*[지까냐]))\s/g;
+
+export const plainly = (text: string) =>
+  STRESS.reduce((rest, [tail, plain]) => rest.replace(tail, plain), text.replace(/[.,…。、]+$/, '')).replace(
+    FILL,
+    '',
+  );
+
+const isLeadIn = (word: string) =>
+  NEEDLESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));
+
+/**
+ * Shortens a sentence to a headline. What a Korean sentence says stands at its end, so whole clauses go from its
+ * beginning until the rest can be read at a glance. Returns an empty text when that is impossible.
+ */
+export function shorten(text: string): string {
+  const words = plainly(text).split(' ');
+  const first = words.findIndex((word) => !isLeadIn(word));
+  for (let at = first; at >= 0 && at < words.length; at++) {
+    const title = words.slice(at).join(' ');
+    if (title.length <= roomFor(title) && (at <= first || CAN_GO.test(words[at - 1]!))) return title;
+  }
+  return '';
+}
