@@ -1,5 +1,4 @@
 import { type MouseEvent, useEffect, useMemo, useState } from 'react';
-import { countedMarks, isMarkOf } from '#channel/publish/rules/publish-seen.ts';
 import type { Privacy } from '#shared/social.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { openSheet } from '#ui/account/sheets.ts';
@@ -25,10 +24,11 @@ import {
   usableAccounts,
 } from './draft-gate.ts';
 import { type DraftSchedule, draftPublishSlots, postOf } from './draft-publish.ts';
+import { earlierPosts } from './earlier-posts.ts';
 import { BLOCKS, ROW_REASONS, SHEET } from './ko-sheet.ts';
 import styles from './sheet.module.css';
 import { scheduleClips, stopScheduling } from './sheet-actions.ts';
-import { draftClipsOf, earlierLine, useCoreFacts } from './sheet-facts.ts';
+import { draftClipsOf, useCoreFacts } from './sheet-facts.ts';
 import { NO_RUN, sheetRun } from './sheet-store.ts';
 
 const CONNECT = { label: SHEET.connect, run: () => go({ screen: 'connections' }) };
@@ -69,31 +69,14 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const [ticks, setTicks] = useState<Readonly<Record<string, boolean>>>({});
   const [isAsking, setAsking] = useState(false);
 
-  const filmsOf = (clipId: string) => facts?.films?.filter((film) => film.clipId === clipId) ?? [];
-  /** Until the user chooses an account, posts to any account count. */
-  function postedLine(clipId: string, since = 0): string | null {
-    const marks = filmsOf(clipId).flatMap((film) => film.marks.filter(({ at }) => Date.parse(at) >= since));
-    const connected = list?.accounts ?? [];
-    const target = connected.find(({ id }) => id === accountId);
-    const mark = countedMarks(marks, jobs).find((each) => !target || isMarkOf(each, target, connected));
-    return mark ? earlierLine(mark) : null;
-  }
-  function warningOf(clipId: string): string | null {
-    if (!facts) return null;
-    if (!facts.films) return POSTS.ledgerBroken;
-    // Posts are looked up by the library's rows, which may be missing.
-    const wasMade = project.clips.some(({ id, exportedAt }) => id === clipId && exportedAt);
-    return wasMade && filmsOf(clipId).length === 0 ? SHEET.unlisted : postedLine(clipId);
-  }
+  const connected = list?.accounts ?? [];
+  const earlier = earlierPosts({ project, facts, jobs, connected, accountId });
   const chosen = clips.filter(({ clipId }) =>
-    sent ? sent.clips.some((clip) => clip.clipId === clipId) : (ticks[clipId] ?? !warningOf(clipId)),
+    sent ? sent.clips.some((clip) => clip.clipId === clipId) : (ticks[clipId] ?? !earlier.warningOf(clipId)),
   );
   const clipsOf = (ids: readonly { clipId: string }[]) =>
     project.clips.filter(({ id }) => ids.some(({ clipId }) => clipId === id));
-  const accounts = usableAccounts(
-    list?.accounts ?? [],
-    Math.max(0, ...chosen.map((clip) => clip.durationSeconds)),
-  );
+  const accounts = usableAccounts(connected, Math.max(0, ...chosen.map((clip) => clip.durationSeconds)));
   const account = accounts.find(({ id }) => id === accountId) ?? null;
   const isTiming = useStore(timing, () => chosen.some(({ clipId }) => timing.pendingFor(project.id, clipId)));
   const needs = exportNeeds(project, clipsOf(chosen), isTiming);
@@ -114,7 +97,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
     privacy,
     rights,
   });
-  const again = chosen.find(({ clipId }) => warningOf(clipId));
+  const again = chosen.find(({ clipId }) => earlier.warningOf(clipId));
   const isConfirming = isAsking && again !== undefined && !gate && !sent;
 
   const send = ({ nativeEvent }: MouseEvent) => {
@@ -135,7 +118,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
     if (isRunning) return needs.includes('precision') ? MAKE_TEXTS.waiting : SHEET.running;
     // The daily limit also refuses a run when it can't save its count.
     if (run.isCapped) return facts?.day.left ? SHEET.unsaved : ROW_REASONS.cap;
-    if (isConfirming) return SHEET.confirm(again.title, warningOf(again.clipId)!);
+    if (isConfirming) return SHEET.confirm(again.title, earlier.warningOf(again.clipId)!);
     return sent || !gate ? '' : gate.why;
   }
 
@@ -202,8 +185,8 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
                 isChosen={isChosen}
                 onChoose={sent ? undefined : (on) => setTicks({ ...ticks, [clipId]: on })}
                 at={at}
-                warning={warningOf(clipId) ?? (isChosen && !at ? SHEET.overCap : null)}
-                sentSince={sent && (facts ? postedLine(clipId, sent.now) : BLOCKS.waiting)}
+                warning={earlier.warningOf(clipId) ?? (isChosen && !at ? SHEET.overCap : null)}
+                sentSince={sent && (facts ? earlier.lineOf(clipId, sent.now) : BLOCKS.waiting)}
                 problem={own.includes('translate') ? BLOCKS.prep : null}
               />
             );

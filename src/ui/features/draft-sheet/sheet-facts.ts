@@ -1,8 +1,5 @@
 import { useEffect, useState } from 'react';
-import { dayText } from '#channel/publish/rules/calendar-days.ts';
-import type { SeenMark } from '#exports/library/requests.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { isSocialPlatform, PLATFORM_NAMES } from '#shared/social.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { libraryRecord } from '#ui/editor/films/bake.ts';
 import { lengthOf } from '#ui/editor/playing/playhead.ts';
@@ -10,7 +7,6 @@ import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { shownCandidates } from '#ui/features/pick/pick.ts';
 import { type ShownClip, UNRANKED } from './draft-clip-row.tsx';
 import type { KnownFiles } from './draft-gate.ts';
-import { SHEET } from './ko-sheet.ts';
 
 /** The clips that have a cut, best proposal first. */
 export function draftClipsOf(project: Project): ShownClip[] {
@@ -52,9 +48,11 @@ async function readFacts(projectId: string) {
   };
 }
 
+export type CoreFacts = Awaited<ReturnType<typeof readFacts>>;
+
 /** Null until the data is loaded. It is loaded again for another user, and when `turn` changes. */
 export function useCoreFacts(projectId: string, turn: unknown) {
-  const [facts, setFacts] = useState<Awaited<ReturnType<typeof readFacts>> | null>(null);
+  const [facts, setFacts] = useState<CoreFacts | null>(null);
   const email = useAuth()?.email;
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
@@ -65,9 +63,4 @@ export function useCoreFacts(projectId: string, turn: unknown) {
     };
   }, [projectId, email, turn]);
   return facts;
-}
-
-export function earlierLine({ at, platform, state }: SeenMark): string {
-  const where = isSocialPlatform(platform) ? PLATFORM_NAMES[platform] : platform;
-  return (state === 'ok' ? SHEET.earlier : SHEET.earlierUnsure)(dayText(new Date(at)), where);
 }
