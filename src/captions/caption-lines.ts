@@ -201,3 +201,16 @@ export function layoutPhraseLines(
   const at = findLineBreak(measured, 0, measured.words.length);
   return at === null ? greedy : [measured.words.slice(0, at).join(' '), measured.words.slice(at).join(' ')];
 }
+
+/** How much longer one of two rows may be than the other, as a share of the whole text. */
+const LONGER_ROW = 0.75;
+
+/** One row for a text that is no wider than `room`, else two that are broken where a Korean reader would break them. */
+export function inTwoRows(text: string, room: number): string[] {
+  const width = getCaptionLineMeasure(text);
+  if (width <= room) return text ? [text] : [];
+  return (
+    layoutPhraseLines(text, Math.max(room * LONGER_ROW, width * LONGER_ROW), 2, true) ??
+    layoutPhraseLines(text, width, 2, true) ?? [text]
+  );
+}

@@ -99,7 +99,7 @@ const AUXILIARY =
 const LIGHT_VERB =
   /^([하되][거고기는니던려며면서세셔셨시신실십자지]|해[도서야요]|[했합돼됐됩될싶]|[한된]다|할[게까지]|[해할된]$)/;
 /** Verbs that serve as particles: "가격에 따라", "여행을 위한", "친구와 함께". */
-const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비]해|함께|같[이은])/;
+const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비]해|같[이은])/;
 /** "것" in other forms, and "때문". Both need the word before them. */
 const BOUND_FORM = /^(거[예야죠라든는]|겁니|것|때문)/;
 /** Short words that show that a verb is meant. */
@@ -114,9 +114,11 @@ const NUMBERED_PART = /^\d+(장|절|편|쪽|조|항)/;
 const isUnitOf = (number: string, unit: string) =>
   /^\P{L}*\d$/u.test(number) && /^([a-z%]|[가-힣])/i.test(unit);
 /** A person's full name, by the most frequent family names, and the words that follow one. */
-export const FULL_NAME =
+const FULL_NAME =
   /^[김이박최정강조윤장임한오서신권황안송전홍유고문양손배백허남심노하곽성차주우구민나진지엄채원천방공현][가-힣]{2}$/;
-const PERSON_TITLE = /^([가-힣]{1,4}님|씨)/;
+const PERSON_TITLE = /^([가-힣]{1,4}님|씨|군|양|형제|자매|성도|청년|집사|권사|장로|목사|선생)/;
+/** Whether the second word is the title of the person whom the first one names: 박요한 형제. */
+export const isTitled = (name: string, title: string) => FULL_NAME.test(name) && PERSON_TITLE.test(title);
 /** Two parts of a web address that is longer than a line. */
 const isInAddress = (tail: string, head: string) =>
   /[a-z\d][./:@?=&_-]+$/i.test(tail) && /^[a-z\d]/.test(head);
@@ -181,7 +183,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (OPENING_WORD.test(tail)) return 4;
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
-  if (FULL_NAME.test(tail) && PERSON_TITLE.test(head) && !TIME.test(tail.slice(0, -1))) return 8;
+  if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return 8;
   if (NUMBERED_PART.test(head) && role !== 'topic') return 8;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head)) {
@@ -197,7 +199,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
-  if (isNoun && AS_PARTICLE.test(head)) return 7;
+  if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;
   if (/[이가]$/.test(tail) && /^아[니닌닙]/.test(head)) return 7;
   // A topic never follows its subject, so the word is a noun such as 고양이.
   if (role === 'subject' && next === 'topic') return TORN;

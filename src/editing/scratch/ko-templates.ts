@@ -148,7 +148,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('photos', '앱 화면'), helpful('text', '앱 설명이나 스토어 링크')],
     mood: '밝은',
-    design: { ...BOXED, captionFontPreset: 'gothic-a1', captionAnimation: 'elevate-group' },
+    design: {
+      ...BOXED,
+      captionFontPreset: 'gothic-a1',
+      captionScale: 1.2,
+      captionAnimation: 'elevate-group',
+    },
     title: {
       fontPreset: 'gothic-a1',
       size: 'large',
@@ -228,6 +233,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     design: {
       ...BOXED,
       captionFontPreset: 'gothic-a1',
+      captionScale: 1.2,
       captionBoxColor: '#1f2a44',
       captionAnimation: 'fade-in-group',
     },

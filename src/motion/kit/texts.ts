@@ -1,6 +1,6 @@
 /** Breaks and reads the lines of a motion. */
 
-import { breakableParts } from '#captions/korean-breaks.ts';
+import { breakableParts, isTorn } from '#captions/korean-breaks.ts';
 import { amountAt, quantityAtEnd, readEach } from '#shared/amounts.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -11,6 +11,20 @@ export const trackingWidth = (text: string, px: number, track: number) =>
 
 /** Breaks between words that can stand apart, and inside a word only when it is wider than a row. */
 export function wrapRows(text: string, maxWidth: number, widthOf: (text: string) => number): string[] {
+  const rows = filledRows(text, maxWidth, widthOf);
+  const [first = '', second = ''] = rows;
+  if (rows.length !== 2 || !isTorn(first, second)) return rows;
+  // The first row ends earlier where that keeps words together: 부모님과 / 여수 2박 3일.
+  const words = first.split(' ');
+  for (let at = words.length - 1; at > 0; at -= 1) {
+    const [upper, lower] = [words.slice(0, at).join(' '), [...words.slice(at), second].join(' ')];
+    if (widthOf(lower) > maxWidth) break;
+    if (!isTorn(upper, lower)) return [upper, lower];
+  }
+  return rows;
+}
+
+function filledRows(text: string, maxWidth: number, widthOf: (text: string) => number): string[] {
   const line = text.split(' ').filter(Boolean).join(' ');
   if (widthOf(line) <= maxWidth) return line ? [line] : [];
   const rows: string[] = [];

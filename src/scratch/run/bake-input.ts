@@ -1,6 +1,7 @@
 /** Makes the input of a bake from a flow's record, and stores the result in the record. */
 import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
+import { scenesWithGraphic } from '#editing/scratch/made/template-motion.ts';
 import { titleCardOf } from '#editing/scratch/made/title-card.ts';
 import { isChurch } from '#shared/edition.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
@@ -48,20 +49,22 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
   const notes = mentionsOf(run.plan.scenes, run.plan.template, run.picks[0]);
   const materials = run.plan.scenes.map((_, index) => sceneMaterialOf(run, index, swaps) ?? BLANK_CARD);
   const hasTitleCard = titleCardOf(run.plan) !== '';
+  const told = scenesWithGraphic(run.plan);
   return run.plan.scenes.map((planned, index) => {
     const { kind, file, card } = materials[index]!;
     const swap = swapOf(swaps, index);
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
-    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned, run.template) : card;
+    const shown =
+      card && stepSceneOf(run, index) !== index ? cardFor(planned, run.template, run.plan.title) : card;
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
     return {
       pick: kind,
       file,
       color: shown?.color,
-      word: shown?.word,
+      word: told.has(index) ? undefined : shown?.word,
       motion: (file && (swap ?? chosen)?.motion) || undefined,
       photoKind: kind === 'photo' ? (chosen?.photoKind ?? (chosen?.place && 'product')) : undefined,
       // The copied file begins where the clip does, so its times start at 0.

@@ -174,7 +174,7 @@ test('a material that the bake refuses becomes a card, and a reel that is there 
   expect(await go()).toMatchObject({ ok: true, fellBack: 2, picks: ['card', 'card', 'image'] });
   // The scene that borrowed the picture now shows a word of its own line.
   expect(bake.mock.lastCall![0].scenes.map(({ word, file }) => word ?? file)).toEqual([
-    '커피',
+    '커피 한 잔의 여유',
     '창가',
     'ahead.png',
   ]);
@@ -217,7 +217,15 @@ test('the bake is told of prices, clips and voices, and a swap changes only its 
       origin: 'a.jpg',
       voice: 'a.wav',
     },
-    { pick: 'card', color: '#14213d', word: '라떼', role, priced: true, menuFrom: 0, voice: 'b.wav' },
+    {
+      pick: 'card',
+      color: '#14213d',
+      word: '라떼 1만 9,900원',
+      role,
+      priced: true,
+      menuFrom: 0,
+      voice: 'b.wav',
+    },
     { pick: 'stock', file: 'stock-2.file', voice: null },
     {
       pick: 'own-video',

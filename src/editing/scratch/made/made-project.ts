@@ -17,7 +17,7 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
-import type { ScratchPlan } from '#shared/scratch/plan.ts';
+import type { ScenePick, ScratchPlan } from '#shared/scratch/plan.ts';
 import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
@@ -122,8 +122,16 @@ function reelProject({ id, name, now, source, plan, transcript, design, reel }: 
   return { ...project, clips };
 }
 
-const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
-  reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
+const reelScenesOf = (
+  { reel, voiceSeconds, spots }: ScratchBuild,
+  picks: readonly ScenePick[],
+): ReelScene[] =>
+  reel.scenes.map((scene, at) => ({
+    ...scene,
+    voiceSeconds: voiceSeconds[at] ?? 0,
+    cardY: spots?.[at],
+    isPlain: picks[at] === 'card',
+  }));
 
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
@@ -155,7 +163,7 @@ export function projectFromRun(
   id: string,
   now: string,
 ): Project {
-  const scenes = reelScenesOf(build);
+  const scenes = reelScenesOf(build, picks);
   const { path, name, playbackUrl, mediaInfo } = build.file;
   const measures = sourceMeasures(mediaInfo);
   const source: ProjectSource = {

@@ -1,4 +1,5 @@
 // Makes the graphic that a template lays over its video, from the cards of the script.
+import { inTwoRows } from '#captions/caption-lines.ts';
 import { parseSetTemplate } from '#motion/catalogue.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
@@ -8,15 +9,7 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
-import {
-  countBefore,
-  priceOf,
-  pricesIn,
-  splitLabel,
-  statedPriceOf,
-  withWon,
-  wonText,
-} from '#shared/scratch/prices.ts';
+import { countBefore, priceOf, pricesIn, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { titleCardOf } from './title-card.ts';
@@ -32,6 +25,8 @@ export interface ReelScene {
   voiceAt: number;
   voiceSeconds: number;
   cardY?: number | null;
+  /** The scene is a plain colour, on which the label is all that there is to see. */
+  isPlain?: boolean;
 }
 
 const SHORTEST_SECONDS = 0.5;
@@ -52,7 +47,7 @@ const FRAME = { x: 1080, y: 1920 };
 /**
  * Distances from the middle of a price to its name, as shares of the height. A struck-out price may stand between them.
  */
-const NAME = { above: 0.035, aboveStruck: 0.085, below: 0.07, line: 0.04, size: 68 };
+const NAME = { above: 0.035, aboveStruck: 0.085, below: 0.07, line: 0.04, size: 68, room: 9 };
 /** When a price stands higher than this, its name goes below it, because the title is in the way above. */
 const NAME_ABOVE_FROM = 0.38;
 
@@ -68,6 +63,8 @@ const PLACE_LOOK = {
   align: 'center',
   anim: 'slide-up',
 } as const;
+
+const PLAIN_PLACE = { y: 0.42, size: 96 };
 
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
@@ -230,8 +227,9 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     const span = spanOf(scene.start, scene.end);
     // When every place would cover a face, the lowest one covers the least of it.
     const { cardY = CALM_Y } = scene;
-    const y = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
-    return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, y, ...PLACE_LOOK }];
+    const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
+    const place = scene.isPlain ? PLAIN_PLACE : { y: calmY };
+    return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, ...PLACE_LOOK, ...place }];
   });
 
 /**
@@ -269,7 +267,7 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
 
   const placed = betweenTexts(layers);
   const { y } = placed[0]!;
-  const name = splitLabel(told);
+  const name = inTwoRows(told, NAME.room);
   if (name.length === 0) return placed;
   const look = {
     size: NAME.size,
@@ -282,4 +280,16 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   const rise = (isStruck ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
   const top = y < NAME_ABOVE_FROM ? y + NAME.below : y - rise;
   return [...placed, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
+}
+
+/** The scenes on which the template's graphic stands. It tells what they are about, so they need no words besides. */
+export function scenesWithGraphic(plan: ScratchPlan): ReadonlySet<number> {
+  const seconds = 4;
+  const scenes = plan.scenes.map((_, at) => ({
+    start: at * seconds,
+    end: (at + 1) * seconds,
+    voiceAt: at * seconds,
+    voiceSeconds: seconds,
+  }));
+  return new Set(templateLayers(plan, scenes, '').map(({ from }) => Math.floor(from / seconds)));
 }

@@ -104,12 +104,13 @@ test('without cuts each kind of photo is fitted in its own way', () => {
 });
 
 test.each([
-  ["a':b,[c]%\\", "text='abc':expansion=none:fontcolor=white:fontsize=180"],
-  [' 1.5만  원. ', "text='1.5만 원':expansion=none:fontcolor=white:fontsize=147"],
-  [
-    '가나다라마바사아자차카타파',
-    "text='가나다라마바사아자차카타':expansion=none:fontcolor=white:fontsize=73",
-  ],
-])('the word %s is cleaned and sized', (word, drawn) => {
-  expect(drawWord(word, 'font.otf')[0]).toContain(drawn);
+  ["a':b,[c]%\\", 'abc 180'],
+  [' 1.5만  원. ', '1.5만 원 180'],
+  ['가나다라마바사아자차카타파', '가나다라마바사 126 / 아자차카타파 126'],
+  ['박요한 형제와 이은혜 자매', '박요한 형제와 139 / 이은혜 자매 139'],
+])('the words %s are cleaned, sized and divided', (word, drawn) => {
+  const rows = drawWord(word, 'font.otf').map((filter) =>
+    /text='(.*?)'.*fontsize=(\d+)/.exec(filter)!.slice(1),
+  );
+  expect(rows.map((row) => row.join(' ')).join(' / ')).toBe(drawn);
 });

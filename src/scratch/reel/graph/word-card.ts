@@ -1,7 +1,8 @@
-/** Draws a scene without a picture: one short word on a plain colour. */
+/** Draws a scene without a picture: a few words on a plain colour. */
 import { join } from 'node:path';
 import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
+import { getCaptionLineMeasure, inTwoRows } from '#captions/caption-lines.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { clamp } from '#shared/numbers.ts';
 import { CARD_DEFAULT_COLOR } from '#shared/scratch/cards.ts';
@@ -9,9 +10,14 @@ import { REEL } from '../reel-plan.ts';
 
 const SCRATCH_BODY_FONT = 'Pretendard';
 const CARD_FALLBACKS = ['Gothic A1', 'Black Han Sans'];
-const CARD_TEXT_MAX = 12;
-/** Characters that could have a meaning in a filter graph. A point between digits stays, since 1.5만 is not 15만. */
-const NOT_OF_A_WORD = /[^\p{L}\p{N} ·.-]|(?<!\d)\.|\.(?!\d)/gu;
+const CARD_TEXT_MAX = 24;
+/** The widest text that stands in one row, in caption characters. */
+const ONE_ROW = 8;
+const ROW_HEIGHT = 1.3;
+/**
+ * Characters that could have a meaning in a filter graph. A point or a comma between digits stays, since 1.5만 is not 15만.
+ */
+const NOT_OF_A_WORD = /[^\p{L}\p{N} ·.,+%-]|(?<!\d)[.,%]|[.,](?!\d)/gu;
 
 /** Returns a colour in ffmpeg's notation. */
 export const colorOf = (color = ''): string =>
@@ -22,14 +28,20 @@ function cardText(word: string): string {
   return [...clean].slice(0, CARD_TEXT_MAX).join('').trim();
 }
 
-const cardFontSize = (text: string) => clamp(Math.floor((REEL.width * 0.82) / [...text].length), 72, 180);
+const fontSizeOf = (rows: readonly string[]) =>
+  clamp(Math.floor((REEL.width * 0.82) / Math.max(...rows.map(getCaptionLineMeasure))), 72, 180);
 
-/** Returns no filter when nothing is left of the word. */
+/** Returns no filter when nothing is left of the words. */
 export function drawWord(word: string | undefined, fontPath: string): string[] {
   const text = cardText(word ?? '');
   if (!text) return [];
-  const look = `fontcolor=white:fontsize=${cardFontSize(text)}:x=(w-text_w)/2:y=(h-text_h)/2`;
-  return [`drawtext=fontfile='${escapeFilterPath(fontPath)}':text='${text}':expansion=none:${look}`];
+  const rows = inTwoRows(text, ONE_ROW);
+  const size = fontSizeOf(rows);
+  return rows.map((row, at) => {
+    const lower = Math.round((at - (rows.length - 1) / 2) * size * ROW_HEIGHT);
+    const look = `fontcolor=white:fontsize=${size}:x=(w-text_w)/2:y=(h-text_h)/2+(${lower})`;
+    return `drawtext=fontfile='${escapeFilterPath(fontPath)}':text='${row}':expansion=none:${look}`;
+  });
 }
 
 const fontFileOf = (fontsDir: string, family: string) => join(fontsDir, getCaptionFontMetrics(family)!.file);

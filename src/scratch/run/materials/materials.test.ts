@@ -13,30 +13,35 @@ import { type SceneStock, stockFor } from './stock-photo.ts';
 import { cardFor } from './text-card.ts';
 
 test.each([
-  ['오늘 우리 고양이가 밥을 먹었어요', '고양이'],
+  ['오늘 우리 고양이가 밥을 먹었어요', '우리 고양이'],
   ['서울로 떠나요', '서울'],
   ['부산으로', '부산'],
   ['산로', '산로'],
   ['사과', '사과'],
   ['떡볶이', '떡볶이'],
-  ['3가지 꿀팁', '꿀팁'],
-  ['차 한 잔', '차'],
+  ['3가지 꿀팁', '3가지 꿀팁'],
+  ['차 한 잔', '차 한 잔'],
   ['얇은 게 좋아요', '가게 소개'],
   ['얇고 시원한 셔츠예요', '셔츠'],
   ['해 질 녘엔 저녁노을이', '저녁노을'],
   ['여러분 이거 진짜 맛있어요', '가게 소개'],
   ['첫째, 자기 전에 휴대폰을 멀리 두세요', '휴대폰'],
-  ['바쁜 직장인도 할 수 있어요', '직장인'],
+  ['바쁜 직장인도 할 수 있어요', '바쁜 직장인'],
   ['지금 바로 시작해 보세요', '가게 소개'],
   ['저장해 두고 필요할 때 보세요', '가게 소개'],
-  ['고 김정숙 권사님께서 소천하셨습니다', '김정숙 권사님'],
+  ['고 김정숙 권사님께서 소천하셨습니다', '고 김정숙 권사님'],
   ['신나게 노래를 불러 봐요', '노래'],
   ['김치볶음밥이 집에서는 왜 질척할까요?', '김치볶음밥'],
   ['마지막으로 휴지로 감싸서 말리세요', '휴지'],
   ['지금 다니기 시작한 곳이에요', '가게 소개'],
   ['혼자 사신다면 사지 마세요', '가게 소개'],
+  ['엉덩이 근육이 눌려서 힘을 잃어요', '엉덩이 근육'],
+  ['빈소는 서울성모장례식장 5호실입니다', '서울성모장례식장 5호실'],
+  ['박요한 형제와 이은혜 자매가 결혼합니다', '박요한 형제와 이은혜 자매'],
+  ['통원은 하루 최대 25만 원까지 나와요', '하루 최대 25만 원'],
+  ['이제 아침에 옷 고르는 데 1분이면 돼요', '1분'],
   ['the new one', 'new'],
-  ['Seoul-Busan trip', 'trip'],
+  ['Seoul-Busan trip', 'Seoul-Busan trip'],
 ])('the card of "%s" says %s', (line, word) => {
   expect(cardFor({ text: line }, { id: 'constructor', label: ' 가게 소개 ' })).toEqual({
     color: '#14213d',
@@ -47,6 +52,9 @@ test.each([
 test('a card names the thing of its place, not another one in the line', () => {
   const card = { kind: 'rank', label: '전자레인지 찜기' };
   expect(cardFor({ text: '2위는 찜기인데 계란찜이 3분이면 돼요', card }).word).toBe('전자레인지 찜기');
+  expect(cardFor({ text: '끝까지 보세요' }, { id: 'summary', label: '핵심 요약' }, '커피와 잠').word).toBe(
+    '커피와 잠',
+  );
 });
 
 test('a reading is cut only at pauses that are clearly longer than the others and fit the lines', () => {
