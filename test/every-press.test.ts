@@ -250,7 +250,7 @@ test('no control of a panel lets a key reach the film', async () => {
   /** Closes whatever a control has opened. Without a system's dialog for files, a message says so. */
   const returnTo = async (tab: string) => {
     do await keyboard.press('Escape');
-    while (await page.$('dialog[open], [role$="dialog"]'));
+    while (await page.$('>>> :is(dialog[open], [role$="dialog"])'));
     await page.$$eval(
       '[role="tab"]',
       (tabs, wanted) => (tabs.find((one) => one.textContent === wanted) as HTMLElement).click(),
@@ -263,9 +263,10 @@ test('no control of a panel lets a key reach the film', async () => {
   const pressed = new Set<string>();
   for (const tab of tabs) {
     await returnTo(tab);
-    await page.waitForSelector(CONTROLS[0]!);
+    await page.waitForSelector(`[aria-label="${tab}"]${CONTROLS[0]}`);
     for (const thing of await thingsOn(page, CONTROLS, true)) {
-      const point = await pointOn(page, thing);
+      // That message may come late and cover the panel.
+      const point = (await pointOn(page, thing)) ?? (await returnTo(tab), await pointOn(page, thing));
       if (!point) continue;
       pressed.add(tab);
       await page.mouse.click(point.x, point.y);
