@@ -50,6 +50,11 @@ test('typed words are one step, and a word corrected twice the same way goes int
   editor.undo();
   await new Promise((done) => setTimeout(done));
   expect(shared).toEqual([own]);
+  shared = [];
+  vi.spyOn(dictionary, 'add').mockRejectedValue(new Error('ENOSPC'));
+  editor.redo();
+  await vi.waitFor(() => expect(editor.get().notice?.text).toContain('저장하지 못했'));
+  editor.undo();
   expect(line().text).toBe('오늘은 산에 왔어요');
   expect(type('오늘은 산에 왔어요')).toBe(false);
 

@@ -7,6 +7,7 @@ import { noteCorrection, readHintState, type WordSpot } from '#editing/script/di
 import { replaceCommands } from '#editing/script/replace-word.ts';
 import { tidy } from '#editing/script/speech.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed } from '#shared/answer.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
 import { newId } from '#shared/project/project-types.ts';
@@ -37,6 +38,9 @@ interface CaptionEdits {
 /** The dictionary for all projects, which is used to transcribe later videos. */
 type SharedDictionary = Pick<QxDesktop['shorts']['dictionary'], 'list' | 'add' | 'remove'>;
 
+/** The file of the dictionary can't be read or written. */
+const unreached = () => failed('failed');
+
 export function createCaptionEdits(
   editor: Editor,
   storage: () => Pick<Storage, 'getItem' | 'setItem'>,
@@ -50,18 +54,19 @@ export function createCaptionEdits(
   /** Brings the shared dictionary up to date with a learned word. What the user has put there himself stays. */
   const share = async ({ entry, isShared }: (typeof learned)[number]) => {
     const shared = dictionary();
-    const list = await shared?.list();
-    if (!shared || !list?.ok) return;
-    const known = list.entries.find(({ from }) => from === entry.from);
+    if (!shared) return;
+    const list = await shared.list().catch(unreached);
+    const known = list.ok ? list.entries.find(({ from }) => from === entry.from) : undefined;
     if (!isShared) {
       if (known?.addedAt === entry.addedAt) await shared.remove({ from: entry.from });
       return;
     }
-    const added = known ?? (await shared.add(entry));
-    const isWritten = 'ok' in added ? added.ok : added.to === entry.to;
-    if (isWritten) return;
+    const answer = known || !list.ok ? list : await shared.add(entry).catch(unreached);
+    if (answer.ok && (!known || known.to === entry.to)) return;
     const { notice, project } = editor.get();
-    const text = known ? CAPTION_TEXTS.ownWord(known.from, known.to) : CAPTION_TEXTS.notLearned;
+    const text = known
+      ? CAPTION_TEXTS.ownWord(known.from, known.to)
+      : CAPTION_TEXTS.notLearned(!answer.ok && answer.reason === 'limit');
     editor.say(text, { undo: notice?.undoes === project });
   };
 
