@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { withTypedText } from '#ui/editor/controls/keys.ts';
 import { HomeFrame } from '#ui/features/home/home-frame.tsx';
 import { FailedPressToast } from '#ui/kit/popups/failed-press-toast.tsx';
 import { HOME_PLACE, usePlace } from '#ui/places/place.ts';
@@ -14,6 +15,12 @@ export function App() {
   useEffect(() => {
     document.documentElement.className = pageClass;
   }, [pageClass]);
+  useEffect(() => {
+    // Before the open project, which saves itself at the same event.
+    const store = () => withTypedText(document.activeElement, () => {});
+    window.addEventListener('close-request', store, true);
+    return () => window.removeEventListener('close-request', store, true);
+  }, []);
 
   const isFramed = row !== undefined || inHome;
   const screen = <Placed id={id} view={view} props={{ place }} failure={isFramed ? 'panel' : 'screen'} />;

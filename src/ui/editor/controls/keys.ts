@@ -79,3 +79,11 @@ export function takesTyping(target: unknown): boolean {
   if (isContentEditable || tagName === 'TEXTAREA' || tagName === 'SELECT') return true;
   return tagName === 'INPUT' && TYPED_INPUTS.test(type ?? 'text');
 }
+
+/** Fields store their text when they lose the focus, so this happens before a save, an export or closing. */
+export function withTypedText(target: EventTarget | null, run: () => void): void {
+  const field = target instanceof HTMLElement && takesTyping(target) ? target : null;
+  field?.blur();
+  run();
+  if (document.activeElement === document.body) field?.focus();
+}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { controlOfKey, takesTyping } from '#ui/editor/controls/keys.ts';
+import { controlOfKey, takesTyping, withTypedText } from '#ui/editor/controls/keys.ts';
 import { actions, hasCommandKey } from '#ui/editor/controls/workspace-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { isPopoverAlone, isPopupOpen } from '#ui/kit/popups/popup-keys.ts';
@@ -36,14 +36,6 @@ function belongsTo(target: EventTarget | null, { key }: KeyboardEvent): boolean 
     key === ' ' &&
     target.matches('button:focus-visible, [role="button"]:focus-visible, summary:focus-visible')
   );
-}
-
-/** Fields store their text when they lose the focus, so this happens before a save or export. */
-function withTypedText(target: EventTarget | null, run: () => void): void {
-  const field = target instanceof HTMLElement && takesTyping(target) ? target : null;
-  field?.blur();
-  run();
-  if (document.activeElement === document.body) field?.focus();
 }
 
 /**
