@@ -1,5 +1,5 @@
 import { ImageOff } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { type SwapPanel, swapPanelOf } from '#editing/scratch/made/swap-panel.ts';
 import type { ProjectSource, ScratchScene } from '#shared/project/project-types.ts';
@@ -19,7 +19,7 @@ import { PICK_NAMES, WAITING } from '../ko-scratch.ts';
 import { CutRedoRow, type RedoAction } from './cut-redo-row.tsx';
 import { ReviewList } from './review-list.tsx';
 import styles from './swap.module.css';
-import { readScenes, type SwapWork, stopSwap, swapScene, swapView } from './swap-flow.ts';
+import { readScenes, type SwapWork, setWish, stopSwap, swapScene, swapView } from './swap-flow.ts';
 
 /** Seconds into a scene after which its transition has ended. */
 const STILL_SECONDS = 0.4;
@@ -110,12 +110,12 @@ function OtherPictures({ panel: { choices, otherWhy }, scene, busy }: ActionsPro
 function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string }) {
   const { videoOnly, videoText, redrawText, redrawWhy, lost } = panel;
   // A note stays until it was applied, so that the user can change a refused one.
-  const [note, setNote] = useState('');
+  const note = useStore(swapView, ({ wishes }) => wishes[scene] ?? '');
   const actionOf = (way: 'new' | 'video', label: string, why?: string): RedoAction => ({
     label,
     why,
     run: async (ask) =>
-      (await swapScene({ way, scene, ask, i2v: model ? { model } : undefined })) && setNote(''),
+      (await swapScene({ way, scene, ask, i2v: model ? { model } : undefined })) && setWish(scene, ''),
   });
   const video = videoText ? actionOf('video', videoText) : undefined;
   const picture = redrawText ? actionOf('new', redrawText, redrawWhy) : undefined;
@@ -131,7 +131,7 @@ function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string
           busy={busy}
           fold={!videoOnly}
           note={note}
-          onNote={setNote}
+          onNote={(typed) => setWish(scene, typed)}
         />
       )}
       {hint && <p className={styles.hint}>{hint}</p>}

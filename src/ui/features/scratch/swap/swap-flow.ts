@@ -39,9 +39,13 @@ const NOTHING = {
   info: null as SwapState | 'gone' | 'failed' | null,
   work: null as SwapWork | null,
   outcome: null as Outcome | null,
+  /** What the user wishes for a scene's next picture. It outlives the panel, which follows the playhead. */
+  wishes: {} as Readonly<Record<number, string>>,
 };
 
 export const swapView = createStore(NOTHING);
+export const setWish = (scene: number, wish: string) =>
+  swapView.set({ wishes: { ...swapView.get().wishes, [scene]: wish } });
 let visit: Visit | null = null;
 
 const bridge = () => qxDesktop!.shorts.scratch;
