@@ -58,8 +58,6 @@ export const isFramedSince = (before: Clip, now: Clip) =>
     return old && CUT_FRAMING.some((key) => !same(old[key], cut[key]));
   });
 
-export const FOUND_FACES: readonly EditCommand['type'][] = ['set-segment-faces', 'set-segment-track'];
-
 /** The clip as it would be after these commands. */
 export const clipAfter = (project: Project, clipId: string, commands: readonly EditCommand[]) =>
   commands.reduce(applyCommand, project).clips.find(({ id }) => id === clipId)!;

@@ -85,6 +85,9 @@ test('a framing that was set by hand while faces were searched stays, and gives 
   expect(editor.get().clip!.design.dualFrame).toBeUndefined();
   editor.get().notice!.action!.onClick();
   await vi.waitFor(() => expect(editor.get().clip!.design.dualFrame).toBeDefined());
+  editor.undo();
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
 });
 
 test('a person who is followed already is not looked for again', async () => {

@@ -7,7 +7,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, PersonSeed } from '#shared/project/project-types.ts';
 import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { asked, clipAfter, FOUND_FACES, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
+import { asked, clipAfter, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
 import { type FaceSearch, peopleRowsOf } from './face-search.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
 import { createTalkQueue } from './queued-talk.ts';
@@ -40,7 +40,8 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
     let isKept = false;
     await edit(at, (clip, project) => {
       isKept = since !== undefined && isFramedSince(since, clip);
-      if (isKept) return { commands: before.filter(({ type }) => FOUND_FACES.includes(type)) };
+      // Even the faces would be a step of undo, behind which the user's own step is hidden.
+      if (isKept) return { commands: [] };
       const { design, note } = placeLayoutResult(kind, {
         ...found,
         ...shapeOf(clip),
