@@ -1,6 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { MusicTrack } from '#media/music/types.ts';
-import { createMusicPicker } from './music-picker.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { askAiMusicPick, createMusicPicker } from './music-picker.ts';
+import { musicTracks } from './music-store.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -28,4 +31,21 @@ test('only the latest pick becomes the music or shows its failure, and a failed 
   await pick('a');
   expect(onPick.mock.calls).toEqual([['c'], ['a']]);
   expect(fetchBgm).toHaveBeenCalledTimes(4);
+});
+
+test('the music that a user has chosen stays when the one chosen for him comes later', async () => {
+  const tracks = ['a', 'b'].map((id) => ({ id, label: id, genre: '', mood: '', source: 'bundled' }));
+  const generate = async () => ({ ok: true, result: { fit: true, trackId: 'a', reason: '잘 어울려요' } });
+  vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks, copy: { generate } } });
+  await musicTracks.reload();
+  editor.open(sampleProject);
+  const musicId = () => editor.get().clip!.design.bgm?.id;
+  const asked = askAiMusicPick();
+  const bgm = { id: 'b', volume: 0.2, fade: true, ducking: true };
+  editor.dispatch({ type: 'set-design', clipId: 'clip', design: { bgm } });
+  await asked;
+  expect(musicId()).toBe('b');
+  editor.undo();
+  await askAiMusicPick();
+  expect(musicId()).toBe('a');
 });

@@ -86,11 +86,14 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
   const { id, why } = written.value;
   if (!id) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
 
+  let isChosen = false;
   const placed = await changeProject(project.id, ({ clips }) => {
     const now = clips.find((each) => each.id === clip.id);
-    return !now
+    isChosen = now !== undefined && now.design.bgm?.id !== clip.design.bgm?.id;
+    return !now || isChosen
       ? null
       : [musicCommand(now, id), { type: 'set-clip-bgm-pick', clipId: clip.id, pick: { by: 'ai', id } }];
   });
+  if (isChosen) return { text: MUSIC_TEXTS.aiLate };
   return placed === 'placed' && why ? { text: why } : null;
 }
