@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { changeTexts, changeTitle, writeTexts } from './form-actions.ts';
+import { changeTexts, changeTitle, takeTextsBack, writeTexts } from './form-actions.ts';
 import { publishFromLibrary } from './hand-off.ts';
 import { publishing } from './publish-store.ts';
 
@@ -18,10 +18,14 @@ test('a film without a name asks for a title, and an AI replaces only what nobod
   await publishFromLibrary([row]);
   expect(titleNow()).toBe('');
   changeTexts({ description: '내 설명' });
-  expect(await writeTexts(set())).toEqual({ description: '내 설명', tagText: '' });
+  await writeTexts(set());
   title = 'AI의 다른 제목';
   await writeTexts(set());
   expect(titleNow()).toBe(title);
+  // The user's own text lies behind the first written one.
+  takeTextsBack();
+  takeTextsBack();
+  expect(set().form.description).toBe('내 설명');
 
   changeTitle(0, '내 제목');
   await writeTexts(set());

@@ -4,6 +4,7 @@ import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
+import { takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
 import { saveUploadDraft } from './upload-drafts.ts';
@@ -57,11 +58,22 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
 const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
   !title.trim() || title === givenTitle(row.title) || title === aiTitle;
 
-/** Writes texts on the user's request. Returns the texts that were replaced, or an error message. */
-export async function writeTexts({ id, items }: PublishSet): Promise<OwnText | string> {
+function textsNow(): OwnText | null {
+  const { description, tagText } = publishing.get().set!.form;
+  return description || tagText ? { description, tagText } : null;
+}
+
+export function takeTextsBack(): void {
+  const { latest, earlier } = takeBack(publishing.get().set!.earlierTexts, textsNow());
+  changeSet({ earlierTexts: earlier });
+  if (latest) changeTexts(latest);
+}
+
+/** Writes texts on the user's request. Returns an error message, or null. */
+export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
   const answer = await qxDesktop!.shorts.copy.generate(uploadRequest(subjectOf(items[0]!))).catch(() => null);
   const { set } = publishing.get();
-  if (set?.id !== id) return '';
+  if (set?.id !== id) return null;
   if (answer && !answer.ok && answer.reason !== 'failed') {
     if (answer.reason === 'unavailable') return COPY_TEXTS.unavailable;
     const refusal = await answerRefusal(answer.reason);
@@ -70,7 +82,7 @@ export async function writeTexts({ id, items }: PublishSet): Promise<OwnText | s
   const texts = answer?.ok && readUploadText(answer.result);
   if (!texts) return COPY_TEXTS.failed;
   if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title: texts.title, aiTitle: texts.title });
+  changeSet({ earlierTexts: withReplaced(set.earlierTexts, textsNow()) });
   changeTexts({ description: texts.description, tagText: tagTextOf(texts.tags) });
-  const { description, tagText } = set.form;
-  return { description, tagText };
+  return null;
 }

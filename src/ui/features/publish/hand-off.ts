@@ -70,7 +70,10 @@ export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<
   if (!publishing.get().sending) {
     const { items, form } = textsOf(rows.filter(isPublishable), NEW_FORM);
     const unread = { chosen: null, marks: null, areMarksBroken: false, results: null, note: null };
-    publishing.set({ set: { id: ++sets, items, form, disclose: false, ...unread }, ticket: null });
+    publishing.set({
+      set: { id: ++sets, items, form, earlierTexts: [], disclose: false, ...unread },
+      ticket: null,
+    });
   }
   go({ screen: 'publish' });
 }

@@ -2,6 +2,7 @@ import type { PublishResult } from '#channel/publish/rules/publish-results.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
+import type { Earlier } from '#ui/kit/state/earlier.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export interface PublishItem extends Partial<OwnText> {
@@ -21,6 +22,8 @@ export interface PublishSet {
   id: number;
   items: readonly PublishItem[];
   form: PublishForm;
+  /** The texts that written ones have replaced. */
+  earlierTexts: Earlier<OwnText>;
   /** TikTok's switch for commercial content. */
   disclose: boolean;
   /** The selected accounts in order of selection; null until accounts and marks are loaded. */

@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { Check, OutcomeLine, TextArea, useAnswer } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
-import { changeTexts, writeTexts } from './form-actions.ts';
+import { changeTexts, takeTextsBack, writeTexts } from './form-actions.ts';
 import { TEXTS } from './ko-publish.ts';
 import styles from './publish.module.css';
 import type { PublishSet } from './publish-store.ts';
@@ -57,24 +57,15 @@ export function TextPair({ name, texts: { description, tagText }, onChange, chil
 
 /** Fields for the shared texts, and separate ones for each selected platform that needs them. */
 export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly PlatformFit[] }) {
-  const { form, items } = set;
+  const { form, items, earlierTexts } = set;
   const [isOffered] = useAnswer(isCopyOffered);
   const [language, setLanguage] = useState(uploadLanguage);
   const [isWriting, setWriting] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
-  /** The user's texts from before the AI replaced them. */
-  const [replaced, setReplaced] = useState<OwnText | null>(null);
   const write = async () => {
     setWriting(true);
-    const end = await writeTexts(set);
-    const isWritten = typeof end !== 'string';
-    setFailure(isWritten ? null : end);
-    setReplaced(isWritten && (end.description || end.tagText) ? end : null);
+    setFailure(await writeTexts(set));
     setWriting(false);
-  };
-  const edit = (texts: Partial<OwnText>) => {
-    setReplaced(null);
-    changeTexts(texts);
   };
   const pickLanguage = (picked: UploadLanguage) => {
     keepUploadLanguage(picked);
@@ -82,11 +73,15 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
   };
   return (
     <section className={styles.card}>
-      <TextPair name={items.length > 1 ? TEXTS.shared : TEXTS.description} texts={form} onChange={edit}>
+      <TextPair
+        name={items.length > 1 ? TEXTS.shared : TEXTS.description}
+        texts={form}
+        onChange={changeTexts}
+      >
         {isOffered && items.length === 1 && items[0]!.row.text.trim() && (
           <>
-            {replaced && (
-              <Button kind="quiet" onClick={() => edit(replaced)}>
+            {earlierTexts.length > 0 && (
+              <Button kind="quiet" onClick={takeTextsBack}>
                 {TEXTS.putBack}
               </Button>
             )}
