@@ -2,25 +2,17 @@
 // Linux only.
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
+import { forgetPeak, median, megabytesOf, millisecondsOf, pretendServer } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const ROUNDS = 7;
 const dir = mkdtempSync(join(tmpdir(), 'bench-ai-'));
 const at = (name) => join(dir, name);
 const ffmpeg = (args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]).toString();
-const median = (times) => Math.round(times.sort((a, b) => a - b)[times.length >> 1]);
-
-async function millisecondsOf(work) {
-  const from = performance.now();
-  await work();
-  return performance.now() - from;
-}
 
 async function measureLabel() {
   const outfile = at('label.mjs');
@@ -55,31 +47,22 @@ async function measureMemory() {
   filling.writeUInt32BE(filling.length);
   filling.write('free', 4);
   const files = { '/small': small, '/large': Buffer.concat([small, filling]) };
-  const server = createServer(({ url }, response) => {
+  const server = await pretendServer(({ url }, response) => {
     const jobId = url.split('job=')[1];
     response.end(
       files[url] ?? JSON.stringify({ jobId, status: 'done', url: `https://a.store.test/${jobId}` }),
     );
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const address = `http://127.0.0.1:${server.address().port}`;
-  Object.assign(process.env, {
-    QX_SERVER_URL: address,
-    QX_RESULT_STORE_URL: address,
-    QX_RESULT_STORE_SUFFIX: '.store.test',
-    QX_DEV_ACCESS_TOKEN: 'bench',
-  });
   const { page, pid, quit } = await runApplication(at('data'));
-  const megabytes = (field) =>
-    Math.round(new RegExp(`${field}:\\s*(\\d+)`).exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1] / 1024);
   const receive = (id) => page.evaluate((jobId) => qxDesktop.shorts.ai.poll({ jobId }), id);
   try {
     await receive('small');
-    // Resets the recorded peak of memory.
-    writeFileSync(`/proc/${pid}/clear_refs`, '5');
-    const before = megabytes('VmRSS');
+    forgetPeak(pid);
+    const before = megabytesOf(pid, 'VmRSS');
     const { status, reason } = await receive('large');
-    console.log(`100 MiB ${status ?? reason}: the core's peak rose by ${megabytes('VmHWM') - before} MiB`);
+    console.log(
+      `100 MiB ${status ?? reason}: the core's peak rose by ${megabytesOf(pid, 'VmHWM') - before} MiB`,
+    );
   } finally {
     await quit();
     server.close();

@@ -5,6 +5,7 @@ import { randomBytes } from 'node:crypto';
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { megabytesOf, millisecondsOf } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const ROUNDS = 3;
@@ -20,21 +21,13 @@ mkdirSync(join(assets, 'layers'), { recursive: true });
 for (let index = 0; index < 1000; index += 1)
   writeFileSync(join(assets, 'layers', `${index}.png`), readFileSync(picture));
 
-async function millisecondsOf(work) {
-  const from = performance.now();
-  await work();
-  return Math.round(performance.now() - from);
-}
-
 const { page, pid, quit } = await runApplication(join(dir, 'data'));
-const megabytes = (field) =>
-  Math.round(new RegExp(`${field}:\\s*(\\d+)`).exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1] / 1024);
 try {
   for (const round of ['first', 'second']) {
     const listing = () => page.evaluate(async () => (await qxDesktop.shorts.assets.listAll()).length);
     console.log(`${round} list of 1,000 pictures: ${await millisecondsOf(listing)} ms`);
   }
-  const memoryBefore = megabytes('VmRSS');
+  const memoryBefore = megabytesOf(pid, 'VmRSS');
   for (let round = 0; round < ROUNDS; round += 1) {
     execSync(`rm -rf copy.mp4 data/assets/videos; sync -f .`, { cwd: dir });
     const plain = await millisecondsOf(() =>
@@ -61,7 +54,7 @@ try {
     );
   }
   console.log(
-    `the core's memory: ${memoryBefore} MB before, ${megabytes('VmHWM')} MB at most; load ${loadavg()[0]}`,
+    `the core's memory: ${memoryBefore} MB before, ${megabytesOf(pid, 'VmHWM')} MB at most; load ${loadavg()[0]}`,
   );
 } finally {
   await quit();

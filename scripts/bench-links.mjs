@@ -1,12 +1,13 @@
 // Measures a YouTube download in the built application against plain yt-dlp on the same throttled server, and the
 // core's memory while 2 GB come. Linux only; needs some 7 GB in the temporary folder.
 import { execFile, execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { env } from 'node:process';
 import { promisify } from 'node:util';
 import { loadAppModules } from './app-modules.mjs';
+import { megabytesOf, millisecondsOf } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const ROUNDS = 3;
@@ -27,12 +28,6 @@ repeat('mp4', 'talk', 95e6);
 repeat('m4a', 'talk', 4e6);
 repeat('mp4', 'large', 2 ** 31);
 
-async function millisecondsOf(work) {
-  const from = performance.now();
-  await work();
-  return Math.round(performance.now() - from);
-}
-
 const slow = await startVideoSite(dir, BYTES_PER_SECOND);
 const fast = await startVideoSite(dir);
 slow.videos.set('talk', { title: 'talk', formats: slow.formats('file/talk.mp4', 'file/talk.m4a') });
@@ -40,8 +35,6 @@ slow.videos.set('large', { title: 'large', formats: fast.formats('file/large.mp4
 Object.assign(env, slow.env, { XDG_CONFIG_HOME: join(dir, 'config') });
 
 const { page, pid, quit } = await runApplication(join(dir, 'data'));
-const megabytes = (field) =>
-  Math.round(new RegExp(`${field}:\\s*(\\d+)`).exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1] / 1024);
 const linkOf = (id) => `https://www.youtube.com/watch?v=${id}`;
 const ask = (method, id) =>
   millisecondsOf(() =>
@@ -67,10 +60,10 @@ try {
     );
     rmSync(join(dir, 'data', 'shorts-source-media'), { recursive: true });
   }
-  const before = megabytes('VmRSS');
+  const before = megabytesOf(pid, 'VmRSS');
   let most = before;
   const watch = setInterval(() => {
-    most = Math.max(most, megabytes('VmRSS'));
+    most = Math.max(most, megabytesOf(pid, 'VmRSS'));
   }, 50).unref();
   const large = await ask('downloadYouTubeVideo', 'large');
   clearInterval(watch);

@@ -7,6 +7,7 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import puppeteer from 'puppeteer-core';
 import { loadAppModules } from './app-modules.mjs';
+import { megabytesOf } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const VIDEO = resolve('assets/sample/ko-talk.mp4');
@@ -71,7 +72,6 @@ async function segmenterAlone(batches) {
 
 const dir = mkdtempSync(join(tmpdir(), 'bench-masks-'));
 const { page, pid, quit } = await runApplication(dir);
-const peak = () => Math.round(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1] / 1024);
 try {
   const file = await page.evaluate((videoPath) => qxDesktop.shorts.inspectVideo({ videoPath }), VIDEO);
   for (const seconds of LENGTHS) {
@@ -105,7 +105,7 @@ try {
     const ms = made.ms / made.frames;
     console.log(
       `${seconds} s, ${made.frames} frames: ${ms.toFixed(1)} ms a frame with the window's start, segmenter alone`,
-      `${alone.ms.toFixed(1)} (${(ms / alone.ms).toFixed(2)} times); core at most ${peak()} MB, slowest answer`,
+      `${alone.ms.toFixed(1)} (${(ms / alone.ms).toFixed(2)} times); core at most ${megabytesOf(pid, 'VmHWM')} MB, slowest answer`,
       `${Math.round(made.slowest)} ms; outside requests ${alone.outside.length}; load ${loadavg()[0].toFixed(1)}`,
     );
   }

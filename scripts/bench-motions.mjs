@@ -9,6 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { loadAppModules } from './app-modules.mjs';
 import { buildApplication } from './build.mjs';
+import { median } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -26,7 +27,6 @@ const STAGE = { width: 405, height: 720 };
 const SECONDS = 3;
 
 const layerOf = (template) => ({ template, from: 0, to: SECONDS, ...app.motionDefaultPlace(template) });
-const median = (values) => values.toSorted((one, other) => one - other)[values.length >> 1];
 const ms = (value) => `${value.toFixed(1)} ms`;
 
 /** Returns processor time in ms, which depends little on other work on the machine. */

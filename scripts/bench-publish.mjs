@@ -1,25 +1,17 @@
 // Measures a post of 500 MiB against `sha256sum` and `curl -T`, and the core's memory meanwhile. Linux only.
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { forgetPeak, median, megabytesOf, millisecondsOf, pretendServer } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const ROUNDS = 3;
 const run = promisify(execFile);
 const dir = mkdtempSync(join(tmpdir(), 'bench-publish-'));
 const [data, film] = [join(dir, 'data'), join(dir, 'film.mp4')];
-const median = (times) => Math.round(times.sort((a, b) => a - b)[times.length >> 1]);
-
-async function millisecondsOf(work) {
-  const from = performance.now();
-  await work();
-  return performance.now() - from;
-}
 
 // This answer fits all three requests of a post. The usual stand-in would keep every upload in memory.
 const answer = JSON.stringify({
@@ -28,15 +20,9 @@ const answer = JSON.stringify({
   url: 'https://a.store.test/film',
   job: { id: 'j' },
 });
-const server = createServer((request, response) => request.resume().on('end', () => response.end(answer)));
-await once(server.listen(0, '127.0.0.1'), 'listening');
-const address = `http://127.0.0.1:${server.address().port}`;
-Object.assign(process.env, {
-  QX_SERVER_URL: address,
-  QX_RESULT_STORE_URL: address,
-  QX_RESULT_STORE_SUFFIX: '.store.test',
-  QX_DEV_ACCESS_TOKEN: 'bench',
-});
+const { address, close } = await pretendServer((request, response) =>
+  request.resume().on('end', () => response.end(answer)),
+);
 
 const bytes = Buffer.alloc(500 * 2 ** 20, randomBytes(2 ** 20));
 writeFileSync(film, bytes);
@@ -45,8 +31,6 @@ const row = { id: 'a'.repeat(24), path: film, size: bytes.length, doneAt: new Da
 writeFileSync(join(data, 'export-library.json'), JSON.stringify({ version: 1, entries: [row] }));
 
 const { page, pid, quit } = await runApplication(data);
-const megabytes = (field) =>
-  Math.round(new RegExp(`${field}:\\s*(\\d+)`).exec(readFileSync(`/proc/${pid}/status`, 'utf8'))[1] / 1024);
 
 async function post() {
   const request = { filePath: film, platform: 'youtube', accountId: 'a', title: 'a', privacy: 'public' };
@@ -62,18 +46,19 @@ async function postPlainly() {
 try {
   // Reading the library allows the application to post its files.
   await page.evaluate(() => qxDesktop.shorts.library.list());
-  // Resets the recorded peak of memory.
-  writeFileSync(`/proc/${pid}/clear_refs`, '5');
-  const before = megabytes('VmRSS');
+  forgetPeak(pid);
+  const before = megabytesOf(pid, 'VmRSS');
   const [plain, ours] = [[], []];
   for (let round = 0; round < ROUNDS; round += 1) {
     plain.push(await millisecondsOf(postPlainly));
     ours.push(await millisecondsOf(post));
   }
   console.log(`post ${median(ours)} ms, sha256sum and curl ${median(plain)} ms`);
-  console.log(`the core's peak rose by ${megabytes('VmHWM') - before} MiB; load ${loadavg()[0].toFixed(1)}`);
+  console.log(
+    `the core's peak rose by ${megabytesOf(pid, 'VmHWM') - before} MiB; load ${loadavg()[0].toFixed(1)}`,
+  );
 } finally {
   await quit();
-  server.close();
+  close();
   rmSync(dir, { recursive: true, force: true });
 }

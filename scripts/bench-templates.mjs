@@ -6,7 +6,6 @@ import {
   createReadStream,
   mkdirSync,
   mkdtempSync,
-  readFileSync,
   rmSync,
   statSync,
   truncateSync,
@@ -17,6 +16,7 @@ import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { env } from 'node:process';
 import { promisify } from 'node:util';
+import { megabytesOf } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const BYTES = 300 * 2 ** 20;
@@ -58,10 +58,8 @@ const base = `http://127.0.0.1:${server.address().port}`;
 Object.assign(env, { QX_SERVER_URL: base, QX_DEV_STOCK_FILES: '1', QX_DEV_ACCESS_TOKEN: 'dev', TMPDIR: dir });
 
 const { page, pid, quit } = await runApplication(data);
-const megabytes = (field) =>
-  Math.round(readFileSync(`/proc/${pid}/status`, 'utf8').match(`${field}:\\s*(\\d+)`)[1] / 1024);
 try {
-  const before = megabytes('VmRSS');
+  const before = megabytesOf(pid, 'VmRSS');
   const plainFrom = performance.now();
   const plainTools = `curl -s --noproxy '*' -o a.mp4 ${base}/fake-media/a && sha1sum a.mp4 && cp a.mp4 b.mp4`;
   await promisify(execFile)('sh', ['-c', plainTools], { cwd: dir });
@@ -72,7 +70,7 @@ try {
   }, target);
   const times = `${Math.round(performance.now() - ownFrom)} ms, plain ${Math.round(ownFrom - plainFrom)} ms`;
   console.log(
-    `300 MiB (${ok ? 'stored' : 'failed'}): ${times}; the core grew by ${megabytes('VmHWM') - before} MB at most`,
+    `300 MiB (${ok ? 'stored' : 'failed'}): ${times}; the core grew by ${megabytesOf(pid, 'VmHWM') - before} MB at most`,
   );
 
   // Measures the processor time of the page's thread, which depends little on other work on the machine.

@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { median } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 import { cpuMs } from './take-turns.mjs';
 
@@ -10,7 +11,6 @@ const ROUNDS = 5;
 const dir = mkdtempSync(join(tmpdir(), 'bench-tools-'));
 const video = join(dir, 'talk.mp4');
 const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
-const median = (times) => Math.round(times.sort((a, b) => a - b)[times.length >> 1]);
 
 async function compare(name, ours, plain) {
   const [times, cpu] = [
@@ -23,7 +23,7 @@ async function compare(name, ours, plain) {
       const [from, used] = [performance.now(), cpuMs(worker)];
       const answer = await work(round);
       if (answer.ok === false) throw new Error(`${name}: ${answer.reason}`);
-      times[side].push(performance.now() - from);
+      times[side].push(Math.round(performance.now() - from));
       cpu[side].push(cpuMs(worker) - used);
     }
   }

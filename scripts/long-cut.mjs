@@ -7,6 +7,7 @@ import { loadavg, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { loadAppModules } from './app-modules.mjs';
+import { median } from './measures.mjs';
 import { runApplication } from './running-app.mjs';
 
 const TALKS = { 'ten minutes': 600, 'two hours': 7200 };
@@ -159,8 +160,6 @@ async function measureActions(page) {
   await session.detach();
   return took;
 }
-
-const median = (values) => values.toSorted((one, other) => one - other)[values.length >> 1];
 
 /** `kept`: a folder that keeps the talks with their pictures for the next time. */
 export async function measureLongCut(kept) {

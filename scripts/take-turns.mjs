@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
-
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+import { median } from './measures.mjs';
 
 /**
  * Compares the times of two functions. The first round only warms them up. They alternate in going first, and each
