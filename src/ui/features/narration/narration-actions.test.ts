@@ -199,6 +199,7 @@ test.each([
   expect(fetches).toEqual(Array(2).fill([expect.objectContaining({ step: 'dub', onlyOpen: true })]));
   const open = editor.get().clip ?? files.get(project.id)!.clips[0]!;
   expect(open.design.narration?.path).toBe(expected);
+  if (expected === 'late') expect(told()).toBe(REVOICE_TEXTS.dubbed);
   // What the user has made meanwhile stays, and the voice waits for him.
   expect(lateVoices.get().paths[clip.id]).toBe(expected === 'late' ? undefined : 'late');
 });

@@ -15,7 +15,7 @@ import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { placeNarration } from './narration-actions.ts';
-import type { Job } from './narration-store.ts';
+import { type Job, narrating } from './narration-store.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
 import { askVoice, fetchVoice } from './speak-line.ts';
 
@@ -103,10 +103,15 @@ async function fetchUntilEnd(key: string): Promise<void> {
     // The user may have pressed again meanwhile, and received it.
     if (!orderedVoices()[key]) return;
     if (answer.ok && 'path' in answer) {
-      const { projectId, narration, request } = voice;
+      const { projectId, clipId, narration, request } = voice;
       const isPlaced = await lay(voice, answer.path, ({ design }) => design.narration?.path === narration);
-      if (isPlaced && editor.get().project.id === projectId)
-        editor.say(request.step === 'dub' ? TEXTS.dubbed : TEXTS.changed);
+      if (isPlaced) {
+        const [place, text] =
+          request.step === 'dub' ? (['dub', TEXTS.dubbed] as const) : (['change', TEXTS.changed] as const);
+        // The panel still says that the voice hasn't come.
+        narrating.set({ told: { clipId, place, outcome: { text } } });
+        if (editor.get().project.id === projectId) editor.say(text);
+      }
     }
     if (answer.ok || ENDS.includes(answer.reason)) return setOrderedVoice(key);
   }
