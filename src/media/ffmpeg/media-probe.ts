@@ -34,7 +34,8 @@ interface SeeThrough {
 }
 
 interface SourceFacts {
-  isAvi: boolean;
+  /** A file of this format lists where each picture lies, whether it is there or not. */
+  isIndexed: boolean;
   decoded: DecodedPicture | null;
   info: MediaInfo;
   shownAspect: number | null;
@@ -56,8 +57,10 @@ const MAX_REORDERED = 16;
  * it, so nothing before that frame is found from there.
  */
 const SEEK_EARLIER = [0, 1, 10, 100, Infinity];
-/** The share of an AVI after which a picture is tried, to find out whether it is whole. */
+/** The share of a video after which a picture is tried, to find out whether it is whole. */
 const NEAR_END = 0.95;
+/** What ffmpeg says about a recording that a crash has ended. */
+const ENDED_EARLY = /partial file/;
 
 export type MediaProbe = ReturnType<typeof createMediaProbe>;
 
@@ -102,10 +105,14 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     return facts;
   }
 
-  /** Decodes the first picture or piece of sound from this second on. Rejects when ffmpeg doesn't start. */
+  /**
+   * Decodes the first picture or piece of sound around this second or after it. Rejects when ffmpeg doesn't start.
+   */
   async function decodeOne(path: string, kind: 'v' | 'a', second: SourceSeconds, options?: RunOptions) {
     const first = ['-map', `0:${kind}:0`, `-frames:${kind}`, '1', '-f', 'framecrc', '-'];
-    const args = ['-v', 'error', '-threads', '1', '-ss', decimalText(second), '-i', path, ...first];
+    // Otherwise all pictures since the last key frame would be decoded.
+    const place = ['-noaccurate_seek', '-ss', decimalText(second)];
+    const args = ['-v', 'error', '-threads', '1', ...place, '-i', path, ...first];
     return runProcess(resolveMediaBinary('ffmpeg'), args, options).then(
       ({ stdout, stderr }) => ({ isFound: /^0,/m.test(stdout), hasFailed: false, complaints: stderr }),
       (error) => {
@@ -155,16 +162,16 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
       !(await decodeOne(path, 'a', 0, options)).hasFailed,
 
     /**
-     * Whether an AVI's pictures break off before its end, as after a bad copy. In other files, the last picture may begin
-     * much earlier, or a crash may have ended the recording. Rejects when a program doesn't start.
+     * Whether a video's pictures break off before its end, as after a bad copy or an unfinished download. Only formats
+     * with an index tell; in others, the last picture may begin much earlier. Rejects when a program doesn't start.
      */
     async isDamagedInside(path: string, options?: RunOptions): Promise<boolean> {
-      const { isAvi, pictureEnd, info, frameSeconds } = await factsOf(path);
-      if (!isAvi) return false;
+      const { isIndexed, pictureEnd, info, frameSeconds } = await factsOf(path);
+      if (!isIndexed) return false;
       const end = pictureEnd ?? info.durationSeconds ?? 0;
       const second = Math.max(0, NEAR_END * end - 2 * (frameSeconds ?? 0));
       const { isFound, complaints } = await decodeOne(path, 'v', second, options);
-      return !isFound && complaints !== '';
+      return !isFound && complaints !== '' && !ENDED_EARLY.test(complaints);
     },
 
     /**
@@ -243,7 +250,7 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
   const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;
   const size = shownSize(video);
   return {
-    isAvi: asRecord(format)?.format_name === 'avi',
+    isIndexed: /^avi$|mp4/.test(String(asRecord(format)?.format_name)),
     info: {
       durationSeconds: credibleLength(asRecord(format) ?? {}, list, bytes),
       width: size?.width ?? null,

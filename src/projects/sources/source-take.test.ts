@@ -197,6 +197,7 @@ test('a file that can not become a source is refused in one sentence, before it 
   const halfEmpty = part(damaged).fill(0, 6000, statSync(damaged).size / 2);
   const contents: Record<string, Buffer> = {
     'damaged.avi': halfEmpty,
+    'half loaded.mp4': part(whole).fill(0, statSync(whole).size / 2),
     'crashed.mkv': part(recording, 0.9),
     'cut off.mov': part(phone, 0.5),
     'cut off.mp4': part(whole, 0.5),
@@ -237,6 +238,7 @@ test('a file that can not become a source is refused in one sentence, before it 
     'new codec.mp4': VIDEO_FAULTS.undecoded,
     'new sound.mp4': VIDEO_FAULTS.undecodedSound,
     'damaged.avi': VIDEO_FAULTS.damagedInside,
+    'half loaded.mp4': VIDEO_FAULTS.damagedInside,
     'text.mkv': VIDEO_FAULTS.damaged,
     'empty.mp4': VIDEO_FAULTS.cutOff,
     'notes.txt': VIDEO_FAULTS.unsupported,
