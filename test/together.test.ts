@@ -11,6 +11,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
 import { lacksRealFaces, makeWalk, REAL_MODEL } from '#vision/testing/real-faces.ts';
+import { PICKED } from './elements-tab.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { startVideoSite } from './fixtures/video-site/video-site.ts';
@@ -106,7 +107,7 @@ async function addElements({ page, click, keyboard, sees, press, drag, goTo, pic
   await press('스티커');
   await click('[data-sticker-grid] [aria-label="구독"]');
   await page.waitForSelector('[data-sticker-grid]', { hidden: true });
-  await drag('[data-stage-layer][aria-pressed="true"]', 0, 60);
+  await drag(PICKED, 0, 60);
   await picture('elements');
 }
 
