@@ -35,11 +35,13 @@ const STRESS: readonly [RegExp, string][] = [
 /** Words that only fill a pause. */
 const FILL = /(?<=\s)(?:좀|막|이제|인제|딱|뭐(?!\s.*[지까냐]))\s/g;
 
+/** Speech recognition sometimes puts a particle apart from its noun: "사고방식 을". */
+const LOOSE_PARTICLE = /(?<=[가-힣]{2}) (?=(?:을|를|은|는|의|에서|으로|에게)(?:\s|$))/g;
+
 export const plainly = (text: string) =>
-  STRESS.reduce((rest, [tail, plain]) => rest.replace(tail, plain), text.replace(/[.,…。、]+$/, '')).replace(
-    FILL,
-    '',
-  );
+  STRESS.reduce((rest, [tail, plain]) => rest.replace(tail, plain), text.replace(/[.,…。、]+$/, ''))
+    .replace(FILL, '')
+    .replace(LOOSE_PARTICLE, '');
 
 const isLeadIn = (word: string) =>
   NEEDLESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));

@@ -83,11 +83,11 @@ const OPENING: readonly Rule[] = [
   [-4, ({ text }) => (goesOn(text) && !announces(text)) || isCourtesy(text)],
   [-2, ({ text }) => pointsBack(text)],
   [-1.5, ({ text }) => points(text)],
-  [-4, ({ text }) => explains(text) || !isFinished(text)],
+  [-4, ({ text }) => (explains(text) || !isFinished(text)) && !announces(text)],
   [-3, ({ text }) => isInQuote(text) && !/^["“]/.test(text)],
   [-2, ({ text }) => meansSomebody(text) || /^["“‘']/.test(text)],
-  [-2, ({ text }) => sentencesIn(text)[0]!.length < FEWEST_CHARS],
-  [-2, ({ hasThing }) => !hasThing],
+  [-2, ({ text }) => sentencesIn(text)[0]!.length < FEWEST_CHARS && !announces(text)],
+  [-2, ({ text, hasThing }) => !hasThing && !announces(text)],
   [-3, ({ text, nouns }) => beginsTorn(text, nouns)],
   [3, (line, _, after) => beginsSubject(line, after)],
   // Those in the room answer: "네."
@@ -99,20 +99,21 @@ const OPENING: readonly Rule[] = [
 const isClear = ({ headlines }: TitledLine) =>
   headlines.some(({ kind, score }) => kind !== 'names' && score >= 3);
 
-/** Speakers add a few words to a finished sentence: "본체를 통째로 사세요, 완제품을." */
 const MOST_ADDED_CHARS = 14;
-function endsThought(text: string): boolean {
+/** Speakers add a few words to a finished sentence: "본체를 통째로 사세요, 완제품을." Returns it without them. */
+function lastSentence(text: string): string {
   const [last = '', before = ''] = sentencesIn(text).toReversed();
-  return isFinished(last) || (last.length < MOST_ADDED_CHARS && before !== '' && isFinished(before));
+  const isAdded = last.length < MOST_ADDED_CHARS && !isFinished(last) && before !== '';
+  return isAdded ? before : last;
 }
 
 const CLOSING: readonly Rule[] = [
-  [2, ({ text }) => concludes(text)],
+  [2, ({ text }) => concludes(lastSentence(text))],
   [1.5, ({ text }) => sumsUp(text)],
   // A pause behind a question only waits for the answer.
   [2.5, (line, _, after) => !after || (pauseBetween(line, after) && !isQuestion(line.text))],
   [2, (_, __, after) => after && announces(after.text)],
-  [-6, ({ text }) => isQuestion(text) || !endsThought(text)],
+  [-6, ({ text }) => isQuestion(text) || !isFinished(lastSentence(text))],
   [-3, ({ text }) => prepares(text) || isCourtesy(text)],
   // A new thought that isn't followed, and words to somebody in the room.
   [-4, ({ text }) => turnsAway(text) || introduces(text)],

@@ -75,6 +75,21 @@ function rowsOf(lines: readonly RatedLine[]): Row[] {
   return rows.toSorted((one, other) => other.score - one.score);
 }
 
+interface TitledRow extends Row {
+  title: string;
+  isSure: boolean;
+}
+const titledRows = (rows: readonly Row[]): TitledRow[] =>
+  rows
+    .map(({ lines, score }) => {
+      const { title, worth, isSure } = sceneTitle(lines);
+      return { title, lines, isSure, score: score + worth };
+    })
+    .toSorted((one, other) => other.score - one.score);
+
+const isGood = ({ score, isSure }: TitledRow) => isSure && score >= WORTH_SHOWING;
+const rankOf = (row: TitledRow) => Number(isGood(row)) + Number(row.isSure);
+
 /** Returns the best scenes in the order of the talk, at most `limit`. */
 export function scenesOf(sentences: readonly TimedLine[], limit: number): Scene[] {
   const lines = rate(sentences);
@@ -84,16 +99,10 @@ export function scenesOf(sentences: readonly TimedLine[], limit: number): Scene[
   const scenes: Scene[] = [];
   const longEnough = rows.filter(({ lines: row }) => secondsOf(row) >= SHORTEST_SECONDS);
   // No title makes the others good.
-  const likely = longEnough.filter(({ score }) => score + MOST_WORTH >= WORTH_SHOWING);
-  const titled = (likely[0] ? likely : longEnough)
-    .map(({ lines: row, score }) => {
-      const { title, worth, isSure } = sceneTitle(row);
-      return { title, lines: row, isSure, score: score + worth };
-    })
-    .toSorted((one, other) => other.score - one.score);
-  const isGood = ({ score, isSure }: (typeof titled)[number]) => isSure && score >= WORTH_SHOWING;
+  const likely = titledRows(longEnough.filter(({ score }) => score + MOST_WORTH >= WORTH_SHOWING));
+  const titled = likely.some(isGood) ? likely : titledRows(longEnough);
   const fewest = Math.max(1, Math.floor(secondsOf(lines) / SECONDS_PER_POOR_SCENE));
-  for (const each of titled.toSorted((one, other) => Number(isGood(other)) - Number(isGood(one)))) {
+  for (const each of titled.toSorted((one, other) => rankOf(other) - rankOf(one))) {
     const { title: first, lines: row } = each;
     if (scenes.length >= (isGood(each) ? wanted : Math.min(wanted, fewest))) break;
     const isFree = scenes.every(

@@ -66,10 +66,10 @@ test('proposals that were made from another transcript make way for new ones', (
 });
 
 test('a card tells what comes after its title', () => {
-  const [candidate] = proposalsOf(project)!.candidates;
+  const candidate = { ...proposalsOf(project)!.candidates[0]!, startSeconds: 0, endSeconds: 21.02 };
   const [title, next] = transcript.sentences;
-  expect(firstWords(transcript, { ...candidate!, title: title!.text }).startsWith(next!.text)).toBe(true);
-  expect(firstWords(transcript, { ...candidate!, title: '면접의 비밀' }).startsWith(title!.text)).toBe(true);
+  expect(firstWords(transcript, { ...candidate, title: title!.text }).startsWith(next!.text)).toBe(true);
+  expect(firstWords(transcript, { ...candidate, title: '면접의 비밀' }).startsWith(title!.text)).toBe(true);
 });
 
 test('whoever cuts by himself gets a clip with a first cut, also without a transcript', () => {
