@@ -265,8 +265,12 @@ test('no control of a panel lets a key reach the film', async () => {
     await returnTo(tab);
     await page.waitForSelector(`[aria-label="${tab}"]${CONTROLS[0]}`);
     for (const thing of await thingsOn(page, CONTROLS, true)) {
-      // That message may come late and cover the panel.
-      const point = (await pointOn(page, thing)) ?? (await returnTo(tab), await pointOn(page, thing));
+      let point = await pointOn(page, thing);
+      if (!point) {
+        // That message may have come late and cover the panel.
+        await returnTo(tab);
+        point = await pointOn(page, thing);
+      }
       if (!point) continue;
       pressed.add(tab);
       await page.mouse.click(point.x, point.y);

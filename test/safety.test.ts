@@ -117,7 +117,10 @@ test('every way out asks while an edit can’t be saved, and about a running fil
   // Saving fails, because a folder has taken the place of the project's file.
   rmSync(file);
   mkdirSync(file);
-  await press('1:1');
+  // The name is still being typed.
+  await press('클립');
+  await page.locator('::-p-text(이름 바꾸기)').click();
+  await page.keyboard.type('산');
   const unsaved = '저장하지 못한 편집이 있어요';
   const running = '영상을 만들고 있어요';
   app.child.kill('SIGTERM');
