@@ -16,6 +16,8 @@ export interface EpisodeState {
   /** The user's request that the core hasn't finished yet. */
   doing?: { what: StepKind; index: number } | { what: 'rebuild' | 'open' };
   failure?: string;
+  /** The wish of a new picture that failed, so that the user needn't type it again. */
+  refused?: { what: StepKind; index: number; note: string };
 }
 
 export const runsStore = createStore({
@@ -93,7 +95,7 @@ async function doing(
   episode: OfEpisode,
   what: EpisodeState['doing'],
   work: () => Promise<OkAnswer>,
-): Promise<void> {
+): Promise<boolean> {
   changeEpisode(episode, { doing: what, failure: undefined });
   const answer = await work().catch(() => failed('failed'));
   await reloadRuns();
@@ -101,12 +103,15 @@ async function doing(
   // Clears the progress of a rebuild only. A run clears its own progress when it ends.
   if (/build|done/.test(runsStore.get().episodes[episodeKey(episode)]?.progress?.step ?? ''))
     changeEpisode(episode, { progress: undefined });
+  return answer.ok;
 }
 
-export const redraw = (episode: OfEpisode, what: StepKind, index: number, note: string) =>
-  doing(episode, { what, index }, () =>
+export async function redraw(episode: OfEpisode, what: StepKind, index: number, note: string): Promise<void> {
+  const isDrawn = await doing(episode, { what, index }, () =>
     signedCall(() => church().dramaRedraw({ ...episode, what, index, note })),
   );
+  changeEpisode(episode, { refused: isDrawn ? undefined : { what, index, note } });
+}
 
 export const rebuild = (episode: OfEpisode) =>
   doing(episode, { what: 'rebuild' }, () => church().dramaRebuild(episode));

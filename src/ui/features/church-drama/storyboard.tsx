@@ -9,7 +9,7 @@ import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './drama.module.css';
 import { FORM, REDRAW, RUN } from './ko-drama.ts';
-import { type EpisodeState, redraw } from './runs-store.ts';
+import { type EpisodeState, episodeKey, redraw, runsStore } from './runs-store.ts';
 
 interface Wish {
   what: StepKind;
@@ -19,7 +19,10 @@ interface Wish {
 
 function RedrawDialog({ of, wish, onClose }: { of: OfEpisode; wish: Wish; onClose: () => void }) {
   const { what, index, name } = wish;
-  const [note, setNote] = useState('');
+  const [note, setNote] = useState(() => {
+    const { refused } = runsStore.get().episodes[episodeKey(of)] ?? {};
+    return refused?.what === what && refused.index === index ? refused.note : '';
+  });
   function send() {
     void redraw(of, what, index, note);
     onClose();
