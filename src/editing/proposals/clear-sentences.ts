@@ -82,6 +82,8 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [POINTLESS, ({ title }) => [goesOn, points, answersHimself, hesitates, isInQuote].some((is) => is(title))],
   [POINTLESS, ({ title }) => /^['‘][^'’]*$|\s['‘][^'’]*$|^[^'‘]*['’]/.test(title)],
   [POINTLESS, ({ title, nouns }) => beginsTorn(title, nouns)],
+  // First says what people think: "술을 마시면 잠이 잘 온다, 맞아요."
+  [POINTLESS, ({ title }) => /[가-힣]다, /.test(title)],
   [POINTLESS, ({ title }) => INTENDS.test(title)],
   [POINTLESS, ({ after }) => QUOTES.test(after) || OR_NOT.test(after)],
   [-6, ({ title, words }) => !tellsWho(title, words)],

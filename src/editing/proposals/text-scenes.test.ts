@@ -168,6 +168,7 @@ test.each([
   ['what comes of it', '골목마다 오래된 빵집이 하나 있어요.'],
   ['that the speaker takes it back', '술을 마시면 잠이 빨리 와요.', '하지만 새벽에 꼭 깨요.'],
   ['that somebody else thinks so', '아내는 남편의 말을 들어야 한다.', '이렇게 생각하면 싸우게 돼요.'],
+  ['that people only say so', '술을 마시면 잠이 잘 온다, 맞아요, 빨리 들어요.'],
   ['that it was only half a question', '아이는 채소를 잘 먹어요', '안 먹어요?'],
   ['the answer', '아이는 왜 채소를 안 먹을까요?', '네.'],
 ])('a sentence is no title if it leaves out %s', (_, said, next = '') => {
