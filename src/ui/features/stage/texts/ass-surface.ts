@@ -35,7 +35,8 @@ function handOver(fonts: Uint8Array[], { renderer }: JASSUB) {
   return renderer.addFonts(transfer(fonts, [...buffers]));
 }
 
-function startLibass({ fonts, names = [] }: StageFonts) {
+/** libass in a worker that is starting, without fonts. */
+export function startLibass() {
   const canvas = document.createElement('canvas');
   const libass = new JASSUB({
     canvas,
@@ -43,16 +44,24 @@ function startLibass({ fonts, names = [] }: StageFonts) {
     defaultFont: FALLBACK_FONT,
     queryFonts: false,
   });
-  const ready = libass.ready.then(() => handOver(fonts, libass));
-  return { canvas, libass, ready, files: new Set(names) };
+  return { canvas, libass };
 }
+type Started = ReturnType<typeof startLibass>;
+
+const withFonts = ({ canvas, libass }: Started, { fonts, names = [] }: StageFonts) => ({
+  canvas,
+  libass,
+  ready: libass.ready.then(() => handOver(fonts, libass)),
+  files: new Set(names),
+});
 
 /** Creating a surface takes a second and some hundred megabytes, so surfaces are reused and never destroyed. */
 export function createAssSurface(
+  started: Started,
   first: StageFonts,
   readFonts: (wanted?: string | string[]) => Promise<StageFonts>,
 ): AssSurface {
-  const start = startLibass(first);
+  const start = withFonts(started, first);
   let { canvas, libass, files } = start;
   let isReady = false;
   let shown: string | null = null;
@@ -72,7 +81,8 @@ export function createAssSurface(
   };
   /** libass can't unload a font, so a new instance is started. */
   const restart = async () => {
-    const next = startLibass(await readFonts());
+    const fonts = await readFonts();
+    const next = withFonts(startLibass(), fonts);
     await next.ready;
     const old = libass;
     next.canvas.style.cssText = canvas.style.cssText;

@@ -7,17 +7,18 @@ import type { StageFonts } from '#subtitles/stage/stage-fonts.ts';
 async function readOwn(name: string) {
   const answer = await fetch(new URL(`../assets/fonts/${name}`, location.href));
   if (!answer.ok) throw new Error(`${name}: ${answer.status}`);
-  return { name, bytes: new Uint8Array(await answer.arrayBuffer()) };
+  return new Uint8Array(await answer.arrayBuffer());
 }
 
 export async function readFirstFonts(
   stage: Pick<QxDesktop['shorts']['stage'], 'fonts'>,
 ): Promise<StageFonts> {
-  const read = await Promise.allSettled([...CAPTION_FONT_METRICS.values()].map(({ file }) => readOwn(file)));
-  const own = read.flatMap((each) => (each.status === 'fulfilled' ? each.value : []));
-  const names = own.map(({ name }) => name);
-  const rest = await stage.fonts(names);
-  // The export uses other fonts than these, so the stage takes all of its fonts from the core.
-  if (!rest.names || rest.outdated) return stage.fonts();
-  return { fonts: [...own.map(({ bytes }) => bytes), ...rest.fonts], names: [...names, ...rest.names] };
+  const names = [...CAPTION_FONT_METRICS.values()].map(({ file }) => file);
+  const [own, rest] = await Promise.all([
+    Promise.all(names.map(readOwn)).catch(() => null),
+    stage.fonts(names),
+  ]);
+  // A file is missing, or the export uses other fonts than these. So the stage takes all of its fonts from the core.
+  if (!own || !rest.names || rest.outdated) return stage.fonts();
+  return { fonts: [...own, ...rest.fonts], names: [...names, ...rest.names] };
 }

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { makeTextSurface, renewStageFonts } from './text-surface.ts';
 
-vi.mock('./ass-surface.ts', () => ({ createAssSurface: () => ({ renewFonts: vi.fn() }) }));
+vi.mock('./ass-surface.ts', () => ({
+  startLibass: () => ({ libass: { destroy: async () => {} } }),
+  createAssSurface: () => ({ renewFonts: vi.fn() }),
+}));
 
 test('a font that comes while the stage still reads its first ones is not missed', async () => {
   const stage = { fonts: async () => ({ fonts: [new Uint8Array(1)] }) };

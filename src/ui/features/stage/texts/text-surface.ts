@@ -1,7 +1,7 @@
 // The surface that draws the stage's texts. It is kept when the editor closes, so that texts appear immediately when it
 // opens again.
 import type { QxDesktop } from '#bridge/contract.ts';
-import { type AssSurface, createAssSurface } from './ass-surface.ts';
+import { type AssSurface, createAssSurface, startLibass } from './ass-surface.ts';
 import { readFirstFonts } from './first-fonts.ts';
 
 let surface: Promise<AssSurface | null> | null = null;
@@ -16,9 +16,16 @@ export async function makeTextSurface(stage: Stage): Promise<AssSurface | null> 
   try {
     const before = renewals;
     if (!stage) return null;
-    const first = await readFirstFonts(stage);
-    if (first.fonts.length === 0) return null;
-    const made = createAssSurface(first, (wanted) => (wanted ? stage.fonts(wanted) : readFirstFonts(stage)));
+    // Starting takes as long as reading the fonts, so both happen at once.
+    const started = startLibass();
+    const first = await readFirstFonts(stage).catch(() => null);
+    if (!first?.fonts.length) {
+      void started.libass.destroy();
+      return null;
+    }
+    const made = createAssSurface(started, first, (wanted) =>
+      wanted ? stage.fonts(wanted) : readFirstFonts(stage),
+    );
     surfaces.push(made);
     // Fonts that were added while the others were loading are still missing.
     if (renewals !== before) made.renewFonts();
