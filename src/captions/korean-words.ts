@@ -29,7 +29,7 @@ const isVerbWithSeo = (word: string) =>
   VERB_SEO.test(word) && (/[면고]서$/.test(word) || OPEN_A_OR_EO.test(word.normalize('NFD')));
 /** The endings of a whole sentence, since speech is often written down without marks. */
 const SENTENCE =
-  /(니다|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[가-힣][가라거고겨와봐줘워]요|죠|까|[았었했겠있없]다)$/;
+  /(니다|시오|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[가-힣][가라거고겨와봐줘워]요|죠|까|[았었했겠있없]다)$/;
 /** Nouns that end a clause when a verb describes them: "시작할 때", "헹군 다음". */
 const CLAUSE_NOUN = /^(때|동안|다음|뒤|후|대신)$/;
 
@@ -66,7 +66,7 @@ const VERB_DO = /(와|나|가|타|자|사|서|커|봐|춰)도$/;
 /** Verbs that end in a vowel. After a noun, 는 would be a particle. */
 const OPEN_STEM = /([하되시]|^[두주보가오서사])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
-const PAST = /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리)$/;
+const PAST = /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리|[었았했겠있없]다는|[자라냐]는)$/;
 
 /** Words that only verbs, adjectives and adverbs follow. */
 const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아주|훨씬)$/;
@@ -115,7 +115,10 @@ function isModifier(word: string, before: string): boolean {
 
 /** The role of a word. The word before it helps where an ending has two meanings. */
 export function roleOf(text: string, textBefore = ''): WordRole {
-  const [word, before] = [bareWord(text), bareWord(textBefore)];
+  const [word, before] = [text, textBefore].map((each) => bareWord(each).replace(/["'“”‘’]/g, '')) as [
+    string,
+    string,
+  ];
   if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word))) return 'case';
   if ((before && CLAUSE_NOUN.test(word)) || (/까$/.test(before) && word === '봐')) return 'clause';
   if (

@@ -14,6 +14,7 @@ import {
   type ProjectSource,
   roundSeconds,
   type SfxCue,
+  type TitleBlock,
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
@@ -133,16 +134,29 @@ const reelScenesOf = (
     isPlain: picks[at] === 'card',
   }));
 
+const OBITUARY = /별세|소천|부고|빈소|발인|영결식|서거|타계/;
+/** A death isn't announced in the colours of a template. */
+const MOURNING: Partial<TitleBlock> = { background: 'box', boxColor: '#1c1c1e', line2Color: 'white' };
+
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
   const lines = titleLinesOf(plan.hook || plan.title);
   const sfx = reelSounds(plan, scenes, build.cuts);
+  const isObituary = OBITUARY.test(
+    [plan.title, plan.hook, ...plan.scenes.map(({ text }) => text)].join('\n'),
+  );
   const design: Design = {
     ...template.design,
     layout: 'blur-background',
     fillCaptionGaps: true,
     captionOffsetY: captionHomeOf({ layout: 'blur-background' }),
-    title: { ...TITLE_DEFAULTS, positionPreset: 'title-top-caption-bottom', ...template.title, ...lines },
+    title: {
+      ...TITLE_DEFAULTS,
+      positionPreset: 'title-top-caption-bottom',
+      ...template.title,
+      ...(isObituary && MOURNING),
+      ...lines,
+    },
   };
   if (wantsNoCaptions(plan)) design.captionStyle = 'none';
   if (sfx.length > 0) design.sfx = sfx;

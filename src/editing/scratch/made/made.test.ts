@@ -205,6 +205,12 @@ test('two states are compared by a chart or as words, clear of title, captions a
   expect(box.y + box.h).toBeLessThan(0.78);
 });
 
+test('a death is announced on a dark ground, not on the red one of the news', () => {
+  const boxOf = (text: string) =>
+    projectOf(planOf([{}, {}, { text }], 'news')).clips[0]!.design.title?.boxColor;
+  expect(boxOf('빈소는 한빛병원 2호실입니다')).not.toBe(boxOf('예배는 본당에서 드립니다'));
+});
+
 test('an opening card says the title and nothing else, and is left out where it repeats the hook or answers it', () => {
   const cards = (title: string, hook: string) =>
     projectOf({ ...planOf(3, 'news'), title, hook }).clips[0]!.design.layers;

@@ -260,10 +260,16 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
 
   const told = priceNameOf(label);
   // 29,900원 is another price than 월 29,900원, so what it pays for stands in the same line.
-  if (told && !/\d/.test(told) && countBefore(`${told} `) === told)
+  if (told && !/\d/.test(told) && countBefore(`${told} `) === told) {
+    const old = labelCutIn(label)?.old;
+    const isOldToo = old && countBefore(label.slice(0, old.start)) === told;
     return betweenTexts(
-      layers.map((each) => ({ ...each, lines: each.lines.with(0, `${told} ${each.lines[0]}`) })),
+      layers.map((each) => ({
+        ...each,
+        lines: each.lines.map((line, index) => (index === 0 || isOldToo ? `${told} ${line}` : line)),
+      })),
     );
+  }
 
   const placed = betweenTexts(layers);
   const { y } = placed[0]!;

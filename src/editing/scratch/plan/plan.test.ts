@@ -95,8 +95,26 @@ test.each([
   ['라떼 5,800원, 쿠키 2,000원', '라떼 5,800원', '쿠키 2,000원이에요', ''],
   ['반값이에요', '39,000원 → 19,900원', '정말 반값이에요', '39,000원 → 19,900원'],
   ['반값이에요', '39,000원 → 19,900원', '17,900원이에요', ''],
+  [
+    '공구가는 59,000원이에요',
+    '59,000원 (정가 89,000원)',
+    '공구가는 49,000원이에요',
+    '49,000원 (정가 89,000원)',
+  ],
+  ['공구가는 59,000원이에요', '59,000원 (정가 89,000원)', '공구가는 99,000원이에요', ''],
 ])('after %s with the card %s, the line %s gives the card "%s"', (first, label, line, now) => {
   const planned = plannedOf(planOf([{ text: first, card: { kind: 'price', label } }], 'product'));
+  expect(setSceneLine(planned, 0, line).plan.scenes[0]!.card?.label).toBe(now);
+});
+
+test.each([
+  ['3위 돈가스는 잘 팔려요', '돈가스', '3위 돈까스는 잘 팔려요', '돈까스'],
+  ['3위 돈가스는 잘 팔려요', '돈가스', '3위 돈가스는 꽤 잘 팔려요', '돈가스'],
+  ['3위 돈가스는 잘 팔려요', '돈가스', '3위는 여름에 최고인 냉면이에요', ''],
+  ['돼지고기 200g을 볶아요', '돼지고기 200g 볶기', '돼지고기 300g을 볶아요', '돼지고기 300g 볶기'],
+  ['마늘 여덟 쪽을 썰어요', '마늘 8쪽 썰기', '마늘 열 쪽을 썰어요', ''],
+])('after %s with the card %s, the line %s leaves the words "%s"', (first, label, line, now) => {
+  const planned = plannedOf(planOf([{ text: first, card: { kind: 'rank', label } }], 'top5'));
   expect(setSceneLine(planned, 0, line).plan.scenes[0]!.card?.label).toBe(now);
 });
 

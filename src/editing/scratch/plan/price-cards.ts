@@ -11,6 +11,7 @@ import {
 } from '#shared/scratch/prices.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
+import { labelAfterEdit } from './card-words.ts';
 import type { PagePlan, ScratchScene } from './planned.ts';
 
 /** Words before an amount that isn't the price itself: 배송비, 적립금, 커피값, 이벤트로. */
@@ -91,6 +92,7 @@ function priceNow(first: string, value: number, text: string): Amount | undefine
  * only stood on the label stays until the line names another one.
  */
 function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, text: string): string {
+  if (text === first) return label;
   const shown = pricesIn(label);
   const wasSaid = ({ value }: Amount) => pricesIn(first).some((price) => price.value === value);
   if (!shown.some(wasSaid) && !askedPrice(text)) return label;
@@ -99,9 +101,14 @@ function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, te
   const [asked, now] = [cut?.sale ?? shown[0]!, priceCutIn(text)];
   const found = shown.map((price) => {
     if (cut && now) return price === shown.find(({ start }) => start === asked.start) ? now.sale : now.old;
-    return priceNow(first, price.value, text);
+    // The old price often stands only on the card.
+    return wasSaid(price) || !shown.some(wasSaid) ? priceNow(first, price.value, text) : price;
   });
   if (found.includes(undefined) || new Set(found.map((price) => price!.value)).size < shown.length) return '';
+  const [old, sale] = [cut?.old, cut?.sale].map(
+    (each) => found[shown.findIndex(({ start }) => start === each?.start)]?.value,
+  );
+  if (old !== undefined && sale !== undefined && sale >= old) return '';
 
   if (shown.every(({ value }, index) => value === found[index]!.value)) return label;
   const names =
@@ -131,11 +138,15 @@ export function withLine(scene: ScratchScene, text: string): ScratchScene {
   const { card, image, action, video, shots, stock } = scene;
   const label = withWon(card?.label ?? '');
   const { first = { text: scene.text, label, image, action, video, shots, stock } } = scene;
-  if (card?.kind !== 'price' || pricesIn(first.label).length === 0) return { ...scene, text, first };
+  if (!card) return { ...scene, text, first };
+  const hasPrice = card.kind === 'price' && pricesIn(first.label).length > 0;
   return {
     ...scene,
     text,
     first,
-    card: { ...card, label: text === first.text ? first.label : labelNow(first, text) },
+    card: {
+      ...card,
+      label: hasPrice ? labelNow(first, text) : labelAfterEdit(first.label, first.text, text),
+    },
   };
 }

@@ -50,7 +50,7 @@ function letter(k: MotionKit, { x0, y0, w, h, u }: SetBox): void {
   lift(x0 + t, y0 + t, grain, '#cdbf9c', appear(k, 0, 160, { fill: '70' }));
 }
 
-function franking(k: MotionKit, { x1, y0, u }: SetBox, word: string, color: string): void {
+function franking(k: MotionKit, { x1, y0, u, rows }: SetBox, word: string, color: string): void {
   const { U } = k;
   const [sw, sh] = [130 * u, 160 * u];
   const [sx, sy] = [x1 - 0.42 * sw, y0 + 0.12 * sh];
@@ -62,6 +62,8 @@ function franking(k: MotionKit, { x1, y0, u }: SetBox, word: string, color: stri
     ]);
   postage(k, sx, sy, sw, sh, { color, paper: PAPER, delay: 260, tags: stuck });
 
+  // Without the small heading, the title stands where the postmark would be.
+  if (!rows.some(({ role }) => role === 'kicker')) return;
   const [x, y, d] = [sx - 0.62 * sw, sy + 0.28 * sh, 150 * u];
   const grain = inkGrain(k, x - d, y - d / 2, 2.2 * d, d, { count: 60, seed: 5, size: 0.8 });
   const slam = scaleKeys(k, 520, 180, [

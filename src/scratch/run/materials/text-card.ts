@@ -17,13 +17,13 @@ const SKIP_WORDS =
   words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
   바로 그냥 다시 먼저 이제 저희 나 너 제 내 또 더 꼭 모두 다 첫 그리고 하지만 그래서 근데 혹시 왜 어떻게
   무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분
-  게 거 것 수 줄 데 녘 채 뿐 하나 안 못 잘 덜 분들 이들 딱 혼자 직접 역시 겨우 무려 금방 아직 벌써 이미 늘 미리 전액 번째`);
+  게 거 것 수 줄 데 녘 채 뿐 하나 안 못 잘 덜 분들 이들 딱 혼자 직접 역시 겨우 무려 금방 아직 벌써 이미 늘 미리 전액 번째 때 일`);
 /** Words that need the noun behind them, and times of the day that name no subject. */
 const NOT_ALONE = words(
   '우리 새 온 하루 한 번 두 세 네 아침 점심 저녁 밤 새벽 오전 오후 낮 주말 그날 첫날 첫째 둘째 셋째 넷째',
 );
 const PREDICATE_END =
-  /([니았었했겠있없한는린]다|요|죠|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
+  /([니았었했겠있없한는린]다|요|죠|시오|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
 /** Words such as 시원한, 가벼운 and 마시던, which only describe the following noun. */
 const MODIFIER = /^..+(?:한|할|운|된|될|던|하는|되는|있는|없는)$/;
 /** Stems that end in these consonants are verbs and adjectives: 얇고, 좋다, 가볍고. */
@@ -31,7 +31,7 @@ const STEM_FINALS = [6, 11, 15, 17, 18, 20, 27];
 const finalOf = (syllable: string) => (syllable.charCodeAt(0) - 0xac00) % 28;
 const isPlainVerb = (word: string) =>
   /[고다]$/.test(word) && STEM_FINALS.includes(finalOf(word.slice(-2, -1)));
-const COPULA = /^(.+?)(?:부터|까지)?(?:이에요|예요|입니다|이었어요|였어요|이죠)$/;
+const COPULA = /^(.+?)(?:부터|까지)?(?:이에요|예요|입니다|이었어요|였어요|이래요|래요|이죠)$/;
 const EN_STOP =
   words(`the a an this that these those is are was were be you your i we our my it its to of and or in on
   at for with how what why just so very really here now today then all one can will`);
@@ -49,7 +49,9 @@ interface Noun {
   /** The noun without its particle. */
   text: string;
   particle: string;
-  /** The noun is told as what something is, or a mark follows it. */
+  /** The noun is what something is said to be: 하늘공원입니다. */
+  isTold?: boolean;
+  /** A mark follows the noun. */
   isLast?: boolean;
 }
 
@@ -77,7 +79,7 @@ function isVerbal(word: string, before: string, after: string): boolean {
 const isListed = (noun: string) => PICTURE_WORDS.has(noun);
 
 /** Endings of a noun that the table of particles lacks: 30분이면, 강의라 (since it is a lecture). */
-const NOUN_CLAUSE = /^(\d.*)(이면)$|^(..+)(라)$/;
+const NOUN_CLAUSE = /^(\d.*?)(이면|인데|이지만)$|^(..+)(라)$/;
 
 function withParticle(word: string, before: string): { stem: string; particle: string } {
   const whole = { stem: word, particle: '' };
@@ -93,7 +95,8 @@ function withParticle(word: string, before: string): { stem: string; particle: s
 function nounOf(word: string, before = '', after = ''): Noun | null {
   if (isAmountPart(word, after) || isTitled(word, after)) return { text: word, particle: '' };
   const named = COPULA.exec(word)?.[1];
-  if (named) return SKIP_WORDS.includes(named) ? null : { text: named, particle: '', isLast: true };
+  if (named)
+    return SKIP_WORDS.includes(named) ? null : { text: named, particle: '', isTold: true, isLast: true };
   const { stem, particle } = withParticle(word, before);
   if (/^[\da-z]/i.test(word)) {
     const isSaid = /\d/.test(stem) || (stem.length > 2 && !EN_STOP.includes(stem.toLowerCase()));
@@ -130,7 +133,7 @@ const saysNothing = (noun: string) =>
 
 /** How well a phrase tells alone what its line is about. Negative when it would only puzzle. */
 function worthOf(phrase: readonly Noun[], text: string): number {
-  const { particle, isLast, text: last } = phrase.at(-1)!;
+  const { particle, isTold, isLast, text: last } = phrase.at(-1)!;
   const isNumber = /\d/.test(text);
   const isKnown = isListed(last) || /^[a-z]/i.test(last);
   // Only a particle or a mark shows that a word is a noun.
@@ -140,7 +143,7 @@ function worthOf(phrase: readonly Noun[], text: string): number {
     ({ text: noun }, at) => !NUMERAL.test(noun) && !NUMERAL.test(phrase[at - 1]?.text ?? ''),
   );
   return (
-    (WORTH[particle] ?? (isLast ? 0.5 : 0)) +
+    (isTold ? 1.5 : (WORTH[particle] ?? (isLast ? 0.5 : 0))) +
     (isNumber ? 1.5 : 0) +
     Math.min(Math.max(things.length - 1, 0), 2) * 2 +
     (isKnown ? 1 : 0)
