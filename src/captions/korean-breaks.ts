@@ -34,7 +34,7 @@ const NUMBER_PART =
 
 const NUMERAL =
   /^(?=.)(\d.*|석|넉|몇|반|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
-/** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "3만 원 이상". */
+/** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "한 시간 전에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
   /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
@@ -44,7 +44,8 @@ const isUnit = (word: string, before: string) =>
   ONE_SYLLABLE.test(word) && NUMERAL.test(before) && !/\d\D/.test(before);
 
 const isCounted = (word: string, before: string) =>
-  (COUNTED.test(word) && (/쯤$/.test(word) || roleOf(word) === 'bare')) || isUnit(word, before);
+  (COUNTED.test(word) && (/쯤$/.test(word) || roleOf(word) === 'bare')) ||
+  (NUMERAL.test(before) && !/\d\D/.test(before) && roleOf(word, before) === 'bare');
 
 /**
  * The spaces at which text may break. An amount such as "1만 9,900원" counts as one word, because it would look like two

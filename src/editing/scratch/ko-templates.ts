@@ -112,7 +112,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     mood: '몽환적',
     design: { ...ON_PAPER, captionAnimation: 'fade-in-group' },
     title: {
-      fontPreset: 'gowun-batang',
+      fontPreset: 'nanum-myeongjo',
       size: 'large',
       line2Color: '#ffd3e2',
       background: 'box',
@@ -237,7 +237,8 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
       captionBoxColor: '#1f2a44',
       captionAnimation: 'fade-in-group',
     },
-    title: { fontPreset: 'gothic-a1', line2Color: 'white', background: 'box', boxColor: '#d7263d' },
+    // A notice may be of a death, so its title isn't red.
+    title: { fontPreset: 'gothic-a1', line2Color: 'white', background: 'box', boxColor: '#1f2a44' },
     subject: 'world',
   },
   {

@@ -201,11 +201,16 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
     false,
     false,
   ]);
-  // On a square frame the caption lies over the video.
+  // On a square frame the caption stands below a wide video, and over a square one.
   const square = { x: 1080, y: 1080 };
-  expect(ink({}, square)).toBe(false);
+  expect([ink({}, square), ink({ sourceAspectRatio: 1 }, square)]).toEqual([true, false]);
   // Dark letters need a firm light edge there.
-  const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square } as const;
+  const dark = {
+    canvasBackground: 'ivory',
+    captionColor: 'ink',
+    playRes: square,
+    sourceAspectRatio: 1,
+  } as const;
   expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&H18FFFFFF');
   // A light colour that the user chose gets a dark outline.
   for (const captionColor of ['white', 'yellow', '#FFE08A'] as const) {

@@ -1,6 +1,13 @@
 /** The settings for the look of all captions in a document, decided before any caption is written. */
 
-import { assColorHex, boxColor, getAssColor, isDarkTextColor, styleColor } from '#ass/ass-colour.ts';
+import {
+  assColorHex,
+  boxColor,
+  getAssColor,
+  hexToAssColor,
+  isDarkTextColor,
+  styleColor,
+} from '#ass/ass-colour.ts';
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
 import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
@@ -53,6 +60,18 @@ function needsDarkEdge({ options, lightCanvas }: DocumentContext): boolean {
   return picked !== null && lightCanvas !== null && contrastRatio(picked, lightCanvas) < MIN_LIGHT_CONTRAST;
 }
 
+/** The box's colour if white letters would be hard to read on it. Emphasised words are as bright as white ones. */
+function lightBox(fill: string): string | null {
+  const hex = assColorHex(fill);
+  return hex && contrastRatio('#FFFFFF', hex) < MIN_LIGHT_CONTRAST ? hex : null;
+}
+
+/** A white edge would be a halo on a coloured canvas. */
+function edgeLikeCanvas({ outlineColor, backColor }: CaptionStyleOptions, canvas: string) {
+  const like = (color: string) => color.replace(/[\dA-F]{6}$/i, hexToAssColor(canvas)!.slice(-6));
+  return { outlineColor: like(outlineColor), backColor: like(backColor) };
+}
+
 /** Whether captions lie on the light canvas. A caption without a box is dark there. */
 function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): boolean {
   const { options, layout, playRes, lightCanvas, cardInset } = document;
@@ -76,15 +95,14 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   if (!video || chosen || alignmentCell(alignment).row !== 'bottom') return marginV;
   const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
-  // When there is no room below the video, captions stay where they are and overlap it.
-  const lowest = scalePlayResPx(CAPTION_SAFE_BOTTOM, scale);
-  if (highest < lowest) return marginV;
-  if (playRes.x * 16 === playRes.y * 9 || isBottomInfo(layout, options))
-    return Math.min(marginV, Math.floor(highest));
+  const isUpright = playRes.x * 16 === playRes.y * 9;
   // A single line stands where the first of two would.
-  const middle = shouldPreferSingleLineCaption(layout, { ...options, playRes })
-    ? Math.max(scalePlayResPx(SINGLE_SAFE_BOTTOM, scale), (playRes.y - video.bottom) / 2 - 1.5 * fontSize)
-    : Math.max(lowest, highest / 2);
+  const isSingle = !isUpright && shouldPreferSingleLineCaption(layout, { ...options, playRes });
+  // When there is no room below the video, captions stay where they are and overlap it.
+  const lowest = scalePlayResPx(isSingle ? SINGLE_SAFE_BOTTOM : CAPTION_SAFE_BOTTOM, scale);
+  if (highest < lowest) return marginV;
+  if (isUpright || isBottomInfo(layout, options)) return Math.min(marginV, Math.floor(highest));
+  const middle = Math.max(lowest, isSingle ? (playRes.y - video.bottom) / 2 - 1.5 * fontSize : highest / 2);
   return Math.min(marginV, Math.floor(middle));
 }
 
@@ -99,7 +117,9 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const { fonts } = services;
   const drawn = options.captionStyle !== 'none';
   const look = { ...captionOptionsIn(layout, options), playRes };
-  const onLight = !needsDarkEdge(document) && standsOnCanvas(getCaptionStyleOptions(layout, look), document);
+  const usual = getCaptionStyleOptions(layout, look);
+  const marginV = belowVideo(usual, document);
+  const onLight = !needsDarkEdge(document) && standsOnCanvas({ ...usual, marginV }, document);
   const inked = onLight && !isBoxedCaption(look);
 
   // Letters in a dark colour that the user chose keep a light outline where they lie over the video.
@@ -110,6 +130,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     ...placed,
     primaryColor: styleColor(options.captionColor) ?? placed.primaryColor,
     ...(hasLightEdge && !onLight && { outlineColor: LIGHT_EDGE_OVER_VIDEO }),
+    ...(inked && edgeLikeCanvas(placed, lightCanvas!)),
     ...(fill && { outlineColor: fill, backColor: fill }),
     alignment: alignedTo(options.captionAlign, placed.alignment),
     marginV: belowVideo(placed, document),
@@ -133,7 +154,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const wordBoxes =
     BOX_ANIMATIONS.has(animation) && hasMetrics && borderStyle !== 3 && options.staticFrame !== true;
   const visible = keywordsOffBox(emphasisKeywords, wordBoxes ? activeColor : null);
-  const canvasHex = inked ? lightCanvas : null;
+  const canvasHex = (fill && lightBox(fill)) || (inked ? lightCanvas : null);
   // libass ignores negative letter spacing in a style, but not in a tag.
   const tight = letterSpacing < 0 ? `\\fsp${letterSpacing}` : '';
   const wordOnCanvas = canvasHex !== null && (animation === 'karaoke' || animation === 'karaoke-bounce');

@@ -118,7 +118,7 @@ test('long titles fit into every frame', () => {
       const title = { line1: long, line2: '나 '.repeat(30), line3: long, size: 200, positionPreset };
       const { events, styles } = build(title, { playRes }, { layout });
       const rows = events.filter((event) => event.startsWith('1 Title'));
-      expect(rows.length).toBeGreaterThan(3);
+      expect(rows.length).toBeGreaterThanOrEqual(3);
       for (const row of rows) {
         const [, name, x, y, text] = /^1 (\w+) 0 \{\\an\d\\pos\((\d+),(\d+)\)\}(.*)$/.exec(row)!;
         const size = Number(styles.get(name!)!.split(',')[1]);
@@ -129,6 +129,24 @@ test('long titles fit into every frame', () => {
         expect(Number(y) + size).toBeLessThanOrEqual(playRes.y);
       }
     }
+  }
+});
+
+test('in an upright frame a long title stays between what platforms write and the picture', () => {
+  const long = { line1: '면접에서 떨어지는 사람들', line2: '진짜 이유는 하나뿐이에요', size: 190 };
+  const cases: [layout: string, more: TitleLike, top: number, bottom: number][] = [
+    ['original-fit', {}, 192, 640],
+    ['square-title', {}, 190, 404],
+    ['bottom-info', { positionPreset: 'bottom-info', offsetY: -43 }, 1290, 1536],
+  ];
+  for (const [layout, more, top, bottom] of cases) {
+    const { events, styles } = build({ ...long, ...more }, {}, { layout });
+    const rows = events.flatMap((event) => {
+      const [, name, y] = /^1 (Title\w+) 0 .*?\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
+      return name ? [[Number(y), Number(y) + Number(styles.get(name)!.split(',')[1])]] : [];
+    });
+    expect(Math.min(...rows.flat()), layout).toBeGreaterThanOrEqual(top);
+    expect(Math.max(...rows.flat()), layout).toBeLessThanOrEqual(bottom);
   }
 });
 

@@ -23,7 +23,7 @@ import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
 import { getTitleAnchorX } from '../titles/title-events.ts';
 import { fitTitleStyle, hasLine3, titleFitFloor } from '../titles/title-fit.ts';
 import { type TitleFont, titleFonts } from '../titles/title-fonts.ts';
-import { titleLayersExtraOutline } from '../titles/title-layers.ts';
+import { titleLayersExtraOutline, titleLookExtent } from '../titles/title-layers.ts';
 import { growTitleRows, tallestWord, wrapTitleStyle } from '../titles/title-rows.ts';
 import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../titles/title-style.ts';
 import {
@@ -71,8 +71,18 @@ const SIDE_MARGIN = 80;
 /** The least distance of a title from the frame's top edge, and from its bottom edge when nothing else limits it. */
 const TOP_EDGE = 90;
 const BOTTOM_EDGE = 100;
+/**
+ * The same in an upright frame, where platforms write over the top and the bottom. A title that stands clear of that
+ * stays so, however long it is.
+ */
+const CLEAR_TOP = 192;
+const CLEAR_BOTTOM = 384;
+/** The share of an upright frame's width, on each side, that a low title leaves to the platforms' buttons. */
+const BUTTONS_SHARE = 0.15;
 /** The gap between a title and the video below it. */
 const VIDEO_GAP = 16;
+/** In other frames than upright ones, the share of the room above the video that stays free below a title. */
+const FREE_SHARE = 0.14;
 /** When the room above the video is lower than this, the title lies over the video. */
 const MIN_FLOOR = 200;
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
@@ -152,17 +162,23 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const floorY = fitFloor(style, title, look, document);
   const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
+  const isUpright = playRes.x * 16 === playRes.y * 9;
+  const clearBottom = playRes.y - px(CLEAR_BOTTOM);
+  const isLowAndClear =
+    isUpright && floorY === null && style.line1MarginV + style.line1Size <= clearBottom && !colours.tag;
   const minTop = Math.max(
-    px(TOP_EDGE),
+    px(isUpright && !colours.tag && !title.fit ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
+    isLowAndClear ? style.line1MarginV : 0,
   );
   if (title.mode === 'fixed' || title.fit === true) {
     // A title that the user moves down takes its limit along, else long ones would stay where they are.
-    const lowest = playRes.y - px(BOTTOM_EDGE);
+    const lowest = isLowAndClear ? clearBottom : playRes.y - px(BOTTOM_EDGE);
     const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
     const bottom = (movedFloor ?? lowest) - tagReserve;
-    style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop }, document);
+    const beside = isLowAndClear ? Math.round(playRes.x * BUTTONS_SHARE) : 0;
+    style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop, beside }, document);
     const highest = Math.max(minTop, brandReserve(document, brand, column));
     if (floorY !== null && tagReserve === 0)
       style = centreAboveVideo(style, on, { highest, nudge }, document);
@@ -245,16 +261,21 @@ function fitLines(
   { decor, plan, base }: TitleLook,
   /**
    * `floorY` is the lowest end of the title. `bottom` also leaves room for the hashtags; it isn't used for filling the
-   * width, since filled titles would become smaller.
+   * width, since filled titles would become smaller. `beside` is the least margin on each side.
    */
-  { floorY, bottom, minTop }: { floorY: number | null; bottom: number; minTop: number },
+  {
+    floorY,
+    bottom,
+    minTop,
+    beside,
+  }: { floorY: number | null; bottom: number; minTop: number; beside: number },
   { column, playRes }: DocumentContext,
 ): TitleStyleOptions {
   const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => measures[line]);
   const room = style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin;
   const width = {
     playResX: column ? columnRoom(column, style, colours, playRes) : room,
-    margin,
+    margin: Math.max(margin, beside),
     spacing: decor.spacing,
     outline: base.outline + titleLayersExtraOutline(plan),
   };
@@ -290,7 +311,13 @@ function fitFloor(
   if (preset === 'title-middle-caption-bottom') return scaled;
   // The limits were defined for 9:16. On a lower frame the video begins higher up.
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
-  const above = video ? video.top - scalePlayResPx(VIDEO_GAP, scale) : scaled;
+  const isUpright = playRes.x * 16 === playRes.y * 9;
+  const reach = Math.max(0, ...Object.values(lines).map(titleLookExtent));
+  const gap = Math.max(
+    scalePlayResPx(VIDEO_GAP, scale),
+    isUpright || !video ? 0 : Math.round(video.top * FREE_SHARE + reach),
+  );
+  const above = video ? video.top - gap : scaled;
   const floorY = above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
   // A box reaches further below the letters than the gap between title and video.
   const boxes = Object.values(lines).map(({ borderStyle, outline }) => (borderStyle === 3 ? outline : 0));

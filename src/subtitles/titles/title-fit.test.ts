@@ -108,9 +108,12 @@ test('a folded title stays inside the width at every size, and above the floor',
   expect([high.line1MarginV, high.line1Size, high.line2Rows!.at(-1)!.marginV + high.line2Size]).toEqual([
     148, 80, 500,
   ]);
-  const small = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 300 })!;
+  const small = wrapTitleStyle(style, [letters(60), letters(60)], { ...limits, floorY: 300 })!;
   expect(small.line1MarginV).toBe(90);
-  expect(small.line1Size).toBe(48);
+  expect(small.line1Size).toBe(28);
+  // Four rows of 48 would fit there, too, but two of 46 keep each line whole.
+  const whole = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 300 })!;
+  expect([whole.line1Size, whole.line1Rows?.length, whole.line2Rows?.length]).toEqual([46, 1, 1]);
 });
 
 test('three lines are always placed as one block', () => {

@@ -21,6 +21,11 @@ import {
 const TITLE_MAX_ROWS = 3;
 /** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
 const ROW_TIE = 0.04;
+/**
+ * A title that is too tall for its room is shown in fewer rows when its letters then have at least this share of their
+ * size: whole phrases read better than slightly larger letters.
+ */
+const WORTH_A_ROW = 0.85;
 /** The share of an enlarged word's extra height by which the rows below it move down. */
 const WORD_GROW_ASCENT = 1;
 
@@ -189,34 +194,47 @@ export function wrapTitleStyle(
   const available = usableWidth(width);
   const spacing = width.spacing ?? 0;
   const lines = titleLinesOf(style);
-  const folded = lines.map((line, index) =>
-    wrapTitleRows(measures[index] ?? null, line.size, available, spacing),
-  );
+  const foldedIn = (maxRows?: number) =>
+    lines.map((line, index) =>
+      wrapTitleRows(measures[index] ?? null, line.size, available, spacing, maxRows),
+    );
+  const folded = foldedIn();
   const bottom = Math.max(
     ...lines.map(({ top, size }, index) => (folded[index]!.length > 0 ? top + size : 0)),
   );
   const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
   if (!three && staysAbove && folded.every((rows) => rows.length <= 1)) return null;
 
-  const sized = lines.map((line, index): TitleLine => {
-    const measure = measures[index];
-    if (!measure) return line;
-    const rows = folded[index]!.map((text) => ({ ...measure, text }));
-    const widest = rows.reduce((best, row) =>
-      lineWidth(row, line.size, spacing) > lineWidth(best, line.size, spacing) ? row : best,
-    );
-    // The size has no lower limit here, since even a title that the user made large must stay inside the frame.
-    const filled = fitSize(widest, line.size, available, spacing, 0);
-    return { ...line, size: fit ? filled : Math.min(line.size, filled) };
-  });
-  if (fit) {
-    const [first, second, third] = sized as [TitleLine, TitleLine, TitleLine?];
-    const line2On = folded[1]!.length > 0;
-    second.top = first.top + rowPitch(first.size);
-    if (third) third.top = line2On ? second.top + rowPitch(second.size) : first.top + rowPitch(first.size);
-  }
-  const [rows1, rows2, rows3] = folded as [string[], string[], string[]?];
-  return layoutTitleRows(withTitleLines(style, sized), rows1, rows2, { floorY, minTop }, rows3);
+  const layOut = (rowsOf: readonly string[][]) => {
+    const sized = lines.map((line, index): TitleLine => {
+      const measure = measures[index];
+      if (!measure) return line;
+      const rows = rowsOf[index]!.map((text) => ({ ...measure, text }));
+      const widest = rows.reduce((best, row) =>
+        lineWidth(row, line.size, spacing) > lineWidth(best, line.size, spacing) ? row : best,
+      );
+      // The size has no lower limit here, since even a title that the user made large must stay inside the frame.
+      const filled = fitSize(widest, line.size, available, spacing, 0);
+      return { ...line, size: fit ? filled : Math.min(line.size, filled) };
+    });
+    if (fit) {
+      const [first, second, third] = sized as [TitleLine, TitleLine, TitleLine?];
+      const line2On = rowsOf[1]!.length > 0;
+      second.top = first.top + rowPitch(first.size);
+      if (third) third.top = line2On ? second.top + rowPitch(second.size) : first.top + rowPitch(first.size);
+    }
+    const [rows1, rows2, rows3] = rowsOf as [string[], string[], string[]?];
+    const block = layoutTitleRows(withTitleLines(style, sized), rows1, rows2, { floorY, minTop }, rows3);
+    const isShrunk = titleLinesOf(block).some(({ size }, index) => size < sized[index]!.size);
+    return { block, isShrunk };
+  };
+  const wrapped = layOut(folded);
+  if (!wrapped.isShrunk) return wrapped.block;
+  // Where the room is too low for so many rows, lines that aren't wrapped may keep larger letters.
+  const flat = layOut(foldedIn(1)).block;
+  const smallest = (block: TitleStyleOptions) =>
+    Math.min(...titleLinesOf(block).flatMap(({ size }, index) => (measures[index] ? size : [])));
+  return smallest(flat) >= WORTH_A_ROW * smallest(wrapped.block) ? flat : wrapped.block;
 }
 
 // ---- Enlarged words ---------------------------------------------------------------------------------------

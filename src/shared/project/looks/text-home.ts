@@ -25,26 +25,30 @@ export function captionHomeOf({ aspect = '9:16', layout, positionPreset }: Look)
 }
 
 /**
- * In steps of a title's `offsetY`: titles at the bottom end above what platforms show in an upright video. In other
- * frames they stand in the middle of the room below the video.
+ * In steps of a title's `offsetY`. In an upright video, titles at the bottom end above what platforms show there, and
+ * titles over a video that fills the frame begin below it. In other frames the low ones stand in the middle of the room
+ * below the video, and the high ones close to the top.
  */
-const LOW_TITLE_HOME = { upright: -43, other: -27 };
+const TITLE_HOMES = { low: { upright: -43, other: -27 }, high: { upright: 8, other: 0 } };
 
-const lowTitleHome = ({ aspect = '9:16' }: Pick<Design, 'aspect'>) =>
-  aspect === '9:16' ? LOW_TITLE_HOME.upright : LOW_TITLE_HOME.other;
+const titleHomeIn = (kind: keyof typeof TITLE_HOMES, { aspect = '9:16' }: Pick<Design, 'aspect'>) =>
+  TITLE_HOMES[kind][aspect === '9:16' ? 'upright' : 'other'];
+
+export const lowTitleHome = (frame: Pick<Design, 'aspect'>) => titleHomeIn('low', frame);
 
 const LOW_TITLES: readonly (TextPositionPreset | undefined)[] = ['bottom-info', 'title-bottom-caption-top'];
 
-/** Moves a title at the bottom from its place in one frame to that in another, unless the user has moved it. */
+/** Moves a title from its place in one frame to that in another, unless the user has moved it. */
 export function withTitleHome(
   title: TitleBlock,
-  from: Pick<Design, 'aspect'>,
-  to: Pick<Design, 'aspect'>,
+  from: Pick<Design, 'aspect' | 'layout'>,
+  to: Pick<Design, 'aspect' | 'layout'>,
 ): TitleBlock {
-  const [earlier, home] = [lowTitleHome(from), lowTitleHome(to)];
-  if (earlier === home || title.offsetY !== earlier || !LOW_TITLES.includes(title.positionPreset))
-    return title;
-  return { ...title, offsetY: home };
+  const isLow = LOW_TITLES.includes(title.positionPreset);
+  if (!isLow && (to.layout ?? from.layout) !== 'top-gradient') return title;
+  const kind = isLow ? 'low' : 'high';
+  const [earlier, home] = [titleHomeIn(kind, from), titleHomeIn(kind, to)];
+  return earlier === home || title.offsetY !== earlier ? title : { ...title, offsetY: home };
 }
 
 const homeIn = (clip: Clip) =>

@@ -10,7 +10,7 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { firstCuts, knownHeads, lookForFaces } from '#ui/features/stage/picture/known-faces.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { textRectsOf } from './auto-title.ts';
-import { bestTitlePlace, measureTitlePlaceOptions } from './auto-title-place.ts';
+import { bestTitlePlace, firstPictures, measureTitlePlaceOptions } from './auto-title-place.ts';
 import styles from './title.module.css';
 
 const WAIT_MS = 8000;
@@ -40,7 +40,7 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     if (!options)
       return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });
     const faces = knownHeads(project, clip, firstCuts(clip));
-    const { spot, captionOffsetY } = bestTitlePlace(options, faces);
+    const { spot, captionOffsetY } = bestTitlePlace(options, faces, firstPictures(project, clip));
     const { positionPreset: preset, offsetY = null } = spot;
     const text = TITLE_TEXTS.autoPicked(
       TITLE_SPOT_NAMES[titleSpotOf(preset, clip.design.layout)],

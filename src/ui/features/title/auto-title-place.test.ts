@@ -30,6 +30,15 @@ test.each([
   },
 );
 
+test('a title never lies across the edge of the picture while another place is free', async () => {
+  const options = await measureTitlePlaceOptions({ title: { mode: 'fixed', line1: '제목' } }, rectsOf);
+  const picture = { x: 0, y: 0.17, w: 1, h: 0.6 };
+  expect(bestTitlePlace(options!, [{ x: 0, y: 0.8, w: 1, h: 0.1 }], [picture]).spot).toEqual({
+    positionPreset: 'title-middle-caption-bottom',
+    offsetY: 0,
+  });
+});
+
 const withTitle = () => {
   const project = edited(
     sampleProject,

@@ -3,7 +3,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { captionHomeOf } from '#shared/project/looks/text-home.ts';
+import { captionHomeOf, lowTitleHome } from '#shared/project/looks/text-home.ts';
 import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
@@ -29,16 +29,19 @@ const GRID_HEIGHT = 1920;
 const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
 /**
  * `platform`: the title is covered by a platform's own texts. `moved`: captions leave the place that the user chose.
+ * `edge`: the title lies partly on the picture and partly beside it.
  */
-const WEIGHTS = { caption: 3, face: 1, moved: 0.3, platform: 0.2 };
+const WEIGHTS = { caption: 3, face: 1, edge: 1, moved: 0.3, platform: 1 };
+/** A title may reach into the picture, or out of it, with this share. */
+const MAX_ACROSS = 0.1;
 /** The top of a head is hair, so a title may cover this share of it. */
 const MAX_TOUCHED = 0.12;
 
 /** Candidate places for the title, from top to bottom. */
-const SPOTS: readonly TitleSpot[] = [
+const spotsIn = (frame: Pick<RenderPayload, 'aspect'>): readonly TitleSpot[] => [
   { positionPreset: TITLE_SPOTS.top },
   ...[0, 15, 30, 45].map((offsetY) => ({ positionPreset: TITLE_SPOTS.middle, offsetY })),
-  { positionPreset: TITLE_SPOTS.bottom },
+  { positionPreset: TITLE_SPOTS.bottom, offsetY: lowTitleHome(frame) },
 ];
 
 /** Returns null when no title is visible at a place. */
@@ -69,7 +72,7 @@ export async function measureTitlePlaceOptions(
   const options: TitlePlaceOption[] = [];
   const home = captionHomeOf({ ...base, positionPreset: base.textPositionPreset });
   for (const captionOffsetY of new Set([base.captionOffsetY ?? 0, home])) {
-    const more = await measured({ ...base, captionOffsetY }, SPOTS, rectsOf);
+    const more = await measured({ ...base, captionOffsetY }, spotsIn(base), rectsOf);
     if (!more) return null;
     options.push(...more);
   }
@@ -87,10 +90,20 @@ function hiddenShare(one: Box | null, other: Box | null): number {
 const hiddenFaces = ({ title, captions }: TitlePlaceOption, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
-/** Returns the first place that covers least. `faces` contains each cut's face. */
+/** Where the clip's first cut shows the video. */
+export const firstPictures = (project: Project, clip: Clip): Box[] =>
+  clip.segments[0] ? pictureAreas(clip, clip.segments[0], project) : [];
+
+function liesAcross(title: Box, pictures: readonly Box[]): boolean {
+  const inside = pictures.reduce((sum, picture) => sum + hiddenShare(title, picture), 0);
+  return inside > MAX_ACROSS && inside < 1 - MAX_ACROSS;
+}
+
+/** Returns the first place that covers least. `faces` contains each cut's face, `pictures` where the video is shown. */
 export function bestTitlePlace(
   options: readonly TitlePlaceOption[],
   faces: readonly Box[] = [],
+  pictures: readonly Box[] = [],
 ): TitlePlaceOption {
   const seen = faces.length > 0 ? faces : [USUAL_FACE];
   const { top, bottom } = COVERED.none;
@@ -98,6 +111,7 @@ export function bestTitlePlace(
   const costOf = (option: TitlePlaceOption) =>
     WEIGHTS.caption * hiddenShare(option.title, option.captions) +
     WEIGHTS.face * hiddenFaces(option, seen) +
+    WEIGHTS.edge * Number(liesAcross(option.title, pictures)) +
     WEIGHTS.moved * Number(option.captionOffsetY !== options[0]!.captionOffsetY) +
     WEIGHTS.platform * (1 - hiddenShare(option.title, free));
   const costs = new Map(options.map((option) => [option, roundTo(costOf(option), 3)]));
@@ -168,6 +182,6 @@ export async function freeTitleSpot(
     faces.length === 0 || hiddenFaces(option, faces) <= MAX_TOUCHED;
   if (lower && isFree(lower)) return lower.spot;
   if (isFree(own)) return {};
-  const others = await measured(base, SPOTS, rectsOf);
-  return others && bestTitlePlace([own, ...others], faces).spot;
+  const others = await measured(base, spotsIn(base), rectsOf);
+  return others && bestTitlePlace([lower ?? own, ...others], faces, firstPictures(project, clip)).spot;
 }
