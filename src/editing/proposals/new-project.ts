@@ -96,6 +96,8 @@ export function projectFromSample(
   const project = applyCommand(begun, { type: 'set-transcript', transcript });
   if (!project.transcript) return project;
   const kept = isRecommendSession(session) && session.transcriptKey === transcriptKeyOf(project.transcript);
-  const proposals = kept ? session : sampleSessionFromText(project.transcript, source.durationSeconds, genre);
+  const proposals = kept
+    ? session
+    : sampleSessionFromText(project.transcript, source.durationSeconds, genre, name);
   return proposals ? applyCommand(project, { type: 'set-recommendations', session: proposals }) : project;
 }

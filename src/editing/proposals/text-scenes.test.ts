@@ -9,7 +9,7 @@ const SECONDS_PER_CHAR = 0.16;
 const PAUSE_SECONDS = 0.25;
 
 /** Returns the first words, the last words and the title of each scene. A pause follows a line that ends with "/". */
-function scenesOf(talk: string): string[][] {
+function scenesOf(talk: string, name?: string): string[][] {
   let end = 0;
   const lines = talk
     .trim()
@@ -22,7 +22,8 @@ function scenesOf(talk: string): string[][] {
       if (line !== text) end += 2;
       return spoken;
     });
-  return sampleSessionFromText(transcriptFromLines(lines), end)!.candidates.map((scene) => {
+  const session = sampleSessionFromText(transcriptFromLines(lines), end, undefined, name)!;
+  return session.candidates.map((scene) => {
     const said = lines.filter(
       ({ start, end }) => start > scene.startSeconds - 0.1 && end < scene.endSeconds + 0.1,
     );
@@ -175,7 +176,11 @@ test.each([
   expect(titlesOf(said, next)).toEqual([]);
 });
 
-test('a scene without a clear sentence is named after what it speaks of', () => {
+test.each([
+  ['', '담배 이야기'],
+  ['IMG_2031 최종 수정본.mov', '담배 이야기'],
+  ['[상담] 남편_담배 끊게 하는 법 | 하루네 #금연.mp4', '남편 담배 끊게 하는 법'],
+])('a scene without a clear sentence is named after what it and the video speak of: %s', (name, title) => {
   const talk = `
 담배를 왜 피워요? 몰라요?
 네.
@@ -183,5 +188,5 @@ test('a scene without a clear sentence is named after what it speaks of', () => 
 그러면 남편이 그때 뭐라고 했어요?
 담배는 그렇게 두고 자기는 남편을 그렇게 보면 되고.
 그래서 이런 남편은 그 담배를 그렇게 하는 거예요.`;
-  expect(scenesOf(talk).map(([, , title]) => title)).toEqual(['담배 이야기']);
+  expect(scenesOf(talk, name).map((scene) => scene.at(-1))).toEqual([title]);
 });

@@ -5,6 +5,7 @@ import type { TimedLine } from '../script/caption-lines.ts';
 import { type RatedLine, rate, secondsOf } from './rated-sentences.ts';
 import { MOST_WORTH, sceneTitle } from './scene-title.ts';
 import { isQuestion } from './sentence-roles.ts';
+import { isAboutName, titleFromName } from './video-name.ts';
 
 const SHORTEST_SECONDS = 15;
 /** Scenes shorter than this rarely hold a whole thought. */
@@ -79,10 +80,11 @@ interface TitledRow extends Row {
   title: string;
   isSure: boolean;
 }
-const titledRows = (rows: readonly Row[]): TitledRow[] =>
+const titledRows = (rows: readonly Row[], name: string): TitledRow[] =>
   rows
     .map(({ lines, score }) => {
       const { title, worth, isSure } = sceneTitle(lines);
+      if (!isSure && name && isAboutName(lines, name)) return { title: name, lines, isSure: true, score };
       return { title, lines, isSure, score: score + worth };
     })
     .toSorted((one, other) => other.score - one.score);
@@ -90,8 +92,9 @@ const titledRows = (rows: readonly Row[]): TitledRow[] =>
 const isGood = ({ score, isSure }: TitledRow) => isSure && score >= WORTH_SHOWING;
 const rankOf = (row: TitledRow) => Number(isGood(row)) + Number(row.isSure);
 
-/** Returns the best scenes in the order of the talk, at most `limit`. */
-export function scenesOf(sentences: readonly TimedLine[], limit: number): Scene[] {
+/** Returns the best scenes in the order of the talk, at most `limit`. One may be called after the video. */
+export function scenesOf(sentences: readonly TimedLine[], limit: number, videoName = ''): Scene[] {
+  const name = titleFromName(videoName);
   const lines = rate(sentences);
   const rows = rowsOf(lines);
   if (!rows[0]) return [];
@@ -99,8 +102,11 @@ export function scenesOf(sentences: readonly TimedLine[], limit: number): Scene[
   const scenes: Scene[] = [];
   const longEnough = rows.filter(({ lines: row }) => secondsOf(row) >= SHORTEST_SECONDS);
   // No title makes the others good.
-  const likely = titledRows(longEnough.filter(({ score }) => score + MOST_WORTH >= WORTH_SHOWING));
-  const titled = likely.some(isGood) ? likely : titledRows(longEnough);
+  const likely = titledRows(
+    longEnough.filter(({ score }) => score + MOST_WORTH >= WORTH_SHOWING),
+    name,
+  );
+  const titled = likely.some(isGood) ? likely : titledRows(longEnough, name);
   const fewest = Math.max(1, Math.floor(secondsOf(lines) / SECONDS_PER_POOR_SCENE));
   for (const each of titled.toSorted((one, other) => rankOf(other) - rankOf(one))) {
     const { title: first, lines: row } = each;
@@ -111,6 +117,7 @@ export function scenesOf(sentences: readonly TimedLine[], limit: number): Scene[
     if (!isFree) continue;
     const taken = scenes.map(({ title }) => title);
     const other = taken.includes(first) ? sceneTitle(row, taken) : null;
+    if (each.isSure && other?.isSure === false) continue;
     scenes.push({ title: other?.title ?? first, lines: row });
   }
   if (scenes.length > 0) return scenes.toSorted((one, other) => one.lines[0]!.start - other.lines[0]!.start);

@@ -38,13 +38,14 @@ export function sampleSessionFromText(
   transcript: Transcript,
   durationSeconds: SourceSeconds,
   genre: RecommendGenre = 'review',
+  videoName = '',
 ): RecommendSession | null {
   const bounded = Number.isFinite(durationSeconds) && durationSeconds > 0;
   const limit = bounded ? durationSeconds : Number.POSITIVE_INFINITY;
   const lines = transcript.sentences.filter(
     ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start && start < limit,
   );
-  const candidates = scenesOf(wholeSentences(lines), MAX_RECOMMEND_CANDIDATES)
+  const candidates = scenesOf(wholeSentences(lines), MAX_RECOMMEND_CANDIDATES, videoName)
     .map((scene) => candidateFrom(scene, limit))
     .filter(({ startSeconds, endSeconds }) => endSeconds > startSeconds)
     .map((candidate, place) => ({ ...candidate, id: `${SESSION_ID}-${place + 1}` }));

@@ -41,7 +41,9 @@ export function proposalsOf(project: Project): RecommendSession | null {
   const { transcript, source } = project;
   return (
     storedSession(project) ??
-    (transcript ? sampleSessionFromText(transcript, source?.durationSeconds ?? 0) : null)
+    (transcript
+      ? sampleSessionFromText(transcript, source?.durationSeconds ?? 0, undefined, source?.name)
+      : null)
   );
 }
 
