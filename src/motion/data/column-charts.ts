@@ -203,6 +203,8 @@ export function beforeAfter(k: MotionKit): void {
       delay,
       dur: 700,
       pop: isAfter,
+      // Every value before the last would be a wrong price.
+      steps: text.endsWith('원') ? 1 : undefined,
     });
     sayRows(k, p, x, base + 18 * U, labels.rows[i]!, labels.px, {
       an: 8,

@@ -196,6 +196,12 @@ test('two states are compared by a chart or as words, clear of title, captions a
   expect(compared('2~3만 원', '1만 원대')).toMatchObject([{ template: 'vs' }]);
   const [chart] = compared('3만 원', '1만 5천 원') as [MotionLayer];
   expect(chart).toMatchObject({ template: 'before-after', lines: ['전 30,000원', '후 15,000원'] });
+  const numbers = drawPlainly(chart, { x: 1080, y: 1920 }).events.flatMap(
+    (line) => readEvent(line)?.text ?? [],
+  );
+  expect(numbers.filter((text) => /\d/.test(text)).join(), 'no price counts up').not.toMatch(
+    /(?<!\d)1\d,[1-9]/,
+  );
   expect(compared('3만 원', '1만 5천 원', 0.68), 'a chart has no room beside a face').toMatchObject([
     { template: 'vs', lines: ['3만 원', '1만 5천 원'] },
   ]);
