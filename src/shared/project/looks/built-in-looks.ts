@@ -177,7 +177,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       layout: 'top-gradient',
       captionFontPreset: 'pretendard-black',
       captionScale: 1.3,
-      captionOffsetY: -24,
+      captionOffsetY: -28,
       captionLineMode: 'one',
       captionAnimation: 'karaoke',
       captionAnimationColor: 'green',
