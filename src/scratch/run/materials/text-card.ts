@@ -88,7 +88,11 @@ function withParticle(word: string, before: string): { stem: string; particle: s
   if (clause) return { stem: clause[1]!, particle: clause[2]! };
   const split = splitParticle(word);
   // 성도 and 효과 are nouns, 물도 has a particle.
-  const isWhole = split.stem.length === 1 && roleOf(word, before) === 'bare' && !isListed(split.stem);
+  const isWhole =
+    split.stem.length === 1 &&
+    split.stem !== '원' &&
+    roleOf(word, before) === 'bare' &&
+    !isListed(split.stem);
   return isWhole || !canFollow(split.stem, split.particle) ? whole : split;
 }
 
@@ -150,7 +154,12 @@ function worthOf(phrase: readonly Noun[], text: string): number {
   );
 }
 
+/** Of 화환은 사양합니다 or 동의는 필요 없어요, the noun alone would say the opposite. */
+const DENIED =
+  /(?:^| )[안못] |없[어는이습다고]|않[아는습고을]|아니[에어라고다]|아닙|마세요|마십|말고|사양|금지|삼가/;
+
 function phraseOf(line: string): string | undefined {
+  if (DENIED.test(line)) return undefined;
   const found = phrasesIn(line).flatMap((phrase) => {
     const textFrom = (from: number) =>
       phrase
