@@ -99,8 +99,8 @@ const AUXILIARY =
 /** Verbs that say little without the word before them: "물병만 해요", "안 사셔도 돼요", "될까 싶었는데". */
 const LIGHT_VERB =
   /^([하되][거고기는니던려며면서세셔셨시신실십자지]|해[도서야요]|[했합돼됐됩될싶]|[한된]다|할[게까지]|[해할된]$)/;
-/** Verbs that serve as particles: "가격에 따라", "여행을 위한", "친구와 함께". */
-const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비]해|같[이은])/;
+/** Verbs that serve as particles: "가격에 따라", "여행을 위한", "이름을 위하여", "친구와 함께". */
+const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비](해|하여)|같[이은])/;
 /** "것" in other forms, and "때문". Both need the word before them. */
 const BOUND_FORM = /^(거[예야죠라든는]|겁니|것|때문)/;
 /** Short words that show that a verb is meant. */
@@ -195,7 +195,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   }
   if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
   // "쪼그려 앉아" and "썰어 넣고" are one movement.
-  if (isVerb && role === 'clause' && CONVERB.test(tail)) return TORN;
+  if (isVerb && role === 'clause' && CONVERB.test(tail) && !AS_PARTICLE.test(tail)) return TORN;
   // "떨어질까 봐" is one verb.
   if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.

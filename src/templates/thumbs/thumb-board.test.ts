@@ -22,7 +22,8 @@ function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'thumbs-'));
   onTestFinished(() => rmSync(dir, { recursive: true, maxRetries: 3 }));
   const at = (name: string) => join(dir, name);
-  const world = { now: 1e12, user: 'one' as string | null, patience: A_DAY };
+  // A run that a test has ended must not ask in the background, however slow the machine is.
+  const world = { now: 1e12, user: 'one' as string | null, patience: { ...A_DAY, firstMs: 1e9 } };
   const video = { path: at('talk.mp4'), durationSeconds: 10, width: 1080, height: 1920 } as ToolInput;
   const toolInputs = new Map([['token', video]]);
   const client = {
