@@ -555,7 +555,12 @@ function anyClip(media: ClipMedia, length: keyof typeof CUTS): Arbitrary<types.P
             ...segment,
             ...segments[index],
             ...(opens && index === 0 && { coldOpen: true as const, teaser: true as const }),
-            captions: segment.captions.map((caption, line) => ({ ...caption, ...changes[line % 9] })),
+            captions: segment.captions.map((caption, line) => {
+              const { translation, ...change } = changes[line % 9]!;
+              // The pause between two captions with the same words would look like a flash.
+              const text = `${caption.wordStart}: ${translation?.text}`;
+              return { ...caption, ...change, ...(translation && { translation: { ...translation, text } }) };
+            }),
           })),
         };
         return normalizeProject({ ...project, angles: [media.camera], clips: [made] })!;
