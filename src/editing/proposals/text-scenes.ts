@@ -5,7 +5,7 @@ import type { TimedLine } from '../script/caption-lines.ts';
 import { type RatedLine, rate, secondsOf } from './rated-sentences.ts';
 import { MOST_WORTH, sceneTitle } from './scene-title.ts';
 import { isQuestion } from './sentence-roles.ts';
-import { isAboutName, titleFromName } from './video-name.ts';
+import { isAbout, type VideoName, videoName } from './video-name.ts';
 
 const SHORTEST_SECONDS = 15;
 /** Scenes shorter than this rarely hold a whole thought. */
@@ -80,11 +80,11 @@ interface TitledRow extends Row {
   title: string;
   isSure: boolean;
 }
-const titledRows = (rows: readonly Row[], name: string): TitledRow[] =>
+const titledRows = (rows: readonly Row[], name: VideoName | null): TitledRow[] =>
   rows
     .map(({ lines, score }) => {
       const { title, worth, isSure } = sceneTitle(lines);
-      if (!isSure && name && isAboutName(lines, name)) return { title: name, lines, isSure: true, score };
+      if (!isSure && name && isAbout(lines, name)) return { title: name.title, lines, isSure: true, score };
       return { title, lines, isSure, score: score + worth };
     })
     .toSorted((one, other) => other.score - one.score);
@@ -93,9 +93,9 @@ const isGood = ({ score, isSure }: TitledRow) => isSure && score >= WORTH_SHOWIN
 const rankOf = (row: TitledRow) => Number(isGood(row)) + Number(row.isSure);
 
 /** Returns the best scenes in the order of the talk, at most `limit`. One may be called after the video. */
-export function scenesOf(sentences: readonly TimedLine[], limit: number, videoName = ''): Scene[] {
-  const name = titleFromName(videoName);
+export function scenesOf(sentences: readonly TimedLine[], limit: number, sourceName = ''): Scene[] {
   const lines = rate(sentences);
+  const name = videoName(sourceName, lines);
   const rows = rowsOf(lines);
   if (!rows[0]) return [];
   const wanted = Math.min(limit, Math.max(FEWEST_SCENES, Math.round(secondsOf(lines) / SECONDS_PER_SCENE)));

@@ -7,8 +7,14 @@ import { roomFor } from './plain-sentences.ts';
 const BESIDE = /#\S+|\[[^\]]*\]|\([^)]*\)|【[^】]*】|\s[|｜·–—-]\s.*$/g;
 const ENDING = /\.[a-z\d]{2,4}$/i;
 
-/** Returns an empty text for a name of one word and for one that can't be read at a glance. */
-export function titleFromName(name: string): string {
+export interface VideoName {
+  title: string;
+  /** The things in it of which the talk speaks. */
+  things: readonly string[];
+}
+
+/** Returns null for a name of one word, for one that can't be read at a glance, and for one that the talk never touches. */
+export function videoName(name: string, talk: readonly Line[]): VideoName | null {
   const title = name
     .replace(ENDING, '')
     .replace(/_+/g, ' ')
@@ -16,11 +22,15 @@ export function titleFromName(name: string): string {
     .replace(/\s+/g, ' ')
     .replace(/[.…]+$/, '')
     .trim();
-  return title.includes(' ') && title.length <= roomFor(title) ? title : '';
+  if (!title.includes(' ') || title.length > roomFor(title)) return null;
+  const words = title.split(' ').map((word) => splitParticle(bareWord(word).toLowerCase()).stem);
+  const things = [...new Set(words)].filter((word) => talk.some(({ nouns }) => nouns.has(word)));
+  return things.length > 0 ? { title, things } : null;
 }
 
-/** Whether several sentences of a scene speak of what a video is called after. No camera's name passes. */
-export function isAboutName(scene: readonly Line[], title: string): boolean {
-  const words = new Set(title.split(' ').map((word) => splitParticle(bareWord(word).toLowerCase()).stem));
-  return scene.filter(({ nouns }) => [...nouns].some((noun) => words.has(noun))).length > 1;
+/** Whether several sentences of a scene speak of what the video is called after, and of most of it. */
+export function isAbout(scene: readonly Line[], { things }: VideoName): boolean {
+  const said = things.filter((thing) => scene.some(({ nouns }) => nouns.has(thing)));
+  const about = scene.filter(({ nouns }) => said.some((thing) => nouns.has(thing)));
+  return 2 * said.length >= things.length && about.length > 1;
 }
