@@ -164,10 +164,14 @@ test('what the server has made arrives without another press, also after a resta
   client.create.mockResolvedValueOnce(no('off'));
   client.fetchResult.mockResolvedValueOnce(no('failed'));
   await fetchOpen();
-  const items = async () => (await state()).items.length;
-  await vi.waitUntil(async () => (await items()) === 5);
+  const arrived = async (count: number) => {
+    const { items, running } = await state();
+    return items.length === count && !running;
+  };
+  // A press while one is still being stored would get that one.
+  await vi.waitUntil(() => arrived(5));
   await lost(() => press('one'));
-  await vi.waitUntil(async () => (await items()) === 6);
+  await vi.waitUntil(() => arrived(6));
   expect([new Set(sent().map(({ requestId }) => requestId)).size, (await state()).holds]).toEqual([4, []]);
 });
 
