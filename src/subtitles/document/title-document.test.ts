@@ -150,6 +150,18 @@ test('in an upright frame a long title stays between what platforms write and th
   }
 });
 
+test('a low title stands where the user moves it, in its own size', () => {
+  for (const offsetY of [-50, -43, -32, -22, -21, 0]) {
+    const { events, styles } = build(
+      { positionPreset: 'bottom-info', offsetY },
+      {},
+      { layout: 'bottom-info' },
+    );
+    expect(events[0]).toContain(`\\pos(540,${1634 + 8 * offsetY})`);
+    expect(styles.get('TitleMain')).toContain(',76,');
+  }
+});
+
 test('a title moves down as far as the user says, however long it is, but not out of the frame', () => {
   const topsOf = (line1: string, layout: string) =>
     [0, 10, 50].map((offsetY) => {

@@ -10,6 +10,7 @@ import { heavierAdvanceFor, lineMeasureOf, wordFontAdvance } from '#ass/word-adv
 import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
+import { lowTitleHome } from '#shared/project/looks/text-home.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type {
   PlayRes,
@@ -72,8 +73,8 @@ const SIDE_MARGIN = 80;
 const TOP_EDGE = 90;
 const BOTTOM_EDGE = 100;
 /**
- * The same in an upright frame, where platforms write over the top and the bottom. A title that stands clear of that
- * stays so, however long it is.
+ * The same in an upright frame, where platforms write over the top and the bottom. A low title stays clear of that,
+ * however long it is, unless the user has moved it below its usual place.
  */
 const CLEAR_TOP = 192;
 const CLEAR_BOTTOM = 384;
@@ -163,9 +164,8 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   const floorY = fitFloor(style, title, look, document);
   const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
   const isUpright = playRes.x * 16 === playRes.y * 9;
-  const clearBottom = playRes.y - px(CLEAR_BOTTOM);
   const isLowAndClear =
-    isUpright && floorY === null && style.line1MarginV + style.line1Size <= clearBottom && !colours.tag;
+    isUpright && floorY === null && !colours.tag && (title.offsetY ?? 0) <= lowTitleHome({ aspect: '9:16' });
   const minTop = Math.max(
     px(isUpright && !colours.tag && !title.fit ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
@@ -174,7 +174,7 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   );
   if (title.mode === 'fixed' || title.fit === true) {
     // A title that the user moves down takes its limit along, else long ones would stay where they are.
-    const lowest = isLowAndClear ? clearBottom : playRes.y - px(BOTTOM_EDGE);
+    const lowest = playRes.y - px(isLowAndClear ? CLEAR_BOTTOM : BOTTOM_EDGE);
     const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
     const bottom = (movedFloor ?? lowest) - tagReserve;
     const beside = isLowAndClear ? Math.round(playRes.x * BUTTONS_SHARE) : 0;
