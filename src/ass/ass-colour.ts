@@ -99,6 +99,20 @@ export function assColorHex(assColor: unknown): string | null {
   return red === undefined ? null : `#${red}${green}${blue}`.toUpperCase();
 }
 
+/** How an ASS style colour looks over a black picture, as `#RRGGBB`. */
+export function assColorOverBlack(assColor: string): string | null {
+  const opacity = 1 - Number.parseInt(assColor.slice(2, 4), 16) / 255;
+  const shade = (part: string) =>
+    Math.round(Number.parseInt(part, 16) * opacity)
+      .toString(16)
+      .padStart(2, '0');
+  return (
+    assColorHex(assColor)
+      ?.replace(/[\dA-F]{2}/g, shade)
+      .toUpperCase() ?? null
+  );
+}
+
 /** The black background of captions and titles. Its strength is a name, or a number from 0 (invisible) to 100. */
 export function getBackgroundAssColor(strength: RenderPayload['backgroundStrength'] = 'normal'): string {
   if (typeof strength === 'string') return BACKGROUND_COLORS[strength];

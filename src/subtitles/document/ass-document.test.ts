@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { assColorHex } from '#ass/ass-colour.ts';
+import { contrastRatio } from '#ass/light-ink.ts';
 import { setOwnFontCoverage } from '#media/font-coverage.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type {
@@ -217,6 +219,23 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
     const light = { canvasBackground: 'white', sourceAspectRatio: 16 / 9, captionColor } as const;
     expect(build(light, [ONE], 'original-fit').styles.get('Default')).not.toContain('&HDDFFFFFF');
   }
+});
+
+test('marked words on a white box are darkened only where it stays light over a dark scene', () => {
+  const emphasisKeywords = [{ text: '하늘', color: 'yellow' }];
+  const inkOn = (backgroundStrength: CaptionRenderOptions['backgroundStrength']) => {
+    const box = { captionStyle: 'box', captionBackground: 'box', captionBoxColor: 'white' } as const;
+    const { events } = build({ ...box, backgroundStrength, emphasisKeywords });
+    return assColorHex(/\\c(&H\w+&)[^}]*}하늘/.exec(events.join())?.[1])!;
+  };
+  for (const strength of ['light', 'normal', 50] as const) expect(inkOn(strength)).toBe('#FFF500');
+  for (const [strength, overBlack] of [
+    ['strong', '#999999'],
+    [90, '#E6E6E6'],
+    [100, '#FFFFFF'],
+  ] as const)
+    for (const behind of [overBlack, '#FFFFFF'])
+      expect(contrastRatio(inkOn(strength), behind), `${strength} ${behind}`).toBeGreaterThanOrEqual(3);
 });
 
 test('captions under the video move down where it reaches lower, and titles know its shape', () => {

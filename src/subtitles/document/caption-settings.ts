@@ -2,6 +2,7 @@
 
 import {
   assColorHex,
+  assColorOverBlack,
   boxColor,
   getAssColor,
   hexToAssColor,
@@ -60,9 +61,12 @@ function needsDarkEdge({ options, lightCanvas }: DocumentContext): boolean {
   return picked !== null && lightCanvas !== null && contrastRatio(picked, lightCanvas) < MIN_LIGHT_CONTRAST;
 }
 
-/** The box's colour if white letters would be hard to read on it. Emphasised words are as bright as white ones. */
+/**
+ * The colour of a box over a black picture, if white letters would be hard to read even there. Emphasised words are as
+ * bright as white ones. What is dark enough for that colour can be read over any picture.
+ */
 function lightBox(fill: string): string | null {
-  const hex = assColorHex(fill);
+  const hex = assColorOverBlack(fill);
   return hex && contrastRatio('#FFFFFF', hex) < MIN_LIGHT_CONTRAST ? hex : null;
 }
 
