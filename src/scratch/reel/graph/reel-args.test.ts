@@ -108,6 +108,10 @@ test.each([
   [' 1.5만  원. ', '1.5만 원 180'],
   ['가나다라마바사아자차카타파', '가나다라마바사 126 / 아자차카타파 126'],
   ['박요한 형제와 이은혜 자매', '박요한 형제와 139 / 이은혜 자매 139'],
+  ['설탕 1/2컵', '설탕 1/2컵 154'],
+  ['3~5분: 180℃', '3~5분 180℃ 146'],
+  ['오전 10:30', String.raw`오전 10\:30 165`],
+  ['설탕(2컵)', '설탕 2컵 180'],
 ])('the words %s are cleaned, sized and divided', (word, drawn) => {
   const rows = drawWord(word, 'font.otf').map((filter) =>
     /text='(.*?)'.*fontsize=(\d+)/.exec(filter)!.slice(1),

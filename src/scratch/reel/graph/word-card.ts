@@ -15,16 +15,21 @@ const CARD_TEXT_MAX = 24;
 const ONE_ROW = 8;
 const ROW_HEIGHT = 1.3;
 /**
- * Characters that could have a meaning in a filter graph. A point or a comma between digits stays, since 1.5만 is not 15만.
+ * Quotes, brackets, emoji and marks of a sentence. All that can belong to an amount stays, since 1/2 is not 12: signs, units
+ * such as ℃ and ㎏, and a point, comma or colon between digits.
  */
-const NOT_OF_A_WORD = /[^\p{L}\p{N} ·.,+%-]|(?<!\d)[.,%]|[.,](?!\d)/gu;
+const NOT_OF_A_WORD = /[^\p{L}\p{N}\p{Pd}\p{Sc}\p{Sm} ·/&.,:%°℃℉㎀-㏟]|(?<!\d)[.,:%]|[.,:](?!\d)/gu;
 
 /** Returns a colour in ffmpeg's notation. */
 export const colorOf = (color = ''): string =>
   `0x${(/^#[0-9a-f]{6}$/i.test(color) ? color : CARD_DEFAULT_COLOR).slice(1).toLowerCase()}`;
 
 function cardText(word: string): string {
-  const clean = word.replace(NOT_OF_A_WORD, '').replace(/ +/g, ' ').trim();
+  // A number must not join the one before it: 설탕(2컵), 10➡5.
+  const clean = word
+    .replace(NOT_OF_A_WORD, (mark, at: number) => (/\d/.test(word.charAt(at + mark.length)) ? ' ' : ''))
+    .replace(/ +/g, ' ')
+    .trim();
   return [...clean].slice(0, CARD_TEXT_MAX).join('').trim();
 }
 
@@ -40,7 +45,7 @@ export function drawWord(word: string | undefined, fontPath: string): string[] {
   return rows.map((row, at) => {
     const lower = Math.round((at - (rows.length - 1) / 2) * size * ROW_HEIGHT);
     const look = `fontcolor=white:fontsize=${size}:x=(w-text_w)/2:y=(h-text_h)/2+(${lower})`;
-    return `drawtext=fontfile='${escapeFilterPath(fontPath)}':text='${row}':expansion=none:${look}`;
+    return `drawtext=fontfile='${escapeFilterPath(fontPath)}':text='${escapeFilterPath(row)}':expansion=none:${look}`;
   });
 }
 
