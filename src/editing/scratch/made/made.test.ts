@@ -178,6 +178,10 @@ test('each place of a ranking and each step stands with its own line, under the 
   expect(placesIn('step', method, 'cooking')).toEqual(['0 1. 씻기', '4 2. 2번 헹구기', '8 3. 10분 말리기']);
   const amounts = ['1 큰술 간장 넣기', '2 큰술 설탕 넣기'].map((label) => ['이렇게요', label] as const);
   expect(placesIn('step', amounts, 'cooking')).toEqual(['0 1. 1 큰술 간장 넣기', '4 2. 2 큰술 설탕 넣기']);
+  // A rewritten line leaves its card empty. The others keep their numbers.
+  const gap = ['1 씻기', '', '3 말리기'].map((label) => ['이렇게요', label] as const);
+  expect(placesIn('step', gap, 'cooking')).toEqual(['0 1. 씻기', '8 3. 말리기']);
+  expect(placesIn('step', gap.slice(0, 2), 'cooking')).toEqual(['0 1. 씻기']);
   const steps = [...'가나다라마바사'].map((name) => [name, name] as const);
   expect(placesIn('step', steps, 'cooking')).toEqual(
     steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),

@@ -44,11 +44,15 @@ function ordersOf(count: number): [number[], number[]] {
   return [up, up.toReversed()];
 }
 
-/** Bare numbers in front of the labels are places, not amounts, when together they count the cards. */
+/**
+ * Bare numbers in front of the labels are places, not amounts, when together they count the cards. An empty label leaves a
+ * gap.
+ */
 function areCounted(labels: readonly string[]): boolean {
   const bare = new RegExp(`^${BARE_NUMBER}`, 'u');
-  const numbers = labels.map((label) => Number(bare.exec(label)?.[0]));
-  return ordersOf(labels.length).some((order) => order.every((place, index) => place === numbers[index]));
+  return ordersOf(labels.length).some((order) =>
+    labels.every((label, index) => !label || Number(bare.exec(label)?.[0]) === order[index]),
+  );
 }
 
 /**
@@ -63,15 +67,17 @@ function placesOf(told: readonly (number | undefined)[]): readonly number[] {
   return matches(down) > matches(up) ? down : up;
 }
 
-/** `at` is the scene that tells the place. Numbers that nobody says are derived from the others. */
+/**
+ * `at` is the scene that tells the place. Numbers that nobody says are derived from the others. A card that lost its words
+ * with its line still counts, so that the others keep their numbers.
+ */
 export function toldPlaces(
   { scenes }: ScratchPlan,
   kind: keyof typeof NUMBERS,
 ): { at: number; text: string }[] {
-  const cards = scenes.flatMap(({ card, text }, at) => {
-    const label = card?.kind === kind ? oneLine(card.label) : '';
-    return label ? [{ at, label, text }] : [];
-  });
+  const cards = scenes.flatMap(({ card, text }, at) =>
+    card?.kind === kind ? [{ at, label: oneLine(card.label), text }] : [],
+  );
   if (cards.length < 2) return [];
   const marks = areCounted(cards.map(({ label }) => label)) ? `${LIST_MARK}|${BARE_NUMBER}` : LIST_MARK;
   const own = new RegExp(`^(?:${PLACES[kind]}|${marks})(?:[은는](?= |$))?[:.,)]*\\s*(?:[-–·:]\\s+)?`, 'iu');
@@ -80,8 +86,9 @@ export function toldPlaces(
     return { at, label, number };
   });
   const places = placesOf(told.map(({ number }) => number));
-  return told.map(({ at, label }, index) => {
+  return told.flatMap(({ at, label }, index) => {
+    if (!label) return [];
     const text = `${NUMBERS[kind].write(places[index]!)} ${label.replace(own, '')}`.trim();
-    return { at, text: inTwoRows(text, ONE_LINE_LETTERS).join('\n') };
+    return [{ at, text: inTwoRows(text, ONE_LINE_LETTERS).join('\n') }];
   });
 }
