@@ -32,7 +32,8 @@ export function isAttributive(word: string): boolean {
 const NUMBER_PART =
   /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
-const NUMERAL =
+/** Matches numbers in digits and in native words: 열두, 스물다섯. */
+export const NUMERAL =
   /^(?=.)(\d.*|석|넉|몇|반|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "한 시간 전에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;

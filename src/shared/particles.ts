@@ -31,9 +31,14 @@ export function splitParticle(word: string): { stem: string; particle: string } 
   // 고양이랑 is 고양이 with 랑, not 고양 with 이랑.
   const isOfNoun = (ending: string) =>
     ending.startsWith('이') && NOUN_IN_I.test(word.slice(0, word.length - ending.length + 1));
+  // 과 only follows a consonant, so 결과는 is 결과 with 는.
+  const isTorn = (ending: string) =>
+    /^[과와]/.test(ending) && !canFollow(word.slice(0, word.length - ending.length), ending[0]!);
   const particle =
-    PARTICLES.find((ending) => ending.length < word.length && word.endsWith(ending) && !isOfNoun(ending)) ??
-    '';
+    PARTICLES.find(
+      (ending) =>
+        ending.length < word.length && word.endsWith(ending) && !isOfNoun(ending) && !isTorn(ending),
+    ) ?? '';
   return { stem: word.slice(0, word.length - particle.length), particle };
 }
 

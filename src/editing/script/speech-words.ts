@@ -29,6 +29,10 @@ export const VAGUE_NOUNS = words(`
   작년 올해 내년 평소 보통 문제 필요 상태 경우 정도 가운데 대부분 말씀 질문 대답 답변 얘기 이유 방법 시작 다음 결과 해결 이해 의미
   내용 모습 입장 관점 측면 상관 관계 하기 되기 살기 번째`);
 
+/** Korean words that deny or forbid what their line names. */
+export const DENIED =
+  /(?:^| )[안못] |없[어는이습다고]|않[아는습고을]|아니[에어라고다]|아닙|마세요|마십|말고|사양|금지|삼가/;
+
 /** Words with which Korean speakers start a sentence before they get to the point. */
 export const OPENERS = words(`
   자 네 예 아 어 음 뭐 이제 근데 그런데 그래서 그러니까 그니까 그리고 그러면 그럼 아니 일단 사실 여러분 안녕하세요 이렇게`);

@@ -1,4 +1,5 @@
 // Gives the lines of a lyric sheet their times: from the server, from recognised words, or by hand.
+import { commonPairs } from '#shared/common-pairs.ts';
 import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
 import {
   type LyricLine,
@@ -9,7 +10,6 @@ import {
   type SungWord,
 } from '#shared/project/project-types.ts';
 import type { LyricSyncResult } from '../requests.ts';
-import { commonPairs } from './common-pairs.ts';
 
 /** Pause in seconds that a singer makes between lines. */
 const BREATH_SECONDS = 0.6;

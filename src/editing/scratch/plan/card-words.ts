@@ -1,41 +1,60 @@
 // Lets the words of a card follow its line: a ranking's 돈가스 must not stay when the line says 냉면 now.
-import { bareWord, splitParticle } from '#shared/particles.ts';
+import { NUMERAL } from '#captions/korean-breaks.ts';
+import { particleAfter } from '#shared/particles.ts';
+import { DENIED } from '../../script/speech-words.ts';
+import { isAmount, WORDS, type Word, wordOf, wordsIn, wordsNow } from './line-words.ts';
+import { traceOf } from './word-traces.ts';
 
-const NUMERAL = /\d|^(?:한|두|세|네|다섯|여섯|일곱|여덟|아홉|열|스무)$/;
+const SINO_NUMERAL = /^[일이삼사오육칠팔구십백천만]+$/;
 
-const stemsOf = (line: string) =>
-  line
-    .split(/\s+/)
-    .map((word) => splitParticle(bareWord(word)).stem)
-    .filter(Boolean);
+const isNumber = ({ stem }: Word) => isAmount(stem) || NUMERAL.test(stem) || SINO_NUMERAL.test(stem);
+const firstLetter = (word: string) => word.normalize('NFD')[0];
 
-/** Returns the words that differ, without those that both lines begin and end with. */
-function changedWords(first: string, now: string): { old: string[]; own: string[]; kept: number } {
-  const [old, own] = [stemsOf(first), stemsOf(now)];
-  const shorter = Math.min(old.length, own.length);
-  let [head, tail] = [0, 0];
-  while (head < shorter && old[head] === own[head]) head += 1;
-  while (tail < shorter - head && old.at(-1 - tail) === own.at(-1 - tail)) tail += 1;
-  return {
-    old: old.slice(head, old.length - tail),
-    own: own.slice(head, own.length - tail),
-    kept: head + tail,
-  };
+/** Returns what an amount within a word is now: of 30분씩 and 40분씩, 30분 has become 40분. */
+function amountWithin(amount: string, { text }: Word, now?: Word): string | undefined {
+  const rest = text.slice(amount.length);
+  return now?.text.endsWith(rest) ? now.text.slice(0, now.text.length - rest.length) : undefined;
 }
 
 /**
  * Returns a card's label for an edited line. A corrected word is corrected on the card, too. The label is empty when the
- * line no longer says what the card says.
+ * line no longer says what the card says, or when that isn't sure.
  */
-export function labelAfterEdit(label: string, first: string, now: string): string {
-  const { old, own, kept } = changedWords(first, now);
-  const isShown = (word: string) => (word.length > 1 || /\d/.test(word)) && label.includes(word);
-  const shown = old.filter(isShown);
-  if (shown.length === 0) {
-    // The card may say 8쪽 where the line says 여덟 쪽.
-    const isRecounted = /\d/.test(label) && old.some((word) => NUMERAL.test(word));
-    return isRecounted || old.length > kept ? '' : label;
-  }
-  if (old.length !== own.length || old.length > kept) return '';
-  return old.reduce((words, word, at) => (isShown(word) ? words.replace(word, own[at]!) : words), label);
+export function labelAfterEdit(label: string, first: string, text: string): string {
+  const [old, own] = [wordsIn(first), wordsIn(text)];
+  const now = wordsNow(old, own);
+  // 제주도 is a whole word when the line says 제주도예요.
+  const shown = (label.match(WORDS) ?? []).map((word) =>
+    old.some(({ stem }) => stem === word) ? { text: word, stem: word, particle: '' } : wordOf(word),
+  );
+  const isShown = ({ stem }: Word) => shown.some((word) => word.stem === stem);
+  const lost = old.filter((word, at) => now[at]?.stem !== word.stem && !isShown(word));
+  /** Otherwise the card may name what only the picture shows. */
+  const isOfLine = old.some(isShown) || lost.length * 2 > old.length;
+  const isDenied = DENIED.test(text) && !DENIED.test(first);
+
+  /** Whether the line still says a word that it never said in this form. */
+  const isStillSaid = (word: string) => {
+    const [was, is] = [traceOf(word, old), traceOf(word, own)];
+    if (was && was === is) return isAmount(word) || !isDenied;
+    if (isAmount(word)) return !was && !lost.some(isNumber);
+    // Verbs keep their first letter in all forms.
+    const mayBeSource = ({ stem }: Word) => isOfLine || firstLetter(stem) === firstLetter(word);
+    return !lost.some((source) => !isAmount(source.stem) && mayBeSource(source));
+  };
+
+  const wordNow = ({ text: word, stem, particle }: Word) => {
+    const places = old.flatMap((each, at) => {
+      if (each.stem === stem) return [now[at]?.stem];
+      const isWithin =
+        /\d\D/.test(stem) && each.text.startsWith(stem) && !isAmount(each.text.slice(stem.length));
+      return isWithin ? [amountWithin(stem, each, now[at])] : [];
+    });
+    if (places.length === 0) return isStillSaid(stem) ? word : undefined;
+    const [one] = places;
+    if (!one || places.some((other) => other !== one)) return undefined;
+    return one === stem ? word : one + particleAfter(one, particle);
+  };
+  const words = shown.map(wordNow);
+  return words.includes(undefined) ? '' : label.replace(WORDS, () => words.shift()!);
 }

@@ -3,7 +3,7 @@ import { isAttributive, isTitled } from '#captions/korean-breaks.ts';
 import { CONVERB, roleOf } from '#captions/korean-words.ts';
 import { isWeakWord } from '#editing/proposals/search/search-words.ts';
 import { PICTURE_WORDS } from '#editing/script/picture-words.ts';
-import { VAGUE_NOUNS } from '#editing/script/speech-words.ts';
+import { DENIED, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
 import { bareWord, canFollow, splitParticle } from '#shared/particles.ts';
 import { cardColorOf, type TextCard } from '#shared/scratch/cards.ts';
 import type { PlanScene } from '#shared/scratch/plan.ts';
@@ -154,11 +154,8 @@ function worthOf(phrase: readonly Noun[], text: string): number {
   );
 }
 
-/** Of 화환은 사양합니다 or 동의는 필요 없어요, the noun alone would say the opposite. */
-const DENIED =
-  /(?:^| )[안못] |없[어는이습다고]|않[아는습고을]|아니[에어라고다]|아닙|마세요|마십|말고|사양|금지|삼가/;
-
 function phraseOf(line: string): string | undefined {
+  // Of 화환은 사양합니다 or 동의는 필요 없어요, the noun alone would say the opposite.
   if (DENIED.test(line)) return undefined;
   const found = phrasesIn(line).flatMap((phrase) => {
     const textFrom = (from: number) =>
