@@ -253,7 +253,10 @@ test('the page finds its material again after a restart, until a video is made f
   });
   await ask('run', bodyOf(['card']));
   expect(await next.load()).toMatchObject({ input, script: null });
-  await ask('keep-page', { base: 'a', name: 'b', change: { value: { ...page, flow: 'flow' } } });
+  const earlierScript = { input, settings: { flow: 'other' } };
+  await ask('keep-page', { base: 'a', name: 'of an earlier version', change: { value: { earlierScript } } });
+  expect(await next.load()).toMatchObject({ earlierScripts: [earlierScript] });
+  await ask('keep-page', { base: null, name: 'b', change: { value: { ...page, flow: 'flow' } } });
   expect(await next.load()).toBeNull();
 });
 

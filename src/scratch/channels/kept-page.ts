@@ -77,9 +77,9 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       for (const path of photos) scratchPickedPhotos.add(path);
       for (const path of videos) scratchPickedVideos.add(path);
       if (!page || (await hasRun(page.flow))) return null;
-      const earlier = await Promise.all(
-        listOf(page.earlierScripts).map(async (script) => ((await isRun(script)) ? [] : script)),
-      );
+      // Earlier versions kept only the latest of them.
+      const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
+      const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
       const script = (await isRun(page.script)) ? null : page.script;
       return { ...page, script, earlierScripts: earlier.flat() };
     },
