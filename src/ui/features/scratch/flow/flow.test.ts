@@ -188,10 +188,14 @@ test('whatever was typed stays within reach, however often a script is rewritten
   expect([page.get().script, page.get().input.text]).toEqual([null, '']);
   editInput({ text: '강아지 이야기' });
   emptyByUser();
+  const items = [{ name: '1위 고양이' }];
+  page.set({ items });
   undoEmptying();
   expect(page.get().input.text).toBe('강아지 이야기');
   undoEmptying();
   expect(page.get()).toMatchObject({ script, input: { text: '고양이 이야기' } });
+  undoEmptying();
+  expect(page.get().items).toBe(items);
 });
 
 test.each([

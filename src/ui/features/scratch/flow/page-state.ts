@@ -76,8 +76,11 @@ export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
 export const emptyThePage = () => page.set(emptyPage());
 
+/** Items count under every template, since the user may have typed them before choosing another one. */
+export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
+
 /** The page's content, if there is something to lose. */
-const contentNow = () => (isEmptyInput(page.get().input) && !page.get().script ? null : page.get());
+const contentNow = () => (hasNoInput(page.get()) && !page.get().script ? null : page.get());
 
 export function emptyByUser(): void {
   emptied.set({ pages: withReplaced(emptied.get().pages, contentNow()) });

@@ -3,7 +3,6 @@ import { type ReactNode, useRef, useState } from 'react';
 import {
   FILE_ENDINGS,
   inputSummary,
-  isEmptyInput,
   PRODUCT_NAME_MAX,
   type ProductFacts,
 } from '#editing/scratch/asking/input.ts';
@@ -16,7 +15,15 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
-import { editInput, emptied, emptyByUser, isPreviewing, page, undoEmptying } from '../flow/page-state.ts';
+import {
+  editInput,
+  emptied,
+  emptyByUser,
+  hasNoInput,
+  isPreviewing,
+  page,
+  undoEmptying,
+} from '../flow/page-state.ts';
 import { dropFiles, dropLink, editItem, readInputLink, readItemLink } from '../flow/read-input.ts';
 import { INPUT, SETTINGS } from '../ko-scratch.ts';
 import { MaterialTiles } from './material-tiles.tsx';
@@ -181,7 +188,7 @@ export function InputSection() {
   const template = useStore(page, (state) => state.template);
   const isReading = useStore(page, ({ reading }) => reading > 0);
   const isBusy = useStore(page, (state) => state.asking !== null || isPreviewing(state)) || isReading;
-  const isEmpty = isEmptyInput(input);
+  const isEmpty = useStore(page, hasNoInput);
   const mayUndo = useStore(emptied, ({ pages }) => pages.length > 0) && !isBusy;
   const isOver = useFileDrop((files) => dropFiles(files));
   const { text, link, doc, product, photos } = input;
