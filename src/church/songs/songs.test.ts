@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -61,12 +61,20 @@ test('a song that was heard is there after a restart, for its user, until it is 
   const { takeId } = await make();
   const { asset } = (await songs.keep({ takeId, index: 0 })) as { asset: object };
   mkdirSync(join(kept, 'left by a crash'));
+  // Another program holds the record during one start.
+  const record = join(kept, takeId, 'take.json');
+  renameSync(record, `${record}.held`);
+  mkdirSync(record);
+  expect(await start().heard()).toEqual({ ok: false, reason: 'missing' });
+  rmSync(record, { recursive: true });
+  renameSync(`${record}.held`, record);
   const next = start();
   const song = (await next.heard()) as MadeSong;
   expect(song).toMatchObject({ takeId, versions: [{ kept: asset }, { audioBase64: btoa('two'), index: 1 }] });
   session.user = 'other';
   expect(await next.heard()).toEqual({ ok: false, reason: 'missing' });
   await next.make({ option: 'song-2m', song: {} });
+  await next.drop({ takeId });
   session.user = 'one';
   expect(await next.heard()).toEqual(song);
   await next.drop({ takeId });
@@ -77,11 +85,32 @@ test('a song that was heard is there after a restart, for its user, until it is 
   ]);
 });
 
-test('on a full disk, a song can still be heard and kept', async () => {
-  const { songs, make, kept, files } = setUp();
+test('on a full disk, a song can be heard and kept, and is stored once there is room', async () => {
+  const { songs, make, start, kept, files } = setUp();
   writeFileSync(kept, 'no folder can be made here');
   const { takeId } = await make();
   expect([files(), (await songs.keep({ takeId, index: 1 })).ok]).toEqual([['kept', 'one', 'two'], true]);
+  expect(songs.hasUnstored()).toBe(true);
+  rmSync(kept);
+  await vi.waitUntil(() => !songs.hasUnstored());
+  expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
+  expect(await start().heard()).toMatchObject({ takeId, versions: [{}, { kept: { kind: 'music' } }] });
+});
+
+test('a song is neither ordered again by nor handed to a user who signs in meanwhile', async () => {
+  const { make, client, session, songs } = setUp();
+  const switchUser = async (answer: object) => {
+    session.user = 'other';
+    return answer;
+  };
+  for (const answer of [RUNNING, DONE]) {
+    session.user = 'one';
+    client.create.mockImplementationOnce(() => switchUser(answer));
+    expect(await make()).toEqual({ ok: false, reason: 'account' });
+  }
+  expect([client.create.mock.calls.length, (await songs.heard()).ok]).toEqual([2, false]);
+  session.user = 'one';
+  expect((await songs.heard()).ok).toBe(true);
 });
 
 test('a song is paid for once, whatever comes between the press and the library', async () => {

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
-import { isUnsure } from '#ai/create/until-settled.ts';
+import { isUnsure, obstacleFor } from '#ai/create/until-settled.ts';
 import type { Patience } from '#kit/patience.ts';
 import { untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
@@ -50,7 +50,7 @@ export function createSongHandlers({
   quitting = new AbortController().signal,
   patience = AN_HOUR,
 }: SongServices) {
-  const store = createTakeStore(dir);
+  const store = createTakeStore({ dir, quitting, patience });
   const takes = new Map<unknown, SongTake>();
   /** Only these files may be shown in their folder. */
   const keptPaths = new Set<unknown>();
@@ -60,7 +60,7 @@ export function createSongHandlers({
       for (const { path } of Object.values(take.kept)) keptPaths.add(path);
     }
   });
-  const mine = () => [...takes.values()].filter((take) => take.account === account());
+  const takesOf = (user: string | null) => [...takes.values()].filter((take) => take.account === user);
 
   const discard = (files: readonly string[]) =>
     Promise.all(files.map((file) => parts()?.client.discard(file)));
@@ -89,11 +89,16 @@ export function createSongHandlers({
    */
   const release = async (take?: SongTake) => take && parts()?.client.ack(take.jobId);
 
-  /** The same request answers with the progress until the song is finished. */
-  const ask = (client: AiCreateClient, option: SongMakeOption, song: unknown) =>
+  const obstacle = (user: string | null) => obstacleFor(user ?? undefined, account());
+
+  /** The same request answers with the progress until the song is finished. Another user would order another song. */
+  const ask = (client: AiCreateClient, option: SongMakeOption, song: unknown, user: string | null) =>
     untilFinal(
-      () => client.create({ kind: 'music', option, song }),
-      (job) => (job.ok ? job.status === 'done' : job.reason === 'auth' || !isUnsure(job)),
+      async () => {
+        const why = obstacle(user);
+        return why ? failed(why) : client.create({ kind: 'music', option, song });
+      },
+      (job) => (job.ok ? job.status === 'done' : ['auth', 'account'].includes(job.reason) || !isUnsure(job)),
       quitting,
       patience,
     );
@@ -119,9 +124,10 @@ export function createSongHandlers({
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
       await reading;
+      const user = account();
       // Without this, the user couldn't have another song made from the same lyrics.
       await release(takes.get(heard));
-      const job = await ask(client, option, song);
+      const job = await ask(client, option, song, user);
       if (!job.ok) return failed(job.reason);
       if (job.status !== 'done') return failed('upstream');
       const { jobId, songs = [], missed } = job;
@@ -140,11 +146,11 @@ export function createSongHandlers({
         files.push(fetched.path);
       }
       // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
-      const earlier = mine();
+      const earlier = takesOf(user);
       const { name, kind } = asRecord(song) ?? {};
-      const take = await store.add({
+      const take: SongTake = {
         takeId: randomUUID(),
-        account: account(),
+        account: user,
         jobId,
         files,
         seconds: songs.map(({ seconds }) => seconds),
@@ -153,16 +159,18 @@ export function createSongHandlers({
         kind: typeof kind === 'string' ? kind : 'theme',
         option,
         kept: {},
-      });
+      };
+      await store.add(take);
       takes.set(take.takeId, take);
       await Promise.all(earlier.map((each) => dropTake(each, jobId)));
-      return madeSongOf(take);
+      const why = obstacle(user);
+      return why ? failed(why) : madeSongOf(take);
     },
 
     /** Returns the song that the user has neither put away nor replaced, perhaps from an earlier run. */
     async heard(): Promise<OkAnswer<MadeSong>> {
       await reading;
-      const take = mine().at(-1);
+      const take = takesOf(account()).at(-1);
       return take ? madeSongOf(take) : failed('missing');
     },
 
@@ -183,7 +191,7 @@ export function createSongHandlers({
         await made.put(path, { kind, provider: 'elevenlabs', at: new Date().toISOString() }).catch(() => {});
         keptPaths.add(path);
         take.kept[index] = { path, file, kind };
-        await store.write(take).catch(() => {});
+        await store.update(take).catch(() => {});
         await release(take);
         return { ok: true, asset: take.kept[index] };
       } finally {
@@ -199,10 +207,14 @@ export function createSongHandlers({
     },
 
     async drop(payload: unknown): Promise<OkAnswer> {
-      const take = takes.get(asRecord(payload)?.takeId);
+      const { takeId } = asRecord(payload) ?? {};
+      const take = takesOf(account()).find((each) => each.takeId === takeId);
       if (take) await dropTake(take);
       return { ok: true };
     },
+
+    /** Whether quitting would lose a song for which the disk has had no room. */
+    hasUnstored: store.hasUnstored,
   };
 }
 
@@ -219,6 +231,7 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
   const making = createRunCount();
   // Nobody is asked before quitting, because the same request then gets the song.
   deps.busyTests.set(making.isRunning, null);
+  deps.busyTests.set(songs.hasUnstored, 'unsaved');
   deps.registerHandle(
     'church:song-make',
     safe((payload) => making.during(() => songs.make(payload))),

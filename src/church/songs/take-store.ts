@@ -5,7 +5,9 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { asRecord, isText } from '#shared/record.ts';
@@ -26,16 +28,30 @@ export interface SongTake {
   kept: Record<number, KeptSong>;
 }
 
+interface TakeStoreOptions {
+  dir: string;
+  quitting: AbortSignal;
+  /** The pauses after which a full disk is tried again. */
+  patience: Patience;
+}
+
 const RECORD = 'take.json';
 const removeAll = (paths: readonly string[]) =>
   Promise.all(paths.map((path) => rm(path, { recursive: true, force: true }).catch(() => {})));
 
-export function createTakeStore(dir: string) {
+export function createTakeStore({ dir, quitting, patience }: TakeStoreOptions) {
   const folderOf = (takeId: string) => join(dir, takeId);
+  const inTurn = createSerialQueue();
+  /** The songs that are only in the temporary folder, which the next start empties. */
+  const unstored = new Set<SongTake>();
 
+  /** Removes the folder if a crash has left it without a record. After any other failure, the song may be whole. */
   async function readTake(takeId: string): Promise<SongTake | null> {
-    const text = await readFile(join(folderOf(takeId), RECORD), 'utf8').catch(() => '');
-    const { version, ...take } = asRecord(jsonOf(text)) ?? {};
+    const content = await readFile(join(folderOf(takeId), RECORD)).catch(async ({ code }) => {
+      if (code === 'ENOENT') await removeAll([folderOf(takeId)]);
+      return null;
+    });
+    const { version, ...take } = asRecord(jsonOf(content)) ?? {};
     const isWhole = version === 1 && take.takeId === takeId && Array.isArray(take.files);
     return isWhole && (take.files as unknown[]).every(isText) ? (take as unknown as SongTake) : null;
   }
@@ -46,33 +62,50 @@ export function createTakeStore(dir: string) {
     await replaceFile(join(folderOf(take.takeId), RECORD), JSON.stringify({ version: 1, ...take }));
   }
 
+  /** Moves the files of a song into its folder. Returns false if the disk refuses. They then stay where they are. */
+  async function place(take: SongTake): Promise<boolean> {
+    const folder = folderOf(take.takeId);
+    const files: string[] = [];
+    for (const [index, file] of take.files.entries()) {
+      const placed = await placeInto(folder, file, `${index + 1}.mp3`);
+      if (placed.ok) files.push(placed.path);
+    }
+    const isStored =
+      files.length === take.files.length &&
+      (await write({ ...take, files }).then(
+        () => true,
+        () => false,
+      ));
+    const leftovers = isStored ? take.files : [folder];
+    if (isStored) take.files = files;
+    await removeAll(leftovers);
+    return isStored;
+  }
+
   return {
-    write,
     /** Returns the songs of earlier runs, and removes what a crash has left. */
     async readAll(): Promise<SongTake[]> {
       const names = await readdir(dir).catch(() => []);
       const takes = await Promise.all(names.map(readTake));
-      await removeAll(names.filter((_, index) => !takes[index]).map(folderOf));
       return takes.filter((take) => take !== null);
     },
-    /** Moves downloaded songs into their folder. On a full disk they stay where they are, until the application ends. */
-    async add(take: SongTake): Promise<SongTake> {
-      const folder = folderOf(take.takeId);
-      const files: string[] = [];
-      for (const [index, file] of take.files.entries()) {
-        const placed = await placeInto(folder, file, `${index + 1}.mp3`);
-        if (placed.ok) files.push(placed.path);
-      }
-      const stored = { ...take, files };
-      const isStored =
-        files.length === take.files.length &&
-        (await write(stored).then(
-          () => true,
-          () => false,
-        ));
-      await removeAll(isStored ? take.files : [folder]);
-      return isStored ? stored : take;
+    /** Stores a downloaded song. On a full disk it can be used all the same, and is stored once there is room. */
+    async add(take: SongTake): Promise<void> {
+      if (await inTurn(() => place(take))) return;
+      unstored.add(take);
+      const attempt = async () => {
+        if (unstored.has(take) && (await place(take))) unstored.delete(take);
+        return !unstored.has(take);
+      };
+      const endless = { ...patience, attempts: Number.POSITIVE_INFINITY };
+      void untilFinal(() => inTurn(attempt), Boolean, quitting, endless);
     },
-    remove: ({ takeId, files }: SongTake) => removeAll([...files, folderOf(takeId)]),
+    hasUnstored: () => unstored.size > 0,
+    /** Writes what has changed. Rejects when the disk refuses. */
+    update: (take: SongTake) => inTurn(() => (unstored.has(take) ? undefined : write(take))),
+    remove(take: SongTake): Promise<unknown> {
+      unstored.delete(take);
+      return inTurn(() => removeAll([...take.files, folderOf(take.takeId)]));
+    },
   };
 }
