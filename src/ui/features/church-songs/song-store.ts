@@ -1,6 +1,7 @@
 // The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
 import { asRecord, listOf } from '#shared/record.ts';
+import { onUserChange } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
@@ -89,11 +90,23 @@ export const makeSong = (form: SongForm) =>
     hear(await heardOf(answer));
   });
 
-/** Shows the last song again after the page was reloaded or the application closed. */
-export async function findHeard(): Promise<void> {
+async function findHeard(): Promise<void> {
   if (songs.get().heard) return;
   const answer = await answered(church().songHeard());
   if (answer?.ok && !songs.get().heard && !songs.get().running) hear(await heardOf(answer));
+}
+
+let isFollowing = false;
+
+/** Shows the user's last song again after the page was reloaded or the application closed, and to nobody else. */
+export function followHeard(): void {
+  if (isFollowing) void findHeard();
+  else
+    onUserChange(() => {
+      hear(null);
+      void findHeard();
+    });
+  isFollowing = true;
 }
 
 export const keepVersion = (heard: HeardSong, index: number) =>
@@ -104,7 +117,8 @@ export const keepVersion = (heard: HeardSong, index: number) =>
     const versions = heard.versions.map((each) =>
       each.index === index ? { ...each, kept: answer.asset } : each,
     );
-    songs.set({ heard: { ...heard, versions } });
+    // Another user may have signed in meanwhile.
+    if (songs.get().heard === heard) songs.set({ heard: { ...heard, versions } });
     await noteChanged(['music']);
   });
 

@@ -13,7 +13,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { FORM, LYRICS, SECTIONS, SONGS } from './ko-songs.ts';
 import { formFault, hasWords, type SongForm, sectionFault } from './song-draft.ts';
 import { SongFields } from './song-fields.tsx';
-import { findHeard, makeSong, songs, takeSheetBack, writeLyrics } from './song-store.ts';
+import { followHeard, makeSong, songs, takeSheetBack, writeLyrics } from './song-store.ts';
 import styles from './songs.module.css';
 import { Step } from './step.tsx';
 import { Takes } from './takes.tsx';
@@ -32,7 +32,7 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 export function SongsScreen() {
   const { typed, sheet, earlierSheets, isAccompaniment, heard, running } = useStore(songs, (state) => state);
   const { church } = useChurch();
-  useEffect(() => void findHeard(), []);
+  useEffect(followHeard, []);
   const hasNoServer = useServerLack() === 'none';
   const form = { ...FIRST_FORM, name: [...(church?.name ?? '')].slice(0, SONG_MAX.name).join(''), ...typed };
   const missing = formFault(form);
