@@ -15,6 +15,7 @@ import {
   editWordsOf,
   linesOf,
   THUMB_MODES,
+  type ThumbMode,
   thumbAspectOf,
 } from '#shared/thumb-rules.ts';
 import type { ToolInput } from '../tools/requests.ts';
@@ -52,6 +53,12 @@ function pickThumbAiRequest(payload: unknown) {
   };
 }
 
+/** An open request that the core continues without a press. */
+interface Continued extends Owned {
+  prompt: string;
+  words: string;
+}
+
 const isOf = (owner: Owned, entry: Owned) => entry.inputPath === owner.inputPath && entry.acct === owner.acct;
 
 export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }: BoardServices) {
@@ -59,6 +66,11 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     [...toolInputs.values()].some((it) => resolve(it.path) === resolve(path));
   const record = createThumbRecord({ ...options, isPicked, now });
   const aiRuns = new Map<string, Owned & { work: Promise<ThumbAiAnswer> }>();
+  /**
+   * What was fetched in the background, until the board has been told. It still offers the request, so a press means this
+   * answer and must not order anew.
+   */
+  const arrived = new Map<string, Continued & { answer: Extract<ThumbAiAnswer, { ok: true }> }>();
 
   function tagNow(): string | null {
     const id = options.account();
@@ -89,18 +101,25 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
   /** The client may be created later than the board. */
   const runsNow = () => createThumbRuns({ ...options, client: options.client(), record, now, log });
 
-  /** Returns what continues each of the user's open requests. */
-  function openRequests(acct: string): (() => Promise<ThumbAiAnswer>)[] {
+  /** Returns what continues each of the user's open requests, by key. */
+  function openRequests(acct: string): Map<string, () => Promise<ThumbAiAnswer>> {
     const { runThumbRequest, runFix } = runsNow();
-    const held = [...record.holds].flatMap(([key, hold]) =>
-      hold.acct === acct && !record.isLost(hold)
-        ? () => joined(key, hold, () => runThumbRequest(key, hold.mode, hold))
-        : [],
-    );
-    const fixes = [...record.bundles].flatMap(([set, bundle]) => {
+    const open = new Map<string, () => Promise<ThumbAiAnswer>>();
+    const add = (key: string, asked: Continued, run: () => Promise<ThumbAiAnswer>) => {
+      const runAndNote = async () => {
+        const answer = await run();
+        if (answer.ok && !openRequests(acct).has(key)) arrived.set(key, { ...asked, answer });
+        return answer;
+      };
+      open.set(key, () => joined(key, asked, runAndNote));
+    };
+    for (const [key, hold] of record.holds)
+      if (hold.acct === acct && !record.isLost(hold))
+        add(key, hold, () => runThumbRequest(key, hold.mode, hold));
+    for (const [set, bundle] of record.bundles) {
       const slot = [...record.slots.values()].find((each) => each.bundle === set);
       const isFetched = bundle.acct === acct && bundle.pending && slot;
-      if (!isFetched || record.isLost({ sentAt: bundle.pendingAt ?? 0 })) return [];
+      if (!isFetched || record.isLost({ sentAt: bundle.pendingAt ?? 0 })) continue;
       const asked = {
         ...slot,
         acct,
@@ -108,9 +127,16 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
         words: '',
         chosenPath: slot.framePath,
       };
-      return () => joined(keyOf(bundle, 'fix', set), bundle, () => runFix(set, bundle, asked));
-    });
-    return [...held, ...fixes];
+      add(keyOf(bundle, 'fix', set), asked, () => runFix(set, bundle, asked));
+    }
+    return open;
+  }
+
+  function takeArrived(key: string, mode: ThumbMode, prompt: string): ThumbAiAnswer | undefined {
+    const come = arrived.get(key);
+    arrived.delete(key);
+    if (!come || come.prompt === prompt) return come?.answer;
+    return { ...come.answer, resumed: true, mode, words: come.words || undefined };
   }
 
   const joinFetching = createJoinedWork<unknown>();
@@ -118,10 +144,9 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
   function fetchOpen(acct: string): void {
     const { patience = A_DAY } = options;
     const attempt = async () =>
-      tagNow() === acct ? Promise.all(openRequests(acct).map((request) => request())) : [];
-    const isOver = (answers: ThumbAiAnswer[]) =>
-      !answers.some((answer) => !answer.ok && answer.held) &&
-      ![...record.holds.values()].some((hold) => hold.acct === acct && !record.isLost(hold));
+      tagNow() === acct && Promise.all([...openRequests(acct).values()].map((request) => request()));
+    // Requests stay open while another account is signed in, or none.
+    const isOver = () => openRequests(acct).size === 0;
     const fetching = joinFetching(acct, async () => {
       // Somebody who presses again at once is faster.
       await sleep(patience.firstMs);
@@ -158,30 +183,33 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     await record.adopt(acct);
 
     const owner = { inputPath: input.path, acct };
-    const key = keyOf(owner, mode, aspect);
+    const chosen = mode === 'set' ? undefined : aiSlotOf(from);
+    const set = chosen?.bundle ?? '';
+    const key = keyOf(owner, mode, mode === 'fix' ? set : aspect);
+    const come = takeArrived(key, mode, prompt);
+    if (come) return come;
     const isHeld = record.holds.has(key);
     if (resume && mode !== 'fix' && !isHeld) return refuse('gone', `${mode} gone`);
     const isGuarded = from && words && prompt.endsWith(editTail(words));
     if (mode === 'edit' && !isHeld && !isGuarded) return refuse('invalid');
-    const chosen = mode === 'set' ? undefined : aiSlotOf(from);
     if (mode !== 'set' && from && !chosen && !isHeld) return refuse('expired');
 
     const { runThumbRequest, runFix } = runsNow();
     const asked = { ...owner, aspect, prompt, lines, second, chosenPath: chosen?.framePath };
     const pressed = { ...asked, words: mode === 'edit' ? words : '' };
-    const orFetchLater = async (asked: Promise<ThumbAiAnswer>) => {
-      const answer = await asked;
+    const run = async (start: () => Promise<ThumbAiAnswer>) => {
+      const answer = await joined(key, owner, start);
       if (!answer.ok && answer.held) fetchOpen(acct);
-      return answer;
+      // The press may have joined a run of the background.
+      return takeArrived(key, mode, prompt) ?? answer;
     };
-    if (mode !== 'fix') return orFetchLater(joined(key, owner, () => runThumbRequest(key, mode, pressed)));
+    if (mode !== 'fix') return run(() => runThumbRequest(key, mode, pressed));
 
-    const set = chosen?.bundle ?? '';
     const bundle = record.bundles.get(set);
     if (resume && !bundle?.pending) return refuse('gone', 'fix gone');
     if (!bundle || (!bundle.pending && (bundle.closed || bundle.used >= THUMB_FIX_MAX)))
       return refuse('retry');
-    return orFetchLater(joined(keyOf(owner, mode, set), owner, () => runFix(set, bundle, pressed)));
+    return run(() => runFix(set, bundle, pressed));
   }
 
   function heldOf(owner: Owned): Pick<ThumbAiState, 'holds' | 'lost'> {
@@ -221,6 +249,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const owner = { inputPath: path, acct };
     const runs = () => [...aiRuns.values()].filter((run) => isOf(owner, run));
     if (wait) await Promise.all(runs().map(({ work }) => work));
+    for (const [key, come] of arrived) if (isOf(owner, come)) arrived.delete(key);
     const { holds, lost } = heldOf(owner);
     if (lost > 0) await record.write();
     return { items: keptOf(owner), holds, lost, running: runs().length > 0 };

@@ -175,6 +175,37 @@ test('what the server has made arrives without another press, also after a resta
   expect([new Set(sent().map(({ requestId }) => requestId)).size, (await state()).holds]).toEqual([4, []]);
 });
 
+test('a press gets what came before the board looked, and orders anew only after that', async () => {
+  const { world, client, start, sent } = setUp();
+  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
+  const { press, state } = start();
+  const loseThenReceive = async () => {
+    client.create.mockResolvedValueOnce(no('unavailable'));
+    client.ack.mockClear();
+    await press('set');
+    await vi.waitUntil(() => client.ack.mock.calls.length > 0);
+  };
+  await loseThenReceive();
+  expect(await press('set', { resume: true })).toMatchObject({ ok: true, items: [{}, {}, {}] });
+  await loseThenReceive();
+  expect(await press('set', { prompt: 'second' })).toMatchObject({ items: [{}, {}, {}], resumed: true });
+  await loseThenReceive();
+  await vi.waitUntil(async () => !(await state()).running);
+  expect(await press('set', { resume: true })).toEqual(no('gone'));
+  await press('set');
+  expect(new Set(sent().map(({ requestId }) => requestId)).size).toBe(4);
+});
+
+test('a fix arrives by itself although the sign-in had expired meanwhile', async () => {
+  const { world, client, start } = setUp();
+  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
+  const { press, state } = start();
+  const from = (await press('set')).items[0].ticket;
+  client.create.mockResolvedValueOnce(no('unavailable')).mockResolvedValueOnce(no('auth'));
+  await press('fix', { from });
+  await vi.waitUntil(async () => (await state()).items.length === 4);
+});
+
 test('after a lost answer, no refusal ends the request', async () => {
   const { client, start, sent } = setUp();
   const { press } = start();

@@ -44,7 +44,8 @@ interface BoardState extends BoardDraft {
   /** "waiting": an earlier request was still running when the board opened. */
   busy: 'preview' | 'waiting' | ThumbMode | null;
   isSaving: boolean;
-  status: (Outcome & { saved?: SavedFile }) | null;
+  /** `held`: the pictures may still come, which then settles the failure. */
+  status: (Outcome & { saved?: SavedFile; held?: boolean }) | null;
   items: readonly KeptThumb[];
   holds: readonly HeldThumb[];
   words: string;
@@ -109,8 +110,9 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     if (store.get().busy === 'waiting') store.set({ busy: null });
     if (!answer.ok) return;
     const { items, holds, lost, running } = answer;
-    const { shown, busy } = store.get();
-    store.set({ items, holds: running ? [] : holds });
+    const { shown, busy, status, items: before } = store.get();
+    const hasNew = items.some(({ ticket }) => before.every((item) => item.ticket !== ticket));
+    store.set({ items, holds: running ? [] : holds, ...(status?.held && hasNew && { status: null }) });
     if (lost > 0) store.set({ status: fault(BOARD_FAILURES.lost) });
     // The shown picture belongs to another account, so it is removed.
     if (isAiPicture(shown) && !items.some(({ ticket }) => ticket === shown.ticket))
@@ -165,7 +167,8 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     store.set({ busy: null });
     if (!answer.ok) {
       if (answer.words) store.set({ words: answer.words });
-      return store.set({ status: answer.text ? fault(answer.text) : failure(answer) });
+      const outcome = answer.text ? fault(answer.text) : failure(answer);
+      return store.set({ status: { ...outcome, held: answer.held } });
     }
     store.set({ shown: { ...answer.items[0]!, label: lines.join(' / ') } });
     if (answer.missed) store.set({ status: { text: BOARD_TEXTS.missed(answer.missed) } });

@@ -73,6 +73,19 @@ test('a slow answer never replaces a newer picture, also at the video’s very e
   });
 });
 
+test('the failure of a request is taken back once its pictures have come', async () => {
+  const { bridge, store, aiPress, readAiState } = setUp([{ mode: 'one' }]);
+  store.set({ line1: '제목' });
+  bridge.thumbAi.mockResolvedValueOnce({ ok: false, reason: 'failed', held: true });
+  await aiPress('one');
+  await readAiState();
+  expect(store.get().status).toMatchObject({ failed: true });
+  const items = [{ ticket: 'ai', url: '', mode: 'one', seq: 1, lines: [] }];
+  bridge.thumbAiState.mockResolvedValueOnce({ ok: true, items, holds: [], lost: 0, running: false });
+  await readAiState();
+  expect(store.get().status).toBeNull();
+});
+
 test('a line that the core would drop stops an AI press; a held edit needs nothing of the board', async () => {
   const { bridge, store, aiPress, editPress, readAiState } = setUp([
     { mode: 'edit', words: '밝게', lines: ['가'] },
