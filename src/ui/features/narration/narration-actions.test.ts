@@ -178,30 +178,91 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
 });
 
-test.each([
-  ['goes home', () => editor.close(), 'late'],
-  ['adds a narration', speakAllLines, 'track'],
-])('a dub whose answer was lost arrives by itself when the user %s', async (_, act, expected) => {
+const LOST = { ok: false, reason: 'unavailable' } as never;
+/** The next voice is "late". */
+function useLateVoice() {
   vi.useFakeTimers();
   onTestFinished(() => {
     vi.useRealTimers();
     noteSoundsPlaced({ path: 'late' });
   });
-  voice.mockResolvedValueOnce({ ok: false, reason: 'unavailable' } as never);
-  await dubClip('hd');
+}
+
+test.each([
+  {
+    does: 'goes home',
+    act: async () => editor.close(),
+    run: () => dubClip('hd'),
+    lacks: { trimmed: 2 },
+    says: `${REVOICE_TEXTS.dubbed}. ${REVOICE_TEXTS.trimmed(2)}`,
+    narrated: 'late',
+  },
+  {
+    does: 'adds a narration',
+    act: speakAllLines,
+    run: () => changeVoice('e1'),
+    lacks: { cut: true },
+    says: REVOICE_TEXTS.changedPartly,
+    narrated: 'track',
+  },
+])('a voice whose answer was lost arrives by itself when the user $does', async (row) => {
+  const { act, run, lacks, says, narrated } = row;
+  useLateVoice();
+  voice.mockResolvedValueOnce(LOST);
+  await run();
   setText(clip.id, 'A. B.');
   await act();
   files.set(project.id, editor.get().clip ? editor.get().project : files.get(project.id)!);
-  voice.mockResolvedValueOnce({ ok: false, reason: 'unavailable' } as never);
-  voice.mockResolvedValueOnce({ ok: true, path: 'late', trimmed: 0 });
+  voice.mockResolvedValueOnce(LOST);
+  voice.mockResolvedValueOnce({ ok: true, path: 'late', ...lacks } as never);
   await vi.advanceTimersByTimeAsync(60_000);
-  const [, ...fetches] = voice.mock.calls as unknown[][];
-  expect(fetches).toEqual(Array(2).fill([expect.objectContaining({ step: 'dub', onlyOpen: true })]));
+  const [[ordered], ...fetches] = voice.mock.calls as unknown as [[object], ...unknown[]];
+  expect(fetches).toEqual(Array(2).fill([{ ...ordered, onlyOpen: true }]));
   const open = editor.get().clip ?? files.get(project.id)!.clips[0]!;
-  expect(open.design.narration?.path).toBe(expected);
-  if (expected === 'late') expect(told()).toBe(REVOICE_TEXTS.dubbed);
+  expect(open.design.narration?.path).toBe(narrated);
   // What the user has made meanwhile stays, and the voice waits for him.
-  expect(lateVoices.get().paths[clip.id]).toBe(expected === 'late' ? undefined : 'late');
+  const isLate = narrated !== 'late';
+  expect(lateVoices.get().voices[clip.id]?.path).toBe(isLate ? 'late' : undefined);
+  if (isLate) putLateVoice(clip.id);
+  expect(told()).toBe(says);
+});
+
+test('a voice is not called late when a press and the background bring it, or a full disk delays it', async () => {
+  useLateVoice();
+  const answers: (() => void)[] = [];
+  const hang = () =>
+    new Promise<never>((done) => answers.push(() => done({ ok: true, path: 'late' } as never)));
+  const laid = () => [
+    files.get(project.id)!.clips[0]!.design.narration?.path,
+    lateVoices.get().voices[clip.id],
+  ];
+  voice.mockResolvedValueOnce(LOST).mockImplementationOnce(hang).mockImplementationOnce(hang);
+  await changeVoice('e1');
+  await vi.advanceTimersByTimeAsync(2000);
+  const again = changeVoice('e1');
+  await vi.advanceTimersByTimeAsync(0);
+  editor.close();
+  const save = vi.spyOn(qxDesktop!.project, 'save');
+  save.mockImplementationOnce(async ({ id, project: saved }) => {
+    files.set(id, saved);
+    answers[0]!();
+    await new Promise((done) => setTimeout(done, 1));
+    return { ok: true } as never;
+  });
+  answers[1]!();
+  await vi.advanceTimersByTimeAsync(1);
+  await again;
+  expect(laid()).toEqual(['late', undefined]);
+
+  files.set(project.id, project);
+  editor.open(project);
+  save.mockRejectedValueOnce(new Error('ENOSPC'));
+  const delayed = changeVoice('e1');
+  editor.close();
+  await delayed;
+  expect([told(), ...laid()]).toEqual([SAVE_TEXTS.waiting, undefined, undefined]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(laid()).toEqual(['voice', undefined]);
 });
 
 test('closing asks while a recorded voice waits to be sent', () => {

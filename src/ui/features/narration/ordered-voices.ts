@@ -12,6 +12,8 @@ export interface OrderedVoice {
   /** The narration that the clip had before. */
   narration?: string;
   request: AiVoiceRequest;
+  /** How many lines at the clip's end a dub leaves out. */
+  leftOut?: number;
 }
 
 const KEY = 'ordered-voices';

@@ -2,20 +2,22 @@
  * Lays a new voice over the source's sound. A voice whose answer was lost, or whose window was closed, is fetched in the
  * background for as long as the server keeps it.
  */
-import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { type Clip, clipSpeed, type Design } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { auth } from '#ui/account/auth-store.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { placeNarration } from './narration-actions.ts';
-import { type Job, narrating } from './narration-store.ts';
+import { failure, type Job, type JobPlace, narrating } from './narration-store.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
 import { askVoice, fetchVoice } from './speak-line.ts';
 
@@ -32,41 +34,84 @@ const overSource = (path: string): Patch<Design> => ({
   sourceVolume: 0,
 });
 
-const LATE_KEY = 'qx.late-voices';
+interface LaidVoice {
+  path: string;
+  /** What the user is told once the voice lies over the source. */
+  outcome: Outcome;
+  place: JobPlace;
+}
+
+const LATE_KEY = 'late-voices';
 /** Voices by clip id whose clips were changed before they arrived. They are paid for, so they outlive the window. */
 export const lateVoices = createStore({
-  paths: (asRecord(readKept(LATE_KEY)) ?? {}) as Readonly<Record<string, string | undefined>>,
+  voices: readAnswers(LATE_KEY) as Readonly<Record<string, LaidVoice | undefined>>,
 });
 
-function setLateVoice(clipId: string, path?: string): void {
-  const paths = { ...lateVoices.get().paths, [clipId]: path };
-  lateVoices.set({ paths });
-  writeKept(LATE_KEY, paths);
+function setLateVoice(clipId: string, voice?: LaidVoice): void {
+  const voices = { ...lateVoices.get().voices, [clipId]: voice };
+  lateVoices.set({ voices });
+  writeKept(LATE_KEY, voices);
+}
+
+/** Replaces what the panel says, for example that the voice hasn't come. */
+function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice): void {
+  narrating.set({ told: { clipId, place, outcome } });
+  if (editor.get().project.id === projectId)
+    editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
 }
 
 export function putLateVoice(clipId: string): void {
-  const path = lateVoices.get().paths[clipId];
-  if (path) editor.dispatch({ type: 'set-design', clipId, design: overSource(path) });
+  const voice = lateVoices.get().voices[clipId];
   setLateVoice(clipId);
+  const design = voice && overSource(voice.path);
+  if (design && editor.dispatch({ type: 'set-design', clipId, design }))
+    tell(editor.get().project.id, clipId, voice);
 }
 
 /** An e-mail address doesn't belong in the page's open storage. */
 const userKey = () => fnv1aKey(auth.get().state?.email ?? '');
 
-/** Returns whether the voice was laid into its clip. Otherwise it waits there for the user. */
-async function lay({ projectId, clipId, parts }: OrderedVoice, path: string, isFor = (_: Clip) => true) {
-  const placed = await placeNarration({ projectId, clip: { id: clipId } }, (clip) =>
-    same(parts, voicedPartsOf(clip)) && isFor(clip) ? overSource(path) : null,
-  );
-  const isPlaced = placed === 'placed';
-  setLateVoice(clipId, isPlaced ? undefined : path);
-  const action = { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) };
-  if (!isPlaced && editor.get().project.id === projectId) editor.say(TEXTS.late, { action });
-  return isPlaced;
+type Sound = Extract<AiVoiceAnswer, { path: string }>;
+
+/** The outcome names what the voice lacks. Nothing is heard there, because the source's sound is off. */
+function laidVoice({ request, leftOut = 0 }: OrderedVoice, { path, cut, trimmed }: Sound): LaidVoice {
+  if (request.step !== 'dub')
+    return { path, place: 'change', outcome: cut ? failure(TEXTS.changedPartly) : { text: TEXTS.changed } };
+  const told = [TEXTS.dubbed, leftOut && TEXTS.leftOut(leftOut), trimmed && TEXTS.trimmed(trimmed)];
+  return { path, place: 'dub', outcome: { text: told.filter(Boolean).join('. '), failed: leftOut > 0 } };
 }
 
-/** Returns null when the voice has arrived too late and waits for the user. */
-export async function putOver({ projectId, clip }: Job, request: AiVoiceRequest) {
+/** Returns null when the voice has arrived too late. It then waits at its clip for the user. */
+async function lay(
+  ordered: OrderedVoice,
+  sound: Sound,
+  isFor = (_: Clip) => true,
+): Promise<LaidVoice | null> {
+  const { projectId, clipId, parts } = ordered;
+  const voice = laidVoice(ordered, sound);
+  const placed = await placeNarration({ projectId, clip: { id: clipId } }, (clip) => {
+    if (same(parts, voicedPartsOf(clip)) && isFor(clip)) return overSource(sound.path);
+    // A press and the background may have received the same voice.
+    const { narration } = clip.design;
+    return narration?.path === sound.path ? { narration } : null;
+  });
+  const isLate = placed !== 'placed' && placed !== 'waiting';
+  setLateVoice(clipId, isLate ? voice : undefined);
+  if (placed === 'waiting') return { ...voice, outcome: failure(SAVE_TEXTS.waiting) };
+  const action = { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) };
+  if (isLate && editor.get().project.id === projectId) editor.say(TEXTS.late, { action });
+  return isLate ? null : voice;
+}
+
+/**
+ * Returns what to tell the user, or null when the voice has arrived too late and waits for him. `leftOut` is the number
+ * of lines for which the request had no room.
+ */
+export async function putOver(
+  { projectId, clip }: Job,
+  request: AiVoiceRequest,
+  leftOut?: number,
+): Promise<Outcome | null> {
   const voice: OrderedVoice = {
     user: userKey(),
     projectId,
@@ -74,18 +119,18 @@ export async function putOver({ projectId, clip }: Job, request: AiVoiceRequest)
     parts: voicedPartsOf(clip),
     narration: clip.design.narration?.path,
     request,
+    leftOut,
   };
   const key = fnv1aKey(JSON.stringify([clip.id, request]));
   setOrderedVoice(key, voice);
   const answer = await askVoice(request);
   if (!answer.ok) {
     void fetchLater(key);
-    return answer;
+    return failure(answer.failure);
   }
-  const isPlaced = 'path' in answer && (await lay(voice, answer.path));
+  const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
   setOrderedVoice(key);
-  if (!('path' in answer)) return { ok: false, failure: VOICE_FAILURES.retry! } as const;
-  return isPlaced ? answer : null;
+  return laid?.outcome ?? null;
 }
 
 const FIRST_PAUSE_MS = 2000;
@@ -103,15 +148,9 @@ async function fetchUntilEnd(key: string): Promise<void> {
     // The user may have pressed again meanwhile, and received it.
     if (!orderedVoices()[key]) return;
     if (answer.ok && 'path' in answer) {
-      const { projectId, clipId, narration, request } = voice;
-      const isPlaced = await lay(voice, answer.path, ({ design }) => design.narration?.path === narration);
-      if (isPlaced) {
-        const [place, text] =
-          request.step === 'dub' ? (['dub', TEXTS.dubbed] as const) : (['change', TEXTS.changed] as const);
-        // The panel still says that the voice hasn't come.
-        narrating.set({ told: { clipId, place, outcome: { text } } });
-        if (editor.get().project.id === projectId) editor.say(text);
-      }
+      const { projectId, clipId, narration } = voice;
+      const laid = await lay(voice, answer, ({ design }) => design.narration?.path === narration);
+      if (laid) tell(projectId, clipId, laid);
     }
     if (answer.ok || ENDS.includes(answer.reason)) return setOrderedVoice(key);
   }

@@ -17,16 +17,13 @@ const trimmedSpans = ({ design: { silenceTrimMode = 'off' } }: Clip) =>
 export const changeVoice = (voiceId: string) =>
   runJob('change', 'change', async (job) => {
     const spans = trimmedSpans(job.clip) ?? cutSpans(job.clip);
-    const answer = await putOver(job, {
+    return putOver(job, {
       step: 'change',
       voiceId,
       projectId: job.projectId,
       spans: spans.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd })),
       speed: clipSpeed(job.clip),
     });
-    if (!answer) return null;
-    if (!answer.ok) return failure(answer.failure);
-    return answer.cut ? failure(TEXTS.changedPartly) : { text: TEXTS.changed };
   });
 
 export const dubClip = (option: string) =>
@@ -47,14 +44,6 @@ export const dubClip = (option: string) =>
       text,
     }));
     const clipSeconds = await outputSeconds(project, clip);
-    const answer = await putOver(job, { step: 'dub', option, clipSeconds, voiceId: voice, lang, lines });
-    if (!answer) return null;
-    if (!answer.ok) return failure(answer.failure);
-    const leftOut = dubLinesLeftOut(clip, lang);
-    const told = [
-      TEXTS.dubbed,
-      leftOut && TEXTS.leftOut(leftOut),
-      answer.trimmed && TEXTS.trimmed(answer.trimmed),
-    ];
-    return { text: told.filter(Boolean).join('. '), failed: leftOut > 0 };
+    const request = { step: 'dub', option, clipSeconds, voiceId: voice, lang, lines } as const;
+    return putOver(job, request, dubLinesLeftOut(clip, lang));
   });
