@@ -33,6 +33,8 @@ test('a result reaches its project as it is now, open, closed or opened meanwhil
   const add = (word: string) =>
     change(sampleProject.id, (project) => [rename(`${titleOf(project)} ${word}`)]);
 
+  // Another test in the same process may have stopped the keeping of histories, which goes on when a project is opened.
+  takeHistory(sampleProject);
   editor.open(sampleProject);
   editor.dispatch(rename('바다'));
   expect(await add('하나')).toBe('placed');
