@@ -145,8 +145,10 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const { patience = A_DAY } = options;
     const attempt = async () =>
       tagNow() === acct && Promise.all([...openRequests(acct).values()].map((request) => request()));
-    // Requests stay open while another account is signed in, or none.
-    const isOver = () => openRequests(acct).size === 0;
+    // Requests stay open while another account is signed in, or none. Other refusals are final.
+    const isRefused = (answer: ThumbAiAnswer) => !answer.ok && !answer.held && answer.reason !== 'auth';
+    const isOver = (answers: false | ThumbAiAnswer[]) =>
+      openRequests(acct).size === 0 || (answers !== false && answers.every(isRefused));
     const fetching = joinFetching(acct, async () => {
       // Somebody who presses again at once is faster.
       await sleep(patience.firstMs);

@@ -35,6 +35,14 @@ export function wordsNow(old: readonly Word[], own: readonly Word[]): (Word | un
   const pairs = commonPairs(before, after);
   const now = old.map((): Word | undefined => undefined);
   for (const [at, place] of pairs) now[at] = own[place];
+  // Of a unit that the line says more or less often now, only the same amount beside the same word surely corresponds.
+  const timesOf = (signs: readonly string[], sign: string) => signs.filter((each) => each === sign).length;
+  for (const [at, sign] of before.entries()) {
+    if (!isAmount(sign) || timesOf(before, sign) === timesOf(after, sign)) continue;
+    const isBeside = (place: number) =>
+      after[place + 1] === before[at + 1] || (at > 0 && after[place - 1] === before[at - 1]);
+    now[at] = own.find(({ stem }, place) => stem === old[at]!.stem && isBeside(place));
+  }
 
   // When words have changed places, nothing tells which amount belongs to which of them.
   const isMoved = before.some((sign, at) => !now[at] && !isAmount(sign) && after.includes(sign));

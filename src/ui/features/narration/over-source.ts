@@ -93,7 +93,10 @@ async function lay(
     if (same(parts, voicedPartsOf(clip)) && isFor(clip)) return overSource(sound.path);
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
-    return narration?.path === sound.path ? { narration } : null;
+    if (narration?.path === sound.path) return { narration };
+    // After a full disk this may be a later try, of which nobody hears.
+    setLateVoice(clipId, voice);
+    return null;
   });
   const isLate = placed !== 'placed' && placed !== 'waiting';
   setLateVoice(clipId, isLate ? voice : undefined);
