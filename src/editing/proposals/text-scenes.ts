@@ -79,18 +79,21 @@ function rowsOf(lines: readonly RatedLine[]): Row[] {
 interface TitledRow extends Row {
   title: string;
   isSure: boolean;
+  /** Called after the video, since nothing in it makes a sure title. */
+  isNamed?: true;
 }
 const titledRows = (rows: readonly Row[], name: VideoName | null): TitledRow[] =>
   rows
-    .map(({ lines, score }) => {
+    .map(({ lines, score }): TitledRow => {
       const { title, worth, isSure } = sceneTitle(lines);
-      if (!isSure && name && isAbout(lines, name)) return { title: name.title, lines, isSure: true, score };
+      if (!isSure && name && isAbout(lines, name))
+        return { title: name.title, lines, isSure: true, isNamed: true, score };
       return { title, lines, isSure, score: score + worth };
     })
     .toSorted((one, other) => other.score - one.score);
 
 const isGood = ({ score, isSure }: TitledRow) => isSure && score >= WORTH_SHOWING;
-const rankOf = (row: TitledRow) => Number(isGood(row)) + Number(row.isSure);
+const rankOf = (row: TitledRow) => (row.isNamed ? 1 : 2 * Number(row.isSure)) + Number(isGood(row));
 
 /** Returns the best scenes in the order of the talk, at most `limit`. One may be called after the video. */
 export function scenesOf(sentences: readonly TimedLine[], limit: number, sourceName = ''): Scene[] {
