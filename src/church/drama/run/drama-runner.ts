@@ -221,6 +221,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       stopped.delete(runId);
       const run = await store.readRun(runId);
       if (!run || run.status === 'done') return { ok: false };
+      // It may have to wait for its turn, and must not look paused until then.
+      Object.assign(run, { status: 'running', stopReason: null });
       driven.push(runId);
       enqueue(run);
       return { ok: true };
