@@ -194,10 +194,10 @@ test('a file that can not become a source is refused in one sentence, before it 
   ffmpeg('-i', phone, '-c', 'copy', recording);
   const damaged = given('damaged.avi');
   ffmpeg('-i', phone, '-c:v', 'mpeg4', '-c:a', 'mp3', damaged);
-  const halfEmpty = part(damaged).fill(0, 6000, statSync(damaged).size / 2);
+  const halfEmpty = part(damaged).fill(0, 6000, statSync(damaged).size >> 1);
   const contents: Record<string, Buffer> = {
     'damaged.avi': halfEmpty,
-    'half loaded.mp4': part(whole).fill(0, statSync(whole).size / 2),
+    'half loaded.mp4': part(whole).fill(0, statSync(whole).size >> 1),
     'crashed.mkv': part(recording, 0.9),
     'cut off.mov': part(phone, 0.5),
     'cut off.mp4': part(whole, 0.5),
