@@ -72,7 +72,7 @@ test('the page puts its own answers aside, never transcripts or those of removed
   const marked: unknown[] = [];
   const page = pageOf({
     held: {
-      put: async ({ value }: { value: unknown }) => (value ? { ok: true } : Promise.reject(new Error())),
+      put: async ({ value }: { value: unknown }) => (value ? { ok: true } : { ok: false, reason: 'invalid' }),
     },
     markHeld: (...args: unknown[]) => marked.push(args),
     removedProjectIds: new Set(['gone']),
@@ -81,7 +81,7 @@ test('the page puts its own answers aside, never transcripts or those of removed
     page('held:put', { projectId, kind, value });
   expect(await put('p1', 'transcript', {})).toEqual({ ok: false, reason: 'invalid' });
   expect(await put('gone', 'recommend', {})).toEqual({ ok: false, reason: 'removed' });
-  expect(await put('p1', 'recommend', null)).toEqual({ ok: false, reason: 'failed' });
+  expect(await put('p1', 'recommend', null)).toEqual({ ok: false, reason: 'invalid' });
   expect(await put('p1', 'recommend', {})).toEqual({ ok: true });
   expect(marked).toEqual([['p1', 'recommend']]);
 });

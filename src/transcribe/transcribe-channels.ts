@@ -1,7 +1,6 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { untilFinal } from '#kit/patience.ts';
 import { failed } from '#shared/answer.ts';
-import { errorFailCode, modelFailCode, transcribeFailCode, withFailCode } from '#shared/fail-codes.ts';
+import { modelFailCode, transcribeFailCode, withFailCode } from '#shared/fail-codes.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/captions/retime-plan.ts';
 import { asRecord, listOf } from '#shared/record.ts';
@@ -157,12 +156,7 @@ export function registerTranscribeChannels(
     if (kind !== 'recommend' && kind !== 'longform') return failed('invalid');
     const id = textOr(projectId, '');
     if (services.removedProjectIds.has(id)) return failed('removed');
-    // The answer was paid for, so it waits for room on a full disk. Closing the page asks first.
-    const answer = await untilFinal(
-      () => held.put({ projectId: id, kind, value }).catch((error) => failed(errorFailCode(error))),
-      (told) => told.ok || told.reason !== 'space',
-      new AbortController().signal,
-    );
+    const answer = await held.put({ projectId: id, kind, value });
     if (answer.ok) services.markHeld(id, kind);
     return answer;
   });

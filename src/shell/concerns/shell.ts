@@ -13,6 +13,7 @@ export function buildShell(core: Core): Concern {
   const held = createHeldStore(inUserData('held-results'));
   const onboarding = createOnboardingStore(inUserData('onboarding.json'));
   slots.heldStore = held;
+  core.busyTests.set(held.hasUnwritten, 'unsaved');
   core.tempFolders.sweepTempRoot().catch(() => {});
   void sweepTemporaryFiles(inUserData());
   void sweepTemporaryFiles(inUserData('held-results'));

@@ -3,8 +3,9 @@ import { once } from 'node:events';
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nodeProgram } from '../../../test/node-program.ts';
+import { PATIENCE_MS } from '../../../test/soon.ts';
 import { createHeldStore, type HeldStore } from './held-results.ts';
 
 let root: string;
@@ -34,6 +35,24 @@ test('a value is given once, in the order of what happened', async () => {
   expect(await readdir(dir)).toHaveLength(1);
   expect(await held.take({ projectId: 'a', kind: 'recommend' })).toBeNull();
   expect(await readdir(dir)).toEqual([]);
+});
+
+test('what a full disk refuses is there all the same, and is written once there is room', async () => {
+  await writeFile(dir, 'stands in the way');
+  const key = { projectId: 'a', kind: 'transcript' };
+  const [scenes, other] = [
+    { ...key, kind: 'recommend' },
+    { projectId: 'b', kind: 'recommend' },
+  ];
+  for (const each of [key, scenes, other])
+    expect(await held.put({ ...each, value: 1 })).toEqual({ ok: true });
+  await held.change(key, () => 2);
+  expect([await held.read(key), await held.take(scenes), await held.take(scenes)]).toEqual([2, 1, null]);
+  expect([await held.list(), held.hasUnwritten()]).toEqual([{ a: ['transcript'], b: ['recommend'] }, true]);
+
+  await rm(dir);
+  await vi.waitUntil(() => !held.hasUnwritten(), PATIENCE_MS);
+  expect(await createHeldStore(dir).list()).toEqual({ a: ['transcript'], b: ['recommend'] });
 });
 
 test('only known pairs and sizes reach the disk', async () => {

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed } from '#shared/answer.ts';
@@ -36,13 +37,16 @@ export type HeldStore = ReturnType<typeof createHeldStore>;
 export function createHeldStore(dir: string) {
   /** Without this queue, taking an old value could delete a new one that arrives at the same time. */
   const inTurn = createSerialQueue();
+  /** Values that the disk has refused, by file. They are there like all others, and written as soon as they can be. */
+  const unwritten = new Map<string, string>();
+  let isRepeating = false;
 
   const pathOf = ({ projectId, kind }: HeldKey) =>
     isValidId(projectId) && isHeldKind(kind) ? join(dir, `${projectId}.${kind}.json`) : null;
 
   const readText = async (key: HeldKey) => {
     const path = pathOf(key);
-    return path === null ? null : readFile(path, 'utf8').catch(() => null);
+    return path === null ? null : (unwritten.get(path) ?? readFile(path, 'utf8').catch(() => null));
   };
   const parse = (text: string | null): unknown => {
     try {
@@ -52,25 +56,49 @@ export function createHeldStore(dir: string) {
     }
   };
 
-  const write = async (path: string, text: string) => {
-    await mkdir(dir, { recursive: true });
-    await replaceFile(path, text);
-  };
+  async function writeAll(): Promise<void> {
+    for (const [path, text] of unwritten) {
+      const written = mkdir(dir, { recursive: true }).then(() => replaceFile(path, text));
+      await written.then(
+        () => unwritten.delete(path),
+        () => {},
+      );
+    }
+  }
+
+  async function repeatWriting(): Promise<void> {
+    if (isRepeating) return;
+    isRepeating = true;
+    await untilFinal(
+      () => inTurn(writeAll),
+      () => unwritten.size === 0,
+      new AbortController().signal,
+    );
+    isRepeating = false;
+  }
+
+  async function write(path: string, text: string): Promise<void> {
+    unwritten.set(path, text);
+    await writeAll();
+    if (unwritten.size > 0) void repeatWriting();
+  }
 
   const remove = async (key: HeldKey): Promise<boolean> => {
     const path = pathOf(key);
     if (path === null) return false;
+    const wasUnwritten = unwritten.delete(path);
     return rm(path).then(
       () => true,
-      () => false,
+      () => wasUnwritten,
     );
   };
   const drop = (key: HeldKey) => inTurn(() => remove(key));
 
   const heldKinds = async () => {
-    const names = await readdir(dir).catch(() => []);
+    const written = await readdir(dir).catch(() => []);
+    const names = new Set([...written, ...[...unwritten.keys()].map((path) => basename(path))]);
     const held = new Map<string, HeldKind[]>();
-    for (const name of names.sort()) {
+    for (const name of [...names].sort()) {
       const [projectId, kind, json, ...rest] = name.split('.');
       if (!isValidId(projectId) || !isHeldKind(kind) || json !== 'json' || rest.length > 0) continue;
       held.set(projectId, [...(held.get(projectId) ?? []), kind]);
@@ -81,13 +109,17 @@ export function createHeldStore(dir: string) {
   return {
     drop,
 
+    /** Whether quitting now would lose a value. */
+    hasUnwritten: () => unwritten.size > 0,
+
     /** Returns the kinds of stored results for every project. */
     async list(): Promise<Record<string, HeldKind[]>> {
       return Object.fromEntries(await heldKinds());
     },
 
     /**
-     * Replaces the stored value for a project and kind. Rejects when it can't be written, and then keeps the old value.
+     * Replaces the stored value for a project and kind. On a full disk the value can be taken at once, too, and is
+     * written later.
      */
     async put({ value, ...key }: HeldKey & { value?: unknown }) {
       const path = pathOf(key);

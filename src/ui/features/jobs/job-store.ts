@@ -18,6 +18,18 @@ export function noteTaken(projectId: string): void {
   jobs.set({ held });
 }
 
+/** Keeps a result until its project is opened. If it is open in the editor by now, it takes the result at once. */
+export async function putAside(
+  projectId: string,
+  kind: 'recommend' | 'longform',
+  value: unknown,
+): Promise<boolean> {
+  const answer = await qxDesktop!.held.put({ projectId, kind, value }).catch(() => null);
+  const { held } = jobs.get();
+  if (answer?.ok) jobs.set({ held: { ...held, [projectId]: [...(held[projectId] ?? []), kind] } });
+  return answer?.ok === true;
+}
+
 /** Keeps the store up to date until the returned function is called. */
 export function followJobs({ jobs: board, held }: Pick<QxDesktop, 'jobs' | 'held'>): () => void {
   let isOn = true;

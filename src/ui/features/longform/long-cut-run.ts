@@ -21,6 +21,7 @@ import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { putAside } from '#ui/features/jobs/job-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
@@ -136,7 +137,7 @@ export async function askLongformPlan(
         transcriptKey: transcriptKeyOf(project.transcript!),
         askedAt: run.startedAt,
       };
-      await qxDesktop!.held.put({ projectId: id, kind: 'longform', value }).catch(() => {});
+      await putAside(id, 'longform', value);
     }
   } finally {
     runs.set({ [id]: undefined });

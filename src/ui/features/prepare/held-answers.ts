@@ -7,10 +7,11 @@ import { newId } from '#shared/project/project-types.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { noteTaken } from '#ui/features/jobs/job-store.ts';
+import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
 import { longCutClips, longTitleOf } from '#ui/features/longform/long-cut-run.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
+import { useStore } from '#ui/kit/state/store.ts';
 
 const inTurn = createSerialQueue();
 
@@ -31,8 +32,7 @@ function takeHeldAnswers(
     const value = isOpen() ? await held.take({ projectId, kind }) : null;
     if (value === null) return null;
     if (!isOpen()) {
-      // On a full disk this takes long, and the next opening mustn't wait for it.
-      held.put({ projectId, kind, value }).catch(() => {});
+      await putAside(projectId, kind, value);
       return null;
     }
     noteTaken(projectId);
@@ -53,9 +53,14 @@ function takeHeldAnswers(
 export function useHeldAnswers(makeLongform?: (commands: EditCommand[]) => unknown): boolean {
   const projectId = useEditor(({ project }) => project.id);
   const [isTaken, setTaken] = useState(false);
+  const waiting = useStore(jobs, ({ held }) => `${held[projectId]}`);
   const make = useRef(makeLongform);
   make.current = makeLongform;
-  useEffect(() => void takeHeldAnswers(projectId, make.current).then(() => setTaken(true)), [projectId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looks again when something has arrived
+  useEffect(
+    () => void takeHeldAnswers(projectId, make.current).then(() => setTaken(true)),
+    [projectId, waiting],
+  );
   return isTaken;
 }
 

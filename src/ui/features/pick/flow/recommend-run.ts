@@ -17,6 +17,7 @@ import { readChoices } from '#ui/editor/films/remembered-choices.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
+import { putAside } from '#ui/features/jobs/job-store.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
@@ -61,10 +62,8 @@ async function deliver(
 ): Promise<Partial<FlowState>> {
   const outcome = note ? { text: note } : null;
   if (!isOpen(projectId)) {
-    const held = await qxDesktop!.held
-      .put({ projectId, kind: 'recommend', value: arrival })
-      .catch(() => null);
-    return { view: 'cards', outcome: held?.ok ? outcome : { text: RUN.unkept, failed: true } };
+    const isKept = await putAside(projectId, 'recommend', arrival);
+    return { view: 'cards', outcome: isKept ? outcome : { text: RUN.unkept, failed: true } };
   }
   const added = putArrival(arrival);
   if (!added) return { outcome: { text: RUN.failed, failed: true } };
