@@ -135,7 +135,7 @@ export interface ChurchDeps {
     pageFile(name: string): string;
   };
   /** Saves the main window's position and zoom immediately. */
-  saveWindow(): void;
+  saveWindow(): boolean;
   windowSeen(): boolean;
   notifyIfAway(text: string): boolean;
 }

@@ -46,5 +46,5 @@ export interface HubRequests {
   /** Returns the sermon from the last link that opened the application. It is returned only once. */
   'church:pending-sermon': () => string | null;
   /** Without `big` it only returns the current setting. Returns null when the window was closed. */
-  'church:text-size': (payload?: { big?: boolean }) => { big: boolean } | null;
+  'church:text-size': (payload?: { big?: boolean }) => { big: boolean; ok?: false } | null;
 }

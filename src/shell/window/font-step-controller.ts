@@ -18,13 +18,15 @@ export interface FontStepState {
   step: FontStep;
   /** Text sizes that fit the display. "normal" is always included. */
   allowed: FontStep[];
+  /** Set when the size applies now, but couldn't be stored for the next start. */
+  ok?: false;
 }
 
 interface FontStepOptions {
   shell: Pick<Shell, 'displays' | 'setMenu'>;
   mainWindow(): Win | null;
-  /** Saves the window's state, which includes the text size as its zoom. */
-  saveWindow(): void;
+  /** Saves the window's state, which includes the text size as its zoom. Returns whether that worked. */
+  saveWindow(): boolean;
 }
 
 export type FontSteps = ReturnType<typeof createFontSteps>;
@@ -97,11 +99,11 @@ export function createFontSteps({ shell, mainWindow, saveWindow }: FontStepOptio
 
   const set = (step: unknown): FontStepState => {
     const win = liveWindow();
-    if (win && isStep(step)) {
-      lastStep = applyStep(win, step, workAreaOf(win), saveWindow);
-      shell.setMenu(appMenu(baseMenu));
-    }
-    return state();
+    if (!win || !isStep(step)) return state();
+    lastStep = applyStep(win, step, workAreaOf(win));
+    const isKept = saveWindow();
+    shell.setMenu(appMenu(baseMenu));
+    return isKept ? state() : { ...state(), ok: false };
   };
   const move = (delta: number) => void set(stepBy(state().step, delta));
 

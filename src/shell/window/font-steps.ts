@@ -52,12 +52,11 @@ export function bestFit(step: FontStep, workArea: Size | null): FontStep {
 }
 
 /** Enlarges the window before the text, so that nothing is cut off in between. Returns the size that was applied. */
-export function applyStep(win: Win, wanted: FontStep, workArea: Rect | null, save: () => void): FontStep {
+export function applyStep(win: Win, wanted: FontStep, workArea: Rect | null): FontStep {
   const step = bestFit(wanted, workArea);
   const min = minFor(step);
   win.setMinimumSize(min.width, min.height);
   fitWindow(win, workArea, min);
   win.page.setZoomFactor(STEPS[step]);
-  save();
   return step;
 }

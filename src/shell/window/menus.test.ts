@@ -31,6 +31,7 @@ function harness(display: Rect) {
       },
     },
   } as unknown as Win;
+  let canSave = true;
   const setMenu = vi.fn<(template: MenuItem[]) => void>();
   const displays = {
     primary: () => display,
@@ -42,11 +43,14 @@ function harness(display: Rect) {
   const steps = createFontSteps({
     shell: { displays, setMenu },
     mainWindow: () => win,
-    saveWindow: () => {},
+    saveWindow: () => canSave,
   });
   steps.appMenu(appMenuTemplate('Name'));
   return {
     steps,
+    failToSave: () => {
+      canSave = false;
+    },
     view: () => setMenu.mock.lastCall![0][2]!.submenu!,
     loseZoom: () => {
       zoom = 1;
@@ -103,4 +107,11 @@ test('the step lasts over a reload, and gives way to a smaller display', () => {
   const unshifted = view().find(({ visible }) => visible === false)!;
   unshifted.click!();
   expect(steps.state().step).toBe('large');
+});
+
+test('a text size that is lost at the next start is told as such', () => {
+  const { steps, failToSave } = harness({ x: 0, y: 0, width: 1300, height: 800 });
+  expect(steps.set('large')).toEqual({ step: 'large', allowed: ['normal', 'large'] });
+  failToSave();
+  expect(steps.set('normal')).toEqual({ step: 'normal', allowed: ['normal', 'large'], ok: false });
 });

@@ -49,12 +49,12 @@ test('each field of the window state counts alone, and a broken file is none', (
     normalBounds: () => area(1300, 800, 10, 20),
     page: { zoomLevel: () => 1 },
   } as unknown as Win;
-  writeWindowState(path, win);
+  expect(writeWindowState(path, win)).toBe(true);
   expect(readFileSync(path, 'utf8')).toBe(
     '{"x":10,"y":20,"width":1300,"height":800,"zoomLevel":1,"maximized":true}',
   );
   rmSync(dirname(path), { recursive: true });
-  writeWindowState(path, null);
+  expect([writeWindowState(path, win), writeWindowState(path, null)]).toEqual([false, false]);
   expect(readWindowState(path)).toBeNull();
 });
 
@@ -92,10 +92,9 @@ test('a window grows before its letters do, but a maximised one keeps its place'
     setBounds: (bounds: unknown) => calls.push(bounds),
     page: { setZoomFactor: (factor: number) => calls.push(factor) },
   } as unknown as Win;
-  const save = () => calls.push('save');
-  expect(applyStep(win, 'large', area(1600, 900), save)).toBe('large');
-  expect(calls.splice(0)).toEqual([[1298, 748], area(1298, 748, 302, 100), 1.1, 'save']);
+  expect(applyStep(win, 'large', area(1600, 900))).toBe('large');
+  expect(calls.splice(0)).toEqual([[1298, 748], area(1298, 748, 302, 100), 1.1]);
   maximized = true;
-  expect(applyStep(win, 'xlarge', area(1600, 900), save)).toBe('xlarge');
-  expect(calls).toEqual([[1416, 816], 1.2, 'save']);
+  expect(applyStep(win, 'xlarge', area(1600, 900))).toBe('xlarge');
+  expect(calls).toEqual([[1416, 816], 1.2]);
 });

@@ -42,15 +42,16 @@ export function readWindowState(path: string): WindowState | null {
   };
 }
 
-/**
- * Writes synchronously, because the window may be about to close. If this fails, only the window's position is lost.
- */
-export function writeWindowState(path: string, win: Win | null): void {
-  if (!win || win.isDestroyed()) return;
+/** Writes synchronously, because the window may be about to close. Returns whether the file was written. */
+export function writeWindowState(path: string, win: Win | null): boolean {
+  if (!win || win.isDestroyed()) return false;
   try {
     const maximized = win.isMaximized();
     const { x, y, width, height } = maximized ? win.normalBounds() : win.bounds();
     const zoomLevel = win.page.zoomLevel() || 0;
     writeFileSync(path, JSON.stringify({ x, y, width, height, zoomLevel, maximized }));
-  } catch {}
+    return true;
+  } catch {
+    return false;
+  }
 }

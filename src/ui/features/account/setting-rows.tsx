@@ -51,7 +51,7 @@ export function FontStepRow() {
         value={state.step}
         choices={choices}
         onChange={async (step) => {
-          const next = step !== state.step && (await pressed(shorts().fontStep.set({ step })));
+          const next = await pressed(shorts().fontStep.set({ step }), 'keep');
           if (next) setState(next);
         }}
       />

@@ -49,7 +49,7 @@ function LargeText() {
       <Switch
         label={HEAD.large}
         on={isBig}
-        onToggle={async (big) => take(await pressed(textSize({ big })))}
+        onToggle={async (big) => take(await pressed(textSize({ big }), 'keep'))}
       />
     </label>
   );
