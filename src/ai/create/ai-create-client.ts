@@ -180,6 +180,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     onOutage?(): void;
   }
 
+  const askAbout = async (jobId: string, signal: AbortSignal) =>
+    answerOf(await send(`${CREATE_PATH}?job=${jobId}`, { timeoutMs: TIMEOUT_MS.poll, signal }));
+
   async function pollUntilEnd(
     jobId: string,
     signal: AbortSignal,
@@ -189,9 +192,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     const user = account();
     const isOver = () => signal.aborted || account() !== user;
     while (!isOver()) {
-      const answer = answerOf(
-        await send(`${CREATE_PATH}?job=${jobId}`, { timeoutMs: TIMEOUT_MS.poll, signal }),
-      );
+      const answer = await askAbout(jobId, signal);
       if (isOver()) break;
       if (answer.ok && answer.status === 'done') return answer;
       if (!answer.ok && (answer.jobId || !['unavailable', 'upstream'].includes(answer.reason))) return answer;
@@ -226,7 +227,14 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       url: unknown,
       medium: Medium,
       { jobId = 'x', label = 'ai', onOutage }: { jobId?: string; label?: string; onOutage?: () => void } = {},
-    ) => stoppable(jobId, (signal) => fetchResult(url, medium, label, signal, onOutage)),
+    ) =>
+      stoppable(jobId, (signal) => {
+        async function isGone() {
+          const answer = await askAbout(jobId, signal);
+          return !answer.ok && answer.reason === 'notfound';
+        }
+        return fetchResult(url, medium, label, signal, { isGone, onOutage });
+      }),
     fetchJson,
 
     /** Confirms that a result is stored on this computer, so that the server may delete it. */

@@ -108,6 +108,19 @@ test('a job stays pending for as long as it can still be received', async () => 
   }
 });
 
+test('a job that the server or the store misses for a moment still arrives, and only then is deleted there', async () => {
+  const { runCreate, runPoll, standIn, pending, ledger } = await setUp();
+  const { jobId } = (await runCreate(VIDEO)) as { jobId: string };
+  for (const path of ['GET /api/ai-create', 'GET /results/*']) standIn.fail(path, 404, 2);
+  expect(await runPoll(jobId, () => {})).toMatchObject({ ok: true, jobId });
+  expect(standIn.aiCreate.acked).toEqual([jobId]);
+
+  const { jobId: lost } = (await runCreate(VIDEO)) as { jobId: string };
+  standIn.aiCreate.jobs.delete(lost);
+  expect(await runPoll(lost, () => {})).toMatchObject({ reason: 'notfound' });
+  expect([standIn.aiCreate.acked, await pending.list(), await ledger.open()]).toEqual([[jobId], [], []]);
+});
+
 test('a picture that was made but not kept is fetched until it is, before another is made', async () => {
   const { runCreate, standIn, addLibraryFiles } = await setUp();
   const press = async () => {

@@ -29,7 +29,7 @@ export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Pr
 export interface RunServices {
   client: AiCreateClient;
   /** The orders whose answers were lost. */
-  ledger: Pick<Ledger, 'open'>;
+  ledger: Pick<Ledger, 'open' | 'end'>;
   made: Pick<AiMadeStore, 'put' | 'shareOn'>;
   pending: Pick<AiPendingStore, 'list' | 'add' | 'remove'>;
   addLibraryFiles: AddLibraryFiles;
@@ -122,11 +122,16 @@ export function createAiRuns({
     return result.ok ? result : { ...result, jobId };
   }
 
-  /** Lets the server delete a result that is stored or can never be received. Only then can the user order another. */
+  /**
+   * Lets the user order another one once the result is stored or can never be received. Only what is stored may be
+   * deleted on the server.
+   */
   async function acknowledged(result: AiCreateResult): Promise<AiCreateResult> {
-    const isOver = result.ok ? 'asset' in result : NEVER_RECEIVED.includes(result.reason);
-    if (isOver && 'jobId' in result && result.jobId) {
-      if (result.ok) received.set(result.jobId, result);
+    if (!('jobId' in result) || !result.jobId) return result;
+    if (!result.ok) {
+      if (NEVER_RECEIVED.includes(result.reason)) await ledger.end(result.jobId);
+    } else if ('asset' in result) {
+      received.set(result.jobId, result);
       await client.ack(result.jobId);
     }
     return result;

@@ -52,7 +52,7 @@ export interface ResultFilesOptions {
   patience?: Patience;
 }
 
-/** Why the store refuses a file. Only "broken" can be different the next time. */
+/** Why the store refuses a file. "broken" can be different the next time, and "notfound" while the server has it. */
 function refusalOf(status: number): string {
   if (status === 404 || status === 410) return 'notfound';
   return status >= 500 || status === 408 || status === 429 ? 'broken' : 'failed';
@@ -126,18 +126,23 @@ export function createResultFiles({
   return {
     /**
      * Downloads a result, which is paid for. So a broken download is repeated for as long as the server keeps the file.
-     * `onOutage` is called each time that it breaks. The file is kept only when it is complete and has the right type. The caller must delete it with `discard`.
+     * So is one of a file that only the store doesn't know, because its copy may come later. `onOutage` is called each
+     * time. The file is kept only when it is complete and has the right type. The caller must delete it with `discard`.
      */
     async fetchResult(
       url: unknown,
       medium: Medium,
       label: string,
       stop: AbortSignal,
-      onOutage?: () => void,
+      { isGone, onOutage }: { isGone(): Promise<boolean>; onOutage?(): void },
     ): Promise<FetchedResult> {
       if (!isResultUrl(url)) return failed('host');
       const fetched = await untilFinal(
-        () => attempt(url, medium, join(tmpDir(), `${label}-${newStamp()}`), stop),
+        async () => {
+          const result = await attempt(url, medium, join(tmpDir(), `${label}-${newStamp()}`), stop);
+          const isMissing = !result.ok && result.reason === 'notfound';
+          return isMissing && !(await isGone()) ? failed('broken') : result;
+        },
         (result) => {
           const isBroken = !result.ok && result.reason === 'broken';
           if (isBroken) onOutage?.();

@@ -43,7 +43,8 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   const send = vi.fn<OwnServer['call']>();
   const start = () => {
     const store = createOrderStore(dir, () => state.now);
-    return createLedger({ store, account: () => state.user, now: () => state.now });
+    const untilSure = { firstMs: 1, longestMs: 1, attempts: 4 };
+    return createLedger({ store, account: () => state.user, now: () => state.now, untilSure });
   };
   let ledger = start();
   const press = (path: ServerAddress, json: object) => {

@@ -11,6 +11,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { createHash, randomUUID } from 'node:crypto';
 import { createJoinedWork } from '#kit/joined-work.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
@@ -53,14 +54,20 @@ const jobOf = (answer: ServerAnswer): string | undefined => {
   return typeof jobId === 'string' ? jobId : undefined;
 };
 
+/** The job that a request asks about. */
+const askedJob = ({ path }: ServerCall) => new URLSearchParams(path.replace(/^[^?]*/, '')).get('job');
+const isUnknown = (answer: ServerAnswer) => answer.kind === 'refused' && answer.status === 404;
+
 /** The job that the user confirms to have received, or that the server no longer has a result for. */
-function jobEndedBy({ path, json }: ServerCall, answer: ServerAnswer): string | undefined {
-  const { ack } = asRecord(json) ?? {};
+function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined {
+  const { ack } = asRecord(asked.json) ?? {};
   if (typeof ack === 'string') return ack;
   if (fateOf(answer) === 'over') return jobOf(answer);
-  const isGone = answer.kind === 'refused' && answer.status === 404;
-  return (isGone && new URLSearchParams(path.replace(/^[^?]*/, '')).get('job')) || undefined;
+  return (isUnknown(answer) && askedJob(asked)) || undefined;
 }
+
+/** That a job is unknown counts only when it is said again and again. Part of the server may have missed the job. */
+const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
 
 /** Sends a request, and adds the lines of an answer that comes line by line. */
 async function sendHearing(call: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
@@ -90,11 +97,12 @@ interface LedgerOptions {
   /** The id of the user who is signed in. */
   account(): string | null;
   now?: () => number;
+  untilSure?: Patience;
 }
 
 export type Ledger = ReturnType<typeof createLedger>;
 
-export function createLedger({ store, account, now = Date.now }: LedgerOptions) {
+export function createLedger({ store, account, now = Date.now, untilSure = UNTIL_SURE }: LedgerOptions) {
   const joined = createJoinedWork<ServerAnswer>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
@@ -201,6 +209,14 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     return isOthers ? order(asked, cost, send) : answer;
   }
 
+  async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
+    if (!askedJob(asked)) return send(asked);
+    const { signal = new AbortController().signal } = asked;
+    const ask = () => send(asked);
+    const answer = await untilFinal(ask, (told) => !isUnknown(told), signal, untilSure);
+    return signal.aborted ? { kind: 'stopped' } : answer;
+  }
+
   /** Ends an order, because its result is stored or can never be received. */
   async function end(jobId: string): Promise<void> {
     // The server tells everybody else that the job doesn't exist.
@@ -215,7 +231,7 @@ export function createLedger({ store, account, now = Date.now }: LedgerOptions) 
     async call(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
       const cost = costOf(asked.path, asked.json);
       if (!cost) {
-        const answer = await send(asked);
+        const answer = await askUntilSure(asked, send);
         const jobId = jobEndedBy(asked, answer);
         if (jobId) await end(jobId);
         return answer;
