@@ -90,8 +90,8 @@ interface TranslateRun {
   captions: readonly Caption[];
   language: string;
   onEntries(entries: TranslationEntry[]): void;
+  /** Once this is false or `signal` aborted, nothing more is sent. The answer to what was sent still counts. */
   alive(): boolean;
-  /** Once aborted, nothing more is sent. The answer to what was sent still counts. */
   signal?: AbortSignal;
   /** Runs in parallel with the first request, and finishes before the first translations are handed over. */
   beforeFirst?(): unknown;
@@ -111,11 +111,10 @@ export async function translateCaptions({
   let partial = false;
   let isWhole = true;
   for (const batch of batchesOf(captions)) {
-    if (signal?.aborted) return { ok: false, partial };
+    if (signal?.aborted || !alive()) return { ok: false, partial };
     const answer = await askTranslation(translate, { language, lines: batch.flatMap(({ lines }) => lines) });
     if (!answer.ok) return { ok: false, partial, reason: answer.reason };
     await ready;
-    if (!alive()) return { ok: false, partial };
     const read = answerReader(answer.lines);
     const entries = batch.flatMap(({ captionId, lines }) => {
       const text = read(lines);

@@ -63,14 +63,19 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     if (!before) return 'gone';
     const steps = change.plan(before);
     if (!steps) return 'unfit';
+    const automatic = change.kind === 'automatic' ? (steps as AutomaticCommand[]) : null;
     const project = await applyEdits(before, steps);
-    if (project === before) return 'placed';
+    if (project === before) {
+      // An earlier state may still contain what the steps are for, such as a clip that was deleted since.
+      if (automatic?.length) keepChange(project, open, automatic);
+      return 'placed';
+    }
     // The core rejects when the disk refuses, and answers when there is no such project.
     const saved = await files()
       .save({ id, project })
       .catch(() => null);
     if (!saved?.ok) return saved ? 'gone' : 'waiting';
-    keepChange(project, open, change.kind === 'automatic' ? (steps as AutomaticCommand[]) : null);
+    keepChange(project, open, automatic);
     return 'placed';
   }
 

@@ -14,6 +14,7 @@ export const TRANSLATE_TEXTS = {
   done: (name: string) => `자막을 ${name}로 번역했어요`,
   failed: '번역하지 못했어요. 잠시 뒤에 다시 해 주세요',
   partial: '일부만 번역했어요. 남은 줄은 다시 번역해 주세요',
+  changed: '번역하는 동안 클립이 바뀌었어요. 되돌리면 번역이 함께 돌아와요',
   made: (title: string, name: string) => `「${title}」의 ${name} 클립을 만들었어요`,
   madeWithoutTitle: '클립을 만들었지만 제목은 번역하지 못했어요',
   madePartly: '클립을 만들었지만 일부만 번역했어요. 그 클립에서 남은 줄을 번역해 주세요',

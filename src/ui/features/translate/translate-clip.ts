@@ -29,7 +29,7 @@ import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
-import { changeProject, type Placed } from '#ui/editor/project/change-project.ts';
+import { amendProject, changeProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -103,6 +103,16 @@ async function translateAsking(
 }
 
 /**
+ * Gives a paid translation to the states in which the clip still has these lines. If it was deleted meanwhile, undo
+ * brings it back with them.
+ */
+const keepForUndo = (
+  { projectId, clip }: AskedClip,
+  captions: readonly Caption[],
+  entries: readonly TranslationEntry[],
+) => amendProject(projectId, () => translationCommands(clip, captions, entries));
+
+/**
  * Translates these captions and lays each answer into the clip at once, as one undo step. Returns why that failed, or
  * null.
  */
@@ -119,10 +129,17 @@ export async function translateInto(
     const commands = translationCommands(clip, captions, entries);
     return clip && commands.length > 0 ? [...commands, ...alsoDo(clip)] : null;
   };
+  const lay = async (entries: readonly TranslationEntry[]) => {
+    const end = await changeProject(asked.projectId, (project) => place(project, entries), step);
+    if (end === 'unfit') await keepForUndo(asked, captions, entries);
+    return end;
+  };
   const { ok, partial, why } = await translateAsking(asked, captions, language, (entries) =>
-    placed.push(changeProject(asked.projectId, (project) => place(project, entries), step)),
+    placed.push(lay(entries)),
   );
-  if ((await Promise.all(placed)).includes('waiting')) return SAVE_TEXTS.waiting;
+  const ends = await Promise.all(placed);
+  if (ends.includes('waiting')) return SAVE_TEXTS.waiting;
+  if (ends.includes('unfit')) return TRANSLATE_TEXTS.changed;
   if (ok) return null;
   return partial ? TRANSLATE_TEXTS.partial : why;
 }
@@ -209,7 +226,8 @@ function copyCommands(
 export const makeTranslatedCopy = (language: string) =>
   run('copy', language, async (asked) => {
     const { clip, projectId } = asked;
-    const captions = captionsOf(clip);
+    // The copy takes the translations that the clip has.
+    const captions = captionsOf(clip).filter(({ translation }) => translation?.language !== language);
     const entries: TranslationEntry[] = [];
     const { ok, partial, why } = await translateAsking(asked, captions, language, (more) =>
       entries.push(...more),
@@ -221,8 +239,9 @@ export const makeTranslatedCopy = (language: string) =>
     const placed = await changeProject(projectId, (project) =>
       copyCommands(project, clip, clipId, translated),
     );
+    if (placed === 'unfit') await keepForUndo(asked, captions, entries);
     if (placed !== 'placed')
-      return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.failed);
+      return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
 
     const made = TRANSLATE_TEXTS.made(clip.title, languageName(language));
     if (isOpen(projectId))

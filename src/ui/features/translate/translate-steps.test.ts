@@ -5,6 +5,8 @@ import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { TRANSLATE_TEXTS } from './ko-translate.ts';
+import { makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
 import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
 
 const first = sampleProject.clips[0]!.id;
@@ -100,4 +102,23 @@ test('a translation that is not shown holds no film', async () => {
     commands: [],
     held: {},
   });
+});
+
+test('a clip that was deleted while it was translated has the translation when it returns', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  for (const order of [translateClip, makeTranslatedCopy]) {
+    translate.mockImplementationOnce(async ({ lines }) => {
+      editor.dispatch({ type: 'remove-clip', clipId: first });
+      return { ok: true, lines };
+    });
+    await order('en');
+    expect(translating.get().outcome).toEqual({ text: TRANSLATE_TEXTS.changed, failed: true });
+    editor.undo();
+    expect(languagesOf(editor.get().project)).toEqual([
+      [undefined, 'en'],
+      [undefined, undefined],
+    ]);
+    editor.open(project);
+  }
 });
