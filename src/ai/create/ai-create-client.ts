@@ -42,6 +42,8 @@ export interface AiFailure {
   jobId?: string;
   /** The server ended the request without a result, and doesn't charge for it. */
   refunded?: true;
+  /** This request has certainly not reached the server. An earlier one with its id may have. */
+  unsent?: true;
   /** The result is finished, but this computer's disk has no room for it. */
   noRoom?: true;
 }
@@ -77,10 +79,10 @@ export interface AiCreateClientOptions extends ResultFilesOptions {
 
 export type AiCreateClient = ReturnType<typeof createAiCreateClient>;
 
-function refusalOf({ status, body }: Reply) {
-  if (status === 0)
-    return failed(body?.error === 'space' || body?.error === 'gone' ? body.error : 'unavailable');
-  return failed(reasonOf(status, body));
+function refusalOf({ status, body }: Reply): AiFailure {
+  if (status !== 0) return failed(reasonOf(status, body));
+  if (body?.error === 'space' || body?.error === 'gone') return failed(body.error);
+  return { ...failed('unavailable'), ...(body?.error === 'unsent' && { unsent: true }) };
 }
 
 export function createAiCreateClient(options: AiCreateClientOptions) {

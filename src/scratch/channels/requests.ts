@@ -50,6 +50,8 @@ export interface MaterialFailure {
   paidFetchFailed?: true;
   /** The server ended the job without a result and charges nothing. */
   refunded?: true;
+  /** This request has certainly not reached the server. An earlier one with its id may have. */
+  unsent?: true;
   /** Why the check refused a picture. */
   why?: string;
 }

@@ -8,7 +8,7 @@ import { withLine } from './price-cards.ts';
 
 /** Keeps only the given scenes, together with all data that is stored by scene number. */
 function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPlanned {
-  const { plan, picks, source, own, previews, voices } = planned;
+  const { plan, picks, source, own, previews, ordered, voices } = planned;
   const aligned = <Item>(list: readonly Item[]) => kept.map((index) => list[index]!);
   const renumbered = <Entry extends { scene: number }>(entries?: readonly Entry[]) =>
     entries
@@ -21,6 +21,7 @@ function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPl
     source: source && aligned(source),
     own: own && aligned(own),
     previews: renumbered(previews),
+    ordered: renumbered(ordered),
     voices: renumbered(voices),
   };
 }

@@ -1,4 +1,5 @@
 // Types of a script as the page holds it, between the server's answer and the making of the video.
+import type { AssetRequest } from '#scratch/channels/requests.ts';
 import type { FitSeconds, PlanScene, ScenePick, ScratchLook, ScratchPlan } from '#shared/scratch/plan.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ShownAsk } from '../asking/wishes.ts';
@@ -63,6 +64,9 @@ interface HeardVoice {
   text: string;
 }
 
+/** A request for a scene's picture, without its id. */
+export type SceneOrder = Omit<Extract<AssetRequest, { pick: 'image' }>, 'requestId'>;
+
 export interface ScratchPlanned {
   plan: PagePlan;
   picks: ScenePick[];
@@ -70,6 +74,8 @@ export interface ScratchPlanned {
   /** Marks the scenes that get a picture of their own. */
   own?: boolean[];
   previews?: ScenePreview[];
+  /** What was last ordered for the scenes whose pictures are drawn before the run. */
+  ordered?: { scene: number; request: SceneOrder }[];
   voices?: HeardVoice[];
   planId?: string;
 }

@@ -91,7 +91,7 @@ async function checked(
         continue;
       }
       // A redraw that may already be paid for isn't given up.
-      if (next.paidFetchFailed || isUnsure(next)) return next;
+      if (next.paidFetchFailed || isUnsure(next)) return { ...next, unsent: undefined };
     }
     return wish.start ? { ...picture, unfit: why } : { ...failed('check'), why };
   }

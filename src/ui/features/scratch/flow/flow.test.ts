@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { planOf } from '#editing/scratch/testing.ts';
 import { type Revision, revised, type Version } from '#shared/changes.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { go, placeNow } from '#ui/places/place.ts';
+import { PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
 import { restorePage } from './kept-page.ts';
@@ -219,6 +221,26 @@ test.each([
     expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 4]);
   },
 );
+
+test('a picture whose answer was lost comes with the next press, though its line was changed', async () => {
+  await askPlan();
+  core.asset.mockResolvedValueOnce({ ok: false, reason: 'unavailable', unsent: true });
+  await previewScene(1);
+  const edit = (text: string) => editPlan((planned) => setSceneLine(planned, 1, text));
+  edit('바다');
+  core.asset.mockRejectedValueOnce(new Error('gone'));
+  await previewScene(1);
+  edit('산');
+  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
+  expect([await previewScene(1), page.get().message?.text]).toEqual([false, TEXTS.earlierPicture]);
+  expect(await previewScene(1)).toBe(true);
+  const [never, lost, fetched, next] = core.asset.mock.calls.map(([{ requestId, prompt }]) => ({
+    requestId,
+    prompt,
+  }));
+  expect(fetched).toEqual(lost);
+  expect(new Set([never, lost, next].map((each) => each!.requestId)).size).toBe(3);
+});
 
 test('a line is heard once, the run takes it over, and another voice drops it', async () => {
   await askPlan();

@@ -1,4 +1,5 @@
 // Creates previews of a scene's voice and picture. Both are paid for, so the final run reuses them.
+import type { SceneOrder } from '#editing/scratch/plan/planned.ts';
 import { promptWithNote } from '#editing/scratch/run/prompts.ts';
 import type { MaterialFailure } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -8,7 +9,7 @@ import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
 import { placeNow } from '#ui/places/place.ts';
-import { FAILURES } from '../ko-scratch.ts';
+import { FAILURES, PLAN } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
 import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
@@ -37,25 +38,30 @@ function noteAsked({ settings }: Script, key: string, requestId?: string): void 
   page.set({ script: { ...script, asked: requestId ? { ...others, [key]: requestId } : others } });
 }
 
+/** Another user can't continue a request. */
+const keyOf = (request: unknown) => JSON.stringify([auth.get().state?.email, request]);
+const isAsked = (request: unknown) => page.get().script?.asked?.[keyOf(request)] !== undefined;
+
 /**
  * The server creates only one job per id. So the id is on the disk before anything is sent, and is sent again until the
  * outcome is known, even after a restart. `receivedId` asks for a result that lies on this computer.
  */
 async function callOnce<Done extends { ok: true }>(
   script: Script,
-  request: object,
+  request: unknown,
   call: (requestId: string) => Promise<Done | MaterialFailure>,
   receivedId?: string,
 ) {
   let [key, requestId] = ['', ''];
+  const isRepeat = isAsked(request);
   const answer = await signedCall(async () => {
-    // Another user can't continue this request.
-    key = JSON.stringify([auth.get().state?.email, request]);
+    key = keyOf(request);
     requestId = receivedId ?? page.get().script?.asked?.[key] ?? newId();
     noteAsked(script, key, requestId);
     return (await pageKept()) ? call(requestId).catch(() => UNAVAILABLE) : FULL_DISK;
   });
-  if (answer.ok || isSettled(answer)) noteAsked(script, key);
+  const isUnsent = !answer.ok && 'unsent' in answer && answer.unsent === true && !isRepeat;
+  if (answer.ok || isUnsent || isSettled(answer)) noteAsked(script, key);
   return { answer, requestId };
 }
 
@@ -104,6 +110,9 @@ export async function listenScene(scene: number): Promise<void> {
   if (placeNow().screen === 'scratch') play(script, file);
 }
 
+/** The spoken line is only used for a check, so editing it requires no new picture. */
+const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
+
 /** Returns whether the picture was created. */
 export async function previewScene(scene: number, note = ''): Promise<boolean> {
   const script = editableScript();
@@ -114,7 +123,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
 
   const first = scenes.findIndex(({ imageFrom }, at) => imageFrom === at);
   const prompt = promptWithNote(entry.prompt, note, plan.look !== undefined);
-  const request = {
+  const wanted: SceneOrder = {
     flow,
     pick: 'image',
     prompt,
@@ -125,10 +134,16 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     ref: look !== 'photo' && scene !== first ? scenes[first]?.preview : undefined,
     check,
     text: check ? told.text : undefined,
-  } as const;
+  };
+  // The picture that was ordered before the line was changed may be waiting on the server, and it is paid for.
+  const before = script.planned.ordered?.find((each) => each.scene === scene)?.request;
+  const request = before && isAsked(pictureOf(before)) ? before : wanted;
   page.set({ drawing: [...page.get().drawing, scene], message: null });
-  // The spoken line is only used for a check, so editing it requires no new picture.
-  const { answer, requestId } = await callOnce(script, [prompt, request.ref], (id) =>
+  editPlan((planned) => ({
+    ...planned,
+    ordered: [...(planned.ordered ?? []).filter((each) => each.scene !== scene), { scene, request }],
+  }));
+  const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
   );
   if (!isShown(script)) return false;
@@ -137,10 +152,12 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : answer.reason));
     return false;
   }
-  const preview = { scene, file: answer.file, requestId, prompt, thumb: answer.thumb };
+  const preview = { scene, file: answer.file, requestId, prompt: request.prompt, thumb: answer.thumb };
   editPlan((planned) => ({
     ...planned,
     previews: [...(planned.previews ?? []).filter((each) => each.scene !== scene), preview],
   }));
-  return true;
+  const isEarlier = request.prompt !== prompt;
+  if (isEarlier) page.set({ message: { at: scene, text: PLAN.earlierPicture } });
+  return !isEarlier;
 }
