@@ -2,9 +2,11 @@ import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 
-export type Written<Value> = { value: Value } | { failure: string };
+/** Call `giveBack` when the value couldn't be used. The next request like this one then gets it. */
+export type Written<Value> = { value: Value; giveBack?(): void } | { failure: string };
 
 const SENTENCES: Record<string, string> = {
   invalid: COPY_TEXTS.noScript,
@@ -24,10 +26,13 @@ export async function askCopy<Value>(
   const text = copyTextOf(clip);
   if (!text) return { failure: COPY_TEXTS.noScript };
   for (;;) {
-    const answer = await qxDesktop!.shorts.copy.generate({ ...wish, text, language: 'ko' }).catch(() => null);
+    const request: CopyRequest = { ...wish, text, language: 'ko' };
+    const { answer, giveBack } = await askUnlessUnused(request, () =>
+      qxDesktop!.shorts.copy.generate(request).catch(() => null),
+    );
     if (answer?.ok) {
       const value = read(answer.result);
-      return value === null ? { failure: COPY_TEXTS.failed } : { value };
+      return value === null ? { failure: COPY_TEXTS.failed } : { value, giveBack };
     }
     const reason = answer?.reason ?? 'failed';
     if (SENTENCES[reason]) return { failure: SENTENCES[reason] };

@@ -18,3 +18,18 @@ test('written texts reach their scenes, although the clip was cut and another on
   expect(clip!.design.layers).toMatchObject([{ text: '7초', from: 2, to: 3 }]);
   expect(other!.design.layers ?? []).toEqual([]);
 });
+
+test('texts for a clip that was deleted meanwhile are there for the next press, and the one after asks anew', async () => {
+  const texts = [{ at: 1, seconds: 1, text: '바다', look: 'plain' }];
+  const generate = vi.fn(async () => ({ ok: true, result: { texts } }));
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  editor.open(sampleProject);
+  const press = () => writeTexts(editor.get().clip!, { tone: 'auto', frequency: 'few' });
+  const pressed = press();
+  editor.dispatch({ type: 'remove-clip', clipId: 'clip' });
+  expect(await pressed).toHaveProperty('failure');
+  editor.undo();
+  expect([await press(), generate.mock.calls.length]).toEqual([{ value: 1 }, 1]);
+  await press();
+  expect(generate).toHaveBeenCalledTimes(2);
+});

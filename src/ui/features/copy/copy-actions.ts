@@ -72,7 +72,10 @@ export async function writeTexts(
   const { clip } = editor.get();
   const isOpen = clip?.id === asked.id;
   const [first] = layers;
-  if (!first) return { failure: (isOpen && whyNoLayer(editor.get())) || COPY_TEXTS.noPlace };
+  if (!first) {
+    written.giveBack?.();
+    return { failure: (isOpen && whyNoLayer(editor.get())) || COPY_TEXTS.noPlace };
+  }
   const left = written.value.length - layers.length;
   const note = left > 0 ? COPY_TEXTS.textsPartly(layers.length, left) : COPY_TEXTS.textsPut(layers.length);
   if (isOpen) {

@@ -19,12 +19,13 @@ import {
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
-import { cleanSayReply, type SayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
+import { cleanSayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
 import { paletteRows } from '#ui/editor/controls/palette.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
+import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
 import { registered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
@@ -186,9 +187,6 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
 
 type SayServer = Pick<QxDesktop['shorts'], 'saySupported' | 'sayAsk'>;
 
-/** Answers that came after their clip was left. The same request gets them when it is typed again. */
-const unheard = new Map<string, SayReply>();
-
 /** Returns the server's interpretation of a text, or the reason for a failure. */
 async function askServer(server: SayServer, text: string, isHeard: () => boolean) {
   const facts = sayFacts();
@@ -197,18 +195,15 @@ async function askServer(server: SayServer, text: string, isHeard: () => boolean
     language: editor.get().project.transcript?.language ?? 'ko',
     facts: sayRequestFacts(facts, facts.captionY),
   };
-  const key = JSON.stringify([editor.get().clip!.id, request]);
-  const known = unheard.get(key);
-  unheard.delete(key);
-  if (known) return known;
   const ask = () =>
     server.sayAsk({ requestId: newId(), ...request }).catch(() => ({ ok: false as const, reason: 'failed' }));
-  const first = await ask();
-  const answer = !first.ok && first.reason === 'repeat' ? await ask() : first;
+  const { answer, giveBack } = await askUnlessUnused([editor.get().clip!.id, request], async () => {
+    const first = await ask();
+    return !first.ok && first.reason === 'repeat' ? ask() : first;
+  });
   if (!answer.ok) return answer.reason ?? 'failed';
-  const reply = cleanSayReply(answer);
-  if (!isHeard()) unheard.set(key, reply);
-  return reply;
+  if (!isHeard()) giveBack();
+  return cleanSayReply(answer);
 }
 
 const isWorthAsking = (step: SayStep) =>

@@ -84,6 +84,7 @@ export const MUSIC_TEXTS = {
   ai: 'AI에게 고르게 하기',
   aiInvalid: '자막이 있어야 고를 수 있어요',
   aiUnfit: '음악 없이가 나아요',
+  aiNoClip: '음악을 고르는 동안 클립이 지워졌어요',
   aiLate: '그동안 직접 고른 음악을 그대로 뒀어요',
 };
 

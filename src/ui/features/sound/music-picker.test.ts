@@ -35,7 +35,8 @@ test('only the latest pick becomes the music or shows its failure, and a failed 
 
 test('the music that a user has chosen stays when the one chosen for him comes later', async () => {
   const tracks = ['a', 'b'].map((id) => ({ id, label: id, genre: '', mood: '', source: 'bundled' }));
-  const generate = async () => ({ ok: true, result: { fit: true, trackId: 'a', reason: '잘 어울려요' } });
+  const result = { fit: true, trackId: 'a', reason: '잘 어울려요' };
+  const generate = vi.fn(async () => ({ ok: true, result }));
   vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks, copy: { generate } } });
   await musicTracks.reload();
   editor.open(sampleProject);
@@ -47,5 +48,6 @@ test('the music that a user has chosen stays when the one chosen for him comes l
   expect(musicId()).toBe('b');
   editor.undo();
   await askAiMusicPick();
-  expect(musicId()).toBe('a');
+  // The answer that wasn't used is paid for, so nothing is asked again.
+  expect([musicId(), generate.mock.calls.length]).toEqual(['a', 1]);
 });

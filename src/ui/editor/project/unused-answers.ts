@@ -1,0 +1,18 @@
+/**
+ * Paid answers that found no place, for example because their clip was deleted or left meanwhile. The same request gets
+ * them again instead of ordering anew.
+ */
+import { auth } from '#ui/account/auth-store.ts';
+
+const unused = new Map<string, unknown>();
+
+/** Call `giveBack` when the answer couldn't be used. */
+export async function askUnlessUnused<Answer>(
+  request: unknown,
+  ask: () => Promise<Answer>,
+): Promise<{ answer: Answer; giveBack(): void }> {
+  const key = JSON.stringify([auth.get().state?.email, request]);
+  const answer = unused.has(key) ? (unused.get(key) as Answer) : await ask();
+  unused.delete(key);
+  return { answer, giveBack: () => void unused.set(key, answer) };
+}
