@@ -108,6 +108,8 @@ export interface DramaStep {
   /** True when the user requested the clip. It is then made even from a picture that doesn't match its scene. */
   asked?: boolean;
   jobId?: string;
+  /** The redrawn portrait or picture because of which this one is made anew, as `stepKey` names it. */
+  after?: string;
   /** True when the clip's picture has been redrawn since. */
   stale?: boolean;
   why?: string;
@@ -129,6 +131,8 @@ export interface DramaItem extends EpisodeRequest {
   video?: string;
   /** Set when redrawn material must still be added to the video. */
   rebuild?: true;
+  /** Redraws that aren't in the video with all that follows from them, as `stepKey` names them. */
+  redrawn?: string[];
   doneAt?: number;
   projectMade?: string;
   /** The video that this project received. A redraw makes a newer one. */

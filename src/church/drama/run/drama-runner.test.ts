@@ -282,6 +282,34 @@ test('a run that was under way when the application ended goes on by itself', as
   expect([(await next.list())[0]!.status, paid()]).toEqual(['done', ALL_STILL]);
 });
 
+test.each([
+  ['scene', 1, 'clip1.1', 'cast0.0 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
+  ['cast', 0, 'scene1.1', 'cast0.0 cast0.1 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
+  ['scene', 1, 'scene1.1', 'cast0.0 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
+])(
+  'a redraw of %s %d that is cut off at %s reaches the video after the next start',
+  async (what, at, cut, paidFor) => {
+    const { start, ended, runner, launch, server, until, paid, drawn, world } = await begin();
+    const runId = await start({ mode: 'mix' });
+    await ended();
+    let release = () => {};
+    const held = new Promise<void>((done) => (release = done));
+    server.after = (body) => nameOf(body) === cut && held;
+    void runner.redraw(runId, 0, what, at, '밤에');
+    await until(() => paid().includes(cut));
+    runner.stopAll();
+    await runner.idle();
+    release();
+    const next = launch();
+    expect((await next.list())[0]!.items[0]!.rebuild).toBe(true);
+    await next.continueCutOff();
+    await until(() => world.films === 2);
+    expect(drawn()[1]).toBe('clip-1-1.mp4 out');
+    expect(paid()).toContain(paidFor);
+    expect(paid().split(' ').length).toBe(new Set(paid().split(' ')).size);
+  },
+);
+
 test('a redraw reaches the video; a failed assembly keeps the old one until a rebuild', async () => {
   const { start, ended, runner, world, drawn, refuse, server, dir, paid } = await begin();
   world.builds = false;
@@ -301,7 +329,6 @@ test('a redraw reaches the video; a failed assembly keeps the old one until a re
   expect(drawn().slice(1, 3)).toEqual(['scene-1-1.png out', 'scene-2-0.png up']);
   expect(await runner.redraw(runId, 0, 'clip', 1)).toEqual({ ok: false, reason: 'cap' });
   expect(await runner.redraw(runId, 0, 'clip', 0)).toEqual({ ok: false, reason: 'invalid' });
-  expect(await runner.rebuild(runId, 0)).toEqual({ ok: false, reason: 'invalid' });
 
   expect(await runner.usedSources()).toContain('/library/film-2');
   await runner.made(runId, 0, 'project');

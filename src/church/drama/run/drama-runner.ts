@@ -8,9 +8,10 @@ import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from 
 import { itemOf } from '../page-fields.ts';
 import { STOP_REASONS } from './ask.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
-import { redrawNow } from './redraw.ts';
+import { completeRedraws, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
-import { doBuild, runItem } from './stages.ts';
+import { runItem } from './stages.ts';
+import { lostRedraws } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
@@ -167,6 +168,13 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     );
   }
 
+  /** Joins the video again, with everything that was redrawn for it. */
+  const rebuild = (runId: string, index: number) =>
+    inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string }>> => {
+      if (work?.item.status !== 'done') return failed('invalid');
+      return (await completeRedraws(work)) ? { ok: true, video: work.item.video! } : failed('build');
+    });
+
   return {
     async start(asked: readonly unknown[]): Promise<OkAnswer<{ runId: string }>> {
       const episodes = asked.slice(0, MAX_EPISODES).map(itemOf);
@@ -228,9 +236,11 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return { ok: true };
     },
 
-    /** Continues the runs that were under way when the application ended, while the server still keeps their results. */
+    /** Continues the runs and redraws that were under way when the application ended, while the server still keeps their results. */
     async continueCutOff(): Promise<void> {
       for (const run of await store.readable()) {
+        for (const [index, item] of run.items.entries())
+          if (lostRedraws(item, deps.now()).length > 0) void rebuild(run.id, index).catch(() => {});
         const sent = run.items.flatMap(({ steps }) => steps.map(({ sentAt = 0 }) => sentAt));
         const isRecent = deps.now() - Math.max(run.createdAt, ...sent) < KEPT_MS;
         if (run.status !== 'running' || driven.includes(run.id) || !isRecent) continue;
@@ -248,7 +258,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
             pause(run, 'closed');
             await store.writeRun(run).catch(() => {});
           }
-          return runSummary(run, (index) => store.episodeDir(run, index));
+          return runSummary(run, (index) => store.episodeDir(run, index), deps.now());
         }),
       );
       // A damaged record is skipped, so that the others are still listed.
@@ -277,12 +287,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     redraw: (runId: string, index: number, what: unknown, at: unknown, note = '') =>
       inOrder(runId, index, async (work) => (work ? redrawNow(work, what, at, note) : failed('invalid'))),
 
-    /** Joins the video again without asking the server. */
-    rebuild: (runId: string, index: number) =>
-      inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string }>> => {
-        if (work?.item.status !== 'done' || !work.item.rebuild) return failed('invalid');
-        return (await doBuild(work)) ? { ok: true, video: work.item.video! } : failed('build');
-      }),
+    rebuild,
 
     /** Rejects when the files in use can't be determined. */
     usedSources: async () => (await store.all()).flatMap(sourcesOf),

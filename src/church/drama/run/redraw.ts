@@ -7,39 +7,74 @@ import { type DramaStep, MAX_NOTE, REDRAW_CAP, STEP_KINDS, type StepKind } from 
 import { addStep, callStep } from './call-step.ts';
 import type { EpisodeWork } from './episode-work.ts';
 import { doBuild } from './stages.ts';
-import { becomesClip, isOpen, nextTry, stepsOf } from './steps.ts';
+import { becomesClip, isOpen, lostRedraws, nextTry, stepKey, stepsOf } from './steps.ts';
+
+type Wish = Pick<DramaStep, 'note' | 'asked' | 'after'>;
 
 /** Returns null when no further attempt is allowed. */
-async function again(
-  work: EpisodeWork,
-  kind: StepKind,
-  index: number,
-  wish: Pick<DramaStep, 'note' | 'asked'> = {},
-) {
-  const attempt = nextTry(work.item, kind, index);
-  const last = stepsOf(work.item, kind, index).at(-1);
+async function again(work: EpisodeWork, kind: StepKind, index: number, wish: Wish = {}) {
+  const { item } = work;
+  const attempt = nextTry(item, kind, index);
+  const last = stepsOf(item, kind, index).at(-1);
+  const isLast = attempt > REDRAW_CAP[kind];
   // A finished episode isn't continued by a run. So the same redraw continues an interrupted attempt, which may already
   // be paid for.
   const isCutShort =
-    work.item.status === 'done' && last && isOpen(last) && !last.stale && last.note === wish.note;
-  if (!isCutShort && attempt > REDRAW_CAP[kind]) return null;
+    item.status === 'done' &&
+    last &&
+    !last.stale &&
+    (isOpen(last) || item.redrawn?.includes(stepKey(last))) &&
+    (isLast || (last.note === wish.note && last.after === wish.after));
+  if (!isCutShort && isLast) return null;
   const step = isCutShort ? last : addStep(work, { step: kind, index, try: attempt, ...wish });
   await callStep(work, step);
-  if (step.status === 'done' && kind === 'scene') delete work.item.fallbacks?.[index];
+  if (step.status === 'done' && kind === 'scene') delete item.fallbacks?.[index];
   return step;
 }
 
+/** Makes a part anew because of a redraw. What an interrupted attempt has begun is completed instead. */
+async function remake(work: EpisodeWork, kind: StepKind, index: number, wish: Wish) {
+  const steps = stepsOf(work.item, kind, index);
+  const begun = steps.find(({ after }) => after === wish.after);
+  if (begun) {
+    await callStep(work, begun);
+    return begun;
+  }
+  if (kind === 'clip') for (const clip of steps) clip.stale = true;
+  return again(work, kind, index, wish);
+}
+
 /** Also redraws everything that was made from the redrawn picture. */
-async function follow(work: EpisodeWork, { step: kind, index: at, note }: DramaStep): Promise<void> {
+async function follow(work: EpisodeWork, redrawn: DramaStep): Promise<void> {
+  const { step: kind, index: at, note } = redrawn;
   const plan = work.item.plan!;
   for (const [index, scene] of plan.scenes.entries()) {
     const isConcerned = kind === 'cast' ? scene.cast.includes(at) : kind === 'scene' && index === at;
     if (!isConcerned) continue;
-    if (kind === 'cast' && (await again(work, 'scene', index))?.status !== 'done') continue;
-    if (!becomesClip(plan, scene)) continue;
-    for (const clip of stepsOf(work.item, 'clip', index)) clip.stale = true;
-    await again(work, 'clip', index, { note });
+    const picture =
+      kind === 'cast' ? await remake(work, 'scene', index, { after: stepKey(redrawn) }) : redrawn;
+    if (picture?.status === 'done' && becomesClip(plan, scene))
+      await remake(work, 'clip', index, { note, after: stepKey(picture) });
   }
+}
+
+/** Notes that this redraw must get into the video. It takes the place of an earlier one of the same picture. */
+function noteRedrawn({ item }: EpisodeWork, step: DramaStep): void {
+  const others = item.steps.filter((each) => each.step !== step.step || each.index !== step.index);
+  const keys = others.map(stepKey);
+  item.redrawn = [...(item.redrawn ?? []).filter((key) => keys.includes(key)), stepKey(step)];
+  item.rebuild = true;
+}
+
+/** Fetches what earlier redraws have ordered, makes what follows from them, and joins the video. */
+export async function completeRedraws(work: EpisodeWork): Promise<boolean> {
+  const { item } = work;
+  for (const step of lostRedraws(item, work.now()))
+    if ((await callStep(work, step)) && !step.after) noteRedrawn(work, step);
+  await work.save();
+  for (const step of item.steps.filter((each) => item.redrawn?.includes(stepKey(each))))
+    await follow(work, step);
+  return doBuild(work);
 }
 
 export async function redrawNow(
@@ -58,12 +93,9 @@ export async function redrawNow(
   const step = await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
   if (!step) return failed('cap');
   if (!step.file) return failed(step.why ?? 'upstream');
-  // This is set early, so that the new material can still be added to the video if the rest is interrupted.
-  if (item.status === 'done') item.rebuild = true;
+  // This is noted early, so that the new material still gets into the video if the rest is interrupted.
+  if (item.status === 'done') noteRedrawn(work, step);
   await work.save();
-  if (item.status === 'done') {
-    await follow(work, step);
-    if (!(await doBuild(work))) return failed('build');
-  }
+  if (item.status === 'done' && !(await completeRedraws(work))) return failed('build');
   return { ok: true, file: join(work.dir, step.file), video: item.video ?? null };
 }

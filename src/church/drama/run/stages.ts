@@ -87,6 +87,7 @@ export async function doBuild(work: EpisodeWork): Promise<boolean> {
   item.video = video;
   item.status = 'done';
   item.rebuild = undefined;
+  item.redrawn = undefined;
   item.doneAt = work.now();
   await work.save();
   work.tell({ step: 'done', done: 1, total: 1, video });

@@ -1,5 +1,6 @@
 // Reads the state of an episode from its steps.
 import { join } from 'node:path';
+import { KEPT_MS } from '#server/orders/order-store.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   type DramaItem,
@@ -18,6 +19,14 @@ export const stepsOf = (item: DramaItem, kind: StepKind, index?: number) =>
   item.steps.filter((step) => step.step === kind && (index === undefined || step.index === index));
 
 export const isOpen = ({ status }: DramaStep) => status === 'todo' || status === 'sent';
+
+export const stepKey = ({ step, index, try: attempt }: DramaStep) => `${step}${index}.${attempt}`;
+
+/** Parts of a finished episode that were ordered for the user and whose answers were lost. */
+export const lostRedraws = ({ status, steps }: DramaItem, now: number) =>
+  status === 'done'
+    ? steps.filter((step) => step.status === 'sent' && !step.stale && now - (step.sentAt ?? 0) < KEPT_MS)
+    : [];
 
 export const nextTry = (item: DramaItem, kind: StepKind, index: number) =>
   Math.max(-1, ...stepsOf(item, kind, index).map((step) => step.try)) + 1;

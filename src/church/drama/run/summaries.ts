@@ -2,14 +2,14 @@
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
-import { becomesClip, usable, usablePath } from './steps.ts';
+import { becomesClip, lostRedraws, usable, usablePath } from './steps.ts';
 
 const MAX_SAID = 80;
 const MAX_SCRIPT_LINES = 40;
 
 const titleOf = ({ plan, title }: DramaItem) => text(1)(plan?.title) ?? title ?? '';
 
-function episodeSummary(item: DramaItem, index: number, dir: string) {
+function episodeSummary(item: DramaItem, index: number, dir: string, now: number) {
   const { plan, segment, mode, model, style, status } = item;
   const scenes = plan?.scenes ?? [];
   const saidIn = ({ wordStart, wordEnd }: { wordStart: number; wordEnd: number }) =>
@@ -29,7 +29,7 @@ function episodeSummary(item: DramaItem, index: number, dir: string) {
     status,
     why: item.why ?? null,
     video: item.video ?? null,
-    rebuild: item.rebuild === true,
+    rebuild: item.rebuild === true || lostRedraws(item, now).length > 0,
     projectMade: item.projectMade ?? null,
     scenes: scenes.length,
     cast: (plan?.cast ?? []).map(({ name, label }, at) => ({
@@ -50,9 +50,9 @@ function episodeSummary(item: DramaItem, index: number, dir: string) {
   };
 }
 
-export function runSummary(run: DramaRun, dirOf: (index: number) => string) {
+export function runSummary(run: DramaRun, dirOf: (index: number) => string, now: number) {
   const { id: runId, createdAt, status, stopReason } = run;
-  const items = run.items.map((item, index) => episodeSummary(item, index, dirOf(index)));
+  const items = run.items.map((item, index) => episodeSummary(item, index, dirOf(index), now));
   return { runId, createdAt, status, stopReason: stopReason ?? null, items };
 }
 

@@ -147,7 +147,7 @@ const REASONS: Readonly<Record<string, string>> = {
   'no-words': '아직 말을 받아 적지 않은 영상이에요. 작업을 열어 먼저 받아 적어 주세요',
   'no-story': '드라마로 만들 이야기를 찾지 못했어요. 원하는 대목을 클립으로 만들어 골라 주세요',
   'too-short': '20초보다 짧은 클립이에요. 클립을 늘리거나 설교 전체에서 찾아 주세요',
-  'no-video': '완성된 영상 파일이 없어요. 새로 한 편 만들어 주세요',
+  'no-video': '완성된 영상 파일이 없고, 다시 이어 붙이지도 못했어요',
 };
 
 export const dramaReasonText = (reason?: string | null) => churchReasonText(reason, REASONS);

@@ -118,7 +118,11 @@ export const rebuild = (episode: OfEpisode) =>
 
 export const openEpisode = (episode: OfEpisode) =>
   doing(episode, { what: 'open' }, async () => {
-    const answer = await projectOfEpisode(qxDesktop!, episode);
+    const open = () => projectOfEpisode(qxDesktop!, episode);
+    let answer = await open();
+    // The video may have been deleted with the project. It is joined again from its parts, which costs nothing.
+    if (!answer.ok && answer.reason === 'no-video' && (await church().dramaRebuild(episode)).ok)
+      answer = await open();
     if (answer.ok && placeNow().screen === 'church-drama')
       go({ screen: 'editor', projectId: answer.projectId });
     return answer;
