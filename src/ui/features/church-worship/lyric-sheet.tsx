@@ -8,6 +8,7 @@ import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip, Key } from '#ui/kit/controls/panel.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { aiLyrics } from './ai-lyrics.ts';
 import { AiSection } from './ai-section.tsx';
@@ -17,6 +18,11 @@ import { AI, HAND, SHEET } from './ko-worship.ts';
 import { LyricRows } from './lyric-rows.tsx';
 import styles from './sheet.module.css';
 
+const TYPED_KEY = 'typed-lyrics';
+
+/** Remembers what is being typed, in case the application ends or the sheet closes before the field is left. */
+const rememberTyped = (clipId: string, text: string | null) => keepAnswer(TYPED_KEY, clipId, text);
+
 /**
  * Saves the text when the field loses focus. Saving every letter would let half-typed lines take over the times of
  * complete ones.
@@ -24,6 +30,7 @@ import styles from './sheet.module.css';
 function keepText(clip: Clip, text: string): void {
   const lyrics = withLyricText({ ...clip.lyrics, lines: lyricLinesOf(clip) }, text);
   editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics });
+  rememberTyped(clip.id, null);
 }
 
 function HandBar({ isAtEnd }: { isAtEnd: boolean }) {
@@ -57,6 +64,11 @@ function Sheet({ clip }: { clip: Clip }) {
   const next = useStore(handTiming, (state) => state.next);
   const isAsked = useStore(aiLyrics, ({ runningFor }) => runningFor === clip.id);
   const [draft, setDraft] = useState<string | null>(null);
+  useEffect(() => {
+    const { clip: open } = editor.get();
+    const left = open && readAnswers<string | null>(TYPED_KEY)[open.id];
+    if (left) keepText(open, left);
+  }, []);
   useEffect(() => actions.provide(HAND_ACTIONS), []);
   useEffect(() => stopTiming, []);
 
@@ -90,7 +102,10 @@ function Sheet({ clip }: { clip: Clip }) {
             placeholder={SHEET.placeholder}
             value={typed ?? ''}
             readOnly={isAsked}
-            onChange={setDraft}
+            onChange={(text) => {
+              setDraft(text);
+              rememberTyped(clip.id, text);
+            }}
             onBlur={() => typed !== null && keepText(clip, typed)}
           />
         </div>
