@@ -74,6 +74,7 @@ export const TITLE_TEXTS = {
   auto: '가리지 않는 자리 찾기',
   autoPicked: (spot: string, sawFaces: boolean) =>
     `제목을 ${spot}에 놓았어요${sawFaces ? '' : ' · 얼굴은 가운데에 있다고 봤어요'}`,
+  autoLeft: '찾는 동안 제목을 바꿔서 옮기지 않았어요. 다시 눌러 주세요',
   autoFailed: '자리를 찾지 못했어요. 직접 골라 주세요',
   when: '언제',
   always: '내내',

@@ -2,6 +2,7 @@ import { WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { TitleBlock } from '#shared/project/project-types.ts';
 import { STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { isTitleShown, titleSpotOf } from '#ui/editor/looks/title-looks.ts';
@@ -42,17 +43,32 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     const faces = knownHeads(project, clip, firstCuts(clip));
     const { spot, captionOffsetY } = bestTitlePlace(options, faces, firstPictures(project, clip));
     const { positionPreset: preset, offsetY = null } = spot;
-    const text = TITLE_TEXTS.autoPicked(
-      TITLE_SPOT_NAMES[titleSpotOf(preset, clip.design.layout)],
-      faces.length > 0,
-    );
+    const placing = {
+      type: 'set-title',
+      clipId: clip.id,
+      title: { positionPreset: preset, offsetY },
+    } as const;
     const commands = [
       { type: 'set-design', clipId: clip.id, design: { captionOffsetY: captionOffsetY || null } } as const,
-      { type: 'set-title', clipId: clip.id, title: { positionPreset: preset, offsetY } } as const,
+      placing,
     ];
-    // What the user has placed by hand meanwhile stays there.
-    await changeProject(project.id, (now) => commandsThatFit(commands, project, now));
-    setNote({ clipId: clip.id, preset, text });
+    // What the user has changed meanwhile stays as it is, and the message must not name a place found for it.
+    await changeProject(project.id, (now) => {
+      const fitting = commandsThatFit(commands, project, now);
+      const placed = fitting.reduce(applyCommand, now);
+      const isThere = applyCommand(placed, placing) === placed;
+      setNote({
+        clipId: clip.id,
+        preset: placed.clips.find(({ id }) => id === clip.id)?.design.title?.positionPreset,
+        text: isThere
+          ? TITLE_TEXTS.autoPicked(
+              TITLE_SPOT_NAMES[titleSpotOf(preset, clip.design.layout)],
+              faces.length > 0,
+            )
+          : TITLE_TEXTS.autoLeft,
+      });
+      return fitting;
+    });
   };
   return (
     <>
