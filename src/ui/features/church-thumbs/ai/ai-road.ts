@@ -6,6 +6,7 @@ import { CARD_TITLE_MAX, firstLetters, oneLine, PREACHER_FIELD_MAX } from '#chur
 import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
 import { type FailedAnswer, failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { newDoc, previewOf } from '../cards.ts';
 import { church } from '../core-calls.ts';
 import { AI, failureOf } from '../ko-thumbs.ts';
@@ -46,6 +47,21 @@ async function ask<Step extends keyof ThumbSteps>(
   return answer.ok ? { ok: true, told: asRecord(answer.body) ?? {} } : answer;
 }
 
+const KEY = 'sermon-thumbs';
+
+/** What a link was once asked stays known, because the dialog may be closed before the answer comes. */
+async function askOnce<Step extends 'info' | 'pick'>(
+  step: Step,
+  url: string,
+  sent: ThumbSteps[Step]['sent'],
+  signal: AbortSignal,
+): ReturnType<typeof ask<Step>> {
+  const answer = await ask(step, sent, signal);
+  if (answer.ok) keepAnswer(KEY, `${step} ${url}`, answer.told);
+  return answer;
+}
+const known = (step: 'info' | 'pick', url: string) => asRecord(readAnswers(KEY)[`${step} ${url}`]);
+
 export async function readSermon(
   link: string,
   { tell, signal }: Watcher,
@@ -59,12 +75,15 @@ export async function readSermon(
   const span = source.range ?? { start: 0, end: meta.durationSeconds || GUESSED_SECONDS };
 
   async function askInfo() {
+    const before = known('info', url!);
+    if (before) return { ok: true as const, told: before };
     if (!captions) tell('audio');
     const sound = captions ? null : await church().thumbAiAudio({ url: meta.url, start: span.start });
     if (sound && !sound.ok) return ofLink(sound);
     tell('info');
-    return ask(
+    return askOnce(
       'info',
+      url!,
       sound ? { meta, audio: { mime: sound.mime, base64: sound.base64 } } : { meta, captions: captions! },
       signal,
     );
@@ -96,14 +115,14 @@ export async function gatherStills(
     .thumbAiFrames({ url, ...span, count: STILLS })
     .finally(unlisten);
   if (!taken.ok) return taken.reason === 'failed' ? failed('no-stills') : ofLink(taken);
+  const stills = taken.frames;
+  const bestOf = (told: unknown) => stills.find(({ t }) => t === asRecord(told)?.t)?.t ?? null;
+  const before = bestOf(known('pick', url));
+  if (before !== null) return { ok: true, stills, best: before };
   tell('pick');
-  const pick = await ask(
-    'pick',
-    { stills: taken.frames.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) },
-    signal,
-  );
-  const best = taken.frames.find(({ t }) => pick.ok && t === pick.told.t)?.t ?? null;
-  return { ok: true, stills: taken.frames, best };
+  const sent = { stills: stills.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) };
+  const pick = await askOnce('pick', url, sent, signal);
+  return { ok: true, stills, best: pick.ok ? bestOf(pick.told) : null };
 }
 
 /** Backgrounds whose card hasn't been saved, by what they were drawn for. The next attempt uses them. */
