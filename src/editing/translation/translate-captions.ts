@@ -42,7 +42,9 @@ export const showTranslationCommand = ({ id: clipId, design }: Clip, language: s
   design: { translation: { language }, captionBilingual: design.captionBilingual ?? 'below' },
 });
 
-/** Skips captions whose text has changed since it was sent. */
+/**
+ * Skips captions whose text has changed since it was sent. A split cut has new captions, which are known by their text.
+ */
 export function translationCommands(
   now: Clip | undefined,
   sent: readonly Caption[],
@@ -52,9 +54,14 @@ export function translationCommands(
   const textsOf = (captions: readonly Caption[]) =>
     new Map(captions.map(({ captionId, text }) => [captionId, text]));
   const [before, after] = [textsOf(sent), textsOf(captionsOf(now))];
-  const kept = entries
-    .filter(({ captionId }) => before.get(captionId) === after.get(captionId))
-    .map((entry) => ({ ...entry, of: before.get(entry.captionId) }));
+  const added = [...after].filter(([captionId]) => !before.has(captionId));
+  const kept = entries.flatMap((entry) => {
+    const of = before.get(entry.captionId);
+    const places = after.has(entry.captionId) ? [[entry.captionId, after.get(entry.captionId)]] : added;
+    return places.flatMap(([captionId, text]) =>
+      text === of ? { ...entry, captionId: captionId!, of } : [],
+    );
+  });
   return kept.length > 0 ? [{ type: 'set-caption-translations', clipId: now.id, entries: kept }] : [];
 }
 

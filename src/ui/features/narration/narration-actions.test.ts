@@ -257,10 +257,12 @@ test('a voice is not called late when a press and the background bring it, or a 
   files.set(project.id, project);
   editor.open(project);
   save.mockRejectedValueOnce(new Error('ENOSPC'));
+  voice.mockResolvedValueOnce({ ok: true, path: 'voice', cut: true } as never);
   const delayed = changeVoice('e1');
   editor.close();
   await delayed;
-  expect([told(), ...laid()]).toEqual([SAVE_TEXTS.waiting, undefined, undefined]);
+  const waits = `${SAVE_TEXTS.waiting}. ${REVOICE_TEXTS.changedPartly}`;
+  expect([told(), ...laid()]).toEqual([waits, undefined, undefined]);
   await vi.advanceTimersByTimeAsync(2000);
   expect(laid()).toEqual(['voice', undefined]);
 });

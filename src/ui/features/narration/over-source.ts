@@ -38,6 +38,8 @@ interface LaidVoice {
   path: string;
   /** What the user is told once the voice lies over the source. */
   outcome: Outcome;
+  /** The part of it that tells what the voice lacks. Nothing is heard there, because the source's sound is off. */
+  lacks: string;
   place: JobPlace;
 }
 
@@ -71,14 +73,22 @@ export function putLateVoice(clipId: string): void {
 /** An e-mail address doesn't belong in the page's open storage. */
 const userKey = () => fnv1aKey(auth.get().state?.email ?? '');
 
+const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
+
 type Sound = Extract<AiVoiceAnswer, { path: string }>;
 
-/** The outcome names what the voice lacks. Nothing is heard there, because the source's sound is off. */
 function laidVoice({ request, leftOut = 0 }: OrderedVoice, { path, cut, trimmed }: Sound): LaidVoice {
-  if (request.step !== 'dub')
-    return { path, place: 'change', outcome: cut ? failure(TEXTS.changedPartly) : { text: TEXTS.changed } };
-  const told = [TEXTS.dubbed, leftOut && TEXTS.leftOut(leftOut), trimmed && TEXTS.trimmed(trimmed)];
-  return { path, place: 'dub', outcome: { text: told.filter(Boolean).join('. '), failed: leftOut > 0 } };
+  if (request.step !== 'dub') {
+    const lacks = cut ? TEXTS.changedPartly : '';
+    return { path, place: 'change', lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
+  }
+  const lacks = sentences(leftOut && TEXTS.leftOut(leftOut), trimmed && TEXTS.trimmed(trimmed));
+  return {
+    path,
+    place: 'dub',
+    lacks,
+    outcome: { text: sentences(TEXTS.dubbed, lacks), failed: leftOut > 0 },
+  };
 }
 
 /** Returns null when the voice has arrived too late. It then waits at its clip for the user. */
@@ -100,7 +110,7 @@ async function lay(
   });
   const isLate = placed !== 'placed' && placed !== 'waiting';
   setLateVoice(clipId, isLate ? voice : undefined);
-  if (placed === 'waiting') return { ...voice, outcome: failure(SAVE_TEXTS.waiting) };
+  if (placed === 'waiting') return { ...voice, outcome: failure(sentences(SAVE_TEXTS.waiting, voice.lacks)) };
   const action = { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) };
   if (isLate && editor.get().project.id === projectId) editor.say(TEXTS.late, { action });
   return isLate ? null : voice;

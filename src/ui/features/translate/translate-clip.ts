@@ -153,7 +153,12 @@ export const translateClip = (language: string) =>
     const why = await translateInto(asked, captions, language, (now) => [
       showTranslationCommand(now, language),
     ]);
-    return why ? failure(why) : { text: TRANSLATE_TEXTS.done(languageName(language)) };
+    if (why) return failure(why);
+    // Lines that were changed meanwhile still lack their translation.
+    const now = clipIn(editor.get().project, asked.clip.id);
+    return now && lackingTranslation(now, language).length > 0
+      ? failure(TRANSLATE_TEXTS.partial)
+      : { text: TRANSLATE_TEXTS.done(languageName(language)) };
   });
 
 /** Returns the title's translated lines; null when the request failed. */

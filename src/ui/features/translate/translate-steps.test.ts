@@ -122,3 +122,24 @@ test('a clip that was deleted while it was translated has the translation when i
     editor.open(project);
   }
 });
+
+test('a line that a split has given a new id keeps its translation, and what is still missing is told', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  const [cut] = editor.get().clip!.segments;
+  const [caption] = cut!.captions;
+  translate.mockImplementationOnce(async ({ lines }) => {
+    const captions = [
+      { ...caption!, captionId: 'anew' },
+      { ...caption!, captionId: 'typed', text: '새 줄' },
+    ];
+    const [clip, ...others] = editor.get().project.clips;
+    const segments = clip!.segments.with(0, { ...cut!, captions });
+    editor.open({ ...project, clips: [{ ...clip!, segments }, ...others] });
+    return { ok: true, lines };
+  });
+  await translateClip('en');
+  const translated = captionsOf(editor.get().clip!).filter(({ translation }) => translation);
+  expect(translated.map(({ captionId }) => captionId)).toContain('anew');
+  expect(translating.get().outcome?.text).toBe(TRANSLATE_TEXTS.partial);
+});
