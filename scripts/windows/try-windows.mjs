@@ -1,18 +1,18 @@
-// Builds the application on a Korean Windows (see on-windows.mjs), makes a film from a folder of 김민수, and runs the unit
-// tests of what touches files, programs and paths:
+// Builds the application on a Korean Windows (see on-windows.mjs), makes a film from a folder of 김민수, makes it again while
+// a player has the first one open, and runs the unit tests of what touches files, programs and paths:
 //
-//     node scripts/windows/try-windows.mjs DIR MINUTES [--film]      with --film, without the tests
+//     node scripts/windows/try-windows.mjs DIR MINUTES [--only TEST…]      with --only, just these test files, or none
 //
-// Each result is a line that begins with "Windows: ". The status is 70 when the build or the film failed through a fault
-// of ours. Whatever else goes wrong is only named.
-import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+// Each result is a line that begins with "Windows: ". The status is 70 when the build, a film or a test failed through a
+// fault of ours. Whatever else goes wrong is only named.
+import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { CARRIED_PACKAGES } from '../build.mjs';
 import { USER, windowsIn } from './on-windows.mjs';
 
-const [dir, minutes, onlyFilm] = process.argv.slice(2);
+const [dir, minutes, only, ...chosenTests] = process.argv.slice(2);
 const deadline = Date.now() + Number(minutes) * 60_000;
 
 /** How the tests of files, programs and paths are known. */
@@ -47,12 +47,28 @@ const FILM = {
   candidate: { title: '첫 쇼츠', segments: [cutFrom(0.5), cutFrom(3.5, { transitionIn: 'dissolve' })] },
 };
 
+/** Video and narration are tones that the music lacks, so each sound of the film can be measured by itself. */
+const TONES = { video: 5000, narration: 7000 };
+const toneFilter = (tone) => `bandpass=f=${tone}:width_type=h:w=100`;
+const SOUNDS = {
+  music: 'lowpass=f=1000',
+  video: toneFilter(TONES.video),
+  narration: toneFilter(TONES.narration),
+};
+/** Decibels. A sound that is there is louder, and what the filters leave of the others is fainter. */
+const HEARD = -50;
+
 const OWN_FAULT = 70;
 class OwnFault extends Error {}
+/** .ci/run reads the names behind this. */
+const FAILED_TESTS = 'failed tests: ';
 
 const windows = await windowsIn(dir, { deadline }).catch(skip);
 const source = join(windows.home, 'Videos/검은 영상 (1).mp4');
+const narration = join(windows.home, 'AppData/Roaming/tessaline-dev/tts/말.m4a');
 const film = join(windows.home, 'Videos/첫 쇼츠.mp4');
+/** The film's name while a player has the first one open. */
+const secondFilm = join(windows.home, 'Videos/첫 쇼츠 (2).mp4');
 const controlFilm = join(windows.home, 'Videos/control.mp4');
 const pathThere = (path) => `C:\\users\\${USER}\\${relative(windows.home, path).replaceAll('/', '\\')}`;
 
@@ -80,16 +96,18 @@ async function isSound() {
 /** The core says so when ffmpeg was killed or has crashed. */
 const CRASH = /끝 번호 (없음|\d+ \(0x)/;
 
-/**
- * Returns why a script says that it failed, or an empty text when it was ended from outside. Names of temporary files,
- * addresses and times are left out, since they are others in each run.
- */
+/** Leaves out names of temporary files, addresses and times, since they are others in each run. */
+const plainWords = (text) => text.match(/(?<=^|\s)[\p{L}'.,:]+(?=\s|$)/gu)?.join(' ') ?? '';
+
+/** Returns why a script says that it failed, or an empty text when it was ended from outside. */
 function reasonOf({ isLate, code, errors }) {
   if (isLate || code !== 1 || CRASH.test(errors)) return '';
   // A line of source code that is shown with an error may name another one.
-  const told = /^\w*Error\b.*$/m.exec(errors)?.[0] ?? errors;
-  return told.match(/(?<=^|\s)[\p{L}'.,:]+(?=\s|$)/gu)?.join(' ') ?? '';
+  return plainWords(/^\w*Error\b.*$/m.exec(errors)?.[0] ?? errors);
 }
+
+/** A fault of ours gives the same reason each time. */
+const isSteady = (reasons) => Boolean(reasons[0]) && new Set(reasons).size === 1;
 
 /**
  * Runs a script until it has made its file. Only when it gave the same reason each time, while what it is built on works,
@@ -106,8 +124,7 @@ async function must(task, args, file, check = () => '') {
     reasons.push(fault || reasonOf(answer));
     console.error(`${task} failed${answer.isLate ? ' to end in time' : ''}: ${reasons.at(-1)}`);
   }
-  const isSteady = reasons[0] && new Set(reasons).size === 1;
-  throw new (isSteady && (await isSound()) ? OwnFault : Error)(`${task} failed ${TRIES} times`);
+  throw new (isSteady(reasons) && (await isSound()) ? OwnFault : Error)(`${task} failed ${TRIES} times`);
 }
 
 function testFiles() {
@@ -116,7 +133,16 @@ function testFiles() {
   return [...PROGRAM_TESTS, ...files.filter((file) => isTested(readFileSync(file, 'utf8')))];
 }
 
-/** Runs test files. Returns those that failed, and how many tests passed in the others. */
+/** Returns which tests of a file failed and why, or an empty text when one may only have been late. */
+function reasonOfTests({ message, assertionResults }) {
+  const faults = assertionResults.flatMap(({ fullName, failureMessages: [fault] = [] }) =>
+    fault ? `${fullName}: ${fault.split('\n')[0]}` : [],
+  );
+  const told = faults.join('\n') || message;
+  return /timed? ?out|CRASH/i.test(told) ? '' : plainWords(told);
+}
+
+/** Runs test files. Returns the reason of each that failed, and how many tests passed in the others. */
 async function runTests(files) {
   const report = join(windows.checkout, 'report.json');
   rmSync(report, { force: true });
@@ -124,12 +150,16 @@ async function runTests(files) {
   const options = [`--maxWorkers=${WORKERS}`, '--testTimeout=120000', `--testNamePattern=${PATTERN}`];
   const { isLate } = await windows.run(['node', VITEST, 'run', ...options, ...reporters, ...files]);
   if (isLate) throw new Error('the tests took too long');
-  if (!existsSync(report)) return { failed: files, passed: 0 };
+  if (!existsSync(report)) return { failed: new Map(files.map((file) => [file, ''])), passed: 0 };
   const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
   const isSound = ({ status }) => status !== 'failed';
   const tests = testResults.filter(isSound).flatMap(({ assertionResults }) => assertionResults);
   return {
-    failed: testResults.filter((file) => !isSound(file)).map(({ name }) => name.replace(/^.*checkout./, '')),
+    failed: new Map(
+      testResults
+        .filter((file) => !isSound(file))
+        .map((file) => [file.name.replace(/^.*checkout./, ''), reasonOfTests(file)]),
+    ),
     passed: tests.filter(({ status }) => status === 'passed').length,
   };
 }
@@ -146,53 +176,82 @@ function faultOfTexts(film) {
   return brightest(film, false) < 200 ? 'the caption is missing' : '';
 }
 
+function levelOf(film, sound) {
+  const filter = `${SOUNDS[sound]},${SOUNDS[sound]},volumedetect`;
+  const { stderr } = spawnSync('ffmpeg', ['-i', film, '-af', filter, '-f', 'null', '-'], {
+    encoding: 'utf8',
+  });
+  return Number(/mean_volume: (\S+)/.exec(stderr)?.[1] ?? Number.NEGATIVE_INFINITY);
+}
+
 /** Returns what is wrong with the film, or an empty text. */
-function faultOfFilm() {
+function faultOfFilm(film) {
   const shown = 'stream=codec_name,width,height:format=duration';
   const probe = ['-v', 'error', '-show_entries', shown, '-of', 'json', film];
   const { streams, format } = JSON.parse(execFileSync('ffprobe', probe, { encoding: 'utf8' }));
-  const [picture, sound] = streams;
+  const [picture] = streams;
   if (picture?.width !== 720 || picture.height !== 1280) return 'the picture has another size';
-  if (!sound) return 'the sound is missing';
   if (Math.abs(format.duration - SECONDS) > 0.2) return 'the film has another length';
-  return faultOfTexts(film);
+  const missing = Object.keys(SOUNDS).find((sound) => !(levelOf(film, sound) > HEARD));
+  return missing ? `the sound of the ${missing} is missing` : faultOfTexts(film);
 }
 
-async function makeFilm() {
+async function makeFilms() {
   const payload = join(windows.checkout, 'film.json');
-  writeFileSync(payload, JSON.stringify({ ...FILM, videoPath: pathThere(source) }));
+  const paths = {
+    videoPath: pathThere(source),
+    narration: { path: pathThere(narration), from: 0, volume: 1 },
+  };
+  writeFileSync(payload, JSON.stringify({ ...FILM, ...paths }));
   const options = ['--qx-render-payload=film.json', `--qx-render-out=${pathThere(film)}`];
-  await must('the film', ['build/core/main.mjs', ...options], film, faultOfFilm);
+  const command = ['build/core/main.mjs', ...options];
+  await must('the film', command, film, () => faultOfFilm(film));
+
+  const first = readFileSync(film);
+  const player = `import { openSync } from 'node:fs'; openSync(${JSON.stringify(pathThere(film))});`;
+  const withPlayer = ['--import', `data:text/javascript,${encodeURIComponent(player)}`, ...command];
+  await must('the film over an open one', withPlayer, secondFilm, () =>
+    readFileSync(film).equals(first) ? faultOfFilm(secondFilm) : 'the open film was changed',
+  );
 }
 
-function makeSource() {
-  const sound = ['-f', 'lavfi', '-i', 'sine=d=6'];
+function makeSources() {
+  const tone = (name, seconds) => ['-f', 'lavfi', '-i', `sine=${TONES[name]}:d=${seconds}`];
   const picture = ['-f', 'lavfi', '-i', 'color=black:s=640x360:r=30:d=6', '-c:v', 'libx264'];
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...sound, ...picture, source]);
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...tone('video', 6), ...picture, source]);
+  mkdirSync(dirname(narration), { recursive: true });
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...tone('narration', SECONDS), narration]);
 }
 
-async function runAllTests() {
+async function runAllTests(files) {
   // The tests that run beside these decide whether anything lands.
   setPriority(constants.priority.PRIORITY_LOW);
   const whisper = join(windows.checkout, '.qx-bin/whisper/whisper-cli.exe');
   await must('the set-up of whisper-cli', ['scripts/build-whisper.mjs'], whisper);
-  let files = testFiles();
+  let reasons = new Map(files.map((file) => [file, []]));
   let count = 0;
-  for (let tries = 0; tries < TRIES && files.length > 0; tries++) {
-    const { failed, passed } = await runTests(files);
-    files = failed;
+  for (let tries = 0; tries < TRIES && reasons.size > 0; tries++) {
+    const { failed, passed } = await runTests([...reasons.keys()]);
+    reasons = new Map([...failed].map(([file, reason]) => [file, [...reasons.get(file), reason]]));
     count += passed;
   }
   console.log(`Windows: ${count} tests passed`);
-  if (files.length > 0) console.log(`Windows: these failed ${TRIES} times: ${files.join(' ')}`);
+  const ours = [...reasons].filter(([, given]) => isSteady(given)).map(([file]) => file);
+  const others = [...reasons.keys()].filter((file) => !ours.includes(file));
+  if (others.length > 0)
+    console.log(`Windows: these failed ${TRIES} times, but not in the same way: ${others.join(' ')}`);
+  if (ours.length === 0) return;
+  if (await isSound()) throw new OwnFault(`${FAILED_TESTS}${ours.join(' ')}`);
+  throw new Error(`this Windows is damaged, and these tests failed: ${ours.join(' ')}`);
 }
 
 try {
-  makeSource();
+  makeSources();
   await must('the build', ['scripts/build.mjs'], join(windows.checkout, 'build/stamp.json'));
-  await makeFilm();
-  console.log('Windows: the application was built there and made a film');
-  if (!onlyFilm) await runAllTests();
+  await makeFilms();
+  console.log('Windows: the application was built there and made a film, also over an open one');
+  const tests = only ? chosenTests : testFiles();
+  if (tests.length > 0) await runAllTests(tests);
 } catch (error) {
   if (!(error instanceof OwnFault)) skip(error);
   console.log(`Windows: ${error.message}`);
