@@ -1,5 +1,4 @@
 import { Sparkles } from 'lucide-react';
-import { useState } from 'react';
 import { isSameTitle, type ThumbnailProposal, type TitleProposal } from '#editing/copy/copy-results.ts';
 import { playedFromJoined } from '#shared/clocks.ts';
 import {
@@ -71,6 +70,15 @@ const ANSWERS = {
   texts: newAnswers<number>(),
 };
 
+/** What the user has asked for. It outlives the panel as the answers do. */
+const wishes = createStore({
+  concept: 'any' as TitleConcept | 'any',
+  titles: '',
+  tone: 'auto' as TextTone,
+  frequency: 'some' as TextFrequency,
+  texts: '',
+});
+
 /** The request for the open clip. When a new request fails, the last good result stays. */
 function useAsking<Value>(answers: Answers<Value>) {
   const { id } = useClip();
@@ -125,8 +133,7 @@ function Proposals<Proposal extends TitleProposal>({ label, proposals, onPick }:
 export function TitleCopy() {
   const clip = useClip();
   const noLayer = useEditor(whyNoLayer);
-  const [concept, setConcept] = useState<TitleConcept | 'any'>('any');
-  const [wish, setWish] = useState('');
+  const { concept, titles: wish } = useStore(wishes, (state) => state);
   const titles = useAsking(ANSWERS.titles);
   const hook = useAsking(ANSWERS.hook);
   const instruction = wish.trim();
@@ -134,9 +141,14 @@ export function TitleCopy() {
   return (
     <PanelSection title={TEXTS.titles}>
       <LookRow label={TEXTS.concept}>
-        <Select label={TEXTS.concept} value={concept} choices={CONCEPTS} onChange={setConcept} />
+        <Select
+          label={TEXTS.concept}
+          value={concept}
+          choices={CONCEPTS}
+          onChange={(chosen) => wishes.set({ concept: chosen })}
+        />
       </LookRow>
-      <WishField value={wish} onChange={setWish} />
+      <WishField value={wish} onChange={(text) => wishes.set({ titles: text })} />
       <div className={styles.pair}>
         <Button
           icon={SPARK}
@@ -194,19 +206,27 @@ export function ThumbnailCopy() {
 export function TextsCopy() {
   const clip = useClip();
   const noLayer = useEditor(whyNoLayer);
-  const [tone, setTone] = useState<TextTone>('auto');
-  const [frequency, setFrequency] = useState<TextFrequency>('some');
-  const [wish, setWish] = useState('');
+  const { tone, frequency, texts: wish } = useStore(wishes, (state) => state);
   const { isBusy, outcome, follow } = useAsking(ANSWERS.texts);
   return (
     <PanelSection title={TEXTS.textsHelp}>
       <LookRow label={TEXTS.tone}>
-        <Select label={TEXTS.tone} value={tone} choices={TONES} onChange={setTone} />
+        <Select
+          label={TEXTS.tone}
+          value={tone}
+          choices={TONES}
+          onChange={(chosen) => wishes.set({ tone: chosen })}
+        />
       </LookRow>
       <LookRow label={TEXTS.frequency}>
-        <Segmented label={TEXTS.frequency} value={frequency} choices={FREQUENCIES} onChange={setFrequency} />
+        <Segmented
+          label={TEXTS.frequency}
+          value={frequency}
+          choices={FREQUENCIES}
+          onChange={(chosen) => wishes.set({ frequency: chosen })}
+        />
       </LookRow>
-      <WishField value={wish} onChange={setWish} />
+      <WishField value={wish} onChange={(text) => wishes.set({ texts: text })} />
       <Button
         icon={SPARK}
         busy={isBusy}
