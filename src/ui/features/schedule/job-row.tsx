@@ -24,7 +24,7 @@ import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-pa
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
-import { TextArea } from '#ui/kit/controls/form.tsx';
+import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { useArmed } from '#ui/kit/controls/use-armed.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -62,7 +62,8 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
   const sendOff = (useSendGuard() && POSTS.sendingOther) || off;
   const instead = retried ?? (byHand && 'hand');
   const moveBy = (days: number) => onMove(localDay(addDays(new Date(jobTime(job)), days)));
-  const isEditing = isEdited && canChange && texts;
+  // Stays open when the post's time comes, so that nothing typed is lost.
+  const isEditing = isEdited && texts;
   return (
     <li className={styles.job} data-job={job.id} {...drag} draggable={drag.draggable && !isEditing}>
       <small className="figures">
@@ -76,7 +77,7 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
       )}
       {job.status === 'failed' && entry?.fileOk === false && <small>{CALENDAR_COPY.noFile}</small>}
       {isEditing ? (
-        <JobEditForm job={job} texts={texts} onClose={() => setEdited(false)} />
+        <JobEditForm job={job} texts={texts} isLate={!canChange} onClose={() => setEdited(false)} />
       ) : (
         <div className={styles.tools}>
           {canChange && (
@@ -131,7 +132,14 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
   );
 }
 
-function JobEditForm({ job, texts, onClose }: { job: SocialJob; texts: PostTexts; onClose(): void }) {
+interface JobEditProps {
+  job: SocialJob;
+  texts: PostTexts;
+  isLate: boolean;
+  onClose(): void;
+}
+
+function JobEditForm({ job, texts, isLate, onClose }: JobEditProps) {
   const isBusy = useStore(calendarWork, ({ working }) => working !== null);
   const [title, setTitle] = useState(texts.title);
   const [description, setDescription] = useState(texts.description);
@@ -139,7 +147,7 @@ function JobEditForm({ job, texts, onClose }: { job: SocialJob; texts: PostTexts
   useTypedText(description === texts.description ? '' : description);
   const draft = { title: title.trim(), description, tags: parseTags(tagText) };
   const fit = platformFit(job.platform, draft);
-  const block = draft.title ? fit.level === 'over' && fitHelp(fit) : JOB_EDIT.noTitle;
+  const fault = draft.title ? fit.level === 'over' && fitHelp(fit) : JOB_EDIT.noTitle;
   return (
     <div className={styles.edit}>
       <small className="figures">{`${JOB_EDIT.title} ${title.length}/${POST_LIMITS.title}`}</small>
@@ -173,10 +181,11 @@ function JobEditForm({ job, texts, onClose }: { job: SocialJob; texts: PostTexts
           <Chip tone={fit.level === 'over' ? 'fail' : 'warn'}>{fitLine(fit)}</Chip> {fitHelp(fit)}
         </small>
       )}
+      <OutcomeLine outcome={isLate ? { text: JOB_EDIT.late, failed: true } : null} />
       <div className={styles.tools}>
         <Button
           kind="main"
-          off={block}
+          off={isLate ? JOB_EDIT.late : fault}
           busy={isBusy}
           onClick={async () => (await editJob(job, draft)) && onClose()}
         >
