@@ -7,10 +7,10 @@ import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
-import { REVOICE_TEXTS } from './ko-narration.ts';
+import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
+import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
-import { lateVoices, putLateVoice } from './over-source.ts';
 import { keepRecording, ownVoices } from './own-voices.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 import { noteSoundsPlaced } from './speak-line.ts';
@@ -52,7 +52,7 @@ const project: Project = {
 beforeEach(() => {
   files = new Map([[project.id, project]]);
   editor.open(project);
-  manner.set({ lang: 'en' });
+  manner.set({ lang: 'en', voice: 'w1' });
   vi.clearAllMocks();
   noteSoundsPlaced({ path: 'voice' });
   refused = [];
@@ -195,6 +195,18 @@ test.each([
     run: () => dubClip('hd'),
     lacks: { trimmed: 2 },
     says: `${REVOICE_TEXTS.dubbed}. ${REVOICE_TEXTS.trimmed(2)}`,
+    narrated: 'late',
+  },
+  {
+    does: 'has his own text read and goes home',
+    act: async () => editor.close(),
+    run() {
+      manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
+      setText(clip.id, '안녕하세요');
+      return speakNarration();
+    },
+    lacks: {},
+    says: NARRATION_TEXTS.done,
     narrated: 'late',
   },
   {

@@ -65,7 +65,7 @@ export async function latestClip({ projectId, clip: { id: clipId } }: Job) {
 type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine[] | null;
 
 /** Returns a failure, or null when the narration was added. */
-async function commit(job: Job, place: Placing): Promise<Outcome | null> {
+export async function commit(job: Job, place: Placing): Promise<Outcome | null> {
   const now = job.isStopped() ? null : await latestClip(job);
   if (!now) return failure(TEXTS.changed);
   const { project, clip } = now;
@@ -105,15 +105,6 @@ const mannerOf = ({
 /** The narration may have changed through undo or deletion while a line was being created. */
 const hasSameLines = ({ clip }: Job, standing: readonly NarrationLine[]) =>
   `${clip.design.narration?.lines?.map(({ path }) => path)}` === `${standing.map(({ path }) => path)}`;
-
-export const speakNarration = () =>
-  runSpeaking('speak', 'text', async (job) => {
-    const spoken = await speakLine(textOf(job.clip).trim(), manner.get());
-    if (!spoken.ok) return failure(spoken.failure);
-    const trouble = await commit(job, () => [spoken.line]);
-    if (!trouble) setFailed(job.clip.id, []);
-    return trouble ?? { text: spoken.note ?? TEXTS.done };
-  });
 
 /** Why these sentences can't be joined for a clip of this length. */
 export function whyNoLines(sentences: readonly string[], seconds: PlayedSeconds): string | null {

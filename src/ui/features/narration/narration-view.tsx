@@ -11,18 +11,12 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 import { JobButton, JobOutcome, useOutputSeconds } from './job-parts.tsx';
 import { REVOICE_TEXTS, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
-import {
-  speakAllLines,
-  speakNarration,
-  translateForNarration,
-  whyNoLines,
-  writeHookLine,
-} from './narration-actions.ts';
+import { speakAllLines, translateForNarration, whyNoLines, writeHookLine } from './narration-actions.ts';
 import { earlierOf, manner, narrating, setText, takeTextBack, textOf } from './narration-store.ts';
-import { lateVoices, putLateVoice } from './over-source.ts';
 import { SpokenSection } from './spoken-section.tsx';
 import { VoiceSections } from './voice-sections.tsx';
 

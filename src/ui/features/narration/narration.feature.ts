@@ -8,7 +8,7 @@ const LANE_PX = 24;
 const fetchWhatWasOrdered = () =>
   onUserChange(async ({ signedIn }) => {
     const isWaitedFor = signedIn && Object.keys(orderedVoices()).length > 0;
-    if (isWaitedFor) (await import('./over-source.ts')).fetchOrderedVoices();
+    if (isWaitedFor) (await import('./arriving-voices.ts')).fetchOrderedVoices();
   });
 
 export const feature: Feature = {

@@ -2,6 +2,7 @@
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
+import type { LineWish } from './speak-line.ts';
 
 export interface OrderedVoice {
   user: string;
@@ -12,6 +13,8 @@ export interface OrderedVoice {
   /** The narration that the clip had before. */
   narration?: string;
   request: AiVoiceRequest;
+  /** Of a text that is read aloud. Other voices replace the source's sound. */
+  wish?: LineWish;
   /** How many lines at the clip's end a dub leaves out. */
   leftOut?: number;
 }

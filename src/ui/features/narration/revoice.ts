@@ -4,11 +4,11 @@ import { dubLines, dubLinesLeftOut } from '#editing/translation/dub-lines.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { type Clip, clipSpeed } from '#shared/project/project-types.ts';
 import { lengthPlan } from '#ui/editor/films/length-plan.ts';
+import { hasSameCuts, putOver } from './arriving-voices.ts';
 import { outputSeconds } from './join-lines.ts';
 import { REVOICE_TEXTS as TEXTS } from './ko-narration.ts';
 import { latestClip, translateLacking } from './narration-actions.ts';
 import { failure, manner, runJob } from './narration-store.ts';
-import { hasSameCuts, putOver } from './over-source.ts';
 
 /** The parts of the open clip that remain in the export when it removes pauses. */
 const trimmedSpans = ({ design: { silenceTrimMode = 'off' } }: Clip) =>

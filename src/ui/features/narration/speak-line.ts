@@ -101,13 +101,17 @@ interface Sound {
   premiumFallback?: true;
 }
 
+/** The request for a text in the user's own voice. */
+export const speechOf = (text: string, { voice }: Pick<Manner, 'voice'>): AiVoiceRequest => ({
+  step: 'speak',
+  text,
+  voiceId: voice,
+});
+
 async function askSound(
   request: Omit<NarrationLine, 'path' | 'seconds' | 'at'> & Pick<Manner, 'voice' | 'speed'>,
 ) {
-  if (isOwnVoice(request.voice))
-    return (await askVoice({ step: 'speak', text: request.text, voiceId: request.voice })) as
-      | Sound
-      | Unspoken;
+  if (isOwnVoice(request.voice)) return (await askVoice(speechOf(request.text, request))) as Sound | Unspoken;
   for (;;) {
     const answer = await qxDesktop!.shorts.tts.speak(request).catch(() => null);
     if (answer?.ok) return answer as Sound;
@@ -119,30 +123,43 @@ async function askSound(
   }
 }
 
-/** `note` says how the result differs from the request. */
-export async function speakLine(
-  text: string,
-  { voice, speed, lang, style, styleText }: Manner,
-): Promise<{ ok: true; line: NarrationLine; note?: string } | Unspoken> {
-  const request = {
-    text,
-    voice,
-    speed,
-    ...(lang !== 'ko' && { lang }),
-    ...(style !== 'plain' && { style }),
-    ...(styleText.trim() && { styleText: styleText.trim() }),
-  };
-  const sound = await askSound(request);
-  if (!sound.ok) return sound;
-  const { path, audioBase64, premiumFallback, styleFallback } = sound;
+/** How a line is to be spoken. */
+export const wishOf = (text: string, { voice, speed, lang, style, styleText }: Manner) => ({
+  text,
+  voice,
+  speed,
+  ...(lang !== 'ko' && { lang }),
+  ...(style !== 'plain' && { style }),
+  ...(styleText.trim() && { styleText: styleText.trim() }),
+});
+export type LineWish = ReturnType<typeof wishOf>;
+
+/** Returns null for a sound that can't be heard. */
+export async function spokenLine(
+  wish: LineWish,
+  { path, audioBase64, seconds: told = 0 }: Pick<Sound, 'path' | 'audioBase64' | 'seconds'>,
+): Promise<NarrationLine | null> {
   const measured = await audioSecondsOf(
     audioBase64 ? narrationAudioUrl(audioBase64) : await readNarration(path),
   );
-  const seconds = Math.min(MAX_NARRATION_LINE_SECONDS, measured ?? sound.seconds ?? 0);
-  if (!(seconds > 0)) return { ok: false, failure: NARRATION_TEXTS.failed };
+  const seconds = Math.min(MAX_NARRATION_LINE_SECONDS, measured ?? told);
+  return seconds > 0 ? { ...wish, path, seconds, at: 0 } : null;
+}
+
+/** `note` says how the result differs from the request. */
+export async function speakLine(
+  text: string,
+  manner: Manner,
+): Promise<{ ok: true; line: NarrationLine; note?: string } | Unspoken> {
+  const wish = wishOf(text, manner);
+  const sound = await askSound(wish);
+  if (!sound.ok) return sound;
+  const { premiumFallback, styleFallback } = sound;
+  const line = await spokenLine(wish, sound);
+  if (!line) return { ok: false, failure: NARRATION_TEXTS.failed };
   return {
     ok: true,
-    line: { ...request, path, seconds, at: 0 },
+    line,
     note: premiumFallback ? NARRATION_TEXTS.premiumFallback : styleFallback && NARRATION_TEXTS.styleFallback,
   };
 }

@@ -1,12 +1,12 @@
 /**
- * Lays a new voice over the source's sound. A voice whose answer was lost, or whose window was closed, is fetched in the
+ * Lays the user's voice and others into their clips: as narration, or over the source's sound. A voice whose answer was lost, or whose window was closed, is fetched in the
  * background for as long as the server keeps it.
  */
 import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import { type Clip, clipSpeed, type Design } from '#shared/project/project-types.ts';
+import { type Clip, clipSpeed, type Design, type NarrationLine } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -15,11 +15,20 @@ import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
-import { placeNarration } from './narration-actions.ts';
-import { failure, type Job, type JobPlace, narrating } from './narration-store.ts';
+import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
+import { commit, placeNarration } from './narration-actions.ts';
+import {
+  failure,
+  type Job,
+  type JobPlace,
+  manner,
+  narrating,
+  runSpeaking,
+  setFailed,
+  textOf,
+} from './narration-store.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
-import { askVoice, fetchVoice } from './speak-line.ts';
+import { askVoice, fetchVoice, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
 /** What a voice is made for: the cuts with their speed and pauses. */
 const voicedPartsOf = (clip: Clip) => ({
@@ -36,12 +45,17 @@ const overSource = (path: string): Patch<Design> => ({
 
 interface LaidVoice {
   path: string;
-  /** What the user is told once the voice lies over the source. */
+  /** Of a text that is read aloud. */
+  line?: NarrationLine;
+  /** What the user is told once the voice lies in the clip. */
   outcome: Outcome;
   /** The part of it that tells what the voice lacks. Nothing is heard there, because the source's sound is off. */
   lacks: string;
   place: JobPlace;
 }
+
+const designWith = ({ path, line }: LaidVoice): Patch<Design> =>
+  line ? { narration: { path, from: 0, volume: 1, lines: [line] } } : overSource(path);
 
 const LATE_KEY = 'late-voices';
 /** Voices by clip id whose clips were changed before they arrived. They are paid for, so they outlive the window. */
@@ -65,7 +79,7 @@ function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice):
 export function putLateVoice(clipId: string): void {
   const voice = lateVoices.get().voices[clipId];
   setLateVoice(clipId);
-  const design = voice && overSource(voice.path);
+  const design = voice && designWith(voice);
   if (design && editor.dispatch({ type: 'set-design', clipId, design }))
     tell(editor.get().project.id, clipId, voice);
 }
@@ -77,7 +91,14 @@ const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
 
 type Sound = Extract<AiVoiceAnswer, { path: string }>;
 
-function laidVoice({ request, leftOut = 0 }: OrderedVoice, { path, cut, trimmed }: Sound): LaidVoice {
+async function laidVoice(
+  { request, wish, leftOut = 0 }: OrderedVoice,
+  { path, cut, trimmed }: Sound,
+): Promise<LaidVoice | null> {
+  if (wish) {
+    const line = await spokenLine(wish, { path });
+    return line && { path, line, place: 'text', lacks: '', outcome: { text: NARRATION_TEXTS.done } };
+  }
   if (request.step !== 'dub') {
     const lacks = cut ? TEXTS.changedPartly : '';
     return { path, place: 'change', lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
@@ -97,10 +118,11 @@ async function lay(
   sound: Sound,
   isFor = (_: Clip) => true,
 ): Promise<LaidVoice | null> {
-  const { projectId, clipId, parts } = ordered;
-  const voice = laidVoice(ordered, sound);
+  const { projectId, clipId, parts, wish } = ordered;
+  const voice = await laidVoice(ordered, sound);
+  if (!voice) return null;
   const placed = await placeNarration({ projectId, clip: { id: clipId } }, (clip) => {
-    if (same(parts, voicedPartsOf(clip)) && isFor(clip)) return overSource(sound.path);
+    if ((wish || same(parts, voicedPartsOf(clip))) && isFor(clip)) return designWith(voice);
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
     if (narration?.path === sound.path) return { narration };
@@ -116,26 +138,32 @@ async function lay(
   return isLate ? null : voice;
 }
 
-/**
- * Returns what to tell the user, or null when the voice has arrived too late and waits for him. `leftOut` is the number
- * of lines for which the request had no room.
- */
-export async function putOver(
+/** The order is known to the next page until `setOrderedVoice` forgets it. Returns its key. */
+function noteOrdered(
   { projectId, clip }: Job,
   request: AiVoiceRequest,
-  leftOut?: number,
-): Promise<Outcome | null> {
-  const voice: OrderedVoice = {
+  more: Pick<OrderedVoice, 'leftOut' | 'wish'>,
+): string {
+  const key = fnv1aKey(JSON.stringify([clip.id, request]));
+  setOrderedVoice(key, {
     user: userKey(),
     projectId,
     clipId: clip.id,
     parts: voicedPartsOf(clip),
     narration: clip.design.narration?.path,
     request,
-    leftOut,
-  };
-  const key = fnv1aKey(JSON.stringify([clip.id, request]));
-  setOrderedVoice(key, voice);
+    ...more,
+  });
+  return key;
+}
+
+/**
+ * Returns what to tell the user, or null when the voice has arrived too late and waits for him. `leftOut` is the number
+ * of lines for which the request had no room.
+ */
+export async function putOver(job: Job, request: AiVoiceRequest, leftOut?: number): Promise<Outcome | null> {
+  const key = noteOrdered(job, request, { leftOut });
+  const voice = orderedVoices()[key]!;
   const answer = await askVoice(request);
   if (!answer.ok) {
     void fetchLater(key);
@@ -145,6 +173,21 @@ export async function putOver(
   setOrderedVoice(key);
   return laid?.outcome ?? null;
 }
+
+/** Reads the whole text aloud. The server makes the user's own voice, whose answer may be lost. */
+export const speakNarration = () =>
+  runSpeaking('speak', 'text', async (job) => {
+    const how = manner.get();
+    const text = textOf(job.clip).trim();
+    const key = isOwnVoice(how.voice) && noteOrdered(job, speechOf(text, how), { wish: wishOf(text, how) });
+    const spoken = await speakLine(text, how);
+    if (key && (spoken.ok || job.isStopped())) setOrderedVoice(key);
+    else if (key) void fetchLater(key);
+    if (!spoken.ok) return failure(spoken.failure);
+    const trouble = await commit(job, () => [spoken.line]);
+    if (!trouble) setFailed(job.clip.id, []);
+    return trouble ?? { text: spoken.note ?? NARRATION_TEXTS.done };
+  });
 
 const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
