@@ -78,11 +78,7 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
 
   const PICKS: Record<AssetRequest['pick'], (asked: Asked, dir: string) => Promise<Fetched>> = {
     async card({ text, template }) {
-      const { id, label } = asRecord(template) ?? {};
-      return {
-        ok: true,
-        ...cardFor({ text: textUpTo(text, 400) }, { id: textUpTo(id, 40), label: textUpTo(label, 20) }),
-      };
+      return { ok: true, ...cardFor({ text: textUpTo(text, 400) }, textUpTo(asRecord(template)?.id, 40)) };
     },
     photo: async ({ path, index }, dir) =>
       photoFor(await pickedPhoto(intake.scratchPickedPhotos, path), index, dir),

@@ -18,7 +18,7 @@ import { saysPrice } from '#shared/scratch/prices.ts';
 import type { Material, ScratchRun } from '#shared/scratch/run.ts';
 import type { SwapTable } from '#shared/scratch/swap.ts';
 import { mentionsOf, menuWordOf } from '../reel/shot-notes.ts';
-import { cardFor } from './materials/text-card.ts';
+import { cardFor, wholeOnCard } from './materials/text-card.ts';
 import { tempoOf } from './materials/voices.ts';
 import { clipOf } from './record/new-run.ts';
 import { stepSceneOf } from './record/run-steps.ts';
@@ -56,15 +56,15 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
-    const shown =
-      card && stepSceneOf(run, index) !== index ? cardFor(planned, run.template, run.plan.title) : card;
+    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned, run.template.id) : card;
+    const isTitled = kind === 'card' && !told.has(index) && !shown?.word;
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
     return {
       pick: kind,
       file,
       color: shown?.color,
-      word: told.has(index) ? undefined : shown?.word,
+      word: told.has(index) ? undefined : isTitled ? wholeOnCard(run.plan.title) : shown?.word,
       motion: (file && (swap ?? chosen)?.motion) || undefined,
       photoKind: kind === 'photo' ? (chosen?.photoKind ?? (chosen?.place && 'product')) : undefined,
       // The copied file begins where the clip does, so its times start at 0.
@@ -74,6 +74,8 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       mention: notes[index]?.mention,
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
+      // Who chose words for a scene wants no picture there.
+      titled: (isTitled && run.picks[index] !== 'card') || undefined,
       // Both sides of a comparison are on one card, which appears with the second side.
       carded: (planned.card ? planned.card.kind !== 'before' : index === 0 && hasTitleCard) || undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,

@@ -172,11 +172,12 @@ test('a material that the bake refuses becomes a card, and a reel that is there 
   expect(await go()).toMatchObject({ paused: true, reason: 'material' });
   bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 1 });
   expect(await go()).toMatchObject({ ok: true, fellBack: 2, picks: ['card', 'card', 'image'] });
-  // The scene that borrowed the picture now shows a word of its own line.
-  expect(bake.mock.lastCall![0].scenes.map(({ word, file }) => word ?? file)).toEqual([
-    '커피 한 잔의 여유',
-    '창가',
-    'ahead.png',
+  // Lines without a fact leave their scenes to the pictures of others.
+  const shown = [...bake.mock.lastCall![0].scenes].map(({ word, titled, file }) => [word ?? file, titled]);
+  expect(shown).toEqual([
+    ['제목', true],
+    ['제목', true],
+    ['ahead.png', undefined],
   ]);
   expect(progressBoardOf(run, new Set(), 0.37)).toMatchObject({
     current: 'build',

@@ -164,7 +164,7 @@ export function assetsFrom({
     ),
     card: guarded(async ({ step, run }) => ({
       ok: true,
-      card: cardFor(run.plan.scenes[step.scene] ?? { text: '' }, run.template, run.plan.title),
+      card: cardFor(run.plan.scenes[step.scene] ?? { text: '' }, run.template.id),
     })),
     'own-video': guarded(async ({ step, run, dir, signal }) => {
       const clip = clipOf(run.scenes[step.scene]?.clip);

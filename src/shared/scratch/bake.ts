@@ -28,6 +28,8 @@ export interface BakeScene {
   /** Scenes that show the place, used for the opening. */
   lead?: { scenes: number[] };
   priced?: true;
+  /** A card without words of its own shows the film's title, unless another scene has a picture for it. */
+  titled?: true;
   /** Another card may lie over the scene: the title card, a step or a place. */
   carded?: true;
   /** The number of the scene that shows what the card's price belongs to. */

@@ -1,5 +1,5 @@
 // Makes the graphic that a template lays over its video, from the cards of the script.
-import { inTwoRows } from '#captions/caption-lines.ts';
+import { getCaptionLineMeasure, inTwoRows } from '#captions/caption-lines.ts';
 import { parseSetTemplate } from '#motion/catalogue.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
@@ -56,7 +56,7 @@ const NAME_ABOVE_FROM = 0.38;
  */
 const PLACE_RISE = 0.03;
 const PLACE_LOOK = {
-  size: 72,
+  size: 84,
   color: 'ink',
   box: 'yellow',
   bold: true,
@@ -65,6 +65,8 @@ const PLACE_LOOK = {
 } as const;
 
 const PLAIN_PLACE = { y: 0.42, size: 96 };
+/** Pixels. A wider row would be broken at any space, even inside 18만 9천 원. */
+const PLACE_ROW_WIDTH = 930;
 
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
@@ -228,8 +230,11 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     // When every place would cover a face, the lowest one covers the least of it.
     const { cardY = CALM_Y } = scene;
     const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
-    const place = scene.isPlain ? PLAIN_PLACE : { y: calmY };
-    return [{ id: `${id}-${at + 1}`, kind: 'text', text, ...span, x: 0.5, ...PLACE_LOOK, ...place }];
+    const look = { ...PLACE_LOOK, y: calmY, ...(scene.isPlain && PLAIN_PLACE) };
+    const rows = inTwoRows(text, PLACE_ROW_WIDTH / look.size);
+    const widest = Math.max(...rows.map(getCaptionLineMeasure));
+    const size = Math.min(look.size, Math.floor(PLACE_ROW_WIDTH / widest));
+    return [{ id: `${id}-${at + 1}`, kind: 'text', text: rows.join('\n'), ...span, x: 0.5, ...look, size }];
   });
 
 /**

@@ -1,11 +1,8 @@
 // Numbers the places of a ranking and the steps of a method as the script tells them.
-import { inTwoRows } from '#captions/caption-lines.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { COUNTERS } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 
-/** Caption characters. */
-const ONE_LINE_LETTERS = 13;
 const ORDINALS = ['첫', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열'];
 const NATIVE = `(?:${ORDINALS.join('|')}) ?번째|첫째|둘째|셋째|넷째|다섯째`;
 
@@ -89,6 +86,6 @@ export function toldPlaces(
   return told.flatMap(({ at, label }, index) => {
     if (!label) return [];
     const text = `${NUMBERS[kind].write(places[index]!)} ${label.replace(own, '')}`.trim();
-    return [{ at, text: inTwoRows(text, ONE_LINE_LETTERS).join('\n') }];
+    return [{ at, text }];
   });
 }

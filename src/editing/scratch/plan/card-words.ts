@@ -7,6 +7,9 @@ import { traceOf } from './word-traces.ts';
 
 const SINO_NUMERAL = /^[일이삼사오육칠팔구십백천만]+$/;
 
+/** What a line names only to put something else in its place: 소금 대신 간장, 설탕 말고 꿀. */
+const REPLACED = /(?<!\S)\S+ (?:대신에?|말고|빼고|없이|아니라)(?=[\s,.!?]|$)/gu;
+
 const isNumber = ({ stem }: Word) => isAmount(stem) || NUMERAL.test(stem) || SINO_NUMERAL.test(stem);
 const firstLetter = (word: string) => word.normalize('NFD')[0];
 
@@ -21,7 +24,8 @@ function amountWithin(amount: string, { text }: Word, now?: Word): string | unde
  * line no longer says what the card says, or when that isn't sure.
  */
 export function labelAfterEdit(label: string, first: string, text: string): string {
-  const [old, own] = [wordsIn(first), wordsIn(text)];
+  const meant = text.replace(REPLACED, (words) => (first.includes(words) ? words : ''));
+  const [old, own] = [wordsIn(first), wordsIn(meant)];
   const now = wordsNow(old, own);
   // 제주도 is a whole word when the line says 제주도예요.
   const shown = (label.match(WORDS) ?? []).map((word) =>

@@ -24,7 +24,7 @@ export const wordsIn = (line: string): Word[] => (line.match(WORDS) ?? []).map(w
 export const isAmount = (word: string): boolean => /\d/.test(word);
 
 /** All amounts of a unit have the same sign, so that 5분 corresponds to 7분, not to 180도. */
-const signOf = ({ stem }: Word) => stem.replace(/\d[^\p{L}%℃°]*/gu, '0');
+export const signOf = ({ stem }: Word) => stem.replace(/\d[^\p{L}%℃°]*/gu, '0');
 
 const isAlike = (one: Word, other: Word) =>
   isAmount(one.stem) ? isAmount(other.stem) : !one.particle === !other.particle;

@@ -3,6 +3,7 @@ import { literal } from '#shared/letters.ts';
 import { PAIRED_PARTICLES, particleAfter } from '#shared/particles.ts';
 import { termsOf } from '../../script/search-terms.ts';
 import { HANGUL, oneLine } from '../text.ts';
+import { type FirstLine, sourceOfLine } from './first-lines.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
@@ -70,9 +71,8 @@ function namesOtherThings(first: string, now: string): boolean {
  * Lets the picture follow the line. The script's own description and search words stay as long as the line names the same
  * things.
  */
-function withPicture(scene: ScratchScene): ScratchScene {
-  const { text, first } = scene;
-  if (!first) return scene;
+function withPicture(scene: ScratchScene, first: FirstLine): ScratchScene {
+  const { text } = scene;
   const { image, action, video, shots, stock } = first;
   const words = pictureWordsOf(text);
   const isFound = Boolean(stock && words) && words !== pictureWordsOf(first.text);
@@ -86,10 +86,9 @@ export function setSceneLine(planned: ScratchPlanned, index: number, text: strin
   const { plan } = planned;
   const scene = plan.scenes[index];
   if (!scene) return planned;
-  return {
-    ...planned,
-    plan: { ...plan, scenes: plan.scenes.with(index, withPicture(withLine(scene, text))) },
-  };
+  const source = sourceOfLine(plan.scenes, index, text);
+  const edited = withPicture(withLine(scene, text, source), source);
+  return { ...planned, plan: { ...plan, scenes: plan.scenes.with(index, edited) } };
 }
 
 export function setProductScene(planned: ScratchPlanned, index: number, on: boolean): ScratchPlanned {

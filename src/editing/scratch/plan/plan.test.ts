@@ -5,6 +5,7 @@ import { plannedOf, planOf } from '../testing.ts';
 import { cleanPlan, cleanPlanScene } from './clean-plan.ts';
 import { imageReuse, ownPictures } from './image-reuse.ts';
 import { dropScene, genericBrand, setSceneLine, trimScenes } from './plan-edits.ts';
+import type { ScratchPlanned } from './planned.ts';
 import { addPriceCard } from './price-cards.ts';
 
 test('a scene keeps only what the request can answer for', () => {
@@ -135,9 +136,31 @@ test.each([
   ['시금치를 데쳐 주세요', '시금치 데치기', '시금치를 데워 주세요', ''],
   ['새우를 먼저 넣어 주세요', '새우 넣기', '먼저 새우를 넣어 주세요', '새우 넣기'],
   ['대망의 1위!', '커튼', '드디어 1위!', '커튼'],
+  ['소금을 넣어 주세요', '소금 넣기', '소금 대신 간장을 넣어 주세요', '간장 넣기'],
+  ['소금을 한 꼬집 넣어요', '소금 넣기', '소금 말고 간장이요', ''],
+  ['설탕 대신 꿀을 넣어요', '설탕 대신 꿀 넣기', '설탕 대신 꿀을 넣으세요', '설탕 대신 꿀 넣기'],
 ])('after %s with the card %s, the line %s leaves the words "%s"', (first, label, line, now) => {
   const planned = plannedOf(planOf([{ text: first, card: { kind: 'rank', label } }], 'top5'));
   expect(setSceneLine(planned, 0, line).plan.scenes[0]!.card?.label).toBe(now);
+});
+
+test('cards follow lines that are swapped, and come back with them', () => {
+  const scenes = [
+    { text: '대파를 썰어 주세요', card: { kind: 'step', label: '대파 썰기' } },
+    { text: '한 그릇에 5,000원이에요', card: { kind: 'price', label: '5,000원' } },
+    { text: '맛있게 드세요' },
+  ];
+  const lines = scenes.map(({ text }) => text);
+  const typed = (order: readonly number[], before: ScratchPlanned) =>
+    order.reduce((planned, line, at) => setSceneLine(planned, at, lines[line]!), before);
+  const cardsOf = ({ plan }: ScratchPlanned) => plan.scenes.map(({ card }) => card);
+  const planned = plannedOf(planOf(scenes, 'store'));
+  const swapped = typed([2, 0, 1], planned);
+  expect(cardsOf(swapped)).toEqual([undefined, scenes[0]!.card, scenes[1]!.card]);
+  expect(cardsOf(typed([0, 1, 2], swapped))).toEqual(cardsOf(planned));
+  expect(setSceneLine(swapped, 2, '한 그릇에 6,000원이에요').plan.scenes[2]!.card?.label).toBe(
+    '한 그릇 6,000원',
+  );
 });
 
 test.each([

@@ -22,8 +22,12 @@ export interface ClipRef {
 export interface ScratchScene extends PlanScene {
   clip?: ClipRef;
   shots?: string[];
-  /** The original line, card label and description of the picture, kept while the user edits the line. */
-  first?: Pick<ScratchScene, 'text' | 'image' | 'action' | 'video' | 'shots' | 'stock'> & { label: string };
+  /** The original line, card and description of the picture, kept while the user edits the line. */
+  first?: Pick<ScratchScene, 'text' | 'image' | 'action' | 'video' | 'shots' | 'stock'> & {
+    label: string;
+    /** The card's kind, or an empty text without a card. Older scripts lack it. */
+    kind?: string;
+  };
 }
 
 export interface PagePlan extends ScratchPlan {

@@ -1,17 +1,11 @@
 // Finds the scene on which the price card should stand. A script names many amounts, and most of them aren't the
 // product's price.
 import { isAsked, labelCutIn, priceCutIn } from '#shared/scratch/price-cut.ts';
-import {
-  type Amount,
-  countBefore,
-  priceOf,
-  pricesIn,
-  withoutAmounts,
-  withWon,
-} from '#shared/scratch/prices.ts';
+import { type Amount, countBefore, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import { labelAfterEdit } from './card-words.ts';
+import { type FirstLine, firstLineOf } from './first-lines.ts';
 import type { PagePlan, ScratchScene } from './planned.ts';
 
 /** Words before an amount that isn't the price itself: 배송비, 적립금, 커피값, 이벤트로. */
@@ -91,7 +85,7 @@ function priceNow(first: string, value: number, text: string): Amount | undefine
  * Returns the label for an edited line, or an empty one when the line no longer says what the label says. A price that
  * only stood on the label stays until the line names another one.
  */
-function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, text: string): string {
+function labelNow({ text: first, label }: FirstLine, text: string): string {
   if (text === first) return label;
   const shown = pricesIn(label);
   const wasSaid = ({ value }: Amount) => pricesIn(first).some((price) => price.value === value);
@@ -131,22 +125,15 @@ function labelNow({ text: first, label }: NonNullable<ScratchScene['first']>, te
 }
 
 /**
- * Replaces the line of a scene, and the prices on its card with those that the line says now. Lines change letter by letter
- * while typing, so the card is always made from the original line: 5,000원 may go on as 5,000원 쿠폰.
+ * Replaces the line of a scene, and the words on its card with those that the line says now. Lines change letter by letter
+ * while typing, so the card is always made from the script's own line: 5,000원 may go on as 5,000원 쿠폰.
  */
-export function withLine(scene: ScratchScene, text: string): ScratchScene {
-  const { card, image, action, video, shots, stock } = scene;
-  const label = withWon(card?.label ?? '');
-  const { first = { text: scene.text, label, image, action, video, shots, stock } } = scene;
-  if (!card) return { ...scene, text, first };
-  const hasPrice = card.kind === 'price' && pricesIn(first.label).length > 0;
-  return {
-    ...scene,
-    text,
-    first,
-    card: {
-      ...card,
-      label: hasPrice ? labelNow(first, text) : labelAfterEdit(first.label, first.text, text),
-    },
-  };
+export function withLine(scene: ScratchScene, text: string, source = firstLineOf(scene)): ScratchScene {
+  const { card: _card, ...rest } = scene;
+  const edited = { ...rest, text, first: firstLineOf(scene) };
+  const kind = source.kind ?? scene.card?.kind;
+  if (!kind) return edited;
+  const hasPrice = kind === 'price' && pricesIn(source.label).length > 0;
+  const label = hasPrice ? labelNow(source, text) : labelAfterEdit(source.label, source.text, text);
+  return { ...edited, card: { kind, label } };
 }

@@ -14,9 +14,9 @@ import { textOf } from '#shared/record.ts';
 import type { BakeAnswer, BakeInput, BakeResult, CutSummary } from '#shared/scratch/bake.ts';
 import { resolveScratchBgm } from '../../run/materials/music-pick.ts';
 import { beatGrid, sfxCues, snapToBeats } from '../cuts/beats.ts';
+import { cardsOnPictures, endPictureScene } from '../cuts/card-pictures.ts';
 import type { CutInput, CutScene } from '../cuts/cutter.ts';
 import { planShots } from '../cuts/plan-shots.ts';
-import { endPictureScene, pricePictureScenes } from '../cuts/price-pictures.ts';
 import { bodyFontPath, missingLetters } from '../graph/word-card.ts';
 import { reelPlan } from '../reel-plan.ts';
 import { fitWithBase } from '../voice-fit.ts';
@@ -62,8 +62,8 @@ function scratchShotCuts(input: CutInput, grid: readonly number[], { log }: Bake
   }
 }
 
-function withPricePictures(scenes: readonly CutScene[]): CutScene[] {
-  const moved = pricePictureScenes(scenes);
+function withCardsOnPictures(scenes: readonly CutScene[]): CutScene[] {
+  const moved = cardsOnPictures(scenes);
   const end = endPictureScene(moved);
   return end ? moved.with(-1, end) : moved;
 }
@@ -114,7 +114,7 @@ export async function bakeFlow(
 
   const checked = await checkScenes(input.scenes, job);
   if (!checked.ok) return checked;
-  const scenes = withPricePictures(checked.scenes);
+  const scenes = withCardsOnPictures(checked.scenes);
   // Pictures and voices can be examined in parallel until the cuts are planned.
   const looking = lookAtPictures(scenes, input.spares, job, services);
   looking.catch(() => {});

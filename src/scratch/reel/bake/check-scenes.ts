@@ -55,6 +55,7 @@ function cutFields(kind: MaterialKind, given: Loose, index: number, last: number
     lead: index === 0 && leads.length > 0 ? { scenes: leads.slice(0, LEADS_MAX) } : undefined,
     priced: given.priced === true || undefined,
     carded: given.carded === true || undefined,
+    titled: given.titled === true || undefined,
     origin: originOf(given.origin),
     menuFrom: kind === 'card' ? wholeWithin(given.menuFrom, 0, last) : undefined,
   };

@@ -3,10 +3,10 @@ import type { SceneRole } from '#shared/scratch/plan.ts';
 import type { ReelShot } from '#shared/scratch/shots.ts';
 import { reelPlan } from '../reel-plan.ts';
 import type { PictureFacts } from '../reel-scene.ts';
+import { cardsOnPictures, endPictureScene } from './card-pictures.ts';
 import type { CutScene } from './cutter.ts';
 import { shotLengths } from './lengths.ts';
 import { planShots } from './plan-shots.ts';
-import { endPictureScene, pricePictureScenes } from './price-pictures.ts';
 import { viewsOf } from './views.ts';
 
 type Given = CutScene & { seconds: number };
@@ -195,15 +195,16 @@ test('screens breathe in turn, a close product shows no padding, and three role 
   expect(cuts.flatMap(([first], index) => (first?.whip ? [index] : []))).toEqual([1, 3, 5]);
 });
 
-test('a priced card moves onto its menu, else onto the nearest picture that is not used up', () => {
+test('a priced card moves onto its menu, else like one without own words onto the nearest picture that is not used up', () => {
   const priced = (menuFrom?: number) => card(2, { priced: true, word: '가격', menuFrom });
   const pathsOf = (...scenes: Given[]) =>
-    pricePictureScenes(scenes)
+    cardsOnPictures(scenes)
       .map(({ path }) => path ?? '-')
       .join('');
   expect(pathsOf(image('a'), image('a'), priced(), image('b'), priced())).toBe('aabb-');
   expect(pathsOf(image('a'), image('a'), priced(), scene('video', 'v', 2))).toBe('aaav');
   expect(pathsOf(image('a'), image('b'), priced(0))).toBe('aba');
+  expect(pathsOf(image('a'), card(2, { titled: true }), card(2))).toBe('aa-');
 
   const stock = scene('stock', 's', 2);
   const ending = endPictureScene([

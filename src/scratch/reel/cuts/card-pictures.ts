@@ -1,6 +1,6 @@
 /**
- * Puts price cards without a picture onto pictures of other scenes, because a price looks better on a picture than on a
- * plain colour.
+ * Shows pictures of other scenes in scenes without one. A price looks better on a picture than on a plain colour, and a
+ * scene without words of its own would be empty.
  */
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { type ReelScene, showsPicture } from '../reel-scene.ts';
@@ -8,18 +8,16 @@ import { createPictureUses } from './repeats.ts';
 
 const ROLE_RANKS: Partial<Record<SceneRole, number>> = { use: 0, benefit: 0, proof: 1, hook: 1 };
 
-const isPricedCard = (scene: ReelScene | undefined) => scene?.kind === 'card' && scene.priced === true;
+const needsPicture = (scene: ReelScene | undefined) =>
+  scene?.kind === 'card' && (scene.priced === true || scene.titled === true);
 
 function onPicture(card: ReelScene, { kind, path, photoKind }: ReelScene): ReelScene {
-  const { color: _color, word: _word, fontPath: _font, menuFrom: _menu, ...own } = card;
+  const { color: _color, word: _word, fontPath: _font, menuFrom: _menu, titled: _titled, ...own } = card;
   return { ...own, kind, path, photoKind };
 }
 
-/**
- * A price card gets the picture of its menu item, else the nearest one. The last scene only gets the picture of its
- * item.
- */
-export function pricePictureScenes(scenes: readonly ReelScene[]): ReelScene[] {
+/** A price gets the picture of its menu item, else the nearest one. The last scene only gets the picture of its item. */
+export function cardsOnPictures(scenes: readonly ReelScene[]): ReelScene[] {
   const list = [...scenes];
   const uses = createPictureUses();
   for (const scene of list) if (scene.kind !== 'card') uses.count(scene);
@@ -32,7 +30,7 @@ export function pricePictureScenes(scenes: readonly ReelScene[]): ReelScene[] {
   }
 
   for (const [index, card] of scenes.entries()) {
-    if (!isPricedCard(card)) continue;
+    if (!needsPicture(card)) continue;
     const menu = list[card.menuFrom ?? -1];
     const target = showsPicture(menu) ? menu : index < list.length - 1 && nearest(index);
     if (!target) continue;
@@ -55,7 +53,7 @@ function endRankOf(scene: ReelScene): number | null {
  */
 export function endPictureScene(scenes: readonly ReelScene[]): ReelScene | null {
   const last = scenes.at(-1);
-  if (!last || !isPricedCard(last)) return null;
+  if (!last || !needsPicture(last)) return null;
   const [best] = scenes
     .slice(0, -2)
     .filter((scene) => endRankOf(scene) !== null)

@@ -1,0 +1,103 @@
+/**
+ * Finds the fact that a line tells, such as a place, a date or a price, with all words that belong to it. A single noun says
+ * little beside the caption, and a time without 부터 or 까지 says something else than its line.
+ */
+import { roleOf } from '#captions/korean-words.ts';
+import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
+import { bareWord, splitParticle } from '#shared/particles.ts';
+import { pricesIn } from '#shared/scratch/prices.ts';
+
+const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|여덟|아홉)';
+/** 세 시간, 두 시장 and 2시리즈 are no times. */
+const CLOCK = `${HOUR} ?시(?: ?\\d{1,2}분| 반)?(?=부터|까지|에|엔|이|인|입|[^\\p{L}]|$)`;
+const DATE = '(?:\\d{4}년 ?)?\\d{1,2}월(?: ?\\d{1,2}일)?|\\d{4}년|\\d{1,2}일(?=부터|까지)';
+const PART_OF_DAY = '오전|오후|아침|점심|저녁|밤|새벽|낮';
+const DAYS = '평일|주말|매일|매주|매달|[월화수목금토일]요일|주일';
+const BOUND = '부터|까지|에서(?= [^.,?!]*까지)';
+const ITEM = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS})(?:${BOUND})?`;
+const WHEN = new RegExp(`(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의)? ${ITEM})*`, 'gu');
+/** An hour without its part of the day, or a month alone, is mostly half of what the line says: 두 시 이후, 작년 8월. */
+const SURE_TIME = new RegExp(
+  `\\d월 ?\\d+일|\\d{4}년|(?:${PART_OF_DAY}) ${CLOCK}|[시분반일월](?:부터|까지)`,
+  'u',
+);
+
+const PHONE = /(?<!\d)(?:0\d{1,2}-\d{3,4}-\d{4}|1\d{3}-\d{4})(?!\d)/;
+/** 만 65세 이상, 5만 원 이하. */
+const LIMIT = /(?<![\p{L}\d])(?:만 )?\d[\d,]*[십백천만억]* ?[가-힣%]{1,2} (?:이상|이하|미만)/u;
+const TOLD = /(?:은|는|건) ([^,.?!]+?)(?:입니다|이에요|예요)[.!]*$/;
+/** Nouns that only carry a sentence: 물 부족 때문입니다. */
+const EMPTY_NOUN = /^(?:때문|것|거|게|편|정도|중|뿐)$/;
+/** What follows a fact about the noun before it: 회비는 4만 원이고, but not 할머니가 3만 원 주셨어요. */
+const IS_FACT = /^(?:쯤|까지|부터)?만?(?:(?:이에요|예요|입니다|인데|이고|이며|이니까)(?!\p{L})|[,.!]|$)/u;
+
+/** Also counts 만 원, which has no digit. */
+const wonsIn = (text: string) => text.match(/[\d십백천만] ?원/g)?.length ?? 0;
+
+/** Returns the fact in several lengths, the best first. */
+type Find = (sentence: string) => readonly string[];
+
+/** 장소는 그레이스홀 3층입니다. Words that describe the thing are more than a name. */
+const toldThing: Find = (sentence) => {
+  const thing = TOLD.exec(sentence)?.[1];
+  const words = thing?.split(' ') ?? [];
+  const isName = (word: string, at: number) =>
+    !VAGUE_NOUNS.has(word) &&
+    !EMPTY_NOUN.test(word) &&
+    (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
+  return words.length > 1 && words.every(isName) && !wonsIn(thing!) ? [thing!] : [];
+};
+
+/** Returns the words before a fact that name what it is about: 회비 of 회비는 4만 원이고. */
+function nameBefore(before: string, after: string): string | undefined {
+  const words = before
+    .trim()
+    .split(/[,.!] /)
+    .at(-1)!
+    .split(' ')
+    .map(bareWord);
+  const roles = words.map((word, at) => roleOf(word, words[at - 1]));
+  const from = roles.slice(0, -1).findLastIndex((role) => role !== 'bare') + 1;
+  const isNamed =
+    roles.at(-1) === 'bare' || (['topic', 'subject'].includes(roles.at(-1)!) && IS_FACT.test(after));
+  const name = [...words.slice(from, -1), splitParticle(words.at(-1)!).stem].join(' ');
+  const isSure = name.length > 1 && isNamed && roles[from - 1] !== 'modifier';
+  return isSure && !VAGUE_NOUNS.has(name) && !STOP_WORDS.ko!.has(name) ? name : undefined;
+}
+
+/** 막차는 밤 열 시 반이니까. */
+const time: Find = (sentence) => {
+  const [found] = [...sentence.matchAll(WHEN)]
+    .filter(([words]) => SURE_TIME.test(words))
+    .toSorted(([one], [other]) => other.length - one.length);
+  if (!found) return [];
+  const words = found[0].replace(/(?<=일)[은는의](?= )/g, '');
+  const [before, after] = [sentence.slice(0, found.index), sentence.slice(found.index + found[0].length)];
+  const name = IS_FACT.test(after) && nameBefore(before, after);
+  return name ? [`${name} ${words}`, words] : [words];
+};
+
+/** 회비는 4만 5천 원. Without its name a price would say nothing, and with a condition it says something else. */
+const namedPrice: Find = (sentence) => {
+  const [price] = pricesIn(sentence);
+  const [before, after] = [sentence.slice(0, price?.start), sentence.slice(price?.end)];
+  if (!price || wonsIn(sentence) > 1 || DENIED.test(sentence) || /면(?: |$)/.test(before)) return [];
+  const name = nameBefore(before, after);
+  return name
+    ? [`${name} ${sentence.slice(price.start, price.end)}${after.startsWith('쯤') ? '쯤' : ''}`]
+    : [];
+};
+
+const FINDS: readonly Find[] = [
+  (sentence) => PHONE.exec(sentence) ?? [],
+  toldThing,
+  time,
+  (sentence) => LIMIT.exec(sentence) ?? [],
+  namedPrice,
+];
+
+/** Returns undefined when the line tells no fact that surely stands alone. */
+export function factIn(line: string, lettersMax: number): string | undefined {
+  const sentences = line.split(/(?<=[.!?…])\s+/).filter((sentence) => !sentence.includes('?'));
+  return FINDS.flatMap((find) => sentences.flatMap(find)).find(({ length }) => length <= lettersMax);
+}
