@@ -15,6 +15,7 @@ import type { SourceUsers } from '#projects/sources/source-store.ts';
 import type { TakeOptions } from '#projects/sources/source-take.ts';
 import type { QxVideoFile, StoredVideo, VideoFiles } from '#projects/sources/video-file.ts';
 import type { CardGraph } from '#render/encode/cards.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Core } from '#shell/core.ts';
@@ -82,7 +83,12 @@ export interface ChurchDeps {
   /** Address of the sign-in service. Its public storage contains the churches' marks. */
   supabaseUrl: string;
   /** Returns null while there is no AI client. */
-  aiParts(): { client: AiCreateClient; made: AiMadeStore; addLibraryFiles: AddLibraryFiles } | null;
+  aiParts(): {
+    client: AiCreateClient;
+    ledger: Pick<Ledger, 'open'>;
+    made: AiMadeStore;
+    addLibraryFiles: AddLibraryFiles;
+  } | null;
 
   // Sources.
   videoExtensions: readonly string[];

@@ -118,7 +118,7 @@ test('a song is paid for once, whatever comes between the press and the library'
   const { standIn } = against;
   const kept: string[] = [];
   const dir = testFolder();
-  const open = ({ client }: ReturnType<typeof against.restart>) =>
+  const open = ({ client, ledger }: ReturnType<typeof against.restart>) =>
     createSongHandlers({
       reveal() {},
       dir,
@@ -127,6 +127,7 @@ test('a song is paid for once, whatever comes between the press and the library'
       parts: () =>
         ({
           client,
+          ledger,
           made: { put: async () => true },
           async addLibraryFiles([path = '']: string[]) {
             kept.push(path);
@@ -166,6 +167,19 @@ test('a song is paid for once, whatever comes between the press and the library'
   const { takeId } = (await songs.make(request)) as MadeSong;
   await songs.make({ ...request, heard: takeId });
   expect(ids().size).toBe(3);
+
+  // The application is closed while the server makes another song.
+  const other = { ...request, song: { ...request.song, theme: '다른 노래' } };
+  standIn.fail('POST /api/ai-create', 'drop', 4);
+  expect(await songs.make(other)).toMatchObject({ ok: false });
+  songs = open(against.restart());
+  await Promise.all([songs.fetchLost(), songs.fetchLost()]);
+  const arrived = (await songs.heard()) as MadeSong;
+  expect([
+    arrived.takeId === takeId,
+    (await songs.keep({ takeId: arrived.takeId, index: 0 })).ok,
+    ids().size,
+  ]).toEqual([false, true, 4]);
 });
 
 test.each([

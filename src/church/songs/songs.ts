@@ -4,8 +4,10 @@ import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
+import { pickCreate } from '#ai/create/pick-create.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { isUnsure, obstacleFor } from '#ai/create/until-settled.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
 import type { Patience } from '#kit/patience.ts';
 import { untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
@@ -27,6 +29,13 @@ const KIND_TITLES: Readonly<Record<string, string>> = {
   kids: '어린이 찬양',
   free: '찬양',
 };
+
+interface SongWish {
+  option: SongMakeOption;
+  song: unknown;
+  /** When it was ordered, if its application was closed meanwhile. */
+  lostAt?: number;
+}
 
 interface SongServices extends Pick<ChurchDeps, 'reveal' | 'account'> {
   parts: ChurchDeps['aiParts'];
@@ -60,7 +69,11 @@ export function createSongHandlers({
       for (const { path } of Object.values(take.kept)) keptPaths.add(path);
     }
   });
-  const takesOf = (user: string | null) => [...takes.values()].filter((take) => take.account === user);
+  /** The latest song comes last. */
+  const takesOf = (user: string | null) =>
+    [...takes.values()]
+      .filter((take) => take.account === user)
+      .sort(({ at: one = 0 }, { at: other = 0 }) => one - other);
 
   const discard = (files: readonly string[]) =>
     Promise.all(files.map((file) => parts()?.client.discard(file)));
@@ -92,16 +105,74 @@ export function createSongHandlers({
   const obstacle = (user: string | null) => obstacleFor(user ?? undefined, account());
 
   /** The same request answers with the progress until the song is finished. Another user would order another song. */
-  const ask = (client: AiCreateClient, option: SongMakeOption, song: unknown, user: string | null) =>
+  const ask = (client: AiCreateClient, { option, song, lostAt }: SongWish, user: string | null) =>
     untilFinal(
       async () => {
         const why = obstacle(user);
-        return why ? failed(why) : client.create({ kind: 'music', option, song });
+        const onlyOpen = lostAt !== undefined;
+        return why ? failed(why) : client.create({ kind: 'music', option, song }, { onlyOpen });
       },
       (job) => (job.ok ? job.status === 'done' : ['auth', 'account'].includes(job.reason) || !isUnsure(job)),
       quitting,
       patience,
     );
+
+  async function make(client: AiCreateClient, wish: SongWish): Promise<OkAnswer<MadeSong>> {
+    const { option, song, lostAt } = wish;
+    const user = account();
+    const job = await ask(client, wish, user);
+    if (!job.ok) return failed(job.reason);
+    if (job.status !== 'done') return failed('upstream');
+    const { jobId, songs = [], missed } = job;
+    if (songs.length === 0) {
+      await client.ack(jobId);
+      return failed('upstream');
+    }
+
+    const files: string[] = [];
+    for (const { url } of songs) {
+      const fetched = await client.fetchResult(url, 'audio', { jobId, label: 'song' });
+      if (!fetched.ok) {
+        await discard(files);
+        return failed(['canceled', 'space'].includes(fetched.reason) ? fetched.reason : 'download');
+      }
+      files.push(fetched.path);
+    }
+    // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
+    const earlier = takesOf(user).filter(
+      (each) => each.jobId === jobId || (lostAt === undefined && !each.isUnheard),
+    );
+    const { name, kind } = asRecord(song) ?? {};
+    const take: SongTake = {
+      takeId: randomUUID(),
+      account: user,
+      jobId,
+      at: lostAt ?? Date.now(),
+      isUnheard: lostAt !== undefined,
+      files,
+      seconds: songs.map(({ seconds }) => seconds),
+      missed,
+      church: textOf(name),
+      kind: typeof kind === 'string' ? kind : 'theme',
+      option,
+      kept: {},
+    };
+    await store.add(take);
+    takes.set(take.takeId, take);
+    await Promise.all(earlier.map((each) => dropTake(each, jobId)));
+    const why = obstacle(user);
+    return why ? failed(why) : madeSongOf(take);
+  }
+
+  const joinMake = createJoinedWork<OkAnswer<MadeSong>>();
+  /** A press for a song that is just being fetched gets that one. */
+  async function makeOnce(client: AiCreateClient, wish: SongWish): Promise<OkAnswer<MadeSong>> {
+    const { option, song } = wish;
+    const request = pickCreate({ kind: 'music', option, song }, client.isResultUrl) ?? song;
+    const answer = await joinMake(JSON.stringify([account(), request]), () => make(client, wish));
+    const wasGone = !answer.ok && answer.reason === 'gone' && wish.lostAt === undefined;
+    return wasGone ? make(client, wish) : answer;
+  }
 
   return {
     async lyrics(payload: unknown) {
@@ -124,53 +195,31 @@ export function createSongHandlers({
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
       await reading;
-      const user = account();
       // Without this, the user couldn't have another song made from the same lyrics.
       await release(takes.get(heard));
-      const job = await ask(client, option, song, user);
-      if (!job.ok) return failed(job.reason);
-      if (job.status !== 'done') return failed('upstream');
-      const { jobId, songs = [], missed } = job;
-      if (songs.length === 0) {
-        await client.ack(jobId);
-        return failed('upstream');
-      }
+      return makeOnce(client, { option, song });
+    },
 
-      const files: string[] = [];
-      for (const { url } of songs) {
-        const fetched = await client.fetchResult(url, 'audio', { jobId, label: 'song' });
-        if (!fetched.ok) {
-          await discard(files);
-          return failed(['canceled', 'space'].includes(fetched.reason) ? fetched.reason : 'download');
-        }
-        files.push(fetched.path);
+    /** Fetches the songs that were still being made when the application was closed. */
+    async fetchLost(): Promise<void> {
+      const { client, ledger } = parts() ?? {};
+      await reading;
+      for (const { json, at, jobId } of (await ledger?.open()) ?? []) {
+        const { kind, option, song } = json ?? {};
+        const isThere = [...takes.values()].some((take) => take.jobId === jobId);
+        if (client && kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isThere)
+          await makeOnce(client, { option, song, lostAt: at });
       }
-      // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
-      const earlier = takesOf(user);
-      const { name, kind } = asRecord(song) ?? {};
-      const take: SongTake = {
-        takeId: randomUUID(),
-        account: user,
-        jobId,
-        files,
-        seconds: songs.map(({ seconds }) => seconds),
-        missed,
-        church: textOf(name),
-        kind: typeof kind === 'string' ? kind : 'theme',
-        option,
-        kept: {},
-      };
-      await store.add(take);
-      takes.set(take.takeId, take);
-      await Promise.all(earlier.map((each) => dropTake(each, jobId)));
-      const why = obstacle(user);
-      return why ? failed(why) : madeSongOf(take);
     },
 
     /** Returns the song that the user has neither put away nor replaced, perhaps from an earlier run. */
     async heard(): Promise<OkAnswer<MadeSong>> {
       await reading;
       const take = takesOf(account()).at(-1);
+      if (take?.isUnheard) {
+        take.isUnheard = false;
+        await store.update(take).catch(() => {});
+      }
       return take ? madeSongOf(take) : failed('missing');
     },
 
@@ -240,5 +289,10 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
   deps.registerHandle('church:song-keep', safe(songs.keep));
   deps.registerHandle('church:song-reveal', safe(songs.showFolder));
   deps.registerHandle('church:song-drop', safe(songs.drop));
+  // The user may not be signed in yet.
+  const isSignedIn = async () => deps.account() !== null;
+  void untilFinal(isSignedIn, Boolean, quitting.signal)
+    .then(() => (quitting.signal.aborted ? undefined : making.during(songs.fetchLost)))
+    .catch(() => {});
   return { cancel: () => quitting.abort() };
 };

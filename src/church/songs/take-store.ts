@@ -18,6 +18,10 @@ export interface SongTake {
   /** The user who ordered it. */
   account: string | null;
   jobId: string;
+  /** When it was ordered, in milliseconds. Missing in records of earlier versions. */
+  at?: number;
+  /** It has arrived by itself, and no page has shown it yet. */
+  isUnheard?: boolean;
   files: string[];
   seconds: (number | undefined)[];
   missed?: number;

@@ -97,7 +97,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     supabaseUrl: core.config.supabaseUrl,
     aiParts() {
       const { aiCreateClient: client, aiMade: made, library } = slots;
-      return { client, made, addLibraryFiles: library.addLibraryFiles };
+      return { client, ledger: core.ledger, made, addLibraryFiles: library.addLibraryFiles };
     },
 
     videoExtensions: VIDEO_EXTENSIONS,
