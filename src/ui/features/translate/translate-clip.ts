@@ -15,6 +15,8 @@ import {
   requestLinesOf,
   type Translate,
 } from '#editing/translation/translate-lines.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
@@ -29,7 +31,12 @@ import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
-import { amendProject, changeProject, type Placed } from '#ui/editor/project/change-project.ts';
+import {
+  amendProject,
+  changeProject,
+  latestProject,
+  type Placed,
+} from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -80,21 +87,44 @@ async function run(busy: 'clip' | 'copy', language: string, work: (asked: AskedC
   }
 }
 
+/**
+ * One translation follows the other, wherever they were ordered: in two panels, for new clips or for a film. Each sends
+ * only what the ones before it have left.
+ */
+export const translationTurn = createSerialQueue();
+
+/** Leaves out the captions that have been translated since they were asked for. */
+async function stillLacking({ projectId, clip }: AskedClip, captions: readonly Caption[]) {
+  const project = await latestProject(projectId);
+  const now = project && clipIn(project, clip.id);
+  const translations = new Map(now && captionsOf(now).map((line) => [line.captionId, line.translation]));
+  return captions.filter(
+    ({ captionId, translation }) =>
+      !translations.has(captionId) || same(translations.get(captionId), translation),
+  );
+}
+
 /** After a refusal, tries again if the user signs in or agrees. */
 async function translateAsking(
-  { projectId, clip }: AskedClip,
+  asked: AskedClip,
   captions: readonly Caption[],
   language: string,
-  onEntries: (entries: TranslationEntry[]) => void,
+  onEntries: (entries: TranslationEntry[]) => unknown,
 ): Promise<TranslateRunResult & { why: string }> {
+  const { projectId, clip } = asked;
   for (;;) {
-    const result = await translateCaptions({
-      translate,
-      captions,
-      language,
-      onEntries,
-      alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,
-      beforeFirst: () => ensureTranslationFont(language),
+    const result = await translationTurn(async () => {
+      const laid: unknown[] = [];
+      const end = await translateCaptions({
+        translate,
+        captions: await stillLacking(asked, captions),
+        language,
+        onEntries: (entries) => laid.push(onEntries(entries)),
+        alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,
+        beforeFirst: () => ensureTranslationFont(language),
+      });
+      await Promise.all(laid);
+      return end;
     });
     const refusal = result.reason ? await answerRefusal(result.reason) : null;
     if (refusal?.next !== 'retry')
@@ -123,7 +153,7 @@ export async function translateInto(
   alsoDo: (clip: Clip) => EditCommand[] = () => [],
 ): Promise<string | null> {
   const step = `translate:${asked.clip.id}:${newId()}`;
-  const placed: Promise<Placed>[] = [];
+  const ends: Placed[] = [];
   const place = (project: Project, entries: readonly TranslationEntry[]) => {
     const clip = clipIn(project, asked.clip.id);
     const commands = translationCommands(clip, captions, entries);
@@ -132,12 +162,9 @@ export async function translateInto(
   const lay = async (entries: readonly TranslationEntry[]) => {
     const end = await changeProject(asked.projectId, (project) => place(project, entries), step);
     if (end === 'unfit') await keepForUndo(asked, captions, entries);
-    return end;
+    ends.push(end);
   };
-  const { ok, partial, why } = await translateAsking(asked, captions, language, (entries) =>
-    placed.push(lay(entries)),
-  );
-  const ends = await Promise.all(placed);
+  const { ok, partial, why } = await translateAsking(asked, captions, language, lay);
   if (ends.includes('waiting')) return SAVE_TEXTS.waiting;
   if (ends.includes('unfit')) return TRANSLATE_TEXTS.changed;
   if (ok) return null;

@@ -6,7 +6,7 @@ import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
+import { makeTranslatedCopy, translateClip, translateInto, translating } from './translate-clip.ts';
 import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
 
 const first = sampleProject.clips[0]!.id;
@@ -142,4 +142,15 @@ test('a line that a split has given a new id keeps its translation, and what is 
   const translated = captionsOf(editor.get().clip!).filter(({ translation }) => translation);
   expect(translated.map(({ captionId }) => captionId)).toContain('anew');
   expect(translating.get().outcome?.text).toBe(TRANSLATE_TEXTS.partial);
+});
+
+test('a film and a second panel that want a translation under way send no line again', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  const work = { project: editor.get().project, clipIds: [first], translateTo: { [first]: 'en' } };
+  const [, { held }] = await Promise.all([translateClip('en'), fillTranslationsBeforeBake(work)]);
+  expect([translate.mock.calls.length, held]).toEqual([1, {}]);
+  const [clip] = project.clips;
+  const again = translateInto({ projectId: project.id, clip: clip! }, captionsOf(clip!), 'en');
+  expect([await again, translate.mock.calls.length]).toEqual([null, 1]);
 });

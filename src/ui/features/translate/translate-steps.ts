@@ -17,7 +17,7 @@ import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { translate, translating } from './translate-clip.ts';
+import { translate, translating, translationTurn } from './translate-clip.ts';
 
 /** New clips that are being translated. An export waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
@@ -35,18 +35,26 @@ export const translateNewClips: NewClipStep = {
     const isOpen = () => editor.get().project.id === project.id;
     const isThere = (clipId: string) =>
       !isOpen() || editor.get().project.clips.some(({ id }) => id === clipId);
-    newClipRuns = newClipRuns.then(async () => {
+    const fill = async (clipId: string) => {
       const placed: unknown[] = [];
+      const latest = (await latestProject(project.id)) ?? project;
       const { outcome } = await fillClipTranslations({
-        ask: () => ({ clipIds: clipIds.filter(isThere), language: wish.language }),
-        project: () => project,
+        ask: () => ({ clipIds: [clipId].filter(isThere), language: wish.language }),
+        project: () => latest,
         translate,
         alive: () => true,
         onClip: (command) => placed.push(amendProject(project.id, () => [command])),
         beforeFirst: ensureTranslationFont,
       });
       await Promise.all(placed);
-      if (outcome === 'failed' && isOpen()) editor.say(TRANSLATE_TEXTS.newClipsFailed, { tone: 'fail' });
+      return outcome !== 'failed';
+    };
+    newClipRuns = newClipRuns.then(async () => {
+      for (const clipId of clipIds) {
+        if (await translationTurn(() => fill(clipId))) continue;
+        if (isOpen()) editor.say(TRANSLATE_TEXTS.newClipsFailed, { tone: 'fail' });
+        return;
+      }
     });
   },
 };
@@ -85,7 +93,6 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   await newClipRuns;
   const measured = await arrivedMeanwhile(project, clipIds);
   const commands: EditCommand[] = [];
-  const placed: unknown[] = [];
   const held: Record<string, string> = {};
   const latest = () => [...measured, ...commands].reduce(applyCommand, project);
   const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
@@ -104,18 +111,24 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   for (const [at, { clip, language }] of due.entries()) {
     if (why === null && !signal?.aborted) {
       onTranslating?.(at + 1, due.length);
-      const { outcome, reason } = await fillClipTranslations({
-        ask: () => ({ clipIds: [clip.id], language }),
-        project: latest,
-        translate,
-        alive: () => !signal?.aborted,
-        signal,
-        onClip(command) {
-          measured.push(command);
-          // It is paid for. If the application ended while the other clips are translated, it would be lost.
-          placed.push(amendProject(project.id, (now) => commandsThatFit([command], project, now)));
-        },
-        beforeFirst: ensureTranslationFont,
+      const { outcome, reason } = await translationTurn(async () => {
+        measured.push(...(await arrivedMeanwhile(latest(), [clip.id])));
+        const placed: unknown[] = [];
+        const end = await fillClipTranslations({
+          ask: () => ({ clipIds: [clip.id], language }),
+          project: latest,
+          translate,
+          alive: () => !signal?.aborted,
+          signal,
+          onClip(command) {
+            measured.push(command);
+            // It is paid for. If the application ended while the other clips are translated, it would be lost.
+            placed.push(amendProject(project.id, (now) => commandsThatFit([command], project, now)));
+          },
+          beforeFirst: ensureTranslationFont,
+        });
+        await Promise.all(placed);
+        return end;
       });
       if (outcome === 'failed')
         why = reason
@@ -125,7 +138,6 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
     const now = wanted().find(({ id }) => id === clip.id);
     if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
   }
-  await Promise.all(placed);
 
   // Clears an earlier error message, which is no longer true.
   if (due.length > 0 && why === null) translating.set({ outcome: null });
