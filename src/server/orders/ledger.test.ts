@@ -166,6 +166,31 @@ test('what is running and would be lost is known, and joins the same wish', asyn
   expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
 });
 
+test('the answer to a request that was stopped on its way is there for the same wish', async () => {
+  const { send, ledger, press } = setUp();
+  let answer = (_: ServerAnswer) => {};
+  send.mockReturnValueOnce(new Promise((done) => (answer = done)));
+  const [json, stop] = [{ lines: [] }, new AbortController()];
+  const call: ServerCall = {
+    path: '/api/translate',
+    json,
+    bearer: 'required',
+    timeoutMs: 1,
+    signal: stop.signal,
+  };
+  const stopped = ledger().duringPageRequest(
+    () => ledger().call(call, send),
+    () => true,
+  );
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  stop.abort();
+  expect([await stopped, ledger().losses()]).toEqual([{ kind: 'stopped' }, []]);
+  answer(answered({ lines: ['sea'] }));
+  expect(await press('/api/translate', json)).toMatchObject({ body: { lines: ['sea'] } });
+  expect(await ledger().call(call, send)).toEqual({ kind: 'stopped' });
+  expect(send).toHaveBeenCalledOnce();
+});
+
 test('an order stays open when another user is told that its job doesn’t exist', async () => {
   const { state, send, press, ledger } = setUp();
   const [path, json, body] = ORDERS[1]!;

@@ -70,7 +70,11 @@ function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined
 const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
 
 /** Sends a request, and adds the lines of an answer that comes line by line. */
-async function sendHearing(call: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
+async function sendHearing(
+  call: ServerCall,
+  send: OwnServer['call'],
+  signal?: AbortSignal,
+): Promise<ServerAnswer> {
   const { onLine } = call;
   if (!onLine) return send(call);
   const lines: unknown[] = [];
@@ -78,11 +82,17 @@ async function sendHearing(call: ServerCall, send: OwnServer['call']): Promise<S
     ...call,
     onLine(line) {
       lines.push(line);
-      onLine(line);
+      if (!signal?.aborted) onLine(line);
     },
   });
   return { ...answer, lines };
 }
+
+const unlessStopped = (answering: Promise<ServerAnswer>, signal?: AbortSignal) =>
+  new Promise<ServerAnswer>((done, fail) => {
+    signal?.addEventListener('abort', () => done({ kind: 'stopped' }), { once: true });
+    answering.then(done, fail);
+  });
 
 /** A running request of a page. */
 interface PageRequest {
@@ -180,8 +190,9 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     const user = account() ?? '';
     const text = JSON.stringify([user, asked.path, cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
+    if (asked.signal?.aborted) return { kind: 'stopped' };
     let isHeard = false;
-    const answer = await joined(wish, async () => {
+    const answering = joined(wish, async () => {
       const known = await openFor(wish);
       if (!known && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = known?.id ?? randomUUID();
@@ -194,13 +205,17 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
         ...(isById && { json }),
       };
       const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
+      // What was stopped can be fetched by its id. Any other answer still has to arrive, since it is paid for.
+      if (!isById) delete call.signal;
       const told = await carryOut(placed, !known, cost, () => {
         isHeard = true;
-        return sendHearing(call, send);
+        return sendHearing(call, send, asked.signal);
       });
       return { ...told, requestId: id, orderedAt: placed.at };
     });
+    const answer = await (isById ? answering : unlessStopped(answering, asked.signal));
     // The answer was kept, or somebody else has asked for it.
+    if (answer.kind === 'stopped' && asked.signal?.aborted) return answer;
     if (!isHeard) for (const line of answer.lines ?? []) asked.onLine?.(line);
     // The request that this one had joined was stopped by somebody else, or would have sent nothing new.
     const isOthers =
