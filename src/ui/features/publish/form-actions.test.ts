@@ -31,3 +31,28 @@ test('a film without a name asks for a title, and an AI replaces only what nobod
   await writeTexts(set());
   expect([titleNow(), set().form.description]).toEqual(['내 제목', 'AI의 설명']);
 });
+
+test('texts that are being written reach their video when it is opened again, or wait for the next press', async () => {
+  let answer = () => {};
+  const generate = vi.fn(async () => {
+    await new Promise<void>((done) => (answer = done));
+    return { ok: true, result: { uploads: [{ title: '바다', description: 'AI의 설명' }] } };
+  });
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  const rows = ['one', 'other'].map((id) => ({ id, title: id, text: id, fileState: 'ok' }) as LibraryItem);
+  const open = (at: number) => publishFromLibrary([rows[at]!]);
+  const told = () => publishing.get().set!.form.description;
+  for (const next of [0, 1]) {
+    await open(0);
+    changeTexts({ description: '' });
+    const writing = writeTexts(publishing.get().set!);
+    await vi.waitUntil(() => generate.mock.calls.length > next);
+    await open(next);
+    answer();
+    await writing;
+    expect(told()).toBe(next === 0 ? 'AI의 설명' : '');
+  }
+  await open(0);
+  await writeTexts(publishing.get().set!);
+  expect([told(), generate.mock.calls.length]).toEqual(['AI의 설명', 2]);
+});

@@ -2,6 +2,7 @@
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
@@ -71,9 +72,18 @@ export function takeTextsBack(): void {
 
 /** Writes texts on the user's request. Returns an error message, or null. */
 export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
-  const answer = await qxDesktop!.shorts.copy.generate(uploadRequest(subjectOf(items[0]!))).catch(() => null);
-  const { set } = publishing.get();
-  if (set?.id !== id) return null;
+  const request = uploadRequest(subjectOf(items[0]!));
+  const { answer, giveBack } = await askUnlessUnused(request, () =>
+    qxDesktop!.shorts.copy.generate(request).catch(() => null),
+  );
+  const { set, sending } = publishing.get();
+  // The user may have left the page and opened the same video again.
+  const isSameVideo =
+    set?.items.length === 1 && draftKeyOf(set.items[0]!.row) === draftKeyOf(items[0]!.row) && !set.results;
+  if (!set || (set.id !== id && (!isSameVideo || sending || set.form.agreed))) {
+    giveBack();
+    return null;
+  }
   if (answer && !answer.ok && answer.reason !== 'failed') {
     if (answer.reason === 'unavailable') return COPY_TEXTS.unavailable;
     const refusal = await answerRefusal(answer.reason);
