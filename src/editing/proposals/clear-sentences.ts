@@ -1,6 +1,7 @@
 // Tells whether a stranger surely understands a sentence that stands alone, and whether it says what its speaker means.
 import { lettersOf } from '#shared/letters.ts';
-import { plainly, roomFor, sentencesIn } from './plain-sentences.ts';
+import { sentencesIn } from '../script/speech.ts';
+import { plainly, roomFor } from './plain-sentences.ts';
 import {
   answersHimself,
   beginsTorn,

@@ -5,9 +5,10 @@ import { roleOf } from '#captions/korean-words.ts';
 import { lettersOf } from '#shared/letters.ts';
 import { particleAfter, splitParticle } from '#shared/particles.ts';
 import { FINAL, splitSyllable } from '#shared/syllables.ts';
+import { sentencesIn } from '../script/speech.ts';
 import { clearnessOf, FEWEST_LETTERS, isUnclear, type Line, type Said } from './clear-sentences.ts';
 import { phrasesOf } from './phrases.ts';
-import { plainly, sentencesIn, shorten } from './plain-sentences.ts';
+import { plainly, shorten } from './plain-sentences.ts';
 import {
   asksAgreement,
   asksTheRoom,

@@ -1,4 +1,4 @@
-// Divides speech into its sentences, and says one as shortly and plainly as a title does.
+// Says a spoken sentence as shortly and plainly as a title does.
 import { OPENING_WORD } from '#captions/korean-words.ts';
 import { bareWord } from '#shared/particles.ts';
 import { OPENERS } from '../script/speech-words.ts';
@@ -9,14 +9,6 @@ const MAX_CHARS = 32;
 const MAX_LATIN_CHARS = 45;
 export const roomFor = (text: string) =>
   /^[\p{Script=Latin}\P{L}]*$/u.test(text) ? MAX_LATIN_CHARS : MAX_CHARS;
-/**
- * A sentence also ends at a comma or without a mark where its verb has a final ending: "가계부를 안 써도 돼요, 잔액만 보면
- * 되니까", "진짜로요 빵을 좋아하면 사 드세요".
- */
-const SENTENCE_GAP =
-  /(?<=[.?!…]["'”’]?)\s+|(?<=[가-힣](?:니다|[어아여해워려켜쳐져에예세네데래대까돼로]요|거든요|죠),?)\s+/;
-export const sentencesIn = (text: string) => text.split(SENTENCE_GAP).map((part) => part.replace(/,$/, ''));
-
 /** A title needs no speaker and no exclamation in front. */
 const NEEDLESS =
   /^(?:우?와[,!]*|다만|왜냐면|막상|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁|솔직히|진짜로?|정말로?)$/;
@@ -32,6 +24,8 @@ const STRESS: readonly [RegExp, string][] = [
   [/(?<=[가-힣]단) ?말(?:이?[에예]요|이야|입니다|이[죠지])$/, '다'],
   [/단다$/, '다'],
 ];
+/** Asks himself what he is about to say: "어떻게 하냐면 기둥 옆에 대세요". */
+const ASKS_HIMSELF = /^.*냐면,? (?=.* )/;
 /** Words that only fill a pause. */
 const FILL = /(?<=\s)(?:좀|막|이제|인제|딱|뭐(?!\s.*[지까냐]))\s/g;
 
@@ -40,6 +34,7 @@ const LOOSE_PARTICLE = /(?<=[가-힣]{2}) (?=(?:을|를|은|는|의|에서|으�
 
 export const plainly = (text: string) =>
   STRESS.reduce((rest, [tail, plain]) => rest.replace(tail, plain), text.replace(/[.,…。、]+$/, ''))
+    .replace(ASKS_HIMSELF, '')
     .replace(FILL, '')
     .replace(LOOSE_PARTICLE, '');
 

@@ -1,9 +1,10 @@
 // Rates how well each sentence of a talk begins a scene, ends one, and adds to one.
 import type { TimedLine } from '../script/caption-lines.ts';
+import { sentencesIn } from '../script/speech.ts';
 import { standsAlone } from './clear-sentences.ts';
 import { headlinesOf } from './headlines.ts';
 import { hookLineScore } from './hook-lines.ts';
-import { sentencesIn } from './plain-sentences.ts';
+
 import type { TitledLine } from './scene-title.ts';
 import {
   advertises,

@@ -137,7 +137,7 @@ const talk = (count: number, hooks: readonly number[] = []) =>
   transcriptFromLines(
     Array.from({ length: count }, (_, place) => ({
       text: hooks.includes(place)
-        ? `바다가 파란 이유가 무엇일까요? ${place}`
+        ? `${place}번 바다가 파란 이유가 무엇일까요?`
         : '그래서 이야기를 이어 갑니다.',
       start: place * 5.5,
       end: place * 5.5 + 5,

@@ -136,11 +136,20 @@ export const surprises = matches(
 
 /** These verbs need something before them: "될 때는 엄마가 …" */
 const JOINING_VERB = /^(?:[되하]는|[될된할]|[됐했]던)$/;
+/** Under, above or beside what? "밑에 있는 게 예금 금리예요" */
+const PLACE = /^(?:밑|위|옆|앞|뒤|중간|가운데)(?:에|에서|에는|으로|쪽\S*)?$/;
 /**
  * Begins with a verb whose object stood before it, or counts on from something: "해서 다섯 개가 …", "두 번째 이치를 …".
  */
 export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
   const [first = ''] = text.split(' ');
-  const isBareVerb = roleOf(first) === 'clause' && ![...nouns].some((noun) => first.startsWith(noun));
-  return isBareVerb || JOINING_VERB.test(first) || /^(?:(?:[두세네]|다섯) ?번째|[첫둘셋넷]째[ ,])/.test(text);
+  const isBareVerb =
+    (roleOf(first) === 'clause' || /[아어여해워려켜쳐져]야지$/.test(first)) &&
+    ![...nouns].some((noun) => first.startsWith(noun));
+  return (
+    isBareVerb ||
+    JOINING_VERB.test(first) ||
+    PLACE.test(first) ||
+    /^(?:(?:[두세네]|다섯) ?번째|[첫둘셋넷]째[ ,])/.test(text)
+  );
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
+import { spokenSentences } from '../script/whole-sentences.ts';
 import { headlinesOf } from './headlines.ts';
 import { phrasesOf } from './phrases.ts';
 import { asksTheRoom } from './sentence-roles.ts';
@@ -172,12 +173,16 @@ test.each([
   ['that people only say so', '술을 마시면 잠이 잘 온다, 맞아요, 빨리 들어요.'],
   ['that it was only half a question', '아이는 채소를 잘 먹어요', '안 먹어요?'],
   ['the answer', '아이는 왜 채소를 안 먹을까요?', '네.'],
+  ['above what something lies', '위에 있는 게 대출 금리예요.'],
+  ['how long something lasts that way', '보통 1주에서 2주, 길면 한 달 정도 갑니다.'],
+  ['that another sentence began', '버스는 찍으셔도 돼요 근데 그건 아무도 안 찍으세요'],
 ])('a sentence is no title if it leaves out %s', (_, said, next = '') => {
   expect(titlesOf(said, next)).toEqual([]);
 });
 
 test.each([
   ['', '담배 이야기'],
+  ['담배 인터뷰 A캠 0003.mp4', '담배 이야기'],
   ['IMG_2031 최종 수정본.mov', '담배 이야기'],
   ['[상담] 남편_담배 끊게 하는 법 | 하루네 #금연.mp4', '남편 담배 끊게 하는 법'],
 ])('a scene without a clear sentence is named after what it and the video speak of: %s', (name, title) => {
@@ -189,4 +194,17 @@ test.each([
 담배는 그렇게 두고 자기는 남편을 그렇게 보면 되고.
 그래서 이런 남편은 그 담배를 그렇게 하는 거예요.`;
   expect(scenesOf(talk, name).map((scene) => scene.at(-1))).toEqual([title]);
+});
+
+test('a sentence that goes on in the next line of a subtitle file, or ends inside of one, is found with its times', () => {
+  const { sentences, words } = transcriptFromLines([
+    { text: '저는 빵집을 하는데', start: 0, end: 2 },
+    { text: '손님이 줄었어요 그런데 빵을', start: 2, end: 4 },
+    { text: '줄였더니 늘었어요 그죠', start: 4, end: 6 },
+  ]);
+  const [first, second, ...others] = spokenSentences(sentences, words);
+  expect(first).toMatchObject({ text: '저는 빵집을 하는데 손님이 줄었어요', start: 0 });
+  expect(second).toMatchObject({ text: '그런데 빵을 줄였더니 늘었어요 그죠', start: first!.end, end: 6 });
+  expect(second!.start).toBeCloseTo(3.17, 1);
+  expect(others).toEqual([]);
 });

@@ -6,13 +6,27 @@ import {
   type RecommendGenre,
   transcriptKeyOf,
 } from '#shared/project/checks/recommendation.ts';
-import type { RecommendCandidate, RecommendSession, Transcript } from '#shared/project/project-types.ts';
+import type {
+  RecommendCandidate,
+  RecommendSession,
+  SourceSpan,
+  Transcript,
+} from '#shared/project/project-types.ts';
 import { PROPOSALS } from '../ko-editing.ts';
-import { wholeSentences } from '../script/whole-sentences.ts';
+import { spokenSentences } from '../script/whole-sentences.ts';
 import { type Scene, scenesOf } from './text-scenes.ts';
 
 const SESSION_ID = 'text-split';
 const MAX_HOOK_CHARS = 60;
+
+/**
+ * The stretches of speech to which the cuts of a scene keep. Scenes that the application finds itself can begin and end
+ * inside of a transcript's line, so they keep to words.
+ */
+export const spokenSpans = (
+  { id }: RecommendCandidate,
+  { words, sentences }: Transcript,
+): readonly SourceSpan[] => (id.startsWith(SESSION_ID) ? words : sentences);
 
 /** These scenes were found by the application itself and are not proposals of the AI. */
 export const isTextSession = ({ id }: RecommendSession): boolean => id === SESSION_ID;
@@ -45,7 +59,7 @@ export function sampleSessionFromText(
   const lines = transcript.sentences.filter(
     ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start && start < limit,
   );
-  const candidates = scenesOf(wholeSentences(lines), MAX_RECOMMEND_CANDIDATES, videoName)
+  const candidates = scenesOf(spokenSentences(lines, transcript.words), MAX_RECOMMEND_CANDIDATES, videoName)
     .map((scene) => candidateFrom(scene, limit))
     .filter(({ startSeconds, endSeconds }) => endSeconds > startSeconds)
     .map((candidate, place) => ({ ...candidate, id: `${SESSION_ID}-${place + 1}` }));

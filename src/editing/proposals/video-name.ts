@@ -13,7 +13,10 @@ export interface VideoName {
   things: readonly string[];
 }
 
-/** Returns null for a name of one word, for one that can't be read at a glance, and for one that the talk never touches. */
+/** A file is also called after its day, its camera, its version or the speaker: "붓 인터뷰 A캠 0003", "토요강연 이박사님". */
+const LABEL = /\d|(?:^|\s)(?:\S*캠|가편|원본|수정본?|최종|편집본?|녹화|full)(?=\s|$)|[가-힣]님$/i;
+
+/** Returns null for a name of one word, for a file's label, for one that can't be read at a glance, and for one that the talk never touches. */
 export function videoName(name: string, talk: readonly Line[]): VideoName | null {
   const title = name
     .replace(ENDING, '')
@@ -22,7 +25,7 @@ export function videoName(name: string, talk: readonly Line[]): VideoName | null
     .replace(/\s+/g, ' ')
     .replace(/[.…]+$/, '')
     .trim();
-  if (!title.includes(' ') || title.length > roomFor(title)) return null;
+  if (!title.includes(' ') || LABEL.test(title) || title.length > roomFor(title)) return null;
   const words = title.split(' ').map((word) => splitParticle(bareWord(word).toLowerCase()).stem);
   const things = [...new Set(words)].filter((word) => talk.some(({ nouns }) => nouns.has(word)));
   return things.length > 0 ? { title, things } : null;

@@ -17,6 +17,14 @@ export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim();
 export const endsWithMark = (text: string) => SENTENCE_MARK.test(text.trim());
 export const endsSentence = (text: string) => endsWithMark(text) || KOREAN_ENDING.test(text.trim());
 
+/**
+ * A sentence also ends at a comma or without a mark where its verb has a final ending: "가계부를 안 써도 돼요, 잔액만 보면
+ * 되니까", "진짜로요 빵을 좋아하면 사 드세요".
+ */
+export const SENTENCE_GAP =
+  /(?<=[.?!…]["'”’]?)\s+|(?<=(?:니다|[어아여해워려켜쳐져에예세네데래대까돼로봐줘]요|[가-힣][고구]요|거든요|죠),?)\s+/;
+export const sentencesIn = (text: string) => text.split(SENTENCE_GAP).map((part) => part.replace(/,$/, ''));
+
 /** Returns the whole clauses at the beginning of a text that fit into `room` characters; empty when none does. */
 export function clausesWithin(text: string, room: number): string {
   const words = text.split(' ');

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { candidateCommands } from '#editing/proposals/candidate-cuts.ts';
 import { projectFromSample } from '#editing/proposals/new-project.ts';
 import { SAMPLES } from '#editing/proposals/samples.ts';
+import { spokenSpans } from '#editing/proposals/text-session.ts';
 import { speechKeeps } from '#editing/script/fillers.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { openSample } from '#projects/sample.ts';
@@ -48,7 +49,11 @@ export async function sampleFilm(
     return { ...command, segments };
   };
   const proposal = { ...candidate, title: sample!.title, hook: '' };
-  const made = candidateCommands(proposal, { ...clip, sourceDuration, sentences: transcript.sentences })
+  const made = candidateCommands(proposal, {
+    ...clip,
+    sourceDuration,
+    sentences: spokenSpans(candidate, transcript),
+  })
     .map(withoutPauses)
     .reduce(applyCommand, project);
   const clips = made.clips.map((each) => {

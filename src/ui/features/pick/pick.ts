@@ -9,9 +9,9 @@ import {
   sortCandidateRows,
 } from '#editing/proposals/candidate-cuts.ts';
 import { isAlike } from '#editing/proposals/hook-lines.ts';
-import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
+import { isTextSession, sampleSessionFromText, spokenSpans } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
-import { wholeSentences } from '#editing/script/whole-sentences.ts';
+import { spokenSentences } from '#editing/script/whole-sentences.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -120,15 +120,17 @@ export function clipOfCandidate({ clips }: Project, session: RecommendSession, i
 export const cutsOfScene = (
   candidate: RecommendCandidate,
   { source, transcript }: Pick<Project, 'source' | 'transcript'>,
-) => candidateCuts(candidate, source?.durationSeconds ?? 0, transcript?.sentences);
+) => candidateCuts(candidate, source?.durationSeconds ?? 0, transcript && spokenSpans(candidate, transcript));
 
 const MAX_FIRST_CHARS = 320;
 
 /** The first sentences of a scene, one per line, without the one that its title repeats. */
-export function firstWords({ sentences }: Transcript, candidate: RecommendCandidate): string {
+export function firstWords({ sentences, words }: Transcript, candidate: RecommendCandidate): string {
   const [range] = candidateRanges(candidate);
   const lines = sentences.filter(({ start, end }) => range && start < range.end && end > range.start);
-  const said = wholeSentences(lines)
+  const said = spokenSentences(lines, words)
+    // A scene can begin in the middle of a line.
+    .filter(({ start, end }) => range && start + end > 2 * range.start && start + end < 2 * range.end)
     .map(({ text }) => tidy(text).replace(/\.$/, ''))
     .filter(Boolean);
   const news = said.slice(said.length > 1 && isAlike(said[0]!, candidate.title) ? 1 : 0);
@@ -159,7 +161,7 @@ export function pickedCommands(
     const clipId = newId();
     const own = candidateCommands(candidate, {
       sourceDuration: project.source?.durationSeconds ?? 0,
-      sentences: project.transcript?.sentences,
+      sentences: project.transcript && spokenSpans(candidate, project.transcript),
       clipId,
       firstCutId: newId(),
       newId,
