@@ -70,6 +70,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   /** The window that started the latest work receives the updates of all runs. */
   let target: AskerEvent | null = null;
   const runner = bindRunner(deps, (event) => {
+    if (event.step === 'paused') void runner.fetchPaused();
     const shown = 'video' in event ? { ...event, videoUrl: urlOf(event.video) } : event;
     if (target) pushToAsker(target, 'church:drama-progress', shown);
   });
@@ -163,6 +164,6 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   handle('church:drama-open', () => ({ ok: false }));
   handle('church:drama-drop', () => ({ ok: false }));
 
-  void runner.continueCutOff();
+  void runner.continueCutOff().then(runner.fetchPaused);
   return { cancel: runner.stopAll, idle: runner.idle };
 };

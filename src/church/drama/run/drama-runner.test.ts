@@ -251,6 +251,24 @@ test('a result that a full disk refused is still there after the resume', async 
   expect(paid()).toBe(ALL_STILL);
 });
 
+test('what was sent before a stop is fetched while the run is paused, and nothing else is ordered', async () => {
+  const { start, server, runner, until, ended, paid, sentIds } = await begin();
+  server.after = (body) => nameOf(body) === 'clip1.0' && new Promise(() => {});
+  const runId = await start({ mode: 'mix' });
+  await until(() => paid().includes('clip1.0'));
+  runner.stop(runId);
+  await ended();
+  server.after = () => undefined;
+  await runner.fetchPaused();
+  expect(await ended()).toMatchObject({
+    status: 'paused',
+    items: [{ clipFiles: [null, expect.any(String), null, null] }],
+  });
+  const sent = sentIds('clip1.0').length;
+  await runner.resume(runId);
+  expect([(await ended()).status, sentIds('clip1.0').length]).toEqual(['done', sent]);
+});
+
 test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
   const { start, server, until, launch, dir } = await begin();
   server.after = ({ step }) => step === 'scene' && new Promise(() => {});

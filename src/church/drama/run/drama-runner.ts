@@ -1,17 +1,19 @@
 /** Runs the dramas one at a time. After a stop or a failure, a run continues only when the user resumes it. */
 import { obstacleFor } from '#ai/create/until-settled.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
+import { untilFinal } from '#kit/patience.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
 import { STOP_REASONS } from './ask.ts';
+import { callStep } from './call-step.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
 import { completeRedraws, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
 import { runItem } from './stages.ts';
-import { lostRedraws } from './steps.ts';
+import { lostRedraws, sentSteps } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
@@ -51,6 +53,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   const underWay = new Map<AbortController, string>();
   /** Number of edits for each run. */
   const editCounts = new Map<string, number>();
+  /** The paused runs whose ordered parts are being fetched. */
+  const fetching = new Set<string>();
   const castWaits = new Map<string, () => void>();
   let isQuitting = false;
   const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
@@ -140,6 +144,28 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       await store.writeRun(run).catch(() => {});
       tell({ runId: run.id, step: 'paused', reason });
     }
+  }
+
+  /**
+   * Fetches what a paused run has ordered, because the server deletes it after a day. What wasn't sent stays as it is.
+   */
+  async function fetchSent(run: DramaRun): Promise<void> {
+    const waiting = () =>
+      run.items.flatMap((item, index) => sentSteps(item, deps.now()).map((step) => ({ index, step })));
+    if (fetching.has(run.id) || waiting().length === 0) return;
+    fetching.add(run.id);
+    await stoppable(run.id, async (signal) => {
+      const fetchAll = async () => {
+        for (const { index, step } of waiting()) {
+          if (signal.aborted || driven.includes(run.id)) return true;
+          const work = workOn(run, index, signal);
+          const quiet = { ...work, waits: { ...work.waits, onWait() {} } };
+          await callStep(quiet, step).catch(() => {});
+        }
+        return waiting().length === 0;
+      };
+      await untilFinal(fetchAll, Boolean, signal, deps.patience);
+    }).finally(() => fetching.delete(run.id));
   }
 
   const leave = (runId: string) => void driven.splice(driven.indexOf(runId), 1);
@@ -247,6 +273,12 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         driven.push(run.id);
         enqueue(run);
       }
+    },
+
+    /** Fetches what paused runs have ordered. */
+    async fetchPaused(): Promise<void> {
+      const runs = await store.readable();
+      await Promise.allSettled(runs.map((run) => (run.status === 'paused' ? fetchSent(run) : null)));
     },
 
     /** Returns the newest run first. */

@@ -22,11 +22,13 @@ export const isOpen = ({ status }: DramaStep) => status === 'todo' || status ===
 
 export const stepKey = ({ step, index, try: attempt }: DramaStep) => `${step}${index}.${attempt}`;
 
-/** Parts of a finished episode that were ordered for the user and whose answers were lost. */
-export const lostRedraws = ({ status, steps }: DramaItem, now: number) =>
-  status === 'done'
-    ? steps.filter((step) => step.status === 'sent' && !step.stale && now - (step.sentAt ?? 0) < KEPT_MS)
-    : [];
+/** Parts that were ordered and haven't arrived, while the server may hold them. */
+export const sentSteps = ({ steps }: DramaItem, now: number) =>
+  steps.filter((step) => step.status === 'sent' && !step.stale && now - (step.sentAt ?? 0) < KEPT_MS);
+
+/** The same of a finished episode, for which the user has had them made anew. */
+export const lostRedraws = (item: DramaItem, now: number) =>
+  item.status === 'done' ? sentSteps(item, now) : [];
 
 export const nextTry = (item: DramaItem, kind: StepKind, index: number) =>
   Math.max(-1, ...stepsOf(item, kind, index).map((step) => step.try)) + 1;
