@@ -339,3 +339,23 @@ test('a new element takes what is typed, and undo works from its field and besid
   expect(await changed()).toEqual([]);
   await app.quit();
 });
+
+test('a drag picks what it moves, so that Delete leaves what was picked before', async () => {
+  const app = await start();
+  const { page } = app;
+  const { keyboard, drag } = handsOn(app);
+  const id = await openFullClip(app);
+  const moves = {
+    title: () => drag('[data-stage-text="title"]', 0, 40),
+    captions: () => drag('[data-stage-text="caption"]', 0, -40),
+    'edge of a caption': () => drag('[aria-label="타임라인"] [role="slider"][title*="자막"]', 8, 0),
+  };
+  for (const [name, move] of Object.entries(moves)) {
+    await page.locator('[data-cut] [aria-label^="컷 1"]').click();
+    await move();
+    await keyboard.press('Delete');
+    const cuts = [...(await storedParts(app, id)).keys()].filter((part) => part.startsWith('cut '));
+    expect([name, cuts]).toEqual([name, ['cut a', 'cut b']]);
+  }
+  await app.quit();
+});

@@ -134,8 +134,10 @@ export function StageTexts({ live }: { live: LiveStage }) {
     setOutdated(captions);
   };
 
+  const pickText = (kind: TextPick, toWrite: boolean) =>
+    editor.pick({ kind: kind === 'title' ? 'title' : 'shown-caption' }, { toWrite });
   const choose = (kind: TextPick) => {
-    editor.pick({ kind: kind === 'title' ? 'title' : 'shown-caption' }, { toWrite: true });
+    pickText(kind, true);
     if (kind === 'caption') type();
     else editor.openTab('title');
   };
@@ -179,6 +181,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
       },
       onEnd({ moved, canceled }) {
         if (!moved) return choose(kind);
+        pickText(kind, false);
         if (!canceled && command && editor.dispatch(command)) setOutdated(captions);
         else setCover(null);
       },

@@ -1,6 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Corner } from '#editing/place/place-drag.ts';
 import type { Box } from '#geometry/crop-framing.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import type { StageScene } from '../picture/stage-plan.ts';
 import { placeOf } from '../texts/text-still.tsx';
@@ -22,11 +23,18 @@ interface VideoBoxProps {
   onKey(key: string, shift: boolean): boolean;
 }
 
+/** The picture belongs to its cut. Whatever else was picked before is no longer meant by the next key. */
+function letGoOfOthers(): void {
+  const { picked } = editor.get();
+  if (picked && picked.kind !== 'cut') editor.pick(null);
+}
+
 /** The outline of a video on the stage, with a handle at each corner. */
 export function VideoBox({ scene, dest, label, tip, onDrag, onPull, onKey }: VideoBoxProps) {
   const { width, height } = scene.plan.frame;
   const pull = (event: Press, corner: Corner) => {
     event.stopPropagation();
+    letGoOfOthers();
     const box = event.currentTarget.parentElement!.getBoundingClientRect();
     const reach = ({ clientX, clientY }: Pick<Press, 'clientX' | 'clientY'>) =>
       Math.hypot(clientX - box.left - box.width / 2, clientY - box.top - box.height / 2);
@@ -47,7 +55,10 @@ export function VideoBox({ scene, dest, label, tip, onDrag, onPull, onKey }: Vid
       title={tip}
       className={styles.framed}
       style={placeOf(dest, { x: width, y: height })}
-      onPointerDown={onDrag}
+      onPointerDown={(event) => {
+        letGoOfOthers();
+        onDrag(event);
+      }}
       onKeyDown={onKeyDown}
     >
       {CORNERS.map((corner) => (

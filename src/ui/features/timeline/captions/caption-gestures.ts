@@ -76,6 +76,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
       const rate = axis.spans.find(({ segmentId }) => segmentId === cut.id)?.rate ?? 1;
       const start = timesOf(cut, line);
       let changed = false;
+      editor.pick({ kind: 'caption', id: captionId });
       playhead.pause();
       startDrag(event, scroller, {
         scrolls: 'x',
