@@ -166,6 +166,19 @@ test('what is running and would be lost is known, and joins the same wish', asyn
   expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
 });
 
+test('a wish about a transcript stays the same when the application improves the times of its lines', async () => {
+  const { state, send, press } = setUp();
+  const ask = (start: number, text = '바다') =>
+    press('/api/recommend', {
+      transcript: { sentences: [{ text, start, end: 2 }] },
+      genreSpots: [{ start }],
+    });
+  send.mockResolvedValue(answered({ candidates: [] }));
+  state.isWaiting = false;
+  for (const [start, text] of [[1], [1.03], [1, '산']] as const) await ask(start, text);
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test('the answer to a request that was stopped on its way is there for the same wish', async () => {
   const { send, ledger, press } = setUp();
   let answer = (_: ServerAnswer) => {};

@@ -45,8 +45,18 @@ const JOB = byId(
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
 const COMMENTS = byId(({ comments }) => Array.isArray(comments));
+/**
+ * What is asked about a transcript, without the times of its lines and the ranges that follow from them. The application
+ * itself improves these times, and the wish stays the same.
+ */
+const spokenWish = ({ genreSpots: _, focusRanges: __, ...request }: Fields) =>
+  JSON.stringify(request, (_key, value) => {
+    const line = asRecord(value);
+    return typeof line?.text === 'string' ? { ...line, start: undefined, end: undefined } : value;
+  });
+const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
 /** The stories in a sermon from which dramas can be made. */
-const STORIES = byId(({ picks, only }) => Boolean(picks ?? only));
+const STORIES: Cost = { ...byId(({ picks, only }) => Boolean(picks ?? only)), wishOf: spokenWish };
 /** The pictures of the congregation are uploaded anew for each request. */
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
 /** One consent gives one voice, even if the speech for it was recorded again. */
@@ -60,8 +70,8 @@ export const SERVER_PATHS = {
   '/api/feedback': FREE,
 
   '/api/transcribe': paid('by caller', 'speech'),
-  '/api/recommend': paid('by answer', 'picks'),
-  '/api/longform-plan': paid('by answer', 'picks'),
+  '/api/recommend': () => SCENES,
+  '/api/longform-plan': () => SCENES,
   '/api/say': TEXT,
   '/api/translate': TEXT,
   '/api/copy': ({ kind }) => (kind === 'comments' ? COMMENTS : WRITTEN),
