@@ -13,7 +13,7 @@ import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from 
 import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
 import { keepRecording, ownVoices } from './own-voices.ts';
 import { changeVoice, dubClip } from './revoice.ts';
-import { noteSoundsPlaced } from './speak-line.ts';
+import { spoken } from './speak-line.ts';
 
 vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarration: async () => '' }));
 
@@ -54,7 +54,7 @@ beforeEach(() => {
   editor.open(project);
   manner.set({ lang: 'en', voice: 'w1' });
   vi.clearAllMocks();
-  noteSoundsPlaced({ path: 'voice' });
+  spoken.set({ sounds: {} });
   refused = [];
 });
 
@@ -171,21 +171,22 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   putLateVoice(clip.id);
   expect(narration()?.path).toBe('voice');
 
-  // With the old cuts, the voice that is already there is taken.
+  // With the old cuts, the voice that is already there is taken. So is one that an undo has taken back.
   editor.undo();
   editor.undo();
   await changeVoice('e1');
+  editor.undo();
+  await changeVoice('e1');
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
+  await changeVoice('e1');
+  expect(voice).toHaveBeenCalledTimes(2);
 });
 
 const LOST = { ok: false, reason: 'unavailable' } as never;
 /** The next voice is "late". */
 function useLateVoice() {
   vi.useFakeTimers();
-  onTestFinished(() => {
-    vi.useRealTimers();
-    noteSoundsPlaced({ path: 'late' });
-  });
+  onTestFinished(() => void vi.useRealTimers());
 }
 
 test.each([
@@ -266,6 +267,7 @@ test('a voice is not called late when a press and the background bring it, or a 
   await again;
   expect(laid()).toEqual(['late', undefined]);
 
+  spoken.set({ sounds: {} });
   files.set(project.id, project);
   editor.open(project);
   save.mockRejectedValueOnce(new Error('ENOSPC'));

@@ -30,7 +30,7 @@ import {
   setText,
   textOf,
 } from './narration-store.ts';
-import { noteSoundsPlaced, speakLine } from './speak-line.ts';
+import { speakLine } from './speak-line.ts';
 
 /**
  * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
@@ -40,15 +40,13 @@ export async function placeNarration(
   { projectId, clip: { id: clipId } }: { projectId: string; clip: Pick<Clip, 'id'> },
   designFor: (clip: Clip) => Patch<Design> | null,
 ): Promise<Placed> {
-  let design: Patch<Design> | null | undefined;
   const placed = await changeProject(projectId, ({ clips }) => {
     const clip = clips.find(({ id }) => id === clipId);
-    design = clip && designFor(clip);
+    const design = clip && designFor(clip);
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
-  if (design?.narration) noteSoundsPlaced(design.narration as Narration);
   return placed;
 }
 

@@ -3,12 +3,14 @@ import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { failed } from '#shared/answer.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
-import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
+import type { NarrationLine } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { audioSecondsOf, narrationAudioUrl, readNarration } from './narration-audio.ts';
 import type { Manner } from './narration-store.ts';
@@ -35,26 +37,31 @@ async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
 }
 
 const SOUND_STEPS: readonly string[] = ['speak', 'change', 'dub'];
-const UNPLACED_KEY = 'qx.unplaced-voices';
-const MOST_UNPLACED = 50;
+const SPOKEN_KEY = 'qx.unplaced-voices';
+const MOST_SPOKEN = 50;
 /**
- * Finished speech by request. It was paid for, so what wasn't used, because of a stop or because the window was closed,
- * is taken for the next attempt.
+ * Finished speech by request. It was paid for, so what isn't heard, because of a stop or an undo or because the window
+ * was closed, is taken for the next attempt.
  */
-let unplaced = (asRecord(readKept(UNPLACED_KEY)) ?? {}) as Readonly<Record<string, VoiceEnd | undefined>>;
+export const spoken = createStore({
+  sounds: (asRecord(readKept(SPOKEN_KEY)) ?? {}) as Readonly<Record<string, VoiceEnd | undefined>>,
+});
 const joinAsked = createJoinedWork<VoiceEnd>();
 
-function setUnplaced(sounds: typeof unplaced): void {
-  unplaced = Object.fromEntries(Object.entries(sounds).slice(-MOST_UNPLACED));
-  writeKept(UNPLACED_KEY, unplaced);
+function keepSpoken(key: string, sound: VoiceEnd): void {
+  const { [key]: _, ...others } = spoken.get().sounds;
+  const sounds = Object.fromEntries([...Object.entries(others), [key, sound] as const].slice(-MOST_SPOKEN));
+  spoken.set({ sounds });
+  writeKept(SPOKEN_KEY, sounds);
 }
 
-/** From now on, the same request makes another speech. */
-export function noteSoundsPlaced({ path, lines = [] }: Pick<Narration, 'path' | 'lines'>): void {
-  const placed = [path, ...lines.map((line) => line.path)];
-  const isPlaced = (sound?: VoiceEnd) => sound && 'path' in sound && placed.includes(sound.path);
-  setUnplaced(Object.fromEntries(Object.entries(unplaced).filter(([, sound]) => !isPlaced(sound))));
-}
+/** For a speech that is heard in the open project, the same request makes another one. */
+const isHeard = (path: string) =>
+  editor
+    .get()
+    .project.clips.some(({ design: { narration } }) =>
+      [narration?.path, ...(narration?.lines ?? []).map((line) => line.path)].includes(path),
+    );
 
 /** Files that were used longest ago are deleted at the start of the application. */
 const isKept = (path: string) =>
@@ -64,15 +71,15 @@ const isKept = (path: string) =>
   );
 
 async function madeBefore(key: string) {
-  const made = unplaced[key];
-  return made?.ok && 'path' in made && (await isKept(made.path)) ? made : null;
+  const made = spoken.get().sounds[key];
+  return made?.ok && 'path' in made && !isHeard(made.path) && (await isKept(made.path)) ? made : null;
 }
 
 async function askSpeech(request: AiVoiceRequest, key: string): Promise<VoiceEnd> {
   const made = await madeBefore(key);
   if (made) return made;
   const end = await askUntilEnd(request);
-  if (end.ok) setUnplaced({ ...unplaced, [key]: end });
+  if (end.ok) keepSpoken(key, end);
   return end;
 }
 
@@ -88,7 +95,7 @@ export async function fetchVoice(request: AiVoiceRequest): Promise<AiVoiceAnswer
   const made = await madeBefore(key);
   if (made) return made;
   const answer = await qxDesktop!.shorts.ai.voice({ ...request, onlyOpen: true }).catch(() => null);
-  if (answer?.ok) setUnplaced({ ...unplaced, [key]: answer });
+  if (answer?.ok) keepSpoken(key, answer);
   return answer ?? failed('failed');
 }
 

@@ -15,6 +15,7 @@ import {
   requestLinesOf,
   type Translate,
 } from '#editing/translation/translate-lines.ts';
+import { RecentMap } from '#kit/recent-map.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
@@ -104,6 +105,15 @@ async function stillLacking({ projectId, clip }: AskedClip, captions: readonly C
   );
 }
 
+const MOST_KNOWN = 5000;
+/**
+ * The lines that were translated since the page was opened. Undo may take them back, and the same press then brings
+ * them again. Who has a translation and asks for another one gets another one.
+ */
+const known = new RecentMap<string, string>(MOST_KNOWN);
+const knownKey = (language: string, { text }: Caption) =>
+  JSON.stringify([auth.get().state?.email, language, text]);
+
 /** After a refusal, tries again if the user signs in or agrees. */
 async function translateAsking(
   asked: AskedClip,
@@ -115,11 +125,21 @@ async function translateAsking(
   for (;;) {
     const result = await translationTurn(async () => {
       const laid: unknown[] = [];
+      const lacking = await stillLacking(asked, captions);
+      const entries = lacking.flatMap((caption) => {
+        const text = caption.translation?.language !== language && known.get(knownKey(language, caption));
+        return text ? { captionId: caption.captionId, language, text } : [];
+      });
+      if (entries.length > 0) await onEntries(entries);
       const end = await translateCaptions({
         translate,
-        captions: await stillLacking(asked, captions),
+        captions: lacking.filter(({ captionId }) => !entries.some((entry) => entry.captionId === captionId)),
         language,
-        onEntries: (entries) => laid.push(onEntries(entries)),
+        onEntries(more) {
+          for (const { captionId, text } of more)
+            known.set(knownKey(language, lacking.find((line) => line.captionId === captionId)!), text);
+          laid.push(onEntries(more));
+        },
         alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,
         beforeFirst: () => ensureTranslationFont(language),
       });

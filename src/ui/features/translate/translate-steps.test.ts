@@ -107,16 +107,19 @@ test('a translation that is not shown holds no film', async () => {
 test('a clip that was deleted while it was translated has the translation when it returns', async () => {
   const translate = serve(true);
   editor.open(project);
-  for (const order of [translateClip, makeTranslatedCopy]) {
+  for (const [order, language] of [
+    [translateClip, 'fr'],
+    [makeTranslatedCopy, 'de'],
+  ] as const) {
     translate.mockImplementationOnce(async ({ lines }) => {
       editor.dispatch({ type: 'remove-clip', clipId: first });
       return { ok: true, lines };
     });
-    await order('en');
+    await order(language);
     expect(translating.get().outcome).toEqual({ text: TRANSLATE_TEXTS.changed, failed: true });
     editor.undo();
     expect(languagesOf(editor.get().project)).toEqual([
-      [undefined, 'en'],
+      [undefined, language],
       [undefined, undefined],
     ]);
     editor.open(project);
@@ -138,7 +141,7 @@ test('a line that a split has given a new id keeps its translation, and what is 
     editor.open({ ...project, clips: [{ ...clip!, segments }, ...others] });
     return { ok: true, lines };
   });
-  await translateClip('en');
+  await translateClip('es');
   const translated = captionsOf(editor.get().clip!).filter(({ translation }) => translation);
   expect(translated.map(({ captionId }) => captionId)).toContain('anew');
   expect(translating.get().outcome?.text).toBe(TRANSLATE_TEXTS.partial);
@@ -147,10 +150,22 @@ test('a line that a split has given a new id keeps its translation, and what is 
 test('a film and a second panel that want a translation under way send no line again', async () => {
   const translate = serve(true);
   editor.open(project);
-  const work = { project: editor.get().project, clipIds: [first], translateTo: { [first]: 'en' } };
-  const [, { held }] = await Promise.all([translateClip('en'), fillTranslationsBeforeBake(work)]);
+  const work = { project: editor.get().project, clipIds: [first], translateTo: { [first]: 'it' } };
+  const [, { held }] = await Promise.all([translateClip('it'), fillTranslationsBeforeBake(work)]);
   expect([translate.mock.calls.length, held]).toEqual([1, {}]);
   const [clip] = project.clips;
-  const again = translateInto({ projectId: project.id, clip: clip! }, captionsOf(clip!), 'en');
+  const again = translateInto({ projectId: project.id, clip: clip! }, captionsOf(clip!), 'it');
   expect([await again, translate.mock.calls.length]).toEqual([null, 1]);
+});
+
+test('a translation that undo has taken back comes again with the next press, and the one after asks anew', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  await translateClip('vi');
+  editor.undo();
+  expect(languagesOf(editor.get().project)[0]).toEqual([undefined, undefined]);
+  await translateClip('vi');
+  expect([languagesOf(editor.get().project)[0], translate.mock.calls.length]).toEqual([['below', 'vi'], 1]);
+  await translateClip('vi');
+  expect(translate).toHaveBeenCalledTimes(2);
 });
