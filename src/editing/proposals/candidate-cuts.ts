@@ -31,6 +31,9 @@ const MAX_HOOK_LINE_CHARS = 24;
 
 // ── Cuts that begin and end with speech ─────────────────────────────────────────────────────────────────
 
+/** The times of proposed scenes are rounded. */
+const ROUNDING_SECONDS = 0.01;
+
 /** Extends a range to whole sentences with a little silence around them, or shrinks it to the speech inside it. */
 export function snapRangeToSpeech(
   range: SourceSpan,
@@ -50,7 +53,8 @@ export function snapRangeToSpeech(
   for (let pass = 0, grows = true; grows && pass < MAX_WIDENINGS; pass++) {
     const [from, to] = [start, end];
     for (const sentence of spoken) {
-      if (sentence.start < from && from < sentence.end) start = Math.min(start, sentence.start);
+      if (sentence.start < from && from < sentence.end - ROUNDING_SECONDS)
+        start = Math.min(start, sentence.start);
       if (sentence.start < to && to < sentence.end) end = Math.max(end, sentence.end);
     }
     grows = start !== from || end !== to;

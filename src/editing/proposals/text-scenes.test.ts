@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
 import { spokenSentences } from '../script/whole-sentences.ts';
+import { candidateCuts } from './candidate-cuts.ts';
 import { headlinesOf } from './headlines.ts';
 import { phrasesOf } from './phrases.ts';
 import { asksTheRoom } from './sentence-roles.ts';
-import { sampleSessionFromText } from './text-session.ts';
+import { sampleSessionFromText, spokenSpans } from './text-session.ts';
 
 const SECONDS_PER_CHAR = 0.16;
 const PAUSE_SECONDS = 0.25;
@@ -194,6 +195,23 @@ test.each([
 담배는 그렇게 두고 자기는 남편을 그렇게 보면 되고.
 그래서 이런 남편은 그 담배를 그렇게 하는 거예요.`;
   expect(scenesOf(talk, name).map((scene) => scene.at(-1))).toEqual([title]);
+});
+
+test('the cut of a scene that begins inside of a subtitle line holds no word of the sentence before', () => {
+  const line = '빵집은 왜 망할까요 손님은 빵 냄새를 맡고 와요';
+  const transcript = transcriptFromLines([
+    { text: `마이크 좀 주세요 네 ${line}`, start: 0, end: 7.777 },
+    { text: '그래서 빵은 저녁에 한 번 더 구우세요 빵집은 냄새가 간판이에요', start: 7.777, end: 17.111 },
+  ]);
+  const first = transcript.words.findIndex(({ text }) => text === '빵집은');
+  const [before, word] = transcript.words.slice(first - 1);
+  const scene = {
+    ...sampleSessionFromText(transcript, 20)!.candidates[0]!,
+    startSeconds: Math.round(word!.start * 100) / 100,
+  };
+  const [cut] = candidateCuts(scene, 20, spokenSpans(scene, transcript));
+  expect(cut!.startSeconds).toBeGreaterThan(before!.end - 0.01);
+  expect(cut!.startSeconds).toBeLessThan(word!.start + 0.06);
 });
 
 test('a sentence that goes on in the next line of a subtitle file, or ends inside of one, is found with its times', () => {
