@@ -10,7 +10,7 @@ const BOUND_NOUN =
 /** Bound nouns that also belong to the word after them, as in "할 수 있다". */
 const TIED_NOUN = /^(수|줄|바|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
 const DETERMINERS = new Set(
-  '어떤 모든 무슨 온갖 여러 다른 아무 이번 지난 다음 첫째 둘째 셋째 넷째'.split(' '),
+  '어떤 모든 무슨 온갖 여러 다른 아무 이번 지난 다음 우리 저희 첫째 둘째 셋째 넷째'.split(' '),
 );
 /** Words of one syllable, such as "새", "그", "안" and "더". Nearly all of them belong to the next word. */
 const ONE_SYLLABLE = /^[가-힣]$/;
@@ -86,6 +86,8 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     // 지다 and 뜨다 never follow the verb 해 as words of their own, so 해 is the sun: "해 지기 전".
     (tail === '해' && /^[지질졌뜨뜰떴]/.test(head)) ||
     (head === '다음' && isAttributive(tail)) ||
+    // A person: "무릎 약하신 분도".
+    (/^분[들께]?[은는이가을를도만]?$/.test(head) && roleOf(tail, before) === 'modifier') ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
     (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
     (isCounted(tail, before) && BEHIND_COUNT.test(head))

@@ -66,7 +66,8 @@ const VERB_DO = /(와|나|가|타|자|사|서|커|봐|춰)도$/;
 /** Verbs that end in a vowel. After a noun, 는 would be a particle. */
 const OPEN_STEM = /([하되시]|^[두주보가오서사])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
-const PAST = /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리|[었았했겠있없]다는|[자라냐]는)$/;
+const PAST =
+  /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
 
 /** Words that only verbs, adjectives and adverbs follow. */
 const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아주|훨씬)$/;
@@ -119,7 +120,9 @@ export function roleOf(text: string, textBefore = ''): WordRole {
     string,
     string,
   ];
-  if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word))) return 'case';
+  // "오후 4시까지 전 세대": after a particle, 전 means "all".
+  const isAll = word === '전' && /(까지|부터|에서?)$/.test(before);
+  if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word) && !isAll)) return 'case';
   if ((before && CLAUSE_NOUN.test(word)) || (/까$/.test(before) && word === '봐')) return 'clause';
   if (
     LEANING_WORD.test(word) ||

@@ -238,7 +238,13 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
       captionAnimation: 'fade-in-group',
     },
     // A notice may be of a death, so its title isn't red.
-    title: { fontPreset: 'gothic-a1', line2Color: 'white', background: 'box', boxColor: '#1f2a44' },
+    title: {
+      fontPreset: 'gothic-a1',
+      size: 'large',
+      line2Color: 'white',
+      background: 'box',
+      boxColor: '#1f2a44',
+    },
     subject: 'world',
   },
   {
@@ -257,7 +263,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
       captionScale: 1.25,
       captionAnimation: 'fade-in-group',
     },
-    title: { fontPreset: 'jua', line2Color: '#a8f0e6', outline: INK },
+    title: { fontPreset: 'jua', size: 'xlarge', line2Color: '#a8f0e6', outline: INK },
     subject: 'world',
   },
   {

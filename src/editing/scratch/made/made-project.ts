@@ -24,10 +24,12 @@ import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
+import { isObituary } from './title-card.ts';
 import { titleLinesOf } from './title-lines.ts';
 
 const SHORTEST_SPAN_SECONDS = 0.4;
 const SOUNDS_MAX = 6;
+const PLAIN_CARD_Y = 0.4;
 const DING = { sound: 'ding', after: 0.35, volume: 0.35 };
 /** The reel has only a voice as sound, so music may be louder than under filmed speech. */
 const LOUD_BGM_VOLUME = 0.26;
@@ -130,11 +132,11 @@ const reelScenesOf = (
   reel.scenes.map((scene, at) => ({
     ...scene,
     voiceSeconds: voiceSeconds[at] ?? 0,
-    cardY: spots?.[at],
+    // Nothing on a plain colour can be covered.
+    cardY: spots?.[at] ?? (picks[at] === 'card' ? PLAIN_CARD_Y : spots?.[at]),
     isPlain: picks[at] === 'card',
   }));
 
-const OBITUARY = /별세|소천|부고|빈소|발인|영결식|서거|타계/;
 /** A death isn't announced in the colours of a template. */
 const MOURNING: Partial<TitleBlock> = { background: 'box', boxColor: '#1c1c1e', line2Color: 'white' };
 
@@ -142,9 +144,6 @@ function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelS
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
   const lines = titleLinesOf(plan.hook || plan.title);
   const sfx = reelSounds(plan, scenes, build.cuts);
-  const isObituary = OBITUARY.test(
-    [plan.title, plan.hook, ...plan.scenes.map(({ text }) => text)].join('\n'),
-  );
   const design: Design = {
     ...template.design,
     layout: 'blur-background',
@@ -154,7 +153,7 @@ function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelS
       ...TITLE_DEFAULTS,
       positionPreset: 'title-top-caption-bottom',
       ...template.title,
-      ...(isObituary && MOURNING),
+      ...(isObituary(plan) && MOURNING),
       ...lines,
     },
   };

@@ -2,15 +2,28 @@
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { templateOf } from '../ko-templates.ts';
 
+const OBITUARY = /별세|소천|부고|빈소|발인|영결식|서거|타계/;
+
+export const isObituary = ({ title, hook, scenes }: ScratchPlan): boolean =>
+  OBITUARY.test([title, hook, ...scenes.map(({ text }) => text)].join('\n'));
+
 /**
  * Returns the words of the title card, or nothing where the opening is better without it. The hook stands above the
  * picture all the time, so a card that repeats half of it would only cover the picture. And a word that only a later line
  * tells may be the answer to the hook.
  */
-export function titleCardOf({ template, title, hook, scenes: [first, ...later] }: ScratchPlan): string {
+export function titleCardOf(plan: ScratchPlan): string {
+  const { template, title, hook, scenes } = plan;
+  const [first, ...later] = scenes;
   if (!templateOf(template)?.motion?.startsWith('intro-') || !hook.trim()) return '';
-  const words = (title.match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.slice(0, 2));
-  const repeated = words.filter((word) => hook.includes(word));
+  // A death is no headline.
+  if (isObituary(plan)) return '';
+  const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const words = wordsOf(title).map((word) => word.slice(0, 2));
+  // Short verbs change their second syllable: 재는 법 and 이렇게 재면.
+  const isRepeated = (word: string) =>
+    hook.includes(word) || wordsOf(hook).some((told) => told.length === 2 && told[0] === word[0]);
+  const repeated = words.filter(isRepeated);
   const fresh = words.filter((word) => !hook.includes(word) && !first?.text.includes(word));
   const tellsAhead = fresh.some((word) => later.some(({ text }) => text.includes(word)));
   return tellsAhead || repeated.length * 2 >= words.length ? '' : title.trim();

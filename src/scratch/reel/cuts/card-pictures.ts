@@ -16,7 +16,7 @@ function onPicture(card: ReelScene, { kind, path, photoKind }: ReelScene): ReelS
   return { ...own, kind, path, photoKind };
 }
 
-/** A price gets the picture of its menu item, else the nearest one. The last scene only gets the picture of its item. */
+/** A price gets the picture of its menu item, else the nearest one. In the last scene it only gets that of its item. */
 export function cardsOnPictures(scenes: readonly ReelScene[]): ReelScene[] {
   const list = [...scenes];
   const uses = createPictureUses();
@@ -32,7 +32,7 @@ export function cardsOnPictures(scenes: readonly ReelScene[]): ReelScene[] {
   for (const [index, card] of scenes.entries()) {
     if (!needsPicture(card)) continue;
     const menu = list[card.menuFrom ?? -1];
-    const target = showsPicture(menu) ? menu : index < list.length - 1 && nearest(index);
+    const target = showsPicture(menu) ? menu : (index < list.length - 1 || card.titled) && nearest(index);
     if (!target) continue;
     list[index] = { ...onPicture(card, target), origin: target.origin ?? card.origin, again: true };
     uses.count(target);

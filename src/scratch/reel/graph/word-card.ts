@@ -11,8 +11,8 @@ import { REEL } from '../reel-plan.ts';
 const SCRATCH_BODY_FONT = 'Pretendard';
 const CARD_FALLBACKS = ['Gothic A1', 'Black Han Sans'];
 const CARD_TEXT_MAX = 24;
-/** The widest text that stands in one row, in caption characters. */
-const ONE_ROW = 8;
+/** The widest text that stands in one row, in caption characters. One word, such as a phone number, is broken later. */
+const ONE_ROW = { words: 8, word: 12 } as const;
 const ROW_HEIGHT = 1.3;
 /**
  * Quotes, brackets, emoji and marks of a sentence. All that can belong to an amount stays, since 1/2 is not 12: signs, units
@@ -40,7 +40,7 @@ const fontSizeOf = (rows: readonly string[]) =>
 export function drawWord(word: string | undefined, fontPath: string): string[] {
   const text = cardText(word ?? '');
   if (!text) return [];
-  const rows = inTwoRows(text, ONE_ROW);
+  const rows = inTwoRows(text, text.includes(' ') ? ONE_ROW.words : ONE_ROW.word);
   const size = fontSizeOf(rows);
   return rows.map((row, at) => {
     const lower = Math.round((at - (rows.length - 1) / 2) * size * ROW_HEIGHT);

@@ -2,6 +2,7 @@
  * Finds the fact that a line tells, such as a place, a date or a price, with all words that belong to it. A single noun says
  * little beside the caption, and a time without 부터 or 까지 says something else than its line.
  */
+import { isTitled, NUMERAL } from '#captions/korean-breaks.ts';
 import { roleOf } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
 import { bareWord, splitParticle } from '#shared/particles.ts';
@@ -37,17 +38,6 @@ const wonsIn = (text: string) => text.match(/[\d십백천만] ?원/g)?.length ??
 /** Returns the fact in several lengths, the best first. */
 type Find = (sentence: string) => readonly string[];
 
-/** 장소는 그레이스홀 3층입니다. Words that describe the thing are more than a name. */
-const toldThing: Find = (sentence) => {
-  const thing = TOLD.exec(sentence)?.[1];
-  const words = thing?.split(' ') ?? [];
-  const isName = (word: string, at: number) =>
-    !VAGUE_NOUNS.has(word) &&
-    !EMPTY_NOUN.test(word) &&
-    (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
-  return words.length > 1 && words.every(isName) && !wonsIn(thing!) ? [thing!] : [];
-};
-
 /** Returns the words before a fact that name what it is about: 회비 of 회비는 4만 원이고. */
 function nameBefore(before: string, after: string): string | undefined {
   const words = before
@@ -64,6 +54,20 @@ function nameBefore(before: string, after: string): string | undefined {
   const isSure = name.length > 1 && isNamed && roles[from - 1] !== 'modifier';
   return isSure && !VAGUE_NOUNS.has(name) && !STOP_WORDS.ko!.has(name) ? name : undefined;
 }
+
+/** 장소는 그레이스홀 3층입니다. Words that describe the thing are more than a name. */
+const toldThing: Find = (sentence) => {
+  const thing = TOLD.exec(sentence)?.[1];
+  const words = thing?.split(' ') ?? [];
+  const isName = (word: string, at: number) =>
+    !VAGUE_NOUNS.has(word) &&
+    !EMPTY_NOUN.test(word) &&
+    (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
+  if (words.length < 2 || !words.every(isName) || wonsIn(thing!)) return [];
+  // An amount needs to be named: 주차는 두 시간 무료입니다.
+  const name = NUMERAL.test(words[0]!) && nameBefore(sentence.slice(0, sentence.lastIndexOf(thing!)), '.');
+  return name ? [`${name} ${thing}`, thing!] : [thing!];
+};
 
 /** 막차는 밤 열 시 반이니까. */
 const time: Find = (sentence) => {
@@ -88,7 +92,23 @@ const namedPrice: Find = (sentence) => {
     : [];
 };
 
+/** 고 김정숙 권사님께서: whom an announcement honours. */
+const honoured: Find = (sentence) => {
+  const words = sentence.split(' ');
+  const at = words.findIndex(
+    (word, index) => word.endsWith('께서') && isTitled(words[index - 1] ?? '', word),
+  );
+  if (at < 0) return [];
+  return [
+    words
+      .slice(words[at - 2] === '고' ? at - 2 : at - 1, at + 1)
+      .join(' ')
+      .slice(0, -2),
+  ];
+};
+
 const FINDS: readonly Find[] = [
+  honoured,
   (sentence) => PHONE.exec(sentence) ?? [],
   toldThing,
   time,
