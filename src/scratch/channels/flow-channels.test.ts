@@ -164,6 +164,26 @@ test('a flow that was under way when the application quit goes on after the next
   expect([(await loadRun(dir))!.status, jobs()]).toEqual(['built', 'image voice']);
 });
 
+test('what was sent before a stop is fetched while the flow is paused, and nothing else is ordered', async () => {
+  const { ask, runs, scratch, jobs, dir } = await setUp();
+  const release = scratch.hold('image');
+  const running = ask('run', bodyOf(['image', 'image']));
+  await vi.waitUntil(() => jobs().includes('image'), 90_000);
+  const before = jobs();
+  await ask('stop', FLOW);
+  expect(await running).toMatchObject({ paused: true });
+  release();
+  await runs.idle();
+  const { status, steps } = (await loadRun(dir))!;
+  const pictures = steps.filter(({ kind }) => kind === 'image').map((step) => step.status);
+  expect([status, pictures.includes('done'), pictures.includes('sent'), jobs()]).toEqual([
+    'paused',
+    true,
+    false,
+    before,
+  ]);
+});
+
 test('a reading without pauses is asked for line by line, once', async () => {
   const { ask, scratch, jobs, baked } = await setUp();
   scratch.pauses = false;

@@ -15,7 +15,7 @@ import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
 import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
-import { QUITTING, runScratch } from '../run/run-flow.ts';
+import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
 import { runSummary } from '../run/run-views.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import { narrowRun } from './narrow-run.ts';
@@ -36,6 +36,8 @@ export type FlowRuns = ReturnType<typeof createFlowRuns>;
 export function createFlowRuns(services: FlowServices) {
   const { root, intake, board, stock, pending, ffmpeg } = services;
   const scratchRuns = new Map<string, { controller: AbortController; answer: Promise<RunAnswer> }>();
+  /** The paused flows whose ordered parts are being fetched. */
+  const fetches = new Map<string, { controller: AbortController; ended: Promise<unknown> }>();
   const scratchStopAhead = new RecentMap<string, number>(STOPS_KEPT);
   const storyBoardOf = createStoryBoards(services);
   const log = (line: string) => services.log('scratch-run', line);
@@ -94,6 +96,33 @@ export function createFlowRuns(services: FlowServices) {
     }
   }
 
+  /**
+   * Fetches what a paused flow has ordered, because the server deletes it after a day. What wasn't sent stays as it is.
+   */
+  function fetchSent(flow: string): void {
+    const { client } = services;
+    if (!client || scratchRuns.has(flow) || fetches.has(flow)) return;
+    const [dir, controller] = [join(root, flow), new AbortController()];
+    const fetchAll = async () => {
+      const run = await loadRun(dir);
+      if (run?.status !== 'paused') return;
+      const waits = { ...waitsOf(run), onWait() {} };
+      const assets = assetsFrom({ client, waits, stock, pending, ffmpeg, cutClip: intake.scratchCutClip });
+      await fetchSteps({ run, dir, assets, signal: controller.signal });
+    };
+    const ended = fetchAll()
+      .catch(() => {})
+      .finally(() => fetches.delete(flow));
+    fetches.set(flow, { controller, ended });
+  }
+
+  /** Only one at a time may write the record of a flow. */
+  async function endFetch(flow: string): Promise<void> {
+    const fetching = fetches.get(flow);
+    fetching?.controller.abort();
+    await fetching?.ended;
+  }
+
   /** A repeated press, a resume and a reopened page all get the result of the running flow. */
   function joinScratchRun(asked: Asked, start: Start): Promise<RunAnswer> | RunAnswer {
     const flow = scratchFlowOf(asked?.flow);
@@ -106,7 +135,8 @@ export function createFlowRuns(services: FlowServices) {
     if (Date.now() - scratchStopAhead.get(flow)! < STOP_AHEAD_MS) controller.abort();
     scratchStopAhead.delete(flow);
     const dir = join(root, flow);
-    const answer = start(dir)
+    const answer = endFetch(flow)
+      .then(() => start(dir))
       .then((run): RunAnswer | Promise<RunAnswer> => {
         if (typeof run === 'string') return failed(run);
         if (run.status === 'done')
@@ -117,7 +147,10 @@ export function createFlowRuns(services: FlowServices) {
         log('failed');
         return writeFailure(error);
       })
-      .finally(() => scratchRuns.delete(flow));
+      .finally(() => {
+        scratchRuns.delete(flow);
+        if (controller.signal.reason !== QUITTING) fetchSent(flow);
+      });
     scratchRuns.set(flow, { controller, answer });
     return answer;
   }
@@ -214,15 +247,21 @@ export function createFlowRuns(services: FlowServices) {
       for (const flow of await flowFoldersIn(root)) {
         const dir = join(root, flow);
         const isRecent = Date.now() - ((await modifiedAt(runPathOf(dir))) ?? 0) < SERVER_KEEP_MS;
-        if (isRecent && (await loadRun(dir))?.status === 'running') interrupted.push(flow);
+        const status = isRecent && (await loadRun(dir))?.status;
+        if (status === 'running') interrupted.push(flow);
+        if (status === 'paused') fetchSent(flow);
       }
       if (interrupted.length > 0 && (await mayStart()))
         for (const flow of interrupted) void joinScratchRun({ flow }, stored);
     },
     /** Stops all flows before the application quits. */
     stopAll(): void {
-      for (const { controller } of scratchRuns.values()) controller.abort(QUITTING);
+      for (const { controller } of [...scratchRuns.values(), ...fetches.values()]) controller.abort(QUITTING);
     },
-    idle: () => Promise.all([...scratchRuns.values()].map(({ answer }) => answer)),
+    idle: () =>
+      Promise.all([
+        ...[...scratchRuns.values()].map(({ answer }) => answer),
+        ...[...fetches.values()].map(({ ended }) => ended),
+      ]),
   };
 }

@@ -14,7 +14,7 @@ import { doStep, failStep, Pause, pauseIfStopped, type Running, type SceneStep }
 import { photoFor } from './materials/own-photo.ts';
 import { writeFailure } from './materials/place.ts';
 import { voicePartId } from './materials/voices.ts';
-import { planExpiredOf } from './record/clean-up.ts';
+import { planExpiredOf, SERVER_KEEP_MS } from './record/clean-up.ts';
 import { saveRun } from './record/run-file.ts';
 import { isServerStep, stepSceneOf } from './record/run-steps.ts';
 import { resultOf } from './run-views.ts';
@@ -119,6 +119,28 @@ async function bakeReel(running: Running, bake: FlowOptions['bake']): Promise<Sc
     if (isServerStep(refused) && refused.status === 'done') refused.reserved = true;
     await failStep(running, refused, reason, true);
   }
+}
+
+/** Fetches the results of steps that were sent before the flow was paused. */
+export async function fetchSteps({
+  run,
+  dir,
+  assets,
+  signal,
+}: Pick<Running, 'run' | 'dir' | 'assets' | 'signal'>): Promise<void> {
+  const running: Running = {
+    run,
+    dir,
+    assets,
+    signal,
+    persist: () => saveRun(dir, run),
+    stockTried: new Set(),
+    onStep() {},
+    tick() {},
+  };
+  const isHeld = (step: SceneStep) =>
+    isServerStep(step) && step.status === 'sent' && Date.now() - (step.sentAt ?? run.at) < SERVER_KEEP_MS;
+  for (const step of run.steps as SceneStep[]) if (isHeld(step)) await doStep(running, step).catch(() => {});
 }
 
 /** Changes the record directly and saves it after every change. Never rejects: every failure becomes a pause. */
