@@ -20,9 +20,11 @@ test.each<[Reply, object]>([
     { kind: 'refused', status: 429, body: { error: 'quota' } },
   ],
   [
-    { status: 502, body: '<html>' },
+    { status: 502, body: '{' },
     { kind: 'refused', status: 502, body: undefined },
   ],
+  // The page of a web filter says nothing about what the server has done.
+  [{ status: 403, body: '<html>', headers: { 'content-type': 'text/html' } }, { kind: 'unanswered' }],
   [{ body: '<html>' }, { kind: 'malformed' }],
   ['too-much', { kind: 'too-big' }],
   ['cut', { kind: 'unanswered', timedOut: false }],

@@ -70,6 +70,15 @@ export interface OwnServerOptions {
   now?: () => number;
 }
 
+/**
+ * Whether a refusal comes from something in between, such as a web filter, the sign-in page of a Wi-Fi or a gateway. Our
+ * server says why it refuses, in JSON.
+ */
+const isForeign = (answer: HttpAnswer) =>
+  answer.kind === 'refused' &&
+  answer.body === undefined &&
+  !(answer.headers.get('content-type') ?? 'json').includes('json');
+
 export type OwnServer = ReturnType<typeof createOwnServer>;
 
 export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options }: OwnServerOptions) {
@@ -108,8 +117,11 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
       }
     }
     const method = asked.method ?? (body === undefined ? 'GET' : 'POST');
-    const send = () =>
-      httpCall(fetchImpl, baseUrl + path, withAppHeaders({ method, headers, body, redirect }), asked);
+    const send = async (): Promise<HttpAnswer> => {
+      const init = withAppHeaders({ method, headers, body, redirect });
+      const answer = await httpCall(fetchImpl, baseUrl + path, init, asked);
+      return isForeign(answer) ? { kind: 'unanswered', timedOut: false } : answer;
+    };
     const answer = await send();
     if (answer.kind !== 'refused' || answer.status !== 401 || !token) return answer;
     const renewed = await options.getAccessToken(token).catch(() => null);

@@ -14,6 +14,11 @@ test.each<[Reply, object, 'kept' | 'new']>([
   ['drop', { reason: 'unavailable' }, 'kept'],
   [500, { reason: 'upstream' }, 'kept'],
   [{ body: '<html>' }, { reason: 'upstream' }, 'kept'],
+  [
+    { status: 502, body: '<html>', headers: { 'content-type': 'text/html' } },
+    { reason: 'unavailable' },
+    'kept',
+  ],
   [{ json: { status: 'done' } }, { reason: 'upstream' }, 'kept'],
   [502, { reason: 'upstream', refunded: true }, 'new'],
   [{ status: 422, json: { error: 'blocked' } }, { reason: 'blocked', refunded: true }, 'new'],
@@ -66,7 +71,6 @@ test('a result comes whole, from the store and of its type, or leaves no file', 
   standIn.aiCreate.files.set('/results/a', PNG).set('/results/b', PNG);
   const large = Buffer.concat([PNG, Buffer.alloc(1000)]);
   const replies: [Reply, string][] = [
-    [{ status: 302, headers: { location: '/results/b' }, body: '' }, 'failed'],
     [{ body: large, headers: { 'content-length': String(large.length) } }, 'too-large'],
     ['too-much', 'too-large'],
     [404, 'notfound'],
@@ -75,15 +79,19 @@ test('a result comes whole, from the store and of its type, or leaves no file', 
     standIn.fail('/results/a', reply, 1);
     expect(await client.fetchResult(url, 'image')).toEqual({ ok: false, reason });
   }
-  // A broken connection is tried again, since the result is paid for.
-  standIn.fail('/results/a', 'cut', 2);
-  expect(await client.fetchResult(url, 'image')).toMatchObject({ ok: true, bytes: PNG.length });
-  expect(await client.fetchResult(url, 'video')).toEqual({ ok: false, reason: 'failed' });
+  // A broken connection, a web filter and the sign-in page of a Wi-Fi end some time, and the result is paid for.
+  const page = { body: '<html>', headers: { 'content-type': 'text/html' } };
+  const toPage = { status: 302, headers: { location: '/results/b' }, body: '' };
+  for (const reply of ['cut', page, { ...page, status: 403 }, toPage] satisfies Reply[]) {
+    standIn.fail('/results/a', reply, 2);
+    expect(await client.fetchResult(url, 'image')).toMatchObject({ ok: true, bytes: PNG.length });
+  }
+  expect(await client.fetchResult(url, 'video')).toEqual({ ok: false, reason: 'unusable' });
   expect(await client.fetchResult('https://example.com/results/b', 'image')).toEqual({
     ok: false,
     reason: 'host',
   });
-  expect([leftInTemp().length, standIn.requests('/results/b')]).toEqual([1, []]);
+  expect([leftInTemp().length, standIn.requests('/results/b')]).toEqual([4, []]);
 
   const { path } = (await client.fetchResult(url, 'image')) as { path: string };
   // Simulates the start of another run, whose clean-up must keep this file.

@@ -14,14 +14,12 @@ import { isOneOf } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
 import type { DoneJob, OpenJob } from './pick-job.ts';
 import type { AiAsset, AiCreateResult } from './requests.ts';
-import type { Medium } from './result-files.ts';
+import { type Medium, NEVER_RECEIVED } from './result-files.ts';
 
 const LIBRARY_KIND = { image: 'layers', video: 'videos', audio: 'music' } as const;
 /** Other kinds become narrations, or parts of something larger. */
 const LIBRARY_KINDS = ['image', 'video', 'music', 'sfx'] as const;
 const FACE_CHECK_MS = 15_000;
-/** Reasons for which downloading the result again would fail in the same way. */
-const NEVER_RECEIVED = ['host', 'too-large', 'notfound'];
 
 /** Returns false only when there is certainly no face; null when that is unknown. */
 export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Promise<boolean | null>;

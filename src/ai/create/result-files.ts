@@ -52,10 +52,16 @@ export interface ResultFilesOptions {
   patience?: Patience;
 }
 
-/** Why the store refuses a file. "broken" can be different the next time, and "notfound" while the server has it. */
-function refusalOf(status: number): string {
+/** With these reasons, a result can never be received. All others say nothing about it. */
+export const NEVER_RECEIVED: readonly string[] = ['host', 'too-large', 'unusable', 'notfound'];
+
+/**
+ * Why there is no file in an answer. The store shows every result to everybody, and never redirects. So any other refusal
+ * comes from something in between, such as a web filter or the sign-in page of a Wi-Fi, and can be gone the next time.
+ */
+function lackOf({ ok, status, body, headers }: Response): string | null {
   if (status === 404 || status === 410) return 'notfound';
-  return status >= 500 || status === 408 || status === 429 ? 'broken' : 'failed';
+  return ok && body && !headers.get('content-type')?.startsWith('text/') ? null : 'broken';
 }
 
 /** The computer's own file system has failed, not the connection. */
@@ -78,16 +84,16 @@ export function createResultFiles({
   ) {
     const response = await downloadFetch(url, { redirect: 'manual', signal });
     const isTooLarge = Number(response.headers.get('content-length')) > maxBytes[medium];
-    if (!response.ok || !response.body || isTooLarge) {
+    const lack = lackOf(response) ?? (isTooLarge ? 'too-large' : null);
+    if (lack) {
       await response.body?.cancel();
-      if (!response.ok) return failed(refusalOf(response.status));
-      return failed(isTooLarge ? 'too-large' : 'broken');
+      return failed(lack);
     }
     let head = Buffer.alloc(0);
     let bytes = 0;
     const file = await open(`${stem}.part`, 'w');
     try {
-      for await (const piece of response.body) {
+      for await (const piece of response.body!) {
         onPiece();
         bytes += piece.length;
         if (bytes > maxBytes[medium]) return failed('too-large');
@@ -99,7 +105,7 @@ export function createResultFiles({
     }
     signal.throwIfAborted();
     const extension = extOf(medium, head);
-    if (!extension) return failed('failed');
+    if (!extension) return failed('unusable');
     await rename(`${stem}.part`, stem + extension);
     return { ok: true as const, path: stem + extension, bytes };
   }

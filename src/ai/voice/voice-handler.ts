@@ -130,7 +130,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
     if (fetched.ok) files.push(fetched.path);
     // The reason "failed" would tell the user to check the recording, but here only the download failed.
-    return !fetched.ok && fetched.reason === 'failed' ? failed('retry') : fetched;
+    return !fetched.ok && ['failed', 'unusable'].includes(fetched.reason) ? failed('retry') : fetched;
   }
 
   async function keepNarration(sound: string | null, kind: AiKind, job: DoneJob): Promise<AiVoiceAnswer> {

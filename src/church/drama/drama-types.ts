@@ -98,8 +98,6 @@ export interface DramaStep {
   status: SendStatus;
   /** When it was first sent. */
   sentAt?: number;
-  /** True when a finished result couldn't be received in an earlier run. */
-  missed?: true;
   file?: string;
   token?: string;
   /** False when the server found that the picture doesn't match its scene. */

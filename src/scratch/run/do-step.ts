@@ -4,6 +4,7 @@
  */
 
 import { basename } from 'node:path';
+import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { isUnsure } from '#ai/create/until-settled.ts';
 import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import { REF_URL_MS } from './materials/ai-job.ts';
@@ -13,7 +14,7 @@ import { i2vStartOf, isFinished, isMaterialStep, referenceOf, startStepOf } from
 import type { StepAnswer, StepHandlers, StepSuccess } from './step-handlers.ts';
 
 export const FETCH_RETRIES = 2;
-/** After this many runs in which a finished result couldn't be downloaded, its scene uses a fallback. */
+/** After this many runs in which a result could never be received, its scene uses a fallback. */
 const FETCH_ROUNDS = 2;
 
 /** The message of this error is the reason for the pause. */
@@ -143,6 +144,8 @@ async function attempt(running: Running, step: SceneStep, isRepeat: boolean): Pr
     }
     if (answer.paidFetchFailed || answer.thrown) {
       if (fetches++ < FETCH_RETRIES) continue;
+      // What only this computer or its network has hindered still lies on the server.
+      if (answer.paidFetchFailed && !NEVER_RECEIVED.includes(reason)) throw new Pause('fetch');
       step.fetchRounds = (step.fetchRounds ?? 0) + 1;
       if (step.fetchRounds < FETCH_ROUNDS) throw new Pause('fetch');
       step.reserved = true;

@@ -89,7 +89,7 @@ test.each<[StepAnswer, number, string]>([
   if (result.ok) expect(result).toMatchObject({ fellBack: 1, picks: ['stock'], credits: [CREDIT] });
 });
 
-test('a finished result that fails to arrive in two runs gives way, but a full disk never uses up a run', async () => {
+test('a finished result gives way only when it can never arrive, not for a full disk or a bad network', async () => {
   const scenes: TestScene[] = [
     { pick: 'image', query: 'cup' },
     { pick: 'image', place: true, photo: '/a.jpg' },
@@ -99,9 +99,12 @@ test('a finished result that fails to arrive in two runs gives way, but a full d
     'image-1': no('space', { paidFetchFailed: true }),
   };
   const { go, saved } = setUp(runOf(scenes, WITH_STOCK), answers);
-  for (let round = 0; round < 3; round += 1)
-    expect(await go()).toMatchObject({ paused: true, reason: 'space', fellBack: 0 });
-  answers['image-0'] = answers['image-1'] = no('failed', { paidFetchFailed: true });
+  for (const [reason, pause] of Object.entries({ space: 'space', failed: 'fetch' })) {
+    answers['image-0'] = answers['image-1'] = no(reason, { paidFetchFailed: true });
+    for (let round = 0; round < 3; round += 1)
+      expect(await go()).toMatchObject({ paused: true, reason: pause, fellBack: 0 });
+  }
+  answers['image-0'] = answers['image-1'] = no('unusable', { paidFetchFailed: true });
   expect(await go()).toMatchObject({ paused: true, reason: 'fetch' });
   expect(await go()).toMatchObject({ ok: true, picks: ['card', 'photo'] });
   expect(saved().steps.filter(({ reserved }) => reserved)).toHaveLength(2);

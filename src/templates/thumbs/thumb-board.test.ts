@@ -206,16 +206,17 @@ test('a fix arrives by itself although the sign-in had expired meanwhile', async
   await vi.waitUntil(async () => (await state()).items.length === 4);
 });
 
-test('after a lost answer, no refusal ends the request', async () => {
+test.each(['one', 'fix'])('after a lost answer, no refusal ends the request for %j', async (mode) => {
   const { client, start, sent } = setUp();
   const { press } = start();
-  for (const reason of ['unavailable', 'notfound', 'auth', 'off']) {
+  const from = (await press('set')).items[0].ticket;
+  for (const reason of ['unavailable', 'notfound', 'auth', 'off', 'busy']) {
     client.create.mockResolvedValueOnce(no(reason));
-    expect(await press('one')).toEqual(expect.objectContaining(no(reason, { held: true })));
+    expect(await press(mode, { from })).toEqual(expect.objectContaining(no(reason, { held: true })));
   }
-  expect(await press('one')).toMatchObject({ ok: true });
-  expect(new Set(client.create.mock.calls.map(([, given]) => given!.requestId)).size).toBe(1);
-  expect(sent()).toHaveLength(5);
+  expect(await press(mode, { from })).toMatchObject({ ok: true });
+  const ids = sent().map(({ requestId }) => requestId);
+  expect([ids.length, new Set(ids).size]).toEqual([7, 2]);
 });
 
 test('a hold is lost after a day, as is a fix; a set’s pictures stay', async () => {
@@ -236,7 +237,8 @@ test('a hold is lost after a day, as is a fix; a set’s pictures stay', async (
 test.each([
   [no('auth'), 1, false, false],
   [no('auth'), 2, true, true],
-  [no('busy'), 2, false, false],
+  [no('busy'), 1, false, false],
+  [no('busy'), 2, false, true],
   [no('busy'), 2, true, true],
   [no('upstream'), 1, false, true],
   [no('upstream', { jobId: 'job' }), 2, true, false],

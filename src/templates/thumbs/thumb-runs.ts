@@ -20,8 +20,6 @@ const AI_POLL_MS = 90_000;
 const AI_OPTION_OF = { set: 'thumb', one: 'thumb-one', edit: 'thumb-one', fix: 'thumb-fix' } as const;
 /** After these failures, the server may have received the request and may still complete it. */
 const UNCERTAIN = ['unavailable', 'upstream', 'canceled'];
-/** The server returns these reasons before it looks up the id. */
-const EARLY_REFUSALS = ['auth', 'off', 'invalid', 'blocked'];
 const NOT_PENDING = {
   pending: null,
   pendingPrompt: null,
@@ -68,25 +66,30 @@ export function editKeeps(
   { sends, accepted }: Pick<ThumbHold, 'sends' | 'accepted'>,
 ): boolean {
   if (refunded || (jobId && reason === 'upstream')) return false;
-  // After a lost answer, this says nothing about the first request.
+  // A refusal says nothing about an earlier request whose answer was lost.
   if (reason === 'notfound') return !accepted && sends > 1;
-  const isFresh = sends === 1 && !accepted;
-  if (!jobId && EARLY_REFUSALS.includes(reason)) return !isFresh;
-  // The server looks the id up before it reports being busy, so it doesn't know this one.
-  if (!jobId && reason === 'busy' && !accepted) return false;
-  return UNCERTAIN.includes(reason) || !isFresh || Boolean(jobId);
+  return UNCERTAIN.includes(reason) || sends > 1 || accepted || Boolean(jobId);
 }
 
-/** Returns whether the result of the correction is still open. */
-function settleFailedFix(bundle: ThumbBundle, fix: number, { reason, jobId, refunded }: AiFailure): boolean {
+/**
+ * Returns whether the result of the correction is still open. `isRepeat`: an earlier request with its id may have been
+ * carried out.
+ */
+function settleFailedFix(
+  bundle: ThumbBundle,
+  fix: number,
+  { reason, jobId, refunded }: AiFailure,
+  isRepeat: boolean,
+): boolean {
   if (!refunded && UNCERTAIN.includes(reason)) return true;
-  if (reason === 'notfound') Object.assign(bundle, NOT_PENDING, { closed: true });
-  else if (refunded || jobId) {
+  if (refunded || jobId) {
     const fails = bundle.failFix === fix ? (bundle.fails ?? 0) + 1 : 1;
     const isSpent = Boolean(jobId) || fails >= 2;
     Object.assign(bundle, NOT_PENDING, { failFix: fix }, isSpent ? { used: fix, fails: 0 } : { fails });
+    return false;
   }
-  return false;
+  if (!isRepeat) Object.assign(bundle, NOT_PENDING, reason === 'notfound' && { closed: true });
+  return isRepeat;
 }
 
 export function createThumbRuns(services: RunServices) {
@@ -266,7 +269,7 @@ export function createThumbRuns(services: RunServices) {
 
     const job = await createAndWait(request, { fields: { set, fix } });
     if (!job.ok) {
-      const isOpen = settleFailedFix(bundle, fix, job);
+      const isOpen = settleFailedFix(bundle, fix, job, Boolean(pending));
       await record.write();
       log(job.reason);
       return { ...failed(job.reason), held: isOpen || undefined };

@@ -1,6 +1,7 @@
 /** Makes one portrait, picture or clip, from its request to the file in the episode's folder. */
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { untilSettled } from '#ai/create/until-settled.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { rename } from '#kit/patient-files.ts';
@@ -13,9 +14,6 @@ import type { Reference, StepBody } from '../server-steps.ts';
 import { ask, clientOf, stopIfOpen, wordOf } from './ask.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
 import { type Usable, usable } from './steps.ts';
-
-/** With these reasons, the result can't be downloaded any more. */
-const GONE = ['notfound', 'host', 'too-large'];
 
 /**
  * Two scenes may need the same portrait at once, and a run may reach a step that a redraw has already sent. They then
@@ -69,10 +67,9 @@ async function bodyOf(work: EpisodeWork, step: DramaStep): Promise<StepBody | { 
   return start ? { step: 'clip', ...common, scene: index, start } : {};
 }
 
-/** A result that is still on the server is given up only when it couldn't be received in two runs. */
+/** Returns false when the result can never be received. Otherwise the next run fetches it. */
 async function fetchTo(
   work: EpisodeWork,
-  step: DramaStep,
   { url, file, jobId }: { url: unknown; file: string; jobId?: string },
 ): Promise<boolean> {
   const { signal, waits } = work;
@@ -95,8 +92,7 @@ async function fetchTo(
     return true;
   }
   stopIfOpen(work, fetched);
-  if (GONE.includes(fetched.reason) || step.missed) return false;
-  step.missed = true;
+  if (NEVER_RECEIVED.includes(fetched.reason)) return false;
   throw new Stop('unavailable');
 }
 
@@ -123,7 +119,7 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   const { url } = answer.body;
   if (!url) return fail('upstream');
   const file = `${step.step}-${step.index}-${step.try}.${step.step === 'clip' ? 'mp4' : 'png'}`;
-  if (!(await fetchTo(work, step, { url, file, jobId }))) return fail('fetch');
+  if (!(await fetchTo(work, { url, file, jobId }))) return fail('fetch');
   const isUnfit = step.step === 'scene' && answer.body.fit === false;
   await settle({
     status: 'done',

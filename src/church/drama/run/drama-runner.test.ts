@@ -208,9 +208,12 @@ test('answers that are lost and then refused, a dropped download and a day in be
   session.token = token;
   laterMs = 25 * 60 * 60_000;
   refuse({});
-  vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'failed' });
-  await runner.resume(runId);
-  expect(await ended()).toMatchObject({ stopReason: 'unavailable' });
+  const fetching = vi.spyOn(client, 'fetchResult');
+  for (let run = 0; run < 2; run += 1) {
+    fetching.mockResolvedValueOnce({ ok: false, reason: 'failed' });
+    await runner.resume(runId);
+    expect(await ended()).toMatchObject({ stopReason: 'unavailable' });
+  }
   await runner.resume(runId);
   expect(await ended()).toMatchObject({ status: 'done', items: [{ fallbacks: [] }] });
   expect([paid(), drawn()[1]]).toEqual([

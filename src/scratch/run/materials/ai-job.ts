@@ -95,7 +95,7 @@ export async function fetchInto(
   const fetch = () => client.fetchResult(url, medium, { jobId, label, onOutage });
   const fetched = url
     ? await orStopped(signal, fetch, failed('canceled'), () => client.cancel(jobId))
-    : failed('failed');
+    : failed('notfound');
   waits?.onWait(null);
   const placed = fetched.ok ? await placeInto(dir, fetched.path, nameFor(fetched.path)) : fetched;
   if (fetched.ok) await client.discard(fetched.path);

@@ -1,13 +1,11 @@
 import { isModelId } from '#ai/create/field-rules.ts';
+import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { isUnsure } from '#ai/create/until-settled.ts';
 import type { AiPendingStore } from '#ai/made/pending-store.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { failed } from '#shared/answer.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
 import { type JobCall, receiveInto, requireRequestId, runJob, uploadRef } from './ai-job.ts';
-
-/** With these reasons, the result of the job can't be downloaded any more. */
-const FINAL_REASONS = ['notfound', 'host', 'too-large'];
 
 export type ScenePending = Pick<AiPendingStore, 'add' | 'remove'>;
 
@@ -45,7 +43,7 @@ export async function aiVideoFor(
     pending.add({ jobId, kind: 'video', option }).catch(notSaved('running AI video')),
   );
   const answer = job.ok ? await receiveInto(call, job, 'video') : job;
-  const isOver = answer.ok || answer.refunded || FINAL_REASONS.includes(answer.reason);
+  const isOver = answer.ok || answer.refunded || NEVER_RECEIVED.includes(answer.reason);
   if (isOver && answer.jobId) await pending.remove(answer.jobId).catch(() => {});
   return answer.ok ? { ...answer, seconds } : { ...answer, requestId };
 }

@@ -10,8 +10,8 @@ import { scratchFileIn } from '../../intake/flow-files.ts';
 import { FETCH_RETRIES, type Running } from '../do-step.ts';
 import type { StepAnswer } from '../step-handlers.ts';
 
-/** The server returns these reasons before it looks up the id. So they only prove something for the first attempt. */
-const BEFORE_RESERVE = ['auth', 'off', 'invalid', 'blocked'];
+/** The server may return these reasons before it looks up the id. So they only prove something for the first attempt. */
+const BEFORE_RESERVE = ['auth', 'off', 'invalid', 'blocked', 'busy'];
 const UNSURE_REASONS = ['unavailable', 'canceled'];
 const REASON_MAX = 24;
 
@@ -44,8 +44,6 @@ function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict
   if (signal.aborted) return { end: 'keep', reason: 'cancelled', reserves };
   if (reason === 'space') return { end: 'keep', reason, reserves };
   if (paidFetchFailed || thrown) return { end: 'keep', reason: 'fetch', reserves: paidFetchFailed };
-  // The server reports being busy only after it has looked up the id.
-  if (reason === 'busy' && !jobId) return { end: step.reserved ? 'keep' : 'close', reason };
   if (reason === 'notfound' && step.kind === 'image' && run.planId && isUnknownToServer)
     return { end: 'close', reason: 'expired' };
   if (isSettled) return { end: 'close', reason };

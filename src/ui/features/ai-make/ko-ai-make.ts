@@ -104,6 +104,7 @@ export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   canceled: '서버에서 계속 만들어요. 하루 안에 받을 수 있어요',
   host: '믿을 수 없는 곳에서 온 파일이라 받지 않았어요',
   'too-large': '만든 파일이 너무 커서 받지 못했어요',
+  unusable: '만든 파일이 망가져 있어요. 다시 만들어 주세요',
   'add-failed': '보관함에 넣지 못했어요. 디스크에 자리가 있는지 확인해 주세요',
   failed: '만든 것을 받아 오지 못했어요. 다시 해 주세요',
 };
