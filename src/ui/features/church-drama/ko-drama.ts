@@ -24,6 +24,7 @@ export const FORM = {
   whole: '설교 전체에서',
   clip: (title: string) => `클립: ${title}`,
   find: '이야기 찾기',
+  findOthers: '다른 이야기 찾기',
   finding: '설교에서 그림이 될 이야기를 찾고 있어요',
   stories: '이야기',
   most: (count: number) => `한 번에 ${count}편까지`,

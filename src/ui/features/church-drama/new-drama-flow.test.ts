@@ -35,6 +35,7 @@ test('stories that were found are there after a restart, and after they were put
   dropProposals();
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['돌아온 아들'], 1]);
+  dramaPick.mockResolvedValueOnce({ ok: true, picks: [{ start: 0, end: 25, title: '잃은 양' }] });
   await findStories();
-  expect(dramaPick).toHaveBeenCalledTimes(2);
+  expect([titles(), dramaPick.mock.calls.length]).toEqual([['잃은 양', '돌아온 아들'], 2]);
 });

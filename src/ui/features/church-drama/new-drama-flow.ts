@@ -1,6 +1,7 @@
 // The choices for a new drama. The store outlives the screen, because the proposals cost money.
 import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/drama-types.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
@@ -94,11 +95,14 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
     qxDesktop!.church!.dramaPick({ sentences, range, only, title: originalTitle ?? project.name }),
   );
   if (!answer.ok) return answer;
-  const picks = 'only' in answer ? [answer.only] : clip ? [answer.picks[0]] : answer.picks;
-  const proposals = proposalsOf(project, picks, clip);
-  if (proposals.length === 0) return failed('no-story');
-  keepAnswer(PICKS_KEY, madeForOf(project.id, clip?.id), picks);
-  return { ok: true, proposals };
+  const found = 'only' in answer ? [answer.only] : clip ? [answer.picks[0]] : answer.picks;
+  if (proposalsOf(project, found, clip).length === 0) return failed('no-story');
+  const madeFor = madeForOf(project.id, clip?.id);
+  // The earlier ones are paid for, too, so they stay behind the new ones.
+  const earlier = readAnswers<unknown[]>(PICKS_KEY)[madeFor] ?? [];
+  const picks = [...found, ...earlier.filter((pick) => !found.some((other) => same(pick, other)))];
+  keepAnswer(PICKS_KEY, madeFor, picks);
+  return { ok: true, proposals: proposalsOf(project, picks, clip) };
 }
 
 /** Others are searched for only while the stories that were found before are shown. */

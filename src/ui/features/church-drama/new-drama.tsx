@@ -126,7 +126,7 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
           off={noServer || (!project && (failure ? dramaReasonText(failure) : SCREEN.loading))}
           onClick={findStories}
         >
-          {FORM.find}
+          {proposals.length > 0 ? FORM.findOthers : FORM.find}
         </Button>
       </FormRow>
       {busy === 'finding' && (

@@ -93,7 +93,10 @@ export const makeSong = (form: SongForm) =>
 async function findHeard(): Promise<void> {
   if (songs.get().heard) return;
   const answer = await answered(church().songHeard());
-  if (answer?.ok && !songs.get().heard && !songs.get().running) hear(await heardOf(answer));
+  if (!answer?.ok || songs.get().heard || songs.get().running) return;
+  hear(await heardOf(answer));
+  // The song that the last press couldn't get may have come.
+  songs.set({ failure: null });
 }
 
 let isFollowing = false;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
+import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { planOf } from '#editing/scratch/testing.ts';
 import { type Revision, revised, type Version } from '#shared/changes.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
@@ -13,6 +13,7 @@ import { restorePage } from './kept-page.ts';
 import {
   backToEarlierScript,
   chooseVoice,
+  cutPlan,
   editInput,
   editPlan,
   emptyByUser,
@@ -184,6 +185,10 @@ test('whatever was typed stays within reach, however often a script is rewritten
   await again;
   await askPlan();
   backToEarlierScript();
+  backToEarlierScript();
+  expect(page.get().script).toBe(script);
+  cutPlan((planned) => dropScene(planned, 1));
+  expect(page.get().script!.planned.plan.scenes).toHaveLength(3);
   backToEarlierScript();
   expect(page.get().script).toBe(script);
   emptyByUser();

@@ -135,6 +135,14 @@ export function editPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): voi
   if (script) page.set({ script: { ...script, planned: edit(script.planned) } });
 }
 
+/** Removes scenes. The script with their lines and their paid pictures stays within reach. */
+export function cutPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void {
+  const { script, earlierScripts } = page.get();
+  editPlan(edit);
+  if (script?.planned !== page.get().script?.planned)
+    page.set({ earlierScripts: withReplaced(earlierScripts, script) });
+}
+
 /** Deletes voice previews, so that the old voice isn't mixed with the new one. */
 export function chooseVoice(voiceId: string | undefined): void {
   page.set({ voiceId });

@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import {
   backToEarlierScript,
+  cutPlan,
   editPlan,
   isPreviewing,
   page,
@@ -79,7 +80,7 @@ export function PlanSection({ script }: { script: Script }) {
           <Button
             icon={<Scissors size={15} />}
             off={busy || (!shorter && PLAN.cantShorten)}
-            onClick={() => editPlan(() => shorter!)}
+            onClick={() => cutPlan(() => shorter!)}
           >
             {PLAN.shorten(fewer)}
           </Button>

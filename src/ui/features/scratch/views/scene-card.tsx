@@ -14,7 +14,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { editPlan, page, type Script } from '../flow/page-state.ts';
+import { cutPlan, editPlan, page, type Script } from '../flow/page-state.ts';
 import { listenScene, previewScene } from '../flow/scene-previews.ts';
 import { PICK_NAMES, PLAN, ROLE_NAMES, SETTINGS } from '../ko-scratch.ts';
 import { jpegUrl, MessageLine } from './parts.tsx';
@@ -135,7 +135,7 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
           icon={<Trash2 size={15} />}
           label={PLAN.remove(index + 1)}
           off={busy || (scenes.length <= SCENES_MIN && PLAN.fewest)}
-          onClick={() => editPlan((before) => dropScene(before, index))}
+          onClick={() => cutPlan((before) => dropScene(before, index))}
         />
       </div>
       <TextArea
