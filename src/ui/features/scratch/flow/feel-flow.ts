@@ -3,6 +3,7 @@ import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editin
 import { runRequest } from '#editing/scratch/run/run-request.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import type { Seeded } from '#shared/scratch/swap.ts';
+import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
 import { openProject } from './made-run.ts';
@@ -12,6 +13,8 @@ import { type FirstTake, runs, type Take } from './run-state.ts';
 
 /** The server's variants of a script, requested once for all versions. */
 const written = new WeakMap<FirstTake['run'], unknown[]>();
+// They are paid for, and the next start doesn't know the film for which they were written.
+keepInMindWhile(runs, ({ made }) => made?.take && written.has(made.take.first.run), 'script');
 
 export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, written.get(first.run), first.run);
 
