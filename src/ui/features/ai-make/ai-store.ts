@@ -33,6 +33,7 @@ let shownUser = '';
 const commentsKey = (user: string) => `ai-comments-${fnv1aKey(user)}`;
 
 const OFFERED_KEY = 'qx-ai-offered';
+const PROMPT_KEY = 'ai-prompt';
 const offersNothing = (features: AiFeaturesAnswer | null) => !features || offeredKinds(features).length === 0;
 
 export const aiMake = createStore({
@@ -42,7 +43,8 @@ export const aiMake = createStore({
    * session's value, because a tab that appears later would move the others.
    */
   wasOffered: readKept(OFFERED_KEY) === true,
-  draft: FIRST_DRAFT as AiDraft,
+  /** What was typed outlives the application. */
+  draft: { ...FIRST_DRAFT, prompt: String(readKept(PROMPT_KEY) ?? '') } as AiDraft,
   run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
   isResuming: false,
   outcome: null as Outcome | null,
@@ -64,6 +66,12 @@ export function showMadeBy(user: string): void {
   shownUser = user;
   const kept = { results: [], comments: readAnswers<AiComments>(commentsKey(user)) };
   aiMake.set({ ...(madeBy.get(user) ?? kept), outcome: null });
+}
+
+export function editDraft(change: Partial<AiDraft>): void {
+  const draft = { ...aiMake.get().draft, ...change };
+  aiMake.set({ draft });
+  if (change.prompt !== undefined) writeKept(PROMPT_KEY, draft.prompt);
 }
 
 export function changeComments(clipId: string, made: AiComments): void {

@@ -23,7 +23,7 @@ import {
   videoModelChoices,
   videoModelOf,
 } from './ai-request.ts';
-import { aiMake, readAiFeatures } from './ai-store.ts';
+import { aiMake, editDraft, readAiFeatures } from './ai-store.ts';
 import { AI_TEXTS, ASPECT_NAMES, KINDS, LOOK_NAMES, OPTION_NAMES, TONE_NAMES } from './ko-ai-make.ts';
 import { makeWithAi, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
 
@@ -35,8 +35,6 @@ export interface ForClip {
   /** The prompt that is sent when the user types none. */
   suggestions: Partial<Record<MakeKind, string>>;
 }
-
-const edit = (change: Partial<AiDraft>) => aiMake.set({ draft: { ...aiMake.get().draft, ...change } });
 
 interface ChoiceRowProps<Value extends string> {
   label: string;
@@ -67,7 +65,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
           value={videoModelOf(features, draft.look)?.look ?? draft.look}
           values={videoModelChoices(features).map(({ look }) => look)}
           names={LOOK_NAMES}
-          onChange={(look) => edit({ look })}
+          onChange={(look) => editDraft({ look })}
         />
       )}
       <ChoiceRow
@@ -75,7 +73,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
         value={option}
         values={aiMakeOptions(kind, features, draft.look)}
         names={OPTION_NAMES}
-        onChange={(chosen) => edit({ options: { ...draft.options, [kind]: chosen } })}
+        onChange={(chosen) => editDraft({ options: { ...draft.options, [kind]: chosen } })}
       />
       {kind === 'image' && (
         <ChoiceRow
@@ -83,7 +81,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
           value={draft.aspect}
           values={aspectChoices(option, features)}
           names={ASPECT_NAMES}
-          onChange={(aspect) => edit({ aspect })}
+          onChange={(aspect) => editDraft({ aspect })}
         />
       )}
       {option === 'fit' && (
@@ -93,7 +91,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
             value={musicSecondsOf(draft, clip?.seconds)}
             unit={AI_TEXTS.seconds}
             step={1}
-            onSend={(musicSeconds) => edit({ musicSeconds })}
+            onSend={(musicSeconds) => editDraft({ musicSeconds })}
           />
         </LookRow>
       )}
@@ -104,13 +102,13 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
             value={draft.sfxSeconds}
             {...SFX_SECONDS}
             step={0.5}
-            onChange={(sfxSeconds) => edit({ sfxSeconds })}
+            onChange={(sfxSeconds) => editDraft({ sfxSeconds })}
           />
         </LookRow>
       )}
       {kind === 'music' && (
         <LookRow label={AI_TEXTS.vocals}>
-          <Switch label={AI_TEXTS.vocals} on={draft.vocals} onToggle={(vocals) => edit({ vocals })} />
+          <Switch label={AI_TEXTS.vocals} on={draft.vocals} onToggle={(vocals) => editDraft({ vocals })} />
         </LookRow>
       )}
       {kind === 'comments' && (
@@ -119,7 +117,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
             label={AI_TEXTS.tone}
             value={draft.tone}
             choices={COMMENT_TONES.map((value) => ({ value, label: TONE_NAMES[value] }))}
-            onChange={(tone) => edit({ tone })}
+            onChange={(tone) => editDraft({ tone })}
           />
         </LookRow>
       )}
@@ -179,7 +177,7 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
         label={AI_TEXTS.kind}
         value={kind}
         choices={kinds.map((value) => ({ value, label: KINDS[value].name }))}
-        onChange={(chosen) => edit({ kind: chosen })}
+        onChange={(chosen) => editDraft({ kind: chosen })}
       />
       <TextArea
         label={AI_TEXTS.prompt}
@@ -187,7 +185,7 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
         maxLength={AI_PROMPT_MAX}
         placeholder={suggested ? AI_TEXTS.suggested(suggested) : `예: ${KINDS[kind].example}`}
         value={draft.prompt}
-        onChange={(typed) => edit({ prompt: typed })}
+        onChange={(typed) => editDraft({ prompt: typed })}
       />
       <Settings draft={draft} features={features} clip={clip} />
       <Button
