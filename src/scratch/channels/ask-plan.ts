@@ -12,11 +12,11 @@ const LISTS = { ask: { field: 'questions', max: 3 }, feels: { field: 'feels', ma
 async function written<Result>(
   client: AiCreateClient,
   ledger: FlowServices['ledger'],
-  request: Record<string, unknown>,
+  { onlyOpen, ...request }: Record<string, unknown>,
   field: 'plan' | 'questions' | 'feels',
   read: (value: unknown) => Result | null,
 ) {
-  const job = await client.create({ kind: 'scratch', ...request });
+  const job = await client.create({ kind: 'scratch', ...request }, { onlyOpen: onlyOpen === true });
   if (!job.ok) return { ...failed(job.reason), refunded: job.refunded };
   // The answer to a repeated request contains only the address of the result.
   const result = job.status === 'done' ? read(job[field] ?? (await client.fetchJson(job.url))) : null;
@@ -30,7 +30,7 @@ export async function askPlan(
   { client, ledger, log }: Pick<FlowServices, 'client' | 'ledger' | 'log'>,
 ): Promise<PlanAnswer> {
   if (!client) return failed('off');
-  const { ask, feels, ...scratch } = asRecord(payload) ?? {};
+  const { ask, feels, onlyOpen, ...scratch } = asRecord(payload) ?? {};
   const takes = asRecord(feels);
 
   if (ask === true || takes) {
@@ -51,7 +51,7 @@ export async function askPlan(
     return answer.ok ? { ok: true, [field]: answer.result.slice(0, max) } : failed(answer.reason);
   }
 
-  const answer = await written(client, ledger, { option: 'plan', scratch: payload }, 'plan', (value) => {
+  const answer = await written(client, ledger, { option: 'plan', scratch, onlyOpen }, 'plan', (value) => {
     const plan = asRecord(value);
     return Array.isArray(plan?.scenes) ? { plan, count: plan.scenes.length } : null;
   });

@@ -324,7 +324,9 @@ test('a script whose answer was lost is read from its address, and one that is n
   const request = { template: 'product', seconds: 30, input: { text: '텀블러' } };
   scratch.cut('plan', 'after');
   expect(await ask('plan', request)).toMatchObject({ ok: false, reason: 'unavailable' });
-  const { plan, planId } = await ask('plan', request);
+  const open = { ...request, onlyOpen: true };
+  const { plan, planId } = await ask('plan', open);
+  expect(await ask('plan', open)).toEqual({ ok: false, reason: 'gone' });
   expect([plan, scratch.ledger]).toMatchObject([
     { title: '텀블러 이야기' },
     [{ requestId: planId, acked: true }],

@@ -8,9 +8,11 @@ import type { CreditLine } from '#shared/stock.ts';
 
 /**
  * Sent to the server unchanged. `ask` requests question cards instead of a script, and `feels` other versions of one.
+ * With `onlyOpen`, only a script that was ordered before is fetched. The reason "gone" means that there is none.
  */
 export type PlanRequest = object & {
   ask?: boolean;
+  onlyOpen?: true;
   feels?: { planId: string; base: unknown; ids: string[] };
 };
 

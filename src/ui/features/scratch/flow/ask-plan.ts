@@ -1,8 +1,9 @@
 import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
 import { answerLines, cleanQuestions, planRequest } from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
-import type { PlanRequest } from '#scratch/channels/requests.ts';
+import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
@@ -12,6 +13,7 @@ import {
   isPreviewing,
   type PageState,
   page,
+  type Script,
   sayFailure,
   scratchBridge,
   thisDraft,
@@ -76,6 +78,38 @@ async function offeredMaterials() {
   };
 }
 
+type Offered = Awaited<ReturnType<typeof offeredMaterials>>;
+
+/** Returns null for a script that can't be used. */
+function scriptOf(
+  { request, input }: Pick<Script, 'request' | 'input'>,
+  answer: Extract<PlanAnswer, { ok: true }>,
+  offered: Offered,
+): Script | null {
+  const { stockOn, videoModel, i2vModel } = offered;
+  const context = {
+    photosOn: true,
+    clipsOn: !isChurch(),
+    imageOn: true,
+    stockOn,
+    videoOn: !!videoModel,
+    i2vOn: !!i2vModel,
+  };
+  const planned = planWithPicks(answer.plan, request, context, answer.planId, input.photos);
+  return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
+}
+
+/** The user has changed his text since. So the script that comes now lies behind the one for the new text. */
+async function fetchLostPlan(lost: Pick<Script, 'request' | 'input'>, offered: Offered): Promise<void> {
+  const isCurrent = thisDraft();
+  const answer = await scratchBridge()
+    .plan({ ...lost.request, onlyOpen: true })
+    .catch(() => UNAVAILABLE);
+  if (!isCurrent() || (!answer.ok && answer.reason !== 'gone')) return;
+  const script = answer.ok ? scriptOf(lost, answer, offered) : null;
+  page.set({ lostPlan: null, earlierScripts: withReplaced(page.get().earlierScripts, script) });
+}
+
 export async function askPlan(): Promise<void> {
   const [state, isCurrent] = [page.get(), thisDraft()];
   if (!canAsk(state)) return;
@@ -96,24 +130,20 @@ export async function askPlan(): Promise<void> {
   const offered = await offeredMaterials();
   if (!isCurrent()) return;
   page.set({ asking: null });
-  if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
-
-  const { stockOn, videoModel, i2vModel } = offered;
-  const context = {
-    photosOn: true,
-    clipsOn: !isChurch(),
-    imageOn: true,
-    stockOn,
-    videoOn: !!videoModel,
-    i2vOn: !!i2vModel,
-  };
-  const planned = planWithPicks(answer.plan, request, context, answer.planId, input.photos);
-  if (!planned) return sayFailure('settings', MESSAGES.unusablePlan);
+  if (!answer.ok) {
+    page.set({ lostPlan: { request, input } });
+    return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
+  }
+  const script = scriptOf({ request, input }, answer, offered);
+  if (!script) return sayFailure('settings', MESSAGES.unusablePlan);
+  const { script: replaced, earlierScripts, lostPlan, revision } = page.get();
   forgetRun();
   page.set({
     flow: null,
-    script: { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() },
-    earlierScripts: withReplaced(page.get().earlierScripts, page.get().script),
-    message: page.get().revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
+    script,
+    earlierScripts: withReplaced(earlierScripts, replaced),
+    message: revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
   });
+  if (lostPlan && same(lostPlan.request, request)) page.set({ lostPlan: null });
+  else if (lostPlan) await fetchLostPlan(lostPlan, offered);
 }

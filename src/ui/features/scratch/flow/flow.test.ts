@@ -205,6 +205,17 @@ test('whatever was typed stays within reach, however often a script is rewritten
   expect(page.get().items).toBe(items);
 });
 
+test('a script whose answer was lost comes behind the one for the corrected text', async () => {
+  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  await askPlan();
+  editInput({ text: '고양이  이야기' });
+  await askPlan();
+  const [lost, corrected, fetched] = core.plan.mock.calls.map(([request]) => request);
+  expect([fetched, core.plan.mock.calls.length]).toEqual([{ ...lost, onlyOpen: true }, 3]);
+  const { script, earlierScripts } = page.get();
+  expect([script!.request, earlierScripts.map(({ request }) => request)]).toEqual([corrected, [lost]]);
+});
+
 test.each([
   ['voice', listenScene, { ok: true, file: 'v.mp3', audioBase64: 'AA==' }],
   ['asset', previewScene, { ok: true, kind: 'image', file: 'p.png' }],

@@ -9,10 +9,10 @@ import { type PageState, page, type Script, scratchBridge } from './page-state.t
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 const contentOf = (state: PageState) => {
-  const { flow, input, linkProduct, items, template, seconds, voiceId, questions, script, earlierScripts } =
-    state;
+  const { flow, input, linkProduct, items, template, seconds, voiceId, questions } = state;
+  const { script, earlierScripts, lostPlan } = state;
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  return { ...texts, script, earlierScripts };
+  return { ...texts, script, earlierScripts, lostPlan };
 };
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));

@@ -53,6 +53,8 @@ export const emptyPage = () => ({
   questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
+  /** The last script whose answer was lost. It is paid for, and may be waiting on the server. */
+  lostPlan: null as Pick<Script, 'request' | 'input'> | null,
   /** The scripts that newer ones have replaced, with the user's lines and the pictures drawn for them. */
   earlierScripts: [] as Earlier<Script>,
   /** The scene whose voice is loading, and the scenes whose pictures are. */
