@@ -56,11 +56,7 @@ const jobOf = (answer: ServerAnswer): string | undefined => {
 
 /** The job that a request asks about. */
 const askedJob = ({ path }: ServerCall) => new URLSearchParams(path.replace(/^[^?]*/, '')).get('job');
-/** A page for people comes from a proxy or a gateway. Our server doesn't write any. */
-const isPage = (answer: ServerAnswer) =>
-  answer.kind === 'refused' && answer.headers.get('content-type')?.includes('html');
-const isUnknown = (answer: ServerAnswer) =>
-  answer.kind === 'refused' && answer.status === 404 && !isPage(answer);
+const isUnknown = (answer: ServerAnswer) => answer.kind === 'refused' && answer.status === 404;
 
 /** The job that the user confirms to have received, or that the server no longer has a result for. */
 function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined {
@@ -233,8 +229,7 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     const { signal = new AbortController().signal } = asked;
     const ask = () => send(asked);
     const answer = await untilFinal(ask, (told) => !isUnknown(told), signal, untilSure);
-    if (signal.aborted) return { kind: 'stopped' };
-    return isPage(answer) ? { kind: 'unanswered', timedOut: false } : answer;
+    return signal.aborted ? { kind: 'stopped' } : answer;
   }
 
   /** Ends an order, because its result is stored or can never be received. */

@@ -196,6 +196,7 @@ test('what was heard and drawn stays with its scene when others are dropped', ()
     scene,
     file: `${scene}.mp3`,
     requestId: '',
+    voiceId: '',
     text: `장면 ${scene}`,
   }));
   const previews = [{ scene: 5, file: '5.png', requestId: '', prompt: '' }];

@@ -66,6 +66,8 @@ interface HeardVoice {
   file: string;
   requestId: string;
   text: string;
+  /** Who speaks. Empty for the plain voice. */
+  voiceId: string;
 }
 
 /** A request for a scene's picture, without its id. */
@@ -77,6 +79,7 @@ export interface ScratchPlanned {
   source?: Choices['source'];
   /** Marks the scenes that get a picture of their own. */
   own?: boolean[];
+  /** All are paid for. Of a scene's pictures, the first one is shown. */
   previews?: ScenePreview[];
   /** What was last ordered for the scenes whose pictures are drawn before the run. */
   ordered?: { scene: number; request: SceneOrder }[];

@@ -101,7 +101,9 @@ export function prepareRun(
 
     const kind = photos.find((photo) => photo?.path === entry.photo)?.kind;
     const preview = previews?.find((each) => each.scene === at);
-    const heard = voices?.find((each) => each.scene === at && each.text === scene.text);
+    const heard = voices?.find(
+      (each) => each.scene === at && each.text === scene.text && each.voiceId === (voiceId ?? ''),
+    );
     if (pick === 'photo' && isMemberOf(PHOTO_KINDS, kind)) entry.photoKind = kind;
     if (clips[at]) entry.clip = clips[at];
     if (pick === 'image' && preview) entry.preview = preview.file;

@@ -121,7 +121,7 @@ test('a heard voice counts only while its line stands', () => {
   const heard = (text: string) =>
     runOf(planOf(3), {}, 30, (planned) => ({
       ...planned,
-      voices: [{ scene: 1, file: 'v.mp3', requestId: '', text }],
+      voices: [{ scene: 1, file: 'v.mp3', requestId: '', text, voiceId: '' }],
     }));
   expect([heard('장면 1').scenes[1]!.voicePreview?.file, heard('장면 1').voiceOne]).toEqual([
     'v.mp3',

@@ -11,8 +11,8 @@ import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
 import { restorePage } from './kept-page.ts';
 import {
+  backToEarlierPicture,
   backToEarlierScript,
-  chooseVoice,
   cutPlan,
   editInput,
   editPlan,
@@ -258,7 +258,7 @@ test('a picture whose answer was lost comes with the next press, though its line
   expect(new Set([never, lost, next].map((each) => each!.requestId)).size).toBe(3);
 });
 
-test('a line is heard once, the run takes it over, and another voice drops it', async () => {
+test('a line is heard once for each voice, and the run takes over that of the chosen one', async () => {
   await askPlan();
   core.voice.mockResolvedValue({ ok: true, file: 'v.mp3', audioBase64: 'AA==' });
   core.run.mockResolvedValue({ ok: false, reason: 'space' });
@@ -269,8 +269,26 @@ test('a line is heard once, the run takes it over, and another voice drops it', 
   await listenScene(2);
   await listenScene(2);
   expect([core.voice.mock.calls.length, await heardInRun()]).toEqual([1, 'v.mp3']);
-  chooseVoice('v-0123456789');
+  page.set({ voiceId: 'v-0123456789' });
   expect(await heardInRun()).toBeUndefined();
+  page.set({ voiceId: undefined });
+  expect(await heardInRun()).toBe('v.mp3');
+});
+
+test('a picture that was drawn again comes back', async () => {
+  await askPlan();
+  const shown = () => page.get().script!.planned.previews!.find(({ scene }) => scene === 1)!.file;
+  const seen = [];
+  for (const file of ['first.png', 'second.png']) {
+    core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file });
+    await previewScene(1);
+    seen.push(shown());
+  }
+  for (let press = 0; press < 2; press += 1) {
+    backToEarlierPicture(1);
+    seen.push(shown());
+  }
+  expect(seen).toEqual(['first.png', 'second.png', 'first.png', 'second.png']);
 });
 
 test('a project that can’t be read is never written over, and a made video tells what it lacks', async () => {

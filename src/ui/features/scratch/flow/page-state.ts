@@ -145,10 +145,13 @@ export function cutPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void
     page.set({ earlierScripts: withReplaced(earlierScripts, script) });
 }
 
-/** Deletes voice previews, so that the old voice isn't mixed with the new one. */
-export function chooseVoice(voiceId: string | undefined): void {
-  page.set({ voiceId });
-  editPlan((planned) => ({ ...planned, voices: [] }));
+/** Shows the scene's picture from before it was drawn again. The one that it replaces comes round after all others. */
+export function backToEarlierPicture(scene: number): void {
+  editPlan((planned) => {
+    const [shown, ...others] = (planned.previews ?? []).filter((each) => each.scene === scene);
+    const ofOthers = planned.previews?.filter((each) => each.scene !== scene) ?? [];
+    return shown ? { ...planned, previews: [...ofOthers, ...others, shown] } : planned;
+  });
 }
 
 /** A photo that the user removed after the script was written stays in its scene, but isn't used elsewhere. */

@@ -96,18 +96,17 @@ export async function listenScene(scene: number): Promise<void> {
   if (!isShown(script)) return;
   page.set({ listening: null });
   if (!answer.ok) return sayFailure(scene, failureText(FAILURES.listen, answer.reason));
-  if (page.get().voiceId !== voiceId) return;
 
   const { file, audioBase64 } = answer;
   editPlan((planned) => ({
     ...planned,
     voices: [
-      ...(planned.voices ?? []).filter((voice) => voice.scene !== scene),
-      { scene, file, requestId, text },
+      ...(planned.voices ?? []).filter((voice) => voice.file !== file),
+      { scene, file, requestId, text, voiceId: voiceId ?? '' },
     ],
   }));
   if (audioBase64) soundsOf(script).set(file, audioBase64);
-  if (placeNow().screen === 'scratch') play(script, file);
+  if (placeNow().screen === 'scratch' && page.get().voiceId === voiceId) play(script, file);
 }
 
 /** The spoken line is only used for a check, so editing it requires no new picture. */
@@ -155,7 +154,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   const preview = { scene, file: answer.file, requestId, prompt: request.prompt, thumb: answer.thumb };
   editPlan((planned) => ({
     ...planned,
-    previews: [...(planned.previews ?? []).filter((each) => each.scene !== scene), preview],
+    previews: [preview, ...(planned.previews ?? []).filter(({ file }) => file !== preview.file)],
   }));
   const isEarlier = request.prompt !== prompt;
   if (isEarlier) page.set({ message: { at: scene, text: PLAN.earlierPicture } });

@@ -1,4 +1,4 @@
-import { Square, Trash2, Video, Volume2, WandSparkles } from 'lucide-react';
+import { Square, Trash2, Undo2, Video, Volume2, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import { hasProductPhotos } from '#editing/scratch/plan/moving-scenes.ts';
 import { factsOf } from '#editing/scratch/plan/picks.ts';
@@ -14,7 +14,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { cutPlan, editPlan, page, type Script } from '../flow/page-state.ts';
+import { backToEarlierPicture, cutPlan, editPlan, page, type Script } from '../flow/page-state.ts';
 import { listenScene, previewScene } from '../flow/scene-previews.ts';
 import { PICK_NAMES, PLAN, ROLE_NAMES, SETTINGS } from '../ko-scratch.ts';
 import { jpegUrl, MessageLine } from './parts.tsx';
@@ -45,15 +45,20 @@ function materialNote({ imageFrom, place, productScene }: RunScene, pick: SceneP
   return imageFrom !== undefined && imageFrom !== index && PLAN.reuses(imageFrom + 1);
 }
 
-function DrawAhead({ index, isDrawn, isDrawing }: { index: number; isDrawn: boolean; isDrawing: boolean }) {
+function DrawAhead({ index, drawn, isDrawing }: { index: number; drawn: number; isDrawing: boolean }) {
   const [note, setNote] = useState('');
   const draw = async () => (await previewScene(index, note)) && setNote('');
   return (
     <>
       <Button kind="quiet" icon={<WandSparkles size={15} />} busy={isDrawing} onClick={draw}>
-        {isDrawn ? PLAN.drawAgain : PLAN.draw}
+        {drawn > 0 ? PLAN.drawAgain : PLAN.draw}
       </Button>
-      {isDrawn && (
+      {drawn > 1 && (
+        <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => backToEarlierPicture(index)}>
+          {PLAN.backToPicture}
+        </Button>
+      )}
+      {drawn > 0 && (
         <TextField
           label={PLAN.note(index + 1)}
           placeholder={PLAN.noteHint}
@@ -150,7 +155,11 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
           <Listen {...props} />
           <ProductVideo {...props} />
           {entry.imageFrom === index && !entry.place && (
-            <DrawAhead index={index} isDrawn={entry.preview !== undefined} isDrawing={isDrawing} />
+            <DrawAhead
+              index={index}
+              drawn={script.planned.previews?.filter(({ scene }) => scene === index).length ?? 0}
+              isDrawing={isDrawing}
+            />
           )}
           <MessageLine at={index} />
         </div>

@@ -30,7 +30,7 @@ import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '../flow/ask-plan.ts';
-import { changeInput, chooseVoice, page, wholeInput } from '../flow/page-state.ts';
+import { changeInput, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
 import { SETTINGS } from '../ko-scratch.ts';
 import { ItemFields } from './input-section.tsx';
@@ -101,7 +101,7 @@ function VoicePick() {
       label={SETTINGS.voice}
       value={voiceId ?? ''}
       choices={[{ value: '', label: SETTINGS.plainVoice }, ...voices]}
-      onChange={(chosen) => chooseVoice(chosen || undefined)}
+      onChange={(chosen) => page.set({ voiceId: chosen || undefined })}
     />
   );
 }
