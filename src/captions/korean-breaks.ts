@@ -3,6 +3,7 @@
  * A reader stumbles where a break parts words that are said in one breath, so the cost of a break depends on how closely
  * the two words around it belong together.
  */
+import { COUNTERS } from '#shared/scratch/prices.ts';
 import { CONVERB, OPENING_WORD, roleOf, type WordRole } from './korean-words.ts';
 
 const BOUND_NOUN =
@@ -67,6 +68,10 @@ const isOneThing = (before: string, tail: string, head: string) =>
   (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
   (PERIOD.test(tail) && /^\d/.test(head));
 
+/** Whether the second word tells where the first one's place is: "학교 앞", "건물 뒤". */
+const isPlaceOf = (noun: string, place: string) =>
+  /^[앞뒤옆](?:에서?|[은으]로|까지)?$/.test(place) && noun.length > 1 && roleOf(noun) === 'bare';
+
 /**
  * Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. "다음"
  * is either: "헹군 다음", "다음 주".
@@ -78,8 +83,10 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
   return (
     isOneThing(before, tail, head) ||
     TIED_NOUN.test(tail) ||
+    isPlaceOf(tail, head) ||
     (ONE_SYLLABLE.test(tail) &&
       !BOUND_NOUN.test(tail) &&
+      !isPlaceOf(before, tail) &&
       !isUnit(tail, before) &&
       roleOf(tail, before) === 'bare') ||
     DETERMINERS.has(tail) ||
@@ -185,6 +192,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     (head.length === 1 && SHORT_MODIFIER.test(head.normalize('NFD')) && !NUMERAL.test(head));
   if (isUnitOf(tail, head)) return STRANDED;
   if (OPENING_WORD.test(tail)) return 4;
+  // "2만 원대 캠핑 의자": a price describes the whole thing.
+  if (/\d.*원(?:대|짜리)$/.test(tail)) return 4;
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return 8;
@@ -226,6 +235,12 @@ const isPairOfModifiers = (words: readonly string[], roles: readonly WordRole[],
   roles[at] === 'modifier' &&
   (at === 1 || roles[at - 2] === 'topic' || isAttributive(words[at - 2]!));
 
+/** "운전만 한 여행" and "주먹만 한 귤": after 만, 한 is a verb, unless it counts something. */
+const isDone = (words: readonly string[], at: number) =>
+  words[at] === '한' &&
+  /.만$/.test(words[at - 1] ?? '') &&
+  !new RegExp(`^(?:${COUNTERS}|사람|가지|곳|끼|입|표)`).test(words[at + 1] ?? '번');
+
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
@@ -234,6 +249,8 @@ export function breakCosts(words: readonly string[]): number[] {
   return words.map((head, at) => {
     const tail = words[at - 1];
     if (tail === undefined) return 0;
+    if (isDone(words, at)) return STRANDED;
+    if (isDone(words, at - 1)) return 0;
     if (isInAddress(tail, head)) return STRANDED;
     if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
     const before = words[at - 2] ?? '';

@@ -138,7 +138,7 @@ const reelScenesOf = (
   }));
 
 /** A death isn't announced in the colours of a template. */
-const MOURNING: Partial<TitleBlock> = { background: 'box', boxColor: '#1c1c1e', line2Color: 'white' };
+const MOURNING: Partial<TitleBlock> = { background: 'box', boxColor: '#1f2a44', line2Color: 'white' };
 
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;

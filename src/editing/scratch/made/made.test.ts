@@ -215,9 +215,9 @@ test('two states are compared by a chart or as words, clear of title, captions a
   expect(box.y + box.h).toBeLessThan(0.78);
 });
 
-test('a death is announced on a dark ground, not on the red one of the news', () => {
+test('a death is announced on a dark ground, not in the colours of a template', () => {
   const boxOf = (text: string) =>
-    projectOf(planOf([{}, {}, { text }], 'news')).clips[0]!.design.title?.boxColor;
+    projectOf(planOf([{}, {}, { text }], 'beauty')).clips[0]!.design.title?.boxColor;
   expect(boxOf('빈소는 한빛병원 2호실입니다')).not.toBe(boxOf('예배는 본당에서 드립니다'));
 });
 
@@ -225,6 +225,7 @@ test('an opening card says the title and nothing else, and is left out where it 
   const cards = (title: string, hook: string) =>
     projectOf({ ...planOf(3, 'news'), title, hook }).clips[0]!.design.layers;
   expect(cards('분리배출이 달라집니다', '다음 달부터 분리배출이 달라집니다')).toBeUndefined();
+  expect(cards('부고', '삼가 고인의 명복을 빕니다'), 'no headline').toBeUndefined();
   const tale = planOf([{}, {}, { text: '까만 우산을 쥐여 주셨어요' }], 'story');
   const told = { ...tale, title: '버스 기사님의 우산', hook: '기사님이 건넨 것' };
   expect(projectOf(told).clips[0]!.design.layers, 'the answer').toBeUndefined();

@@ -267,7 +267,8 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   // 29,900원 is another price than 월 29,900원, so what it pays for stands in the same line.
   if (told && !/\d/.test(told) && countBefore(`${told} `) === told) {
     const old = labelCutIn(label)?.old;
-    const isOldToo = old && countBefore(label.slice(0, old.start)) === told;
+    // What the first visit costs wasn't the price before.
+    const isOldToo = old && !told.startsWith('첫') && countBefore(label.slice(0, old.start)) === told;
     return betweenTexts(
       layers.map((each) => ({
         ...each,

@@ -34,7 +34,7 @@ function cardText(word: string): string {
 }
 
 const fontSizeOf = (rows: readonly string[]) =>
-  clamp(Math.floor((REEL.width * 0.82) / Math.max(...rows.map(getCaptionLineMeasure))), 72, 180);
+  clamp(Math.floor((REEL.width * 0.82) / Math.max(...rows.map(getCaptionLineMeasure))), 72, 140);
 
 /** Returns no filter when nothing is left of the words. */
 export function drawWord(word: string | undefined, fontPath: string): string[] {

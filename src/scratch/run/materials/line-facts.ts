@@ -13,8 +13,9 @@ const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|�
 const CLOCK = `${HOUR} ?시(?: ?\\d{1,2}분| 반)?(?=부터|까지|에|엔|이|인|입|[^\\p{L}]|$)`;
 const DATE = '(?:\\d{4}년 ?)?\\d{1,2}월(?: ?\\d{1,2}일)?|\\d{4}년|\\d{1,2}일(?=부터|까지)';
 const PART_OF_DAY = '오전|오후|아침|점심|저녁|밤|새벽|낮';
-const DAYS = '평일|주말|매일|매주|매달|[월화수목금토일]요일|주일';
-const BOUND = '부터|까지|에서(?= [^.,?!]*까지)';
+const DAYS =
+  '평일|주말|매일|매주|격주|매달|(?:(?:첫|첫째|둘째|셋째|넷째|마지막) (?:주 )?)?(?:[월화수목금토일]요일|주일)';
+const BOUND = '부터|까지|에서(?= [^.,?!]*까지)| (?:이전|이후|전|후|뒤)(?=에|엔|까지|부터|[^\\p{L}]|$)';
 const ITEM = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS})(?:${BOUND})?`;
 const WHEN = new RegExp(`(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의)? ${ITEM})*`, 'gu');
 /** An hour without its part of the day, or a month alone, is mostly half of what the line says: 두 시 이후, 작년 8월. */
@@ -30,7 +31,8 @@ const TOLD = /(?:은|는|건) ([^,.?!]+?)(?:입니다|이에요|예요)[.!]*$/;
 /** Nouns that only carry a sentence: 물 부족 때문입니다. */
 const EMPTY_NOUN = /^(?:때문|것|거|게|편|정도|중|뿐)$/;
 /** What follows a fact about the noun before it: 회비는 4만 원이고, but not 할머니가 3만 원 주셨어요. */
-const IS_FACT = /^(?:쯤|까지|부터)?만?(?:(?:이에요|예요|입니다|인데|이고|이며|이니까)(?!\p{L})|[,.!]|$)/u;
+const IS_FACT =
+  /^(?:에 (?:드려|드립|있|합니다|해요|열[려립]|시작)|(?:쯤|까지|부터)?만?(?:(?:이에요|예요|입니다|인데|이고|이며|이니까)(?!\p{L})|[,.!]|$))/u;
 
 /** Also counts 만 원, which has no digit. */
 const wonsIn = (text: string) => text.match(/[\d십백천만] ?원/g)?.length ?? 0;
@@ -50,7 +52,10 @@ function nameBefore(before: string, after: string): string | undefined {
   const from = roles.slice(0, -1).findLastIndex((role) => role !== 'bare') + 1;
   const isNamed =
     roles.at(-1) === 'bare' || (['topic', 'subject'].includes(roles.at(-1)!) && IS_FACT.test(after));
-  const name = [...words.slice(from, -1), splitParticle(words.at(-1)!).stem].join(' ');
+  // 케이블카는 왕복 1만 7천 원이에요: without its topic, 왕복 would say little.
+  const isOfTopic = roles[from - 1] === 'topic' && from < words.length && IS_FACT.test(after);
+  const topic = isOfTopic ? [splitParticle(words[from - 1]!).stem] : [];
+  const name = [...topic, ...words.slice(from, -1), splitParticle(words.at(-1)!).stem].join(' ');
   const isSure = name.length > 1 && isNamed && roles[from - 1] !== 'modifier';
   return isSure && !VAGUE_NOUNS.has(name) && !STOP_WORDS.ko!.has(name) ? name : undefined;
 }
