@@ -25,6 +25,8 @@ const FOLDERS = ['Desktop', 'Documents', 'Downloads', 'Music', 'Pictures', 'Vide
 /** ffmpeg and what Wine lacks. `build-programs` makes it anew, which takes many minutes. */
 const PROGRAMS = join(import.meta.dirname, 'programs.tar.xz');
 const TEMP = `"C:\\\\users\\\\${USER}\\\\AppData\\\\Local\\\\Temp"`;
+/** Wine has no fonts. Without an Arial, ffmpeg leaves out the shapes behind texts, since their styles name it. */
+const FONT = 'Pretendard-Regular.otf';
 const SETTINGS = `Windows Registry Editor Version 5.00
 
 [HKEY_CURRENT_USER\\Software\\Wine]
@@ -33,6 +35,12 @@ const SETTINGS = `Windows Registry Editor Version 5.00
 [HKEY_CURRENT_USER\\Environment]
 "TEMP"=${TEMP}
 "TMP"=${TEMP}
+
+[HKEY_LOCAL_MACHINE\\Software\\Microsoft\\Windows NT\\CurrentVersion\\Fonts]
+"Pretendard (TrueType)"="${FONT}"
+
+[HKEY_CURRENT_USER\\Software\\Wine\\Fonts\\Replacements]
+"Arial"="Pretendard"
 `;
 
 /** Ends what runs at the moment. Nothing that was started may outlive this process. */
@@ -98,7 +106,11 @@ async function makeWindows(dir, deadline) {
   await step('making a Windows', 'wineboot', ['-i'], options);
   const settings = join(dir, 'settings.reg');
   await writeFile(settings, `\ufeff${SETTINGS}`, 'utf16le');
-  await step('setting its version and folders', 'wine', ['regedit', '/S', settings], options);
+  await step('setting its version, folders and font', 'wine', ['regedit', '/S', settings], options);
+  await copyFile(
+    join('node_modules/pretendard/dist/public/static', FONT),
+    join(drive, 'windows/Fonts', FONT),
+  );
 
   const home = join(drive, 'users', USER);
   await mkdir(join(home, 'AppData/Local/Temp'), { recursive: true });

@@ -9,7 +9,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, test as anyTest, beforeAll, expect } from 'vitest';
+import { posixTest as test } from '../../test/posix.ts';
 import type { PageTransport } from './types.ts';
 
 // Tests the desktop layer with a small application that runs as a separate program with a real browser. With DISPLAY
@@ -356,7 +357,7 @@ test('the window survives its page, a second start and its own death', async () 
   await once(heir.child, 'exit');
 });
 
-test.runIf(process.platform === 'linux')(
+anyTest.runIf(process.platform === 'linux')(
   'without a display there is a reason instead of a window',
   async () => {
     const args = [join(core, 'core.mjs'), APP, join(dir, 'none')];
