@@ -5,12 +5,13 @@ import { afterAll, expect, test } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
+import { isPosix } from '../../../test/posix.ts';
 import { eventsOf, FLASH, ffmpeg } from '../testing/flash-and-beep.ts';
 import { PLAIN_RENDER } from '../testing/plain-services.ts';
 import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
 
-/** The folder's name contains characters that have a special meaning in ffmpeg. */
-const root = join(mkdtempSync(join(tmpdir(), 'render-')), "O'Brien, [x]; 1:2");
+/** The folder's name contains characters that have a special meaning in ffmpeg. On Windows only the drive has a colon. */
+const root = join(mkdtempSync(join(tmpdir(), 'render-')), `O'Brien, [x]; 1${isPosix ? ':' : ' '}2`);
 const work = join(root, 'work');
 const saved = join(root, 'saved');
 for (const dir of [work, saved]) mkdirSync(dir, { recursive: true });
