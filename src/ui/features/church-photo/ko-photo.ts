@@ -7,6 +7,7 @@ export const START = {
   drop: '사진과 영상을 여기에 끌어다 놓으세요',
   pick: '사진 고르기',
   kinds: 'JPG, PNG, WebP 사진과 MP4, MOV, WebM 영상을 넣을 수 있어요',
+  unsaved: '만들다 만 사진 영상',
   recent: '최근에 만든 사진 영상',
   recentHint: '열어서 고치고 새 영상으로 다시 만들 수 있어요',
   reopen: (name: string) => `${name} 다시 열기`,

@@ -7,7 +7,7 @@ import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { MUSIC, NOTICES, REFUSALS } from '../ko-photo.ts';
 import { readRecipe } from './recipe.ts';
 import { arrangementOf } from './state.ts';
-import { createWork } from './work.ts';
+import { createWork, unsavedRecipe } from './work.ts';
 
 const VIDEO = {
   path: '/store/film.mp4',
@@ -245,4 +245,23 @@ test('a damaged recipe is refused or mended', () => {
     templateId: 'scrapbook',
     content: { media: [{ id: '/a.mp4' }], title: '', name: '가'.repeat(12), aspect: '9:16', palette: 0 },
   });
+});
+
+test('photos and texts outlive an application that ended before they were saved', async () => {
+  const items = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, text: string) => void items.set(key, text),
+  });
+  const { work } = setUp();
+  await work.add(['1.jpg', '2.jpg']);
+  work.edit({ title: '여름 수련회' });
+
+  const later = createWork(() => {});
+  createWork(() => {}).close();
+  expect(await later.resume(unsavedRecipe()!)).toBe(true);
+  const { content, isSaved } = later.store.get();
+  expect([content.title, content.media.length, isSaved]).toEqual(['여름 수련회', 2, false]);
+  later.close();
+  expect(unsavedRecipe()).toBeNull();
 });

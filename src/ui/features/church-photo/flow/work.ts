@@ -9,16 +9,21 @@ import {
 import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { MUSIC, NOTICES } from '../ko-photo.ts';
 import { createJobs } from './jobs.ts';
 import { photoProject } from './photo-project.ts';
-import { readRecipe } from './recipe.ts';
+import { type Recipe, readRecipe } from './recipe.ts';
 import { failureNotice, type Notice, orderedCells, planOf, refusalNotice, type WorkState } from './state.ts';
 
 /** The core analyses at most this many files in one request. */
 const LOOK_FILES = 100;
+const UNSAVED_KEY = 'photo-unsaved';
+/** Returns the work during which the application ended, unless it was saved or left on purpose. */
+export const unsavedRecipe = (): Recipe | null => readRecipe(JSON.stringify(readKept(UNSAVED_KEY)));
+
 const CANCELED: PhotoFailure = { ok: false, reason: 'canceled' };
 
 export type Work = ReturnType<typeof createWork>;
@@ -49,7 +54,9 @@ export function createWork(onSaved: (projectId: string) => void) {
 
   function edit(change: Partial<PhotoContent>): void {
     isChurchSet ||= 'church' in change;
-    store.set({ content: { ...store.get().content, ...change }, isSaved: false });
+    const content = { ...store.get().content, ...change };
+    store.set({ content, isSaved: false });
+    if (content.media.length > 0) writeKept(UNSAVED_KEY, { templateId: store.get().templateId, content });
     jobs.prepareSoon();
   }
 
@@ -131,7 +138,26 @@ export function createWork(onSaved: (projectId: string) => void) {
     return { text: failure ?? NOTICES.noProject, failed: true };
   }
 
+  const forgetUnsaved = () => store.get().content.media.length > 0 && writeKept(UNSAVED_KEY, null);
+
+  /** Returns whether the work could be opened, even when all of its files are missing. */
+  async function fill({ templateId, content }: Recipe, tracks: readonly { id: string }[]): Promise<boolean> {
+    const { media, bgmId } = content;
+    store.set({ templateId });
+    edit({ ...content, media: [] });
+    const files = media.map(({ id }) => id);
+    if (!(await look(files, media))) return false;
+
+    const isMusicGone = bgmId !== null && !tracks.some(({ id }) => id === bgmId);
+    chooseMusic(isMusicGone ? null : bgmId);
+    const { notice } = store.get();
+    const text = [notice?.text, MUSIC.gone].filter(Boolean).join('. ');
+    if (isMusicGone) tell({ ...notice, text, failed: true });
+    return true;
+  }
+
   function openSaved(projectId: string): void {
+    forgetUnsaved();
     store.set({ isSaved: true, unkept: null });
     if (!isClosed) onSaved(projectId);
   }
@@ -155,7 +181,9 @@ export function createWork(onSaved: (projectId: string) => void) {
     openSaved,
     stop: jobs.stop,
 
-    /** Returns whether the work could be opened, even when all of its files are missing. */
+    /** Goes on with the work during which the application ended. */
+    resume: async (recipe: Recipe) => fill(recipe, await musicTracks.reload()),
+
     async reopen(projectId: string): Promise<boolean> {
       const [loaded, tracks] = await Promise.all([
         answered(church().photoRecipeLoad({ projectId })),
@@ -166,17 +194,9 @@ export function createWork(onSaved: (projectId: string) => void) {
         tell({ text: NOTICES.unopened, failed: true });
         return false;
       }
-      const { media, bgmId } = recipe.content;
-      store.set({ templateId: recipe.templateId });
-      edit({ ...recipe.content, media: [] });
-      const files = media.map(({ id }) => id);
-      if (!(await look(files, media))) return false;
-
-      const isMusicGone = bgmId !== null && !tracks.some(({ id }) => id === bgmId);
-      chooseMusic(isMusicGone ? null : bgmId);
-      const { notice } = store.get();
-      const text = [notice?.text, MUSIC.gone].filter(Boolean).join('. ');
-      store.set({ isSaved: true, notice: isMusicGone ? { ...notice, text, failed: true } : notice });
+      if (!(await fill(recipe, tracks))) return false;
+      forgetUnsaved();
+      store.set({ isSaved: true });
       return true;
     },
 
@@ -229,6 +249,7 @@ export function createWork(onSaved: (projectId: string) => void) {
 
     close(): void {
       isClosed = true;
+      forgetUnsaved();
       if (!runId) jobs.stop();
       endRun();
     },
