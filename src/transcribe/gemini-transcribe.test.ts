@@ -17,7 +17,15 @@ import { stopAllChildren } from './whisper/child-run.ts';
 let dir: string;
 /** Each minute has its own tone: 200 Hz, 400 Hz and so on. */
 const TONES = [200, 400, 600, 800];
-const SECONDS = { 'longest.wav': 182, 'long.wav': 122, 'short.wav': 2, 'late.mkv': 4, 'end.mkv': 130 };
+const SECONDS = {
+  'longest.wav': 182,
+  'long.wav': 122,
+  'short.wav': 2,
+  'late.mkv': 4,
+  'end.mkv': 130,
+  'sound.m4a': 122,
+  'joined.mp4': 122,
+};
 type Source = keyof typeof SECONDS;
 
 beforeAll(() => {
@@ -110,6 +118,17 @@ test('a long source is heard in chunks, and each only once', async () => {
   expect(asked.chunks).toHaveLength(3);
   const [file] = readdirSync(cacheDir);
   if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);
+});
+
+test('a sound that was heard before its video came is not heard again in the video', async () => {
+  const { asked, transcribe } = await setUp();
+  const run = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
+  run('-i', join(dir, 'long.wav'), '-c:a', 'aac', join(dir, 'sound.m4a'));
+  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=122', '-c:v', 'mpeg4', '-c:a', 'copy'];
+  run('-i', join(dir, 'sound.m4a'), ...picture, join(dir, 'joined.mp4'));
+  const { transcript } = await transcribe('sound.m4a');
+  expect(await transcribe('joined.mp4')).toMatchObject({ transcript, cachedChunks: 3 });
+  expect(asked.chunks).toHaveLength(3);
 });
 
 test('words of a sound that begins after its picture stand where they are heard', async () => {

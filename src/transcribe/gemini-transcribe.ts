@@ -13,6 +13,7 @@ import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
+import { soundIdOf } from './server/sound-id.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
 import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
@@ -94,8 +95,10 @@ export function createGeminiTranscriber({
       };
       const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
+      const soundId = soundIdOf({ ffmpegPath, videoPath, tempDir, signal: stop });
       const hearChunk = createChunkHearing({
         ...request,
+        soundId,
         ownServer,
         server,
         account,
@@ -140,7 +143,7 @@ export function createGeminiTranscriber({
       onProgress(0);
       await Promise.allSettled(workers);
       // Waits for ffmpeg to end, because the caller then removes the folder in which it writes.
-      await written.stop();
+      await Promise.all([written.stop(), soundId]);
       stop.throwIfAborted();
 
       const records = heard.map(({ record }) => record);

@@ -34,6 +34,8 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   /** The account to which the answers belong. */
   account: string;
   cache: ReturnType<typeof createAnswerCache>;
+  /** Finds answers to the same sound in another file. */
+  soundId: Promise<string | null>;
   retryWaitsMs: readonly number[];
   /** Fires when the run is stopped or has failed. Nothing is sent after that. */
   stop: AbortSignal;
@@ -54,6 +56,7 @@ export function createChunkHearing({
   prompt,
   fallback,
   cache,
+  soundId,
   retryWaitsMs,
   signal,
   stop,
@@ -63,7 +66,7 @@ export function createChunkHearing({
   const uploads = createGate(UPLOAD_LIMIT, stop);
   const oneByOne = createSerialQueue();
 
-  const keyOf = ({ start, duration }: ChunkRange, sound: Buffer) => {
+  const keyOf = ({ start, duration }: ChunkRange, sound: Buffer | string) => {
     const asked = [account, model, version, language, prompt, start, duration, ...(spoken ? [spoken] : [])];
     return createHash('sha256').update(JSON.stringify(asked)).update(sound).digest('hex');
   };
@@ -139,9 +142,10 @@ export function createChunkHearing({
   };
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
-    const key = keyOf(range, sound);
+    const id = await soundId;
+    const keys = [sound, ...(id ? [id] : [])].map((each) => keyOf(range, each));
     const attempts = [
-      ['cached', () => cache.read(key)],
+      ...keys.map((key) => ['cached', () => cache.read(key)] as const),
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;
@@ -150,7 +154,7 @@ export function createChunkHearing({
       const heard = read(range, answer);
       if (!heard) continue;
       signal.throwIfAborted();
-      await cache.write(key, answer);
+      for (const key of keys) await cache.write(key, answer);
       return { ...heard, how };
     }
     throw reasonError('parse-failed');
