@@ -24,7 +24,8 @@ export function lineMeasureOf(fonts: MeasuredFonts, family: string): Omit<TitleL
   const metrics = fonts.metricsOf(family);
   const measure = metrics && fonts.advancesOf(family);
   if (!measure) return fonts.ownWidthsOf?.(family) ?? null;
-  return { measure, upem: metrics.upem, emPx: metrics.emPx };
+  const { upem, emPx, inkTop, inkBottom, pitch } = metrics;
+  return { measure, upem, emPx, ink: { top: inkTop / pitch, bottom: inkBottom / pitch } };
 }
 
 /** Measures texts in any installed font, as a share of the font size. Null for a font that can't be read. */

@@ -581,6 +581,8 @@ export interface TitleLineMeasure {
   measure: (text: string) => number;
   upem: number;
   emPx: number;
+  /** The upper and lower edge of usual letters in their row, as shares of the font size. The whole row if undefined. */
+  ink?: { top: number; bottom: number };
 }
 
 /** Which title lines are drawn. */

@@ -35,6 +35,11 @@ import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
 /** The height of a caption line relative to its font size. Captions are drawn at a scale of 103 %. */
 export const CAPTION_LINE_PITCH = 1.03;
 
+/** The gap between captions and a video close above them, as a share of the font size. */
+const VIDEO_GAP = 0.35;
+/** The margin in an upright frame below which captions don't move for that gap, since platforms write there. */
+const CLEAR_BOTTOM = 400;
+
 /** The least margin of captions with a single line, which leave the place below it free. */
 const SINGLE_SAFE_BOTTOM = 24;
 
@@ -105,7 +110,11 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   // When there is no room below the video, captions stay where they are and overlap it.
   const lowest = scalePlayResPx(isSingle ? SINGLE_SAFE_BOTTOM : CAPTION_SAFE_BOTTOM, scale);
   if (highest < lowest) return marginV;
-  if (isUpright || isBottomInfo(layout, options)) return Math.min(marginV, Math.floor(highest));
+  if (isBottomInfo(layout, options)) return Math.min(marginV, Math.floor(highest));
+  if (isUpright) {
+    const apart = Math.max(Math.min(highest, CLEAR_BOTTOM), highest - VIDEO_GAP * fontSize);
+    return Math.min(marginV, Math.floor(apart));
+  }
   const middle = Math.max(lowest, isSingle ? (playRes.y - video.bottom) / 2 - 1.5 * fontSize : highest / 2);
   return Math.min(marginV, Math.floor(middle));
 }
@@ -197,4 +206,9 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
 export function captionBottomOf({ drawn, scene: { style, playRes } }: CaptionSettings): number | null {
   if (!drawn || alignmentCell(style.alignment).row !== 'bottom') return null;
   return Math.ceil(playRes.y - style.marginV + style.outline + style.shadow);
+}
+
+/** The left edge of left-aligned captions; null when there are none. */
+export function captionLeftOf({ drawn, scene: { style } }: CaptionSettings): number | null {
+  return drawn && alignmentCell(style.alignment).column === 'left' ? style.marginL : null;
 }

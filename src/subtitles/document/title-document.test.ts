@@ -135,18 +135,30 @@ test('long titles fit into every frame', () => {
 test('in an upright frame a long title stays between what platforms write and the picture', () => {
   const long = { line1: '면접에서 떨어지는 사람들', line2: '진짜 이유는 하나뿐이에요', size: 190 };
   const cases: [layout: string, more: TitleLike, top: number, bottom: number][] = [
-    ['original-fit', {}, 192, 640],
-    ['square-title', {}, 190, 404],
+    ['original-fit', {}, 190, 610],
+    ['square-title', {}, 190, 390],
     ['bottom-info', { positionPreset: 'bottom-info', offsetY: -43 }, 1290, 1536],
   ];
   for (const [layout, more, top, bottom] of cases) {
     const { events, styles } = build({ ...long, ...more }, {}, { layout });
     const rows = events.flatMap((event) => {
       const [, name, y] = /^1 (Title\w+) 0 .*?\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
-      return name ? [[Number(y), Number(y) + Number(styles.get(name)!.split(',')[1])]] : [];
+      const size = Number(styles.get(name ?? '')?.split(',')[1]);
+      return name ? [[Number(y) + 0.126 * size, Number(y) + 0.864 * size]] : [];
     });
     expect(Math.min(...rows.flat()), layout).toBeGreaterThanOrEqual(top);
     expect(Math.max(...rows.flat()), layout).toBeLessThanOrEqual(bottom);
+  }
+});
+
+test('a title at the left begins exactly above captions that begin almost there', () => {
+  for (const [offsetX, x] of [
+    [-2, 42],
+    [4, 97],
+  ] as const) {
+    const options = { playRes: { x: 1080, y: 1080 }, captionAlign: 'left' } as const;
+    const { events } = build({ align: 'left', offsetX }, options, { layout: 'original-fit' });
+    expect(events.join('\n')).toContain(`\\pos(${x},`);
   }
 });
 

@@ -80,12 +80,17 @@ const CLEAR_TOP = 192;
 const CLEAR_BOTTOM = 384;
 /** The share of an upright frame's width, on each side, that a low title leaves to the platforms' buttons. */
 const BUTTONS_SHARE = 0.15;
-/** The gap between a title and the video below it. */
+/** The gap between a title's row and the video beside or below it. */
 const VIDEO_GAP = 16;
-/** In other frames than upright ones, the share of the room above the video that stays free below a title. */
-const FREE_SHARE = 0.14;
+/**
+ * The share of the room above the video that stays free below a title's letters and all that is drawn around them. In an
+ * upright frame the upper part of that room belongs to the platforms.
+ */
+const FREE_SHARE = { upright: 0.13, other: 0.18 };
 /** When the room above the video is lower than this, the title lies over the video. */
 const MIN_FLOOR = 200;
+/** A left-aligned title this close to the left edge of the captions begins exactly there. */
+const SAME_EDGE = 20;
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
 const MIN_BESIDE = 0.2;
 
@@ -146,8 +151,15 @@ function readTitle(document: DocumentContext, captionBottom: number | null): Tit
   };
 }
 
-/** `captionBottom` is the lower edge of captions at the bottom of the frame. */
-export function settleTitle(document: DocumentContext, captionBottom: number | null): SettledTitle {
+/**
+ * `captionBottom` is the lower edge of captions at the bottom of the frame, `captionLeft` the left edge of left-aligned
+ * ones.
+ */
+export function settleTitle(
+  document: DocumentContext,
+  captionBottom: number | null,
+  captionLeft: number | null = null,
+): SettledTitle {
   const { options, layout, playRes, scale, column } = document;
   const content = readTitle(document, captionBottom);
   const { title, on, drawn, colours, tagWords } = content;
@@ -167,7 +179,7 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   const isLowAndClear =
     isUpright && floorY === null && !colours.tag && (title.offsetY ?? 0) <= lowTitleHome({ aspect: '9:16' });
   const minTop = Math.max(
-    px(isUpright && !colours.tag && !title.fit ? CLEAR_TOP : TOP_EDGE),
+    px(isUpright && !colours.tag ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
     isLowAndClear ? style.line1MarginV : 0,
@@ -193,6 +205,9 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
   if (colours.tag && style.alignment === 7) {
     const anchorX = brandBodyX(style, document, brand);
     if (anchorX !== null) style = { ...style, anchorX };
+  } else if (captionLeft !== null && style.alignment === 7 && style.edgeX === undefined && !column) {
+    const beside = Math.abs(getTitleAnchorX(style, playRes) - captionLeft);
+    if (beside <= px(SAME_EDGE)) style = { ...style, anchorX: captionLeft };
   }
 
   if (look.onCanvas && document.lightCanvas && drawn.length > 0) {
@@ -258,7 +273,7 @@ function columnRoom(
 function fitLines(
   style: TitleStyleOptions,
   { title, texts, on, measures, margin, colours }: TitleContent,
-  { decor, plan, base }: TitleLook,
+  { decor, plan, base, lines: looks }: TitleLook,
   /**
    * `floorY` is the lowest end of the title. `bottom` also leaves room for the hashtags; it isn't used for filling the
    * width, since filled titles would become smaller. `beside` is the least margin on each side.
@@ -271,7 +286,12 @@ function fitLines(
   }: { floorY: number | null; bottom: number; minTop: number; beside: number },
   { column, playRes }: DocumentContext,
 ): TitleStyleOptions {
-  const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => measures[line]);
+  const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => {
+    const measure = measures[line];
+    // A box is as high as its row, and low titles keep their place.
+    const hasRowHeight = looks[line].borderStyle === 3 || floorY === null;
+    return measure && hasRowHeight ? { ...measure, ink: undefined } : measure;
+  });
   const room = style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin;
   const width = {
     playResX: column ? columnRoom(column, style, colours, playRes) : room,
@@ -312,16 +332,12 @@ function fitFloor(
   // The limits were defined for 9:16. On a lower frame the video begins higher up.
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const isUpright = playRes.x * 16 === playRes.y * 9;
-  const reach = Math.max(0, ...Object.values(lines).map(titleLookExtent));
-  const gap = Math.max(
-    scalePlayResPx(VIDEO_GAP, scale),
-    isUpright || !video ? 0 : Math.round(video.top * FREE_SHARE + reach),
-  );
-  const above = video ? video.top - gap : scaled;
-  const floorY = above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
-  // A box reaches further below the letters than the gap between title and video.
-  const boxes = Object.values(lines).map(({ borderStyle, outline }) => (borderStyle === 3 ? outline : 0));
-  return floorY - Math.max(0, Math.max(...boxes) - scalePlayResPx(VIDEO_GAP, scale));
+  const texts = titleLineTexts(title);
+  const lowest = TITLE_LINES.findLast((line) => texts[line]);
+  const reach = titleLookExtent(lowest && lines[lowest]);
+  const videoTop = video?.top ?? scaled + scalePlayResPx(VIDEO_GAP, scale);
+  const above = videoTop - Math.round(videoTop * FREE_SHARE[isUpright ? 'upright' : 'other'] + reach);
+  return above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
 }
 
 /** Measures a line, each word in its own font and size. */

@@ -116,6 +116,16 @@ test('a folded title stays inside the width at every size, and above the floor',
   expect([whole.line1Size, whole.line1Rows?.length, whole.line2Rows?.length]).toEqual([46, 1, 1]);
 });
 
+test('small letters may be larger in the same room, and stay between the same limits', () => {
+  const limits = { ...frame, floorY: 300, minTop: 150 };
+  const small = { ...letters(5), ink: { top: 0.2, bottom: 0.7 } };
+  const [usual, larger] = [letters(5), small].map((each) => wrapTitleStyle(style, [each, each], limits)!);
+  expect(larger!.line1Size).toBeGreaterThan(usual!.line1Size);
+  const { line1MarginV, line1Size, line2MarginV, line2Size } = larger!;
+  expect(line1MarginV + 0.2 * line1Size).toBeGreaterThanOrEqual(150);
+  expect(line2MarginV + 0.7 * line2Size).toBeLessThanOrEqual(300);
+});
+
 test('three lines are always placed as one block', () => {
   const measures = [letters(3), letters(3), letters(3)];
   const limits = { ...frame, floorY: 450, minTop: 90 };

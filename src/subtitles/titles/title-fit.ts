@@ -63,6 +63,16 @@ export function fitSize(
   return Math.floor(size * clamp((available - gaps) / (width - gaps), minScale, TITLE_FIT_MAX_SCALE));
 }
 
+/** The share of a row's empty edges in which no letter is drawn. Some letters are taller than the measured one. */
+const SURELY_EMPTY = 0.6;
+
+/** How much of the first row's top and of the last row's bottom is empty, as shares of their sizes. */
+export function blankEdgesOf(measures: TitleMeasures): { above: number; below: number } {
+  const drawn = measures.filter((measure) => measure !== null);
+  const [top, bottom] = [drawn.at(0)?.ink?.top ?? 0, drawn.at(-1)?.ink?.bottom ?? 1];
+  return { above: SURELY_EMPTY * top, below: SURELY_EMPTY * (1 - bottom) };
+}
+
 /** The distance from the top of one row to the top of the row `count` further down. */
 export const rowPitch = (size: number, count = 1) => Math.round(count * size * TITLE_FIT_LINE_PITCH);
 
@@ -147,6 +157,7 @@ export function fitTitleStyle(
     if (!line || !measure) return line?.size ?? 0;
     return fitSize(measure, line.size, usableWidth(width), width.spacing ?? 0);
   });
+  const letters = 1 - blankEdgesOf(measures).below;
   const place = (ratio: number) => {
     const [size1, size2, size3] = sizes.map((size) => shrinkSize(size, ratio)) as [number, number, number];
     const below1 = measures[0] ? first.top + rowPitch(size1) : null;
@@ -155,9 +166,9 @@ export function fitTitleStyle(
       { size: size1, top: first.top },
       { size: size2, top: top2 },
     ];
-    if (!third) return { lines, bottom: measures[1] ? top2 + size2 : first.top + size1 };
+    if (!third) return { lines, bottom: measures[1] ? top2 + letters * size2 : first.top + letters * size1 };
     const top3 = Math.round(line2On ? top2 + rowPitch(size2) : (below1 ?? third.top));
-    return { lines: [...lines, { size: size3, top: top3 }], bottom: top3 + size3 };
+    return { lines: [...lines, { size: size3, top: top3 }], bottom: top3 + letters * size3 };
   };
   const { lines } = place(shrinkRatio(first.top, place(1).bottom, floorY));
   return withTitleLines(style, lines);

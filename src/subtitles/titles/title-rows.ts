@@ -8,6 +8,7 @@ import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 import {
+  blankEdgesOf,
   fitSize,
   lineWidth,
   rowPitch,
@@ -126,13 +127,17 @@ export function wrapTitleRows(
 
 // ---- The block --------------------------------------------------------------------------------------------
 
-/** Places the rows of all lines, with the distances between lines that the style defines. */
+/**
+ * Places the rows of all lines, with the distances between lines that the style defines. The limits hold for the
+ * letters, so fonts with small letters may be larger.
+ */
 export function layoutTitleRows(
   style: TitleStyleOptions,
   rows1: readonly string[],
   rows2: readonly string[],
   limits: BlockLimits,
   rows3: readonly string[] = [],
+  { above: blankAbove, below: blankBelow } = blankEdgesOf([]),
 ): TitleStyleOptions {
   // The third line is placed even when it can't be measured. The other two then keep their places.
   const lines = titleLinesOf(style).map((line, index) => {
@@ -158,13 +163,15 @@ export function layoutTitleRows(
       if (line.count > 0) above = index;
     }
     const lowest = placed[above];
-    return { placed, bottom: lowest ? lowest.tops.at(-1)! + lowest.size : top };
+    return { placed, bottom: lowest ? lowest.tops.at(-1)! + lowest.size * (1 - blankBelow) : top };
   };
 
-  const start = lines.find((line) => line.count > 0)?.top ?? 0;
-  const top = start - liftOf(place(start, 1).bottom, start, limits);
-  const ratio = shrinkRatio(top, place(top, 1).bottom, limits.floorY ?? null);
-  const { placed } = place(top, ratio);
+  const { top: start = 0, size = 0 } = lines.find((line) => line.count > 0) ?? {};
+  const blank = size * blankAbove;
+  const lift = Math.ceil(liftOf(place(start, 1).bottom, start + blank, limits));
+  const inkTop = start - lift + blank;
+  const ratio = shrinkRatio(inkTop, place(start - lift, 1).bottom, limits.floorY ?? null);
+  const { placed } = place(Math.floor(inkTop - blank * ratio), ratio);
   return withTitleLines(
     style,
     lines.map(({ texts, top: ownTop }, index) => {
@@ -199,8 +206,9 @@ export function wrapTitleStyle(
       wrapTitleRows(measures[index] ?? null, line.size, available, spacing, maxRows),
     );
   const folded = foldedIn();
+  const blanks = blankEdgesOf(measures);
   const bottom = Math.max(
-    ...lines.map(({ top, size }, index) => (folded[index]!.length > 0 ? top + size : 0)),
+    ...lines.map(({ top, size }, index) => (folded[index]!.length > 0 ? top + size * (1 - blanks.below) : 0)),
   );
   const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
   if (!three && staysAbove && folded.every((rows) => rows.length <= 1)) return null;
@@ -224,7 +232,8 @@ export function wrapTitleStyle(
       if (third) third.top = line2On ? second.top + rowPitch(second.size) : first.top + rowPitch(first.size);
     }
     const [rows1, rows2, rows3] = rowsOf as [string[], string[], string[]?];
-    const block = layoutTitleRows(withTitleLines(style, sized), rows1, rows2, { floorY, minTop }, rows3);
+    const limits = { floorY, minTop };
+    const block = layoutTitleRows(withTitleLines(style, sized), rows1, rows2, limits, rows3, blanks);
     const isShrunk = titleLinesOf(block).some(({ size }, index) => size < sized[index]!.size);
     return { block, isShrunk };
   };
