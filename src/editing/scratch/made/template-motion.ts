@@ -207,8 +207,8 @@ function templateMotion(
   const { start, end, cardY } = priced;
   const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= LOWEST_CALM_Y;
   const { text, card } = plan.scenes[priceSceneOf(plan)]!;
-  // A price without a name only shows while it is said, because it could be taken for the price of the next item.
-  const said = priceNameOf(withWon(card!.label)) ? null : priceSpanIn(text, card!.label, priced);
+  // Beside the price of another thing, it would seem to belong to that.
+  const said = priceSpanIn(text, card!.label, priced);
   const { from = start, to = end } = said ?? {};
   const span = spanOf(Math.min(from, end - PRICE_SECONDS), Math.max(to, from + PRICE_SECONDS));
   // The number doesn't count up, because every value before the last would be a wrong price.
