@@ -22,7 +22,7 @@ import type { ToolInput } from '../tools/requests.ts';
 import type { HeldThumb, KeptThumb, ThumbAiAnswer, ThumbAiState } from './requests.ts';
 import type { ThumbPictures } from './thumb-pictures.ts';
 import { createThumbRecord, keyOf, type Owned, type ThumbRecordOptions } from './thumb-record.ts';
-import { createThumbRuns, type ThumbClient } from './thumb-runs.ts';
+import { createThumbRuns, NOT_PENDING, type ThumbClient } from './thumb-runs.ts';
 
 export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 'isPicked' | 'now'> {
   client(): ThumbClient;
@@ -223,8 +223,14 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
       if (record.isLost(hold)) lost += Number(record.holds.delete(key));
       else holds.push({ mode, lines, second, words: words || undefined });
     }
-    for (const [bundle, set] of record.bundles)
-      if (set.pending && isOf(owner, set)) holds.push({ mode: 'fix', bundle });
+    for (const [bundle, set] of record.bundles) {
+      if (!set.pending || !isOf(owner, set)) continue;
+      if (set.pendingAt && record.isLost({ sentAt: set.pendingAt })) {
+        // With the correction, the server has forgotten the set.
+        Object.assign(set, NOT_PENDING, { closed: true });
+        lost += 1;
+      } else holds.push({ mode: 'fix', bundle });
+    }
     return { holds, lost };
   }
 

@@ -227,10 +227,11 @@ test('a hold is lost after a day, as is a fix; a set’s pictures stay', async (
   client.create.mockResolvedValue(no('unavailable'));
   await press('one');
   await press('set');
+  await press('fix', { from });
   world.now += 25 * HOUR_MS;
   const again = start();
   expect(await again.press('one')).toEqual(no('lost'));
-  expect(await again.state()).toMatchObject({ items: Array(3).fill({ mode: 'set' }), holds: [], lost: 1 });
+  expect(await again.state()).toMatchObject({ items: Array(3).fill({ mode: 'set' }), holds: [], lost: 2 });
   expect(readdirSync(at('temp'))).toEqual([]);
 });
 

@@ -20,7 +20,7 @@ const AI_POLL_MS = 90_000;
 const AI_OPTION_OF = { set: 'thumb', one: 'thumb-one', edit: 'thumb-one', fix: 'thumb-fix' } as const;
 /** After these failures, the server may have received the request and may still complete it. */
 const UNCERTAIN = ['unavailable', 'upstream', 'canceled'];
-const NOT_PENDING = {
+export const NOT_PENDING = {
   pending: null,
   pendingPrompt: null,
   pendingRef: null,

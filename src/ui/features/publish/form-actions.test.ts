@@ -55,4 +55,15 @@ test('texts that are being written reach their video when it is opened again, or
   await open(0);
   await writeTexts(publishing.get().set!);
   expect([told(), generate.mock.calls.length]).toEqual(['AI의 설명', 2]);
+
+  // A failure that nobody saw isn't shown at the next press, which asks again.
+  generate.mockResolvedValueOnce({ ok: false } as never);
+  const failing = writeTexts(publishing.get().set!);
+  await open(1);
+  await failing;
+  await open(0);
+  const trying = writeTexts(publishing.get().set!);
+  await vi.waitUntil(() => generate.mock.calls.length === 4);
+  answer();
+  expect(await trying).toBeNull();
 });
