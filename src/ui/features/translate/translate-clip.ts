@@ -111,8 +111,8 @@ const MOST_KNOWN = 5000;
  * them again. Who has a translation and asks for another one gets another one.
  */
 const known = new RecentMap<string, string>(MOST_KNOWN);
-const knownKey = (language: string, { text }: Caption) =>
-  JSON.stringify([auth.get().state?.email, language, text]);
+const knownKey = ({ projectId }: AskedClip, language: string, { text }: Caption) =>
+  JSON.stringify([auth.get().state?.email, projectId, language, text]);
 
 /** After a refusal, tries again if the user signs in or agrees. */
 async function translateAsking(
@@ -127,7 +127,8 @@ async function translateAsking(
       const laid: unknown[] = [];
       const lacking = await stillLacking(asked, captions);
       const entries = lacking.flatMap((caption) => {
-        const text = caption.translation?.language !== language && known.get(knownKey(language, caption));
+        const text =
+          caption.translation?.language !== language && known.get(knownKey(asked, language, caption));
         return text ? { captionId: caption.captionId, language, text } : [];
       });
       if (entries.length > 0) await onEntries(entries);
@@ -137,7 +138,7 @@ async function translateAsking(
         language,
         onEntries(more) {
           for (const { captionId, text } of more)
-            known.set(knownKey(language, lacking.find((line) => line.captionId === captionId)!), text);
+            known.set(knownKey(asked, language, lacking.find((line) => line.captionId === captionId)!), text);
           laid.push(onEntries(more));
         },
         alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,
