@@ -70,7 +70,9 @@ export function createGeminiTranscriber({
       const { videoPath, prompt, title, language, tempDir, signal, onChunk, onProgress } = request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
-      const { curve, ...curveFacts } = await curveOf(ffmpegPath, audioSeconds, request);
+      const identifying = soundIdOf({ ffmpegPath, videoPath, tempDir, signal });
+      const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
+      const { curve, ...curveFacts } = await measuring;
       const ranges = chunkRanges(quietChunkPlan(audioSeconds, curve), tempDir);
       const tell = (event: ChunkEvent) => {
         try {
@@ -95,10 +97,9 @@ export function createGeminiTranscriber({
       };
       const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
-      const soundId = soundIdOf({ ffmpegPath, videoPath, tempDir, signal: stop });
       const hearChunk = createChunkHearing({
         ...request,
-        soundId,
+        soundId: await identifying,
         ownServer,
         server,
         account,
@@ -143,7 +144,7 @@ export function createGeminiTranscriber({
       onProgress(0);
       await Promise.allSettled(workers);
       // Waits for ffmpeg to end, because the caller then removes the folder in which it writes.
-      await Promise.all([written.stop(), soundId]);
+      await written.stop();
       stop.throwIfAborted();
 
       const records = heard.map(({ record }) => record);

@@ -35,7 +35,7 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   account: string;
   cache: ReturnType<typeof createAnswerCache>;
   /** Finds answers to the same sound in another file. */
-  soundId: Promise<string | null>;
+  soundId: string | null;
   retryWaitsMs: readonly number[];
   /** Fires when the run is stopped or has failed. Nothing is sent after that. */
   stop: AbortSignal;
@@ -142,8 +142,7 @@ export function createChunkHearing({
   };
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
-    const id = await soundId;
-    const keys = [sound, ...(id ? [id] : [])].map((each) => keyOf(range, each));
+    const keys = [sound, ...(soundId ? [soundId] : [])].map((each) => keyOf(range, each));
     const attempts = [
       ...keys.map((key) => ['cached', () => cache.read(key)] as const),
       ['sent', () => askServer(range, sound)],
