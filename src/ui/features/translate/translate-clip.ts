@@ -94,15 +94,15 @@ async function run(busy: 'clip' | 'copy', language: string, work: (asked: AskedC
  */
 export const translationTurn = createSerialQueue();
 
-/** Leaves out the captions that have been translated since they were asked for. */
-async function stillLacking({ projectId, clip }: AskedClip, captions: readonly Caption[]) {
+/** Leaves out the captions that have been translated into this language since they were asked for. */
+async function stillLacking({ projectId, clip }: AskedClip, captions: readonly Caption[], language: string) {
   const project = await latestProject(projectId);
   const now = project && clipIn(project, clip.id);
   const translations = new Map(now && captionsOf(now).map((line) => [line.captionId, line.translation]));
-  return captions.filter(
-    ({ captionId, translation }) =>
-      !translations.has(captionId) || same(translations.get(captionId), translation),
-  );
+  return captions.filter(({ captionId, translation }) => {
+    const latest = translations.get(captionId);
+    return latest?.language !== language || same(latest, translation);
+  });
 }
 
 const MOST_KNOWN = 5000;
@@ -125,7 +125,7 @@ async function translateAsking(
   for (;;) {
     const result = await translationTurn(async () => {
       const laid: unknown[] = [];
-      const lacking = await stillLacking(asked, captions);
+      const lacking = await stillLacking(asked, captions, language);
       const entries = lacking.flatMap((caption) => {
         const text =
           caption.translation?.language !== language && known.get(knownKey(asked, language, caption));

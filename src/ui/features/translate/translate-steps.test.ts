@@ -169,3 +169,16 @@ test('a translation that undo has taken back comes again with the next press, an
   await translateClip('vi');
   expect(translate).toHaveBeenCalledTimes(2);
 });
+
+test('lines that have meanwhile come in one language are still translated into the other', async () => {
+  serve(true);
+  editor.open(project);
+  const asked = { projectId: project.id, clip: project.clips[0]! };
+  const english = translateInto(asked, captionsOf(asked.clip), 'en');
+  await Promise.all([english, makeTranslatedCopy('fr')]);
+  expect(languagesOf(editor.get().project)).toEqual([
+    [undefined, 'en'],
+    [undefined, undefined],
+    ['only', 'fr'],
+  ]);
+});
