@@ -204,6 +204,32 @@ test('the answer to a request that was stopped on its way is there for the same 
   expect(send).toHaveBeenCalledOnce();
 });
 
+test('a press that joins a stopped request gets its answer, and the one after asks anew', async () => {
+  const { send, ledger, press } = setUp();
+  let answer = (_: ServerAnswer) => {};
+  send.mockReturnValueOnce(new Promise((done) => (answer = done)));
+  send.mockResolvedValue(answered({ lines: ['sky'] }));
+  const [json, stop] = [{ lines: [] }, new AbortController()];
+  const call: ServerCall = {
+    path: '/api/translate',
+    json,
+    bearer: 'required',
+    timeoutMs: 1,
+    signal: stop.signal,
+  };
+  const stopped = ledger().duringPageRequest(
+    () => ledger().call(call, send),
+    () => true,
+  );
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  stop.abort();
+  await stopped;
+  const joined = press('/api/translate', json);
+  answer(answered({ lines: ['sea'] }));
+  expect(await joined).toMatchObject({ body: { lines: ['sea'] } });
+  expect(await press('/api/translate', json)).toMatchObject({ body: { lines: ['sky'] } });
+});
+
 test('an order stays open when another user is told that its job doesn’t exist', async () => {
   const { state, send, press, ledger } = setUp();
   const [path, json, body] = ORDERS[1]!;

@@ -145,6 +145,17 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     await store.put({ ...order, receivedAt: now() }).catch(() => {});
   }
 
+  /** The page request that began an order may have been stopped. Then only the one that joined it gets the answer. */
+  function joinReceiving(id: string): void {
+    const page = ofPage.getStore();
+    page?.endings.push(async (isUsed) => {
+      if (!isUsed) return;
+      receivers.set(id, page.isWaiting);
+      const kept = (await mine()).find((order) => order.id === id);
+      if (kept) await noteReceived(kept, page);
+    });
+  }
+
   function drop(id: string): Promise<void> {
     receivers.delete(id);
     return store.remove(id);
@@ -191,8 +202,9 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     const text = JSON.stringify([user, asked.path, cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
     if (asked.signal?.aborted) return { kind: 'stopped' };
-    let isHeard = false;
+    let [isHeard, hasJoined] = [false, true];
     const answering = joined(wish, async () => {
+      hasJoined = false;
       const known = await openFor(wish);
       if (!known && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = known?.id ?? randomUUID();
@@ -221,7 +233,9 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     const isOthers =
       (answer.kind === 'stopped' && !asked.signal?.aborted) ||
       (answer.kind === 'not-open' && !asked.onlyOpen);
-    return isOthers ? order(asked, cost, send) : answer;
+    if (isOthers) return order(asked, cost, send);
+    if (hasJoined && fateOf(answer, cost) === 'told') joinReceiving(answer.requestId!);
+    return answer;
   }
 
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
