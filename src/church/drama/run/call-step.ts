@@ -110,9 +110,16 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
 
   const isRepeat = mayBeHeld(work, step.status, step.sentAt);
   await settle({ status: 'sent', sentAt: isRepeat ? step.sentAt : work.now() });
-  const body = await bodyOf(work, step);
+  // A paused run fetches what stands as sent, and would order for the first time what was never carried out.
+  const body = await bodyOf(work, step).catch((error) => {
+    if (!isRepeat) step.status = 'todo';
+    throw error;
+  });
   if (!('step' in body)) return fail(body.why);
-  const answer = await ask(work, body, isRepeat, (jobId) => settle({ jobId }));
+  const answer = await ask(work, body, isRepeat, (jobId) => settle({ jobId })).catch((error) => {
+    if (error instanceof Stop && error.refusedId) step.status = 'todo';
+    throw error;
+  });
   if (!answer.ok) return fail(answer.reason);
 
   const jobId = wordOf(answer.body.jobId);

@@ -272,6 +272,22 @@ test('what was sent before a stop is fetched while the run is paused, and nothin
   expect([(await ended()).status, sentIds('clip1.0').length]).toEqual(['done', sent]);
 });
 
+test('a picture that was stopped before it was ordered isn’t ordered while the run is paused', async () => {
+  const { start, client, runner, until, ended, paid } = await begin();
+  const upload = vi.spyOn(client, 'upload').mockImplementation(() => new Promise(() => {}));
+  const runId = await start();
+  await until(() => upload.mock.calls.length > 0);
+  runner.stop(runId);
+  await ended();
+  upload.mockRestore();
+  const before = paid();
+  await runner.fetchPaused();
+  expect(paid()).toBe(before);
+  await runner.resume(runId);
+  await ended();
+  expect(paid()).toBe(ALL_STILL);
+});
+
 test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
   const { start, server, until, launch, dir } = await begin();
   server.after = ({ step }) => step === 'scene' && new Promise(() => {});

@@ -186,8 +186,10 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         const run = await store.readRun(runId);
         const work = run?.items[index] ? workOn(run, index, signal) : null;
         return edit(work).catch(async (error) => {
-          if (run) reopenRefused(run, error);
-          await work?.save().catch(() => {});
+          if (run && signal.reason !== QUITTING) {
+            reopenRefused(run, error);
+            await work?.save().catch(() => {});
+          }
           return failed(stopReasonOf(error));
         });
       }),
