@@ -184,6 +184,22 @@ test('what was sent before a stop is fetched while the flow is paused, and nothi
   ]);
 });
 
+test('what the server has refused until the stop is not ordered behind the user’s back', async () => {
+  const { ask, runs, standIn, pushes, jobs } = await setUp();
+  const serve = standIn.fail('POST /api/ai-create', 429);
+  const picture = { ...FLOW, pick: 'image', prompt: 'sea', bundle: true, requestId: randomUUID() };
+  expect(await ask('asset', picture)).toMatchObject({ reason: 'busy', unsent: true });
+  const running = ask('run', bodyOf(['image']));
+  await vi.waitUntil(() => pushes.some((push) => 'waiting' in push && push.waiting === 'busy'), 90_000);
+  await ask('stop', FLOW);
+  expect(await running).toMatchObject({ paused: true });
+  serve();
+  await runs.idle();
+  expect(jobs()).toBe('');
+  await ask('resume', FLOW);
+  expect(jobs()).toBe('image voice');
+});
+
 test('a reading without pauses is asked for line by line, once', async () => {
   const { ask, scratch, jobs, baked } = await setUp();
   scratch.pauses = false;

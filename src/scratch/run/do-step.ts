@@ -134,6 +134,8 @@ async function attempt(running: Running, step: SceneStep, isRepeat: boolean): Pr
   for (let fetches = 0; ; ) {
     const answer = await call(running, step, isRepeat || fetches > 0);
     if (answer.ok) return finish(running, step, answer);
+    // A paused flow fetches what stands as sent, and would order this for the first time.
+    if (answer.unsent && !isRepeat && fetches === 0) step.status = 'todo';
     pauseIfHindered(running, answer);
     const { reason } = answer;
     if (!isServerStep(step)) return failStep(running, step, reason);

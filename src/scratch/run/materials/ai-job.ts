@@ -57,20 +57,35 @@ export const uuidOf = (digest: string, version: string, variant: string) =>
 export const derivedId = (base: string, tag: string) =>
   uuidOf(sha256Of(`${base.toLowerCase()}:${tag}`), '4', '8');
 
-/** Sends the request and follows the job to its end. A stop doesn't cancel the job on the server. */
-export const runJob = (call: JobCall, request: JobRequest, onQueued?: (jobId: string) => unknown) =>
-  untilSettled(call, () => sendJob(call, request, onQueued));
+/** With these, the server refuses a request before it does any work. */
+const REFUSALS = ['busy', 'auth', 'account', 'terms', 'age', 'off', 'consent'];
+
+/**
+ * Sends the request and follows the job to its end. A stop doesn't cancel the job on the server. A failure is `unsent`
+ * when none of the tries can have been carried out.
+ */
+export async function runJob(call: JobCall, request: JobRequest, onQueued?: (jobId: string) => unknown) {
+  let mayBeHeld = false;
+  const onSent = () => {
+    mayBeHeld = true;
+  };
+  const answer = await untilSettled(call, () => sendJob(call, request, onSent, onQueued));
+  return answer.ok ? answer : { ...answer, unsent: mayBeHeld ? undefined : (true as const) };
+}
 
 async function sendJob(
   { client, requestId, signal, waits }: JobCall,
   request: JobRequest,
+  onSent: () => void,
   onQueued?: (jobId: string) => unknown,
 ): Promise<({ ok: true } & DoneJob) | AiFailure> {
-  const created = await orStopped(
+  if (signal?.aborted) return failed('canceled');
+  const created: Awaited<ReturnType<SceneClient['create']>> = await orStopped(
     signal,
     () => client.create(request, { requestId, signal }),
     failed('canceled'),
   );
+  if (created.ok || !(created.unsent || REFUSALS.includes(created.reason))) onSent();
   if (!created.ok || created.status === 'done') return created;
   const { jobId } = created;
   await onQueued?.(jobId);

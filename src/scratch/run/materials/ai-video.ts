@@ -35,7 +35,8 @@ export async function aiVideoFor(
     wish.refImage === undefined ? null : model ? await uploadRef(call, wish.refImage) : failed('invalid');
   // When the upload didn't reach the server, an earlier call may still have started the job, so this isn't a final
   // failure.
-  if (start && !start.ok) return { ...failed(isUnsure(start) ? start.reason : 'invalid'), requestId };
+  if (start && !start.ok)
+    return { ...failed(isUnsure(start) ? start.reason : 'invalid'), requestId, unsent: true };
 
   const note = (start && wish.note) || undefined;
   const request = { kind: 'video' as const, option, prompt: wish.prompt, model, refImage: start?.url, note };

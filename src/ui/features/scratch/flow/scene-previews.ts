@@ -22,7 +22,7 @@ function soundsOf({ settings }: Script): Map<string, string> {
   return soundsFor.get(settings)!;
 }
 
-const FULL_DISK = { ok: false, reason: 'space' } as const;
+const FULL_DISK = { ok: false, reason: 'space', unsent: true } as const;
 
 /** After these errors, the server may have accepted the job or already have the result. */
 const UNSETTLED = ['unavailable', 'auth', 'terms', 'age', 'off', 'canceled', 'busy', 'space'];
