@@ -87,6 +87,8 @@ const VIDEO_GAP = 16;
  * upright frame the upper part of that room belongs to the platforms.
  */
 const FREE_SHARE = { upright: 0.13, other: 0.18 };
+/** The size at which these shares hold. Titles that are chosen larger may come nearer to the video. */
+const USUAL_SIZE = 130;
 /** When the room above the video is lower than this, the title lies over the video. */
 const MIN_FLOOR = 200;
 /** A left-aligned title this close to the left edge of the captions begins exactly there. */
@@ -336,7 +338,10 @@ function fitFloor(
   const lowest = TITLE_LINES.findLast((line) => texts[line]);
   const reach = titleLookExtent(lowest && lines[lowest]);
   const videoTop = video?.top ?? scaled + scalePlayResPx(VIDEO_GAP, scale);
-  const above = videoTop - Math.round(videoTop * FREE_SHARE[isUpright ? 'upright' : 'other'] + reach);
+  const free =
+    FREE_SHARE[isUpright ? 'upright' : 'other'] *
+    Math.sqrt(scalePlayResPx(USUAL_SIZE, scale) / Math.max(style.line1Size, style.line2Size));
+  const above = videoTop - Math.round(videoTop * free + reach);
   return above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
 }
 
