@@ -167,21 +167,18 @@ test('a flow that was under way when the application quit goes on after the next
 test('what was sent before a stop is fetched while the flow is paused, and nothing else is ordered', async () => {
   const { ask, runs, scratch, jobs, dir } = await setUp();
   const release = scratch.hold('image');
-  const running = ask('run', bodyOf(['image', 'image']));
-  await vi.waitUntil(() => jobs().includes('image'), 90_000);
-  const before = jobs();
+  const running = ask('run', bodyOf(['image', 'image', 'image']));
+  const drawn = () => jobs().match(/image/g)?.length;
+  // Two pictures are drawn at a time.
+  await vi.waitUntil(() => drawn() === 2, 90_000);
   await ask('stop', FLOW);
   expect(await running).toMatchObject({ paused: true });
   release();
   await runs.idle();
   const { status, steps } = (await loadRun(dir))!;
   const pictures = steps.filter(({ kind }) => kind === 'image').map((step) => step.status);
-  expect([status, pictures.includes('done'), pictures.includes('sent'), jobs()]).toEqual([
-    'paused',
-    true,
-    false,
-    before,
-  ]);
+  expect([status, pictures.includes('sent'), drawn()]).toEqual(['paused', false, 2]);
+  expect(pictures.filter((each) => each === 'done')).toHaveLength(2);
 });
 
 test('what the server has refused until the stop is not ordered behind the user’s back', async () => {
