@@ -182,3 +182,18 @@ test('lines that have meanwhile come in one language are still translated into t
     ['only', 'fr'],
   ]);
 });
+
+test('a new clip that the user has translated into another language meanwhile keeps that translation', async () => {
+  const translate = serve(true);
+  const flow = { translate: { language: 'en' } };
+  editor.open(edited(project, ...(await translateNewClips.commands!({ project, clipIds }, flow))));
+  translateNewClips.start!({ project: editor.get().project, clipIds }, flow);
+  editor.openClip('second');
+  await translateClip('pt');
+  await fillTranslationsBeforeBake({ project: editor.get().project, clipIds });
+  expect(languagesOf(editor.get().project)).toEqual([
+    ['below', 'en'],
+    ['below', 'pt'],
+  ]);
+  expect(translate).toHaveBeenCalledTimes(2);
+});

@@ -38,6 +38,10 @@ export const translateNewClips: NewClipStep = {
     const fill = async (clipId: string) => {
       const placed: unknown[] = [];
       const latest = (await latestProject(project.id)) ?? project;
+      // While this clip waited for its turn, the user may have had it translated into another language.
+      const clip = latest.clips.find(({ id }) => id === clipId);
+      const language = clip && translationLanguageOf(clip);
+      if (language && language !== wish.language) return true;
       const { outcome } = await fillClipTranslations({
         ask: () => ({ clipIds: [clipId].filter(isThere), language: wish.language }),
         project: () => latest,
