@@ -52,6 +52,8 @@ export async function ask(
   let mayBeHeld = isRepeat;
 
   async function send(): Promise<Answer> {
+    // A stop during the pause between two tries. Nothing is sent any more, so this says nothing about the request.
+    if (signal.aborted) return failed('canceled');
     const client = clientOf(work);
     const answer = await orStopped(
       signal,

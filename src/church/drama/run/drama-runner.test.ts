@@ -34,13 +34,14 @@ async function begin() {
   const dir = testFolder();
   const world = { isSeen: false, builds: true, scenes: [] as DramaScene[], films: 0, endLook: () => {} };
   const events: DramaProgress[] = [];
+  const patience = { firstMs: 1, longestMs: 1, attempts: 4 };
   const notify = vi.fn();
   const launch = () =>
     createDramaRunner({
       dir,
       client: () => client,
       account: () => session.token,
-      patience: { firstMs: 1, longestMs: 1, attempts: 4 },
+      patience,
       async build({ scenes }) {
         world.scenes = scenes;
         return world.builds ? { ok: true, path: `film-${++world.films}` } : { ok: false };
@@ -67,6 +68,7 @@ async function begin() {
     dir,
     world,
     events,
+    patience,
     notify,
     launch,
     runner,
@@ -286,6 +288,20 @@ test('a picture that was stopped before it was ordered isn’t ordered while the
   await runner.resume(runId);
   await ended();
   expect(paid()).toBe(ALL_STILL);
+});
+
+test('pictures that the server has only refused before the stop aren’t ordered while the run is paused', async () => {
+  const { start, refuse, patience, events, runner, until, ended, paid } = await begin();
+  const busy = refusal(429, 'busy');
+  refuse({ 'scene0.0': busy, 'scene1.0': busy });
+  patience.firstMs = 60_000;
+  const runId = await start();
+  await until(() => events.filter(({ step }) => step === 'wait').length === 2);
+  runner.stop(runId);
+  await ended();
+  refuse({});
+  await runner.fetchPaused();
+  expect(paid()).toBe('cast0.0 cast1.0 plan');
 });
 
 test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
