@@ -7,7 +7,7 @@ import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { MUSIC, NOTICES, REFUSALS } from '../ko-photo.ts';
 import { readRecipe } from './recipe.ts';
 import { arrangementOf } from './state.ts';
-import { createWork, unsavedRecipe } from './work.ts';
+import { createWork, unsavedWorks } from './work.ts';
 
 const VIDEO = {
   path: '/store/film.mp4',
@@ -257,11 +257,19 @@ test('photos and texts outlive an application that ended before they were saved'
   await work.add(['1.jpg', '2.jpg']);
   work.edit({ title: '여름 수련회' });
 
+  // Another work that is saved or left meanwhile takes nothing with it.
+  const other = createWork(() => {});
+  await other.add(['3.jpg']);
+  expect(unsavedWorks()).toHaveLength(2);
+  const adding = other.add(['4.jpg']);
+  other.close();
+  await adding;
+
   const later = createWork(() => {});
-  createWork(() => {}).close();
-  expect(await later.resume(unsavedRecipe()!)).toBe(true);
+  const [unsaved, ...others] = unsavedWorks();
+  expect([await later.resume(unsaved!), others]).toEqual([true, []]);
   const { content, isSaved } = later.store.get();
   expect([content.title, content.media.length, isSaved]).toEqual(['여름 수련회', 2, false]);
   later.close();
-  expect(unsavedRecipe()).toBeNull();
+  expect(unsavedWorks()).toEqual([]);
 });

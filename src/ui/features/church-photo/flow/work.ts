@@ -7,6 +7,7 @@ import {
   TEXT_LIMITS,
 } from '#church/photo-stage/plan/photo-content.ts';
 import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
+import { asRecord } from '#shared/record.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
@@ -21,8 +22,23 @@ import { failureNotice, type Notice, orderedCells, planOf, refusalNotice, type W
 /** The core analyses at most this many files in one request. */
 const LOOK_FILES = 100;
 const UNSAVED_KEY = 'photo-unsaved';
-/** Returns the work during which the application ended, unless it was saved or left on purpose. */
-export const unsavedRecipe = (): Recipe | null => readRecipe(JSON.stringify(readKept(UNSAVED_KEY)));
+const readUnsaved = () => asRecord(readKept(UNSAVED_KEY)) ?? {};
+
+/** Each work has its own place, so that none replaces another one that still waits to be resumed. */
+const keepUnsaved = (id: string, recipe?: Recipe) =>
+  writeKept(UNSAVED_KEY, { ...readUnsaved(), [id]: recipe });
+
+export interface UnsavedWork {
+  id: string;
+  recipe: Recipe;
+}
+
+/** Returns the works during which the application ended. Those that were saved or left on purpose aren't among them. */
+export const unsavedWorks = (): UnsavedWork[] =>
+  Object.entries(readUnsaved()).flatMap(([id, kept]) => {
+    const recipe = readRecipe(JSON.stringify(kept));
+    return recipe ? { id, recipe } : [];
+  });
 
 const CANCELED: PhotoFailure = { ok: false, reason: 'canceled' };
 
@@ -43,6 +59,7 @@ export function createWork(onSaved: (projectId: string) => void) {
     isSaved: false,
     unkept: null,
   });
+  const unsavedId = crypto.randomUUID();
   let runId: string | undefined;
   let isClosed = false;
   let isChurchSet = false;
@@ -56,7 +73,8 @@ export function createWork(onSaved: (projectId: string) => void) {
     isChurchSet ||= 'church' in change;
     const content = { ...store.get().content, ...change };
     store.set({ content, isSaved: false });
-    if (content.media.length > 0) writeKept(UNSAVED_KEY, { templateId: store.get().templateId, content });
+    if (content.media.length > 0 && !isClosed)
+      keepUnsaved(unsavedId, { templateId: store.get().templateId, content });
     jobs.prepareSoon();
   }
 
@@ -138,8 +156,6 @@ export function createWork(onSaved: (projectId: string) => void) {
     return { text: failure ?? NOTICES.noProject, failed: true };
   }
 
-  const forgetUnsaved = () => store.get().content.media.length > 0 && writeKept(UNSAVED_KEY, null);
-
   /** Returns whether the work could be opened, even when all of its files are missing. */
   async function fill({ templateId, content }: Recipe, tracks: readonly { id: string }[]): Promise<boolean> {
     const { media, bgmId } = content;
@@ -157,7 +173,7 @@ export function createWork(onSaved: (projectId: string) => void) {
   }
 
   function openSaved(projectId: string): void {
-    forgetUnsaved();
+    keepUnsaved(unsavedId);
     store.set({ isSaved: true, unkept: null });
     if (!isClosed) onSaved(projectId);
   }
@@ -181,8 +197,12 @@ export function createWork(onSaved: (projectId: string) => void) {
     openSaved,
     stop: jobs.stop,
 
-    /** Goes on with the work during which the application ended. */
-    resume: async (recipe: Recipe) => fill(recipe, await musicTracks.reload()),
+    /** Goes on with a work during which the application ended. */
+    async resume({ id, recipe }: UnsavedWork): Promise<boolean> {
+      const isFilled = await fill(recipe, await musicTracks.reload());
+      if (isFilled && store.get().content.media.length > 0) keepUnsaved(id);
+      return isFilled;
+    },
 
     async reopen(projectId: string): Promise<boolean> {
       const [loaded, tracks] = await Promise.all([
@@ -195,7 +215,7 @@ export function createWork(onSaved: (projectId: string) => void) {
         return false;
       }
       if (!(await fill(recipe, tracks))) return false;
-      forgetUnsaved();
+      keepUnsaved(unsavedId);
       store.set({ isSaved: true });
       return true;
     },
@@ -249,7 +269,7 @@ export function createWork(onSaved: (projectId: string) => void) {
 
     close(): void {
       isClosed = true;
-      forgetUnsaved();
+      keepUnsaved(unsavedId);
       if (!runId) jobs.stop();
       endRun();
     },

@@ -14,8 +14,8 @@ import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
 import { droppedPaths, pickedPaths } from '../flow/files-in.ts';
-import { type Recipe, readRecipe } from '../flow/recipe.ts';
-import { createWork, handed, unsavedRecipe, type Work } from '../flow/work.ts';
+import { readRecipe } from '../flow/recipe.ts';
+import { createWork, handed, type UnsavedWork, unsavedWorks, type Work } from '../flow/work.ts';
 import { START, WORK } from '../ko-photo.ts';
 import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import styles from './start.module.css';
@@ -61,24 +61,31 @@ function Recent({ onOpen }: { onOpen: (projectId: string) => void }) {
   );
 }
 
-function Unsaved({ onOpen }: { onOpen: (recipe: Recipe) => void }) {
-  const [recipe] = useState(unsavedRecipe);
-  if (!recipe) return null;
-  const { content, templateId } = recipe;
-  const title = content.title.trim() || WORK.unnamed;
+/** Read once the view is mounted, because the screen that is being left closes its work only then. */
+const readUnsaved = async () => unsavedWorks();
+
+function Unsaved({ onOpen }: { onOpen: (work: UnsavedWork) => void }) {
+  const [works] = useAnswer(readUnsaved);
+  if (!works?.length) return null;
   return (
     <section className={styles.recent} aria-label={START.unsaved}>
       <h3>{START.unsaved}</h3>
       <ul>
-        <li>
-          <button type="button" aria-label={START.reopen(title)} onClick={() => onOpen(recipe)}>
-            <span>
-              <Images size={24} />
-            </span>
-            <strong>{title}</strong>
-            <small>{templateOf(templateId).label}</small>
-          </button>
-        </li>
+        {works.map((work) => {
+          const { content, templateId } = work.recipe;
+          const title = content.title.trim() || WORK.unnamed;
+          return (
+            <li key={work.id}>
+              <button type="button" aria-label={START.reopen(title)} onClick={() => onOpen(work)}>
+                <span>
+                  <Images size={24} />
+                </span>
+                <strong>{title}</strong>
+                <small>{templateOf(templateId).label}</small>
+              </button>
+            </li>
+          );
+        })}
       </ul>
     </section>
   );
@@ -128,7 +135,7 @@ export function StartScreen() {
         )}
       </div>
       {notice && <NoticeBox notice={notice} onClose={() => work.tell(null)} />}
-      <Unsaved onOpen={(recipe) => begin((fresh) => fresh.resume(recipe))} />
+      <Unsaved onOpen={(unsaved) => begin((fresh) => fresh.resume(unsaved))} />
       <Recent onOpen={(projectId) => begin((fresh) => fresh.reopen(projectId))} />
     </div>
   );
