@@ -55,7 +55,7 @@ export function snapRangeToSpeech(
     for (const sentence of spoken) {
       if (sentence.start < from && from < sentence.end - ROUNDING_SECONDS)
         start = Math.min(start, sentence.start);
-      if (sentence.start < to && to < sentence.end) end = Math.max(end, sentence.end);
+      if (sentence.start < to - ROUNDING_SECONDS && to < sentence.end) end = Math.max(end, sentence.end);
     }
     grows = start !== from || end !== to;
   }
@@ -171,6 +171,8 @@ interface CandidateContext {
   /** Makes ids for emphasised words. */
   newId: () => string;
   sentences?: readonly (SourceSpan & { text?: string })[];
+  /** The stretches of speech to which the cuts keep, if these aren't the sentences. */
+  spans?: readonly SourceSpan[];
 }
 
 /**
@@ -179,10 +181,10 @@ interface CandidateContext {
  */
 export function candidateCommands(
   candidate: RecommendCandidate,
-  { sourceDuration, clipId, firstCutId, newId, sentences }: CandidateContext,
+  { sourceDuration, clipId, firstCutId, newId, sentences, spans = sentences }: CandidateContext,
 ): EditCommand[] {
   const { title, hook, score, reason, hookAt, guide } = candidate;
-  const cuts = candidateCuts(candidate, sourceDuration, sentences);
+  const cuts = candidateCuts(candidate, sourceDuration, spans);
   if (cuts.length === 0) return [];
   const idOf = (place: number) => (place === 0 ? firstCutId : `${firstCutId}-${place + 1}`);
   const imageQueries = cleanImageQueries(candidate.imageQueries, sourceDuration || undefined);

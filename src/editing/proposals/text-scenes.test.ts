@@ -197,21 +197,23 @@ test.each([
   expect(scenesOf(talk, name).map((scene) => scene.at(-1))).toEqual([title]);
 });
 
-test('the cut of a scene that begins inside of a subtitle line holds no word of the sentence before', () => {
-  const line = '빵집은 왜 망할까요 손님은 빵 냄새를 맡고 와요';
+test('the cut of a scene that begins and ends inside of subtitle lines holds no word of other sentences', () => {
   const transcript = transcriptFromLines([
-    { text: `마이크 좀 주세요 네 ${line}`, start: 0, end: 7.777 },
-    { text: '그래서 빵은 저녁에 한 번 더 구우세요 빵집은 냄새가 간판이에요', start: 7.777, end: 17.111 },
+    { text: '마이크 좀 주세요 네 빵집은 왜 망할까요 손님은 빵 냄새를 맡고 와요', start: 0, end: 7.777 },
+    { text: '빵은 저녁에 한 번 더 구우세요 그래서 오늘도 빵을 굽습니다', start: 7.777, end: 17.113 },
   ]);
-  const first = transcript.words.findIndex(({ text }) => text === '빵집은');
-  const [before, word] = transcript.words.slice(first - 1);
+  const wordAt = (text: string) => transcript.words.find((word) => word.text === text)!;
+  const [first, last, next] = ['빵집은', '구우세요', '그래서'].map(wordAt);
   const scene = {
     ...sampleSessionFromText(transcript, 20)!.candidates[0]!,
-    startSeconds: Math.round(word!.start * 100) / 100,
+    startSeconds: Math.round(first!.start * 100) / 100,
+    endSeconds: Math.ceil(last!.end * 100) / 100,
   };
   const [cut] = candidateCuts(scene, 20, spokenSpans(scene, transcript));
-  expect(cut!.startSeconds).toBeGreaterThan(before!.end - 0.01);
-  expect(cut!.startSeconds).toBeLessThan(word!.start + 0.06);
+  expect(cut!.startSeconds).toBeGreaterThan(first!.start - 0.01);
+  expect(cut!.startSeconds).toBeLessThan(first!.start + 0.06);
+  expect(cut!.endSeconds).toBeGreaterThan(last!.end - 0.06);
+  expect(cut!.endSeconds).toBeLessThan(next!.start + 0.02);
 });
 
 test('a sentence that goes on in the next line of a subtitle file, or ends inside of one, is found with its times', () => {
@@ -225,4 +227,10 @@ test('a sentence that goes on in the next line of a subtitle file, or ends insid
   expect(second).toMatchObject({ text: '그런데 빵을 줄였더니 늘었어요 그죠', start: first!.end, end: 6 });
   expect(second!.start).toBeCloseTo(3.17, 1);
   expect(others).toEqual([]);
+
+  // The user's dictionary can make two words of one.
+  const corrected = { ...words[0]!, text: '빵 집은' };
+  const line = { ...sentences[0]!, text: '빵 집은 망해요 왜요', wordEnd: 2 };
+  const given = [corrected, { ...words[1]!, text: '망해요' }, { ...words[2]!, text: '왜요' }];
+  expect(spokenSentences([line], given)).toMatchObject([{ text: line.text }]);
 });

@@ -14,7 +14,8 @@ export interface VideoName {
 }
 
 /** A file is also called after its day, its camera, its version or the speaker: "붓 인터뷰 A캠 0003", "토요강연 이박사님". */
-const LABEL = /\d|(?:^|\s)(?:\S*캠|가편|원본|수정본?|최종|편집본?|녹화|full)(?=\s|$)|[가-힣]님$/i;
+const LABEL =
+  /\d|(?:^|\s)(?:\S*캠|가편|원본|수정본?|최종|편집본?|녹화|full)(?=\s|$)|[가-힣](?<!하나|하느|예수|주)님$/i;
 
 /** Returns null for a name of one word, for a file's label, for one that can't be read at a glance, and for one that the talk never touches. */
 export function videoName(name: string, talk: readonly Line[]): VideoName | null {

@@ -12,7 +12,8 @@ const ENDING_SHARE = 0.25;
 /** Divides a line where a sentence ends inside of it. */
 function atEnds(line: TranscriptSentence, words: readonly TranscriptWord[]): TimedLine[] {
   const own = words.slice(line.wordStart, line.wordEnd + 1);
-  if (textOf(own) !== line.text) return [line];
+  // A word that the user's dictionary has corrected can consist of two.
+  if (textOf(own) !== line.text || own.some(({ text }) => /\s/.test(text))) return [line];
   let next = 0;
   return line.text.split(SENTENCE_GAP).map((text) => {
     const first = next;

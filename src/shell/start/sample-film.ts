@@ -52,7 +52,8 @@ export async function sampleFilm(
   const made = candidateCommands(proposal, {
     ...clip,
     sourceDuration,
-    sentences: spokenSpans(candidate, transcript),
+    sentences: transcript.sentences,
+    spans: spokenSpans(candidate, transcript),
   })
     .map(withoutPauses)
     .reduce(applyCommand, project);

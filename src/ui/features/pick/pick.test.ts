@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { transcriptFromLines } from '#editing/script/transcript-tools.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -56,6 +57,19 @@ test('chosen scenes become clips once, in the order of the talk, and the project
   // The user can make a deleted clip again.
   const without = applyCommand(withOne, { type: 'remove-clip', clipId: one.clipIds[0]! });
   expect(pickedCommands(without, kept, new Set([second!])).commands).not.toEqual([]);
+});
+
+test('a clip shows the first sentence of its scene as a caption, and not in the title, too', () => {
+  const talk = transcriptFromLines([
+    { text: '저는 빵집을 하는데요', start: 0, end: 3 },
+    { text: '빵은 저녁에 한 번 더 구우면 두 배로 팔려요', start: 3, end: 20 },
+  ]);
+  const bakery = applyCommand(project, { type: 'set-transcript', transcript: talk });
+  const session = proposalsOf(bakery)!;
+  const { commands } = pickedCommands(bakery, session, new Set([session.candidates[0]!.id]));
+  const [clip] = commands.reduce(applyCommand, bakery).clips;
+  expect(clip!.design.title).toMatchObject({ line1: session.candidates[0]!.title });
+  expect(clip!.design.title).not.toHaveProperty('line2');
 });
 
 test('proposals that were made from another transcript make way for new ones', () => {

@@ -161,7 +161,8 @@ export function pickedCommands(
     const clipId = newId();
     const own = candidateCommands(candidate, {
       sourceDuration: project.source?.durationSeconds ?? 0,
-      sentences: project.transcript && spokenSpans(candidate, project.transcript),
+      sentences: project.transcript?.sentences,
+      spans: project.transcript && spokenSpans(candidate, project.transcript),
       clipId,
       firstCutId: newId(),
       newId,

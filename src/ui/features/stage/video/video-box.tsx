@@ -24,9 +24,9 @@ interface VideoBoxProps {
 }
 
 /** The picture belongs to its cut. Whatever else was picked before is no longer meant by the next key. */
-function letGoOfOthers(): void {
+function letGoOfOthers({ cut }: StageScene): void {
   const { picked } = editor.get();
-  if (picked && picked.kind !== 'cut') editor.pick(null);
+  if (picked && (picked.kind !== 'cut' || picked.id !== cut.id)) editor.pick(null);
 }
 
 /** The outline of a video on the stage, with a handle at each corner. */
@@ -34,7 +34,7 @@ export function VideoBox({ scene, dest, label, tip, onDrag, onPull, onKey }: Vid
   const { width, height } = scene.plan.frame;
   const pull = (event: Press, corner: Corner) => {
     event.stopPropagation();
-    letGoOfOthers();
+    letGoOfOthers(scene);
     const box = event.currentTarget.parentElement!.getBoundingClientRect();
     const reach = ({ clientX, clientY }: Pick<Press, 'clientX' | 'clientY'>) =>
       Math.hypot(clientX - box.left - box.width / 2, clientY - box.top - box.height / 2);
@@ -56,7 +56,7 @@ export function VideoBox({ scene, dest, label, tip, onDrag, onPull, onKey }: Vid
       className={styles.framed}
       style={placeOf(dest, { x: width, y: height })}
       onPointerDown={(event) => {
-        letGoOfOthers();
+        letGoOfOthers(scene);
         onDrag(event);
       }}
       onKeyDown={onKeyDown}
