@@ -91,13 +91,14 @@ export function withoutAmounts(label: string): string {
 /**
  * Words after a price that change its meaning, such as 9,900원부터 (from) or 3만 원대 (about). They have to be shown with it.
  */
-const BOUND = /^(?:대| ?(?:부터|이상|이하|미만|까지|씩|꼴|~(?! ?\d)))/;
+const BOUND =
+  /^(?:대(?!신)| ?(?:쯤|정도|가량|안팎|내외|이내|넘게|부터|이상|이하|미만|까지|씩|꼴|~(?! ?\d)))(?:부터|까지|씩)?/;
 const RANGE_SIGN = /^ ?[~∼〜–-] ?$/;
 
 export const wonText = (value: number) => `${value.toLocaleString('ko')}원`;
 
 /** The price with all words that belong to it: in 2~3만 원부터 the whole text. */
-function statedPrice(text: string, price: Amount): Amount & { isRange: boolean } {
+export function statedPrice(text: string, price: Amount): Amount & { isRange: boolean } {
   const amounts = amountsIn(text);
   const at = amounts.findIndex(({ start }) => start === price.start);
   const isRange = (place: number) => {

@@ -5,18 +5,19 @@
 import { isTitled, NUMERAL } from '#captions/korean-breaks.ts';
 import { roleOf } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
-import { bareWord, splitParticle } from '#shared/particles.ts';
-import { pricesIn } from '#shared/scratch/prices.ts';
+import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
+import { pricesIn, statedPrice } from '#shared/scratch/prices.ts';
 
 const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|여덟|아홉)';
+const NOUN_ENDINGS = [...PARTICLES, ...'쯤 나 면 던 인 입 예 였'.split(' ')].join('|');
 /** 세 시간, 두 시장 and 2시리즈 are no times. */
-const CLOCK = `${HOUR} ?시(?: ?\\d{1,2}분| 반)?(?=부터|까지|에|엔|이|인|입|[^\\p{L}]|$)`;
+const CLOCK = `${HOUR} ?시(?: ?\\d{1,2}분| 반)?(?=${NOUN_ENDINGS}|[^\\p{L}]|$)`;
 const DATE = '(?:\\d{4}년 ?)?\\d{1,2}월(?: ?\\d{1,2}일)?|\\d{4}년|\\d{1,2}일(?=부터|까지)';
 const PART_OF_DAY = '오전|오후|아침|점심|저녁|밤|새벽|낮';
 const DAYS =
   '평일|주말|매일|매주|격주|매달|(?:(?:첫|첫째|둘째|셋째|넷째|마지막) (?:주 )?)?(?:[월화수목금토일]요일|주일)';
 const BOUND = '부터|까지|에서(?= [^.,?!]*까지)| (?:이전|이후|전|후|뒤)(?=에|엔|까지|부터|[^\\p{L}]|$)';
-const ITEM = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS})(?:${BOUND})?`;
+const ITEM = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS})쯤?(?:${BOUND})?`;
 const WHEN = new RegExp(`(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의)? ${ITEM})*`, 'gu');
 /** An hour without its part of the day, or a month alone, is mostly half of what the line says: 두 시 이후, 작년 8월. */
 const SURE_TIME = new RegExp(
@@ -24,18 +25,49 @@ const SURE_TIME = new RegExp(
   'u',
 );
 
-const PHONE = /(?<!\d)(?:0\d{1,2}-\d{3,4}-\d{4}|1\d{3}-\d{4})(?!\d)/;
+const PHONE = /(?<!\d)(?:0\d{1,2}-\d{3,4}-\d{4}|1\d{3}-\d{4})(?!\d)/g;
 /** 만 65세 이상, 5만 원 이하. */
-const LIMIT = /(?<![\p{L}\d])(?:만 )?\d[\d,]*[십백천만억]* ?[가-힣%]{1,2} (?:이상|이하|미만)/u;
+const LIMIT = /(?<![\p{L}\d])(?:만 )?\d[\d,]*[십백천만억]* ?[가-힣%]{1,2} (?:이상|이하|미만)/gu;
 const TOLD = /(?:은|는|건) ([^,.?!]+?)(?:입니다|이에요|예요)[.!]*$/;
 /** Nouns that only carry a sentence: 물 부족 때문입니다. */
 const EMPTY_NOUN = /^(?:때문|것|거|게|편|정도|중|뿐)$/;
 /** What follows a fact about the noun before it: 회비는 4만 원이고, but not 할머니가 3만 원 주셨어요. */
 const IS_FACT =
-  /^(?:에 (?:드려|드립|있|합니다|해요|열[려립]|시작)|(?:쯤|까지|부터)?만?(?:(?:이에요|예요|입니다|인데|이고|이며|이니까)(?!\p{L})|[,.!]|$))/u;
+  /^(?:에 (?:드려|드립|있|합니다|해요|열[려립]|시작)|만?(?:(?:이에요|예요|입니다|인데|이고|이며|이니까)(?!\p{L})|[,.!]|$))/u;
 
-/** Also counts 만 원, which has no digit. */
-const wonsIn = (text: string) => text.match(/[\d십백천만] ?원/g)?.length ?? 0;
+/** Also finds 만 원, which has no digit. */
+const WON = /[\d십백천만] ?원/g;
+const countOf = (kind: RegExp, text: string) => text.match(kind)?.length ?? 0;
+
+/** A line that tells two of a kind compares them or replaces one by the other, so that neither may stand alone. */
+const KINDS = [
+  new RegExp(`(?<![\\p{L}\\d])${CLOCK}`, 'gu'),
+  /\d월(?: ?\d+일)?|\d일(?! ?(?:간|동안|만에|안에|이내|전|뒤|후))/g,
+  /\d{4}년/g,
+  PHONE,
+  LIMIT,
+  WON,
+];
+
+/** Words that take back what stands before them: 5월 17일이 아니라, 13일까지였는데, 5천 원에서 무료로. */
+const TAKES_BACK = /^(?:에서| ?(?:말고|대신)|[이가]? ?아[니닌닙]|(?:이었|였)(?:는데|지만|으나)|이?던)/;
+const CHANGES =
+  /(?:취소|연기|변경)[되된됩돼됐합했]|미[뤄뤘룬룹]|앞당|늦[춰췄추춥]|바[뀌뀐뀔뀝꿨꿉]|옮[기긴깁겨겼]/;
+/** In a line about a change, these name what holds from now on: 5월 24일로, 장소는 그레이스홀 3층입니다. */
+const HOLDS = /^(?:으?로(?!\p{L})|이에요|예요|입니다)/u;
+
+function stillHolds(fact: string, line: string): boolean {
+  const words = fact.split(' ');
+  // The name before a fact may stand elsewhere in the line.
+  const told = words.map((_, at) => words.slice(at).join(' ')).find((part) => line.includes(part))!;
+  const after = line.slice(line.indexOf(told) + told.length);
+  const isNew = fact.endsWith('부터') || HOLDS.test(after);
+  return (
+    !TAKES_BACK.test(after) &&
+    (isNew || !CHANGES.test(line)) &&
+    KINDS.every((kind) => [0, countOf(kind, line)].includes(countOf(kind, fact)))
+  );
+}
 
 /** Returns the fact in several lengths, the best first. */
 type Find = (sentence: string) => readonly string[];
@@ -68,7 +100,7 @@ const toldThing: Find = (sentence) => {
     !VAGUE_NOUNS.has(word) &&
     !EMPTY_NOUN.test(word) &&
     (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
-  if (words.length < 2 || !words.every(isName) || wonsIn(thing!)) return [];
+  if (words.length < 2 || !words.every(isName) || countOf(WON, thing!)) return [];
   // An amount needs to be named: 주차는 두 시간 무료입니다.
   const name = NUMERAL.test(words[0]!) && nameBefore(sentence.slice(0, sentence.lastIndexOf(thing!)), '.');
   return name ? [`${name} ${thing}`, thing!] : [thing!];
@@ -89,12 +121,11 @@ const time: Find = (sentence) => {
 /** 회비는 4만 5천 원. Without its name a price would say nothing, and with a condition it says something else. */
 const namedPrice: Find = (sentence) => {
   const [price] = pricesIn(sentence);
-  const [before, after] = [sentence.slice(0, price?.start), sentence.slice(price?.end)];
-  if (!price || wonsIn(sentence) > 1 || DENIED.test(sentence) || /면(?: |$)/.test(before)) return [];
-  const name = nameBefore(before, after);
-  return name
-    ? [`${name} ${sentence.slice(price.start, price.end)}${after.startsWith('쯤') ? '쯤' : ''}`]
-    : [];
+  if (!price || DENIED.test(sentence)) return [];
+  const { start, end } = statedPrice(sentence, price);
+  const before = sentence.slice(0, start);
+  const name = !/면(?: |$)/.test(before) && nameBefore(before, sentence.slice(end));
+  return name ? [`${name} ${sentence.slice(start, end)}`] : [];
 };
 
 /** 고 김정숙 권사님께서: whom an announcement honours. */
@@ -114,15 +145,17 @@ const honoured: Find = (sentence) => {
 
 const FINDS: readonly Find[] = [
   honoured,
-  (sentence) => PHONE.exec(sentence) ?? [],
+  (sentence) => sentence.match(PHONE) ?? [],
   toldThing,
   time,
-  (sentence) => LIMIT.exec(sentence) ?? [],
+  (sentence) => sentence.match(LIMIT) ?? [],
   namedPrice,
 ];
 
 /** Returns undefined when the line tells no fact that surely stands alone. */
 export function factIn(line: string, lettersMax: number): string | undefined {
   const sentences = line.split(/(?<=[.!?…])\s+/).filter((sentence) => !sentence.includes('?'));
-  return FINDS.flatMap((find) => sentences.flatMap(find)).find(({ length }) => length <= lettersMax);
+  return FINDS.flatMap((find) => sentences.flatMap(find)).find(
+    (fact) => fact.length <= lettersMax && stillHolds(fact, line),
+  );
 }
