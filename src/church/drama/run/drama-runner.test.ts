@@ -363,6 +363,23 @@ test.each([
   },
 );
 
+test('a redraw that the server has refused takes up no attempt, and the next one is made as it is wished then', async () => {
+  const { start, ended, runner, refuse, server, drawn } = await begin();
+  const runId = await start({ mode: 'mix' });
+  await ended();
+  const daily = refusal(429, 'daily');
+  refuse({ 'clip1.1': daily, 'scene1.1': daily });
+  for (const what of ['clip', 'scene'])
+    expect(await runner.redraw(runId, 0, what, 1, '낮에')).toEqual({ ok: false, reason: 'daily' });
+  refuse({ 'clip1.1': daily });
+  expect(await runner.redraw(runId, 0, 'scene', 1, '밤에')).toEqual({ ok: false, reason: 'daily' });
+  expect(server.ledger.at(-1)).toMatchObject({ step: 'scene', try: 1, note: '밤에' });
+  refuse({});
+  expect(await runner.redraw(runId, 0, 'clip', 1, '비 오는 날')).toMatchObject({ ok: true });
+  expect(server.ledger.at(-1)).toMatchObject({ step: 'clip', try: 1, note: '비 오는 날' });
+  expect(drawn()[1]).toBe('clip-1-1.mp4 out');
+});
+
 test('a redraw reaches the video; a failed assembly keeps the old one until a rebuild', async () => {
   const { start, ended, runner, world, drawn, refuse, server, dir, paid } = await begin();
   world.builds = false;

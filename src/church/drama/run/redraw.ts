@@ -17,6 +17,13 @@ async function again(work: EpisodeWork, kind: StepKind, index: number, wish: Wis
   const attempt = nextTry(item, kind, index);
   const last = stepsOf(item, kind, index).at(-1);
   const isLast = attempt > REDRAW_CAP[kind];
+  // What was certainly never ordered doesn't count as an attempt, and is made as it is wished now. It still stands for
+  // the redraw that it would have followed.
+  const isUnsent = item.status === 'done' && last?.status === 'todo';
+  if (isUnsent) {
+    const { note, asked, after = last.after } = wish;
+    Object.assign(last, { note, asked, after, stale: undefined });
+  }
   // A finished episode isn't continued by a run. So the same redraw continues an interrupted attempt, which may already
   // be paid for.
   const isCutShort =
@@ -24,7 +31,7 @@ async function again(work: EpisodeWork, kind: StepKind, index: number, wish: Wis
     last &&
     !last.stale &&
     (isOpen(last) || item.redrawn?.includes(stepKey(last))) &&
-    (isLast || (last.note === wish.note && last.after === wish.after));
+    (isUnsent || isLast || (last.note === wish.note && last.after === wish.after));
   if (!isCutShort && isLast) return null;
   const step = isCutShort ? last : addStep(work, { step: kind, index, try: attempt, ...wish });
   await callStep(work, step);
