@@ -12,6 +12,7 @@ import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
 import { keepRecording, ownVoices } from './own-voices.ts';
+import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 import { spoken } from './speak-line.ts';
 
@@ -180,6 +181,10 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
   await changeVoice('e1');
   expect(voice).toHaveBeenCalledTimes(2);
+  // Who removes it wants another one.
+  removeNarration();
+  await changeVoice('e1');
+  expect(voice).toHaveBeenCalledTimes(3);
 });
 
 const LOST = { ok: false, reason: 'unavailable' } as never;

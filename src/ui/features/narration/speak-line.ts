@@ -3,7 +3,7 @@ import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { failed } from '#shared/answer.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
-import type { NarrationLine } from '#shared/project/project-types.ts';
+import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -48,20 +48,31 @@ export const spoken = createStore({
 });
 const joinAsked = createJoinedWork<VoiceEnd>();
 
-function keepSpoken(key: string, sound: VoiceEnd): void {
-  const { [key]: _, ...others } = spoken.get().sounds;
-  const sounds = Object.fromEntries([...Object.entries(others), [key, sound] as const].slice(-MOST_SPOKEN));
+function setSpoken(entries: (readonly [string, VoiceEnd | undefined])[]): void {
+  const sounds = Object.fromEntries(entries);
   spoken.set({ sounds });
   writeKept(SPOKEN_KEY, sounds);
 }
 
+function keepSpoken(key: string, sound: VoiceEnd): void {
+  const { [key]: _, ...others } = spoken.get().sounds;
+  setSpoken([...Object.entries(others), [key, sound] as const].slice(-MOST_SPOKEN));
+}
+
+const isIn = (narration: Narration | undefined, path: string) =>
+  [narration?.path, ...(narration?.lines ?? []).map((line) => line.path)].includes(path);
+
+/** Who removes a narration himself doesn't want it back, so the same request makes another one. */
+export const forgetSpoken = (narration?: Narration) =>
+  setSpoken(
+    Object.entries(spoken.get().sounds).filter(
+      ([, sound]) => !(sound?.ok && 'path' in sound && isIn(narration, sound.path)),
+    ),
+  );
+
 /** For a speech that is heard in the open project, the same request makes another one. */
 const isHeard = (path: string) =>
-  editor
-    .get()
-    .project.clips.some(({ design: { narration } }) =>
-      [narration?.path, ...(narration?.lines ?? []).map((line) => line.path)].includes(path),
-    );
+  editor.get().project.clips.some(({ design: { narration } }) => isIn(narration, path));
 
 /** Files that were used longest ago are deleted at the start of the application. */
 const isKept = (path: string) =>
