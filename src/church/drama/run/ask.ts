@@ -7,7 +7,7 @@ import type { StepBody } from '../server-steps.ts';
 import { type DramaClient, type EpisodeServices, type EpisodeWork, Stop } from './episode-work.ts';
 
 /** With these reasons, the server closes a request id without doing the work. */
-export const STOP_REASONS = ['daily', 'limit', 'budget'];
+const STOP_REASONS = ['daily', 'limit', 'budget'];
 /** With these, it has ended the request without a result. */
 const SETTLED = [400, 422, 502];
 
@@ -23,13 +23,12 @@ export function clientOf({ client }: Pick<EpisodeServices, 'client'>): DramaClie
 export function stopIfOpen(
   { signal }: Pick<EpisodeWork, 'signal'>,
   answer: AiFailure,
-  refusedId?: string,
+  nextId?: string,
 ): void {
   const { reason } = answer;
-  if (signal.aborted) throw new Stop('canceled', refusedId);
-  if (['auth', 'account', 'off', 'space', ...STOP_REASONS].includes(reason))
-    throw new Stop(reason, refusedId);
-  if (isUnsure(answer)) throw new Stop('unavailable', refusedId);
+  if (signal.aborted) throw new Stop('canceled', nextId);
+  if (['auth', 'account', 'off', 'space', ...STOP_REASONS].includes(reason)) throw new Stop(reason, nextId);
+  if (isUnsure(answer)) throw new Stop('unavailable', nextId);
 }
 
 /** Whether the server may have carried out a request that it answered in this way, or not at all. */
@@ -86,7 +85,8 @@ export async function ask(
 
   const answer = await untilSettled({ waits, isRepeat, signal }, send);
   if (answer.ok || answer.refunded) return answer;
+  const nextId = STOP_REASONS.includes(answer.reason) ? work.makeId() : body.requestId;
   // A refusal doesn't tell what has become of an earlier request with the same id.
-  stopIfOpen(work, answer, mayBeHeld ? undefined : body.requestId);
+  stopIfOpen(work, answer, mayBeHeld ? undefined : nextId);
   return answer;
 }

@@ -117,7 +117,7 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   });
   if (!('step' in body)) return fail(body.why);
   const answer = await ask(work, body, isRepeat, (jobId) => settle({ jobId })).catch((error) => {
-    if (error instanceof Stop && error.refusedId) step.status = 'todo';
+    if (error instanceof Stop && error.nextId) Object.assign(step, { req: error.nextId, status: 'todo' });
     throw error;
   });
   if (!answer.ok) return fail(answer.reason);

@@ -165,6 +165,18 @@ test.each([
   },
 );
 
+test('each part whose id the server has closed gets a new one', async () => {
+  const { start, refuse, ended, runner, sentIds } = await begin();
+  const daily = refusal(429, 'daily');
+  refuse({ 'scene0.0': daily, 'scene1.0': daily });
+  const runId = await start();
+  await ended();
+  refuse({});
+  await runner.resume(runId);
+  await ended();
+  expect(['scene0.0', 'scene1.0'].map((name) => new Set(sentIds(name)).size)).toEqual([2, 2]);
+});
+
 test('a stop ends the cast wait, and a queued run that was stopped pays for nothing until it is resumed', async () => {
   const { start, world, until, events, runner, ended, paid } = await begin();
   world.isSeen = true;

@@ -7,7 +7,6 @@ import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
-import { STOP_REASONS } from './ask.ts';
 import { callStep } from './call-step.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
 import { completeRedraws, redrawNow } from './redraw.ts';
@@ -107,17 +106,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     return castWaits.delete(runId);
   }
 
-  /** Marks a step that the server has refused as not sent. If the server has also closed its id, it gets a new one. */
-  function reopenRefused(run: DramaRun, error: unknown): void {
-    if (!(error instanceof Stop) || !error.refusedId) return;
-    const { reason, refusedId } = error;
-    const req = STOP_REASONS.includes(reason) ? makeId() : refusedId;
-    for (const item of run.items) {
-      if (item.planReq === refusedId) Object.assign(item, { planReq: req, planStatus: 'todo' });
-      for (const step of item.steps) if (step.req === refusedId) Object.assign(step, { req, status: 'todo' });
-    }
-  }
-
   async function drive(run: DramaRun, signal: AbortSignal): Promise<void> {
     // A second resume may have waited until the first one finished the run.
     if (run.status === 'done') return;
@@ -140,7 +128,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       if (signal.reason === QUITTING) return;
       const reason = stopReasonOf(error);
       pause(run, reason);
-      reopenRefused(run, error);
       await store.writeRun(run).catch(() => {});
       tell({ runId: run.id, step: 'paused', reason });
     }
@@ -186,10 +173,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         const run = await store.readRun(runId);
         const work = run?.items[index] ? workOn(run, index, signal) : null;
         return edit(work).catch(async (error) => {
-          if (run && signal.reason !== QUITTING) {
-            reopenRefused(run, error);
-            await work?.save().catch(() => {});
-          }
+          if (signal.reason !== QUITTING) await work?.save().catch(() => {});
           return failed(stopReasonOf(error));
         });
       }),

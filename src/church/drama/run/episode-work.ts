@@ -44,13 +44,13 @@ export interface EpisodeWork extends EpisodeServices {
 /** Interrupts the work. Nothing is lost, and the user may resume it. */
 export class Stop extends Error {
   readonly reason: string;
-  /** The id of a request that the server has certainly not carried out. */
-  readonly refusedId?: string;
+  /** The id with which a request is sent next. Only set if the server has certainly not carried it out. */
+  readonly nextId?: string;
 
-  constructor(reason: string, refusedId?: string) {
+  constructor(reason: string, nextId?: string) {
     super(`drama stopped: ${reason}`);
     this.reason = reason;
-    this.refusedId = refusedId;
+    this.nextId = nextId;
   }
 }
 

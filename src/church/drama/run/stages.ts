@@ -2,7 +2,7 @@
 import type { DramaStep, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
 import { addStep, callStep, mayBeHeld } from './call-step.ts';
-import type { EpisodeWork } from './episode-work.ts';
+import { type EpisodeWork, Stop } from './episode-work.ts';
 import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
 
 /** Number of steps that are sent at the same time. The server accepts at most three. */
@@ -28,7 +28,11 @@ async function doPlan(work: EpisodeWork): Promise<void> {
     title: item.title || undefined,
     scripture: item.scripture || undefined,
   } as const;
-  const answer = await ask(work, body, isRepeat);
+  const answer = await ask(work, body, isRepeat).catch((error) => {
+    if (error instanceof Stop && error.nextId)
+      Object.assign(item, { planReq: error.nextId, planStatus: 'todo' });
+    throw error;
+  });
   const { plan, planToken } = answer.ok ? answer.body : ({} as Record<string, unknown>);
   if (isPlan(plan) && typeof planToken === 'string') {
     item.plan = plan;
