@@ -108,6 +108,8 @@ export interface DramaStep {
   jobId?: string;
   /** The redrawn portrait or picture because of which this one is made anew, as `stepKey` names it. */
   after?: string;
+  /** The portraits or the picture from which it was ordered, as `stepKey` names them. */
+  from?: string[];
   /** True when the clip's picture has been redrawn since. */
   stale?: boolean;
   why?: string;

@@ -13,7 +13,7 @@ import type { DramaStep, SendStatus } from '../drama-types.ts';
 import type { Reference, StepBody } from '../server-steps.ts';
 import { ask, clientOf, stopIfOpen, wordOf } from './ask.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
-import { type Usable, usable } from './steps.ts';
+import { originsOf, type Usable, usable } from './steps.ts';
 
 /**
  * Two scenes may need the same portrait at once, and a run may reach a step that a redraw has already sent. They then
@@ -109,7 +109,9 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   const fail = (why?: string) => settle({ status: 'failed', why });
 
   const isRepeat = mayBeHeld(work, step.status, step.sentAt);
-  await settle({ status: 'sent', sentAt: isRepeat ? step.sentAt : work.now() });
+  await settle(
+    isRepeat ? { status: 'sent' } : { status: 'sent', sentAt: work.now(), from: originsOf(work.item, step) },
+  );
   // A paused run fetches what stands as sent, and would order for the first time what was never carried out.
   const body = await bodyOf(work, step).catch((error) => {
     if (!isRepeat) step.status = 'todo';

@@ -392,6 +392,35 @@ test('a redraw that the server has refused takes up no attempt, and the next one
   expect(drawn()[1]).toBe('clip-1-1.mp4 out');
 });
 
+test.each(['rebuild', 'redraw'] as const)(
+  'a redraw that a stop of the run has cut off gets into the video with the next %s',
+  async (next) => {
+    const { runner, server, until, ended, paid, world, drawn } = await begin();
+    const never = new Promise<undefined>(() => {});
+    server.before = ({ step }) => (step === 'cast' && world.films > 0 ? never : undefined);
+    const started = await runner.start([{ ...EPISODE, mode: 'mix' }, EPISODE]);
+    const { runId } = started as { runId: string };
+    await until(() => world.films === 1);
+    server.after = (body) => nameOf(body) === 'scene1.1' && never;
+    const redrawn = runner.redraw(runId, 0, 'scene', 1, '밤에');
+    await until(() => paid().includes('scene1.1'));
+    runner.stop(runId);
+    expect(await redrawn).toEqual({ ok: false, reason: 'canceled' });
+    await ended();
+    server.before = () => undefined;
+    server.after = () => undefined;
+    await runner.fetchPaused();
+    expect((await ended()).items[0]).toMatchObject({
+      rebuild: true,
+      sceneFiles: { 1: expect.stringContaining('scene-1-1.png') },
+    });
+    expect(paid()).not.toContain('clip1.1');
+    // A clip that is redrawn now is made from the new picture, so it needn't be made again because of it.
+    await (next === 'rebuild' ? runner.rebuild(runId, 0) : runner.redraw(runId, 0, 'clip', 1));
+    expect([world.films, drawn()[1]]).toEqual([2, 'clip-1-1.mp4 out']);
+  },
+);
+
 test('a redraw reaches the video; a failed assembly keeps the old one until a rebuild', async () => {
   const { start, ended, runner, world, drawn, refuse, server, dir, paid } = await begin();
   world.builds = false;

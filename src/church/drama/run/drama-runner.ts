@@ -9,7 +9,7 @@ import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from 
 import { itemOf } from '../page-fields.ts';
 import { callStep } from './call-step.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
-import { completeRedraws, redrawNow } from './redraw.ts';
+import { completeRedraws, fetchRedraw, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
 import { runItem } from './stages.ts';
 import { lostRedraws, sentSteps } from './steps.ts';
@@ -147,7 +147,9 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
           if (signal.aborted || driven.includes(run.id)) return true;
           const work = workOn(run, index, signal);
           const quiet = { ...work, waits: { ...work.waits, onWait() {} } };
-          await callStep(quiet, step).catch(() => {});
+          // A redraw may have been fetched meanwhile, and be in the video.
+          if (step.status !== 'sent') continue;
+          await (work.item.status === 'done' ? fetchRedraw : callStep)(quiet, step).catch(() => {});
         }
         return waiting().length === 0;
       };

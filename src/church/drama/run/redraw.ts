@@ -39,10 +39,15 @@ async function again(work: EpisodeWork, kind: StepKind, index: number, wish: Wis
   return step;
 }
 
-/** Makes a part anew because of a redraw. What an interrupted attempt has begun is completed instead. */
-async function remake(work: EpisodeWork, kind: StepKind, index: number, wish: Wish) {
+/**
+ * Makes a part anew because of a redraw. What an interrupted attempt has begun is completed instead, and what the user
+ * has had made from the redraw meanwhile is kept.
+ */
+async function remake(work: EpisodeWork, kind: StepKind, index: number, wish: Wish & { after: string }) {
   const steps = stepsOf(work.item, kind, index);
-  const begun = steps.find(({ after }) => after === wish.after);
+  const begun = steps.find(
+    ({ after, status, from }) => after === wish.after || (status === 'done' && from?.includes(wish.after)),
+  );
   if (begun) {
     await callStep(work, begun);
     return begun;
@@ -73,12 +78,16 @@ function noteRedrawn({ item }: EpisodeWork, step: DramaStep): void {
   item.rebuild = true;
 }
 
+/** Fetches what an earlier redraw of a finished episode has ordered. */
+export async function fetchRedraw(work: EpisodeWork, step: DramaStep): Promise<void> {
+  if ((await callStep(work, step)) && !step.after) noteRedrawn(work, step);
+  await work.save();
+}
+
 /** Fetches what earlier redraws have ordered, makes what follows from them, and joins the video. */
 export async function completeRedraws(work: EpisodeWork): Promise<boolean> {
   const { item } = work;
-  for (const step of lostRedraws(item, work.now()))
-    if ((await callStep(work, step)) && !step.after) noteRedrawn(work, step);
-  await work.save();
+  for (const step of lostRedraws(item, work.now())) await fetchRedraw(work, step);
   for (const step of item.steps.filter((each) => item.redrawn?.includes(stepKey(each))))
     await follow(work, step);
   return doBuild(work);

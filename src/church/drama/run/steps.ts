@@ -41,6 +41,17 @@ export const usable = (item: DramaItem, kind: StepKind, index: number) =>
     .filter((step): step is Usable => step.status === 'done' && Boolean(step.file) && !step.stale)
     .sort((one, other) => other.try - one.try)[0];
 
+/** Returns the portraits from which a scene's picture is made now, or the picture from which a clip is made. */
+export function originsOf(item: DramaItem, { step, index }: DramaStep): string[] {
+  if (step === 'cast') return [];
+  const { cast } = item.plan!.scenes[index]!;
+  const origins =
+    step === 'clip'
+      ? [usable(item, 'scene', index)]
+      : cast.slice(0, 2).map((member) => usable(item, 'cast', member));
+  return origins.flatMap((origin) => (origin ? stepKey(origin) : []));
+}
+
 export function usablePath(item: DramaItem, dir: string, kind: StepKind, index: number): string | null {
   const step = usable(item, kind, index);
   return step ? join(dir, step.file) : null;
