@@ -212,7 +212,7 @@ export function candidateCommands(
       { type: 'set-segment-transition-style', ...at, length: TRANSITION.length },
     );
   }
-  const opening = sentences?.find(({ end }) => end > cuts[0]!.startSeconds)?.text ?? '';
+  const opening = sentences?.find(({ end }) => end > cuts[0]!.startSeconds + ROUNDING_SECONDS)?.text ?? '';
   const [line1 = title, line2] = sermonTitleLines(candidate) ?? [title, secondLine(title, hook, opening)];
   if (line1) {
     const lines = { mode: 'fixed' as const, line1, ...(line2 && { line2 }) };

@@ -61,8 +61,9 @@ test('chosen scenes become clips once, in the order of the talk, and the project
 
 test('a clip shows the first sentence of its scene as a caption, and not in the title, too', () => {
   const talk = transcriptFromLines([
-    { text: '저는 빵집을 하는데요', start: 0, end: 3 },
-    { text: '빵은 저녁에 한 번 더 구우면 두 배로 팔려요', start: 3, end: 20 },
+    { text: '안녕하세요 반갑습니다', start: 0, end: 50.004 },
+    { text: '저는 빵집을 하는데요', start: 50.004, end: 53 },
+    { text: '빵은 저녁에 한 번 더 구우면 두 배로 팔려요', start: 53, end: 70 },
   ]);
   const bakery = applyCommand(project, { type: 'set-transcript', transcript: talk });
   const session = proposalsOf(bakery)!;
