@@ -81,8 +81,8 @@ export interface ScratchPlanned {
   own?: boolean[];
   /** All are paid for. Of a scene's pictures, the first one is shown. */
   previews?: ScenePreview[];
-  /** What was last ordered for the scenes whose pictures are drawn before the run. */
-  ordered?: { scene: number; request: SceneOrder }[];
+  /** What was last ordered for the scenes whose pictures are drawn before the run, and when, in milliseconds. */
+  ordered?: { scene: number; request: SceneOrder; at: number }[];
   voices?: HeardVoice[];
   planId?: string;
 }

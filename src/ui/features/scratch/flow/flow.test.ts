@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { planOf } from '#editing/scratch/testing.ts';
 import { type Revision, revised, type Version } from '#shared/changes.ts';
@@ -256,6 +256,17 @@ test('a picture whose answer was lost comes with the next press, though its line
   }));
   expect(fetched).toEqual(lost);
   expect(new Set([never, lost, next].map((each) => each!.requestId)).size).toBe(3);
+});
+
+test('a day after a lost answer, when the server has forgotten it, the line is drawn as it reads now', async () => {
+  await askPlan();
+  core.asset.mockRejectedValueOnce(new Error('gone'));
+  await previewScene(1);
+  editPlan((planned) => setSceneLine(planned, 1, '바다'));
+  vi.setSystemTime(Date.now() + 24 * 60 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
+  expect(await previewScene(1)).toBe(true);
 });
 
 test('a line is heard once for each voice, and the run takes over that of the chosen one', async () => {

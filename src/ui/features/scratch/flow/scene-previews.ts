@@ -109,6 +109,9 @@ export async function listenScene(scene: number): Promise<void> {
   if (placeNow().screen === 'scratch' && page.get().voiceId === voiceId) play(script, file);
 }
 
+/** After this time, the server has forgotten a request. It would carry it out once more. */
+const SERVER_KEEPS_MS = 24 * 60 * 60_000;
+
 /** The spoken line is only used for a check, so editing it requires no new picture. */
 const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
@@ -135,12 +138,16 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     text: check ? told.text : undefined,
   };
   // The picture that was ordered before the line was changed may be waiting on the server, and it is paid for.
-  const before = script.planned.ordered?.find((each) => each.scene === scene)?.request;
-  const request = before && isAsked(pictureOf(before)) ? before : wanted;
+  const before = script.planned.ordered?.find((each) => each.scene === scene);
+  const mayWait = before && Date.now() - before.at < SERVER_KEEPS_MS && isAsked(pictureOf(before.request));
+  const request = mayWait ? before.request : wanted;
   page.set({ drawing: [...page.get().drawing, scene], message: null });
   editPlan((planned) => ({
     ...planned,
-    ordered: [...(planned.ordered ?? []).filter((each) => each.scene !== scene), { scene, request }],
+    ordered: [
+      ...(planned.ordered ?? []).filter((each) => each.scene !== scene),
+      { scene, request, at: mayWait ? before.at : Date.now() },
+    ],
   }));
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
