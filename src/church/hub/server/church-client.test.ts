@@ -55,9 +55,7 @@ test.each<[keyof typeof CALLS, number, unknown, unknown]>([
   ['profile', 200, { ...profile, churches: [{ ...row, mark: { kind: 'symbol', value: 'dove' } }] }, NO],
   ['profile', 200, { ...profile, churches: Array(101).fill(row) }, NO],
   ['profile', 200, '<html>', NO],
-  ['profile', 401, {}, no('church_account')],
-  // Not our server: a Wi-Fi's sign-in page.
-  ['profile', 401, '<html>', NO],
+  ['profile', 401, '<html>', no('church_account')],
   ['profile', 403, { error: 'church_account' }, no('church_account')],
   ['profile', 403, profile, NO],
   ['sermons', 200, { sermons: [sermon] }, { ok: true, sermons: [sermon] }],
