@@ -17,7 +17,10 @@ export interface VideoName {
 const LABEL =
   /\d|(?:^|\s)(?:\S*캠|가편|원본|수정본?|최종|편집본?|녹화|full)(?=\s|$)|[가-힣](?<!하나|하느|예수|주)님$/i;
 
-/** Returns null for a name of one word, for a file's label, for one that can't be read at a glance, and for one that the talk never touches. */
+/**
+ * Returns null for a name of one word, for a file's label, for one that can't be read at a glance, and for one that the
+ * talk never touches.
+ */
 export function videoName(name: string, talk: readonly Line[]): VideoName | null {
   const title = name
     .replace(ENDING, '')

@@ -179,55 +179,41 @@ test('a wish about a transcript stays the same when the application improves the
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test('the answer to a request that was stopped on its way is there for the same wish', async () => {
-  const { send, ledger, press } = setUp();
+/** Sends a request for a translation and stops it on its way. `answer` lets the server answer it then. */
+async function stoppedOnItsWay({ send, ledger }: Pick<ReturnType<typeof setUp>, 'send' | 'ledger'>) {
   let answer = (_: ServerAnswer) => {};
   send.mockReturnValueOnce(new Promise((done) => (answer = done)));
-  const [json, stop] = [{ lines: [] }, new AbortController()];
-  const call: ServerCall = {
-    path: '/api/translate',
-    json,
-    bearer: 'required',
-    timeoutMs: 1,
-    signal: stop.signal,
-  };
+  const stop = new AbortController();
+  const [path, json, signal] = ['/api/translate', { lines: [] }, stop.signal] as const;
+  const call: ServerCall = { path, json, signal, bearer: 'required', timeoutMs: 1 };
   const stopped = ledger().duringPageRequest(
     () => ledger().call(call, send),
     () => true,
   );
   await vi.waitFor(() => expect(send).toHaveBeenCalled());
   stop.abort();
-  expect([await stopped, ledger().losses()]).toEqual([{ kind: 'stopped' }, []]);
+  expect(await stopped).toEqual({ kind: 'stopped' });
+  return { path, json, call, answer };
+}
+
+test('the answer to a request that was stopped on its way is there for the same wish', async () => {
+  const { send, ledger, press } = setUp();
+  const { path, json, call, answer } = await stoppedOnItsWay({ send, ledger });
+  expect(ledger().losses()).toEqual([]);
   answer(answered({ lines: ['sea'] }));
-  expect(await press('/api/translate', json)).toMatchObject({ body: { lines: ['sea'] } });
+  expect(await press(path, json)).toMatchObject({ body: { lines: ['sea'] } });
   expect(await ledger().call(call, send)).toEqual({ kind: 'stopped' });
   expect(send).toHaveBeenCalledOnce();
 });
 
 test('a press that joins a stopped request gets its answer, and the one after asks anew', async () => {
   const { send, ledger, press } = setUp();
-  let answer = (_: ServerAnswer) => {};
-  send.mockReturnValueOnce(new Promise((done) => (answer = done)));
+  const { path, json, answer } = await stoppedOnItsWay({ send, ledger });
   send.mockResolvedValue(answered({ lines: ['sky'] }));
-  const [json, stop] = [{ lines: [] }, new AbortController()];
-  const call: ServerCall = {
-    path: '/api/translate',
-    json,
-    bearer: 'required',
-    timeoutMs: 1,
-    signal: stop.signal,
-  };
-  const stopped = ledger().duringPageRequest(
-    () => ledger().call(call, send),
-    () => true,
-  );
-  await vi.waitFor(() => expect(send).toHaveBeenCalled());
-  stop.abort();
-  await stopped;
-  const joined = press('/api/translate', json);
+  const joined = press(path, json);
   answer(answered({ lines: ['sea'] }));
   expect(await joined).toMatchObject({ body: { lines: ['sea'] } });
-  expect(await press('/api/translate', json)).toMatchObject({ body: { lines: ['sky'] } });
+  expect(await press(path, json)).toMatchObject({ body: { lines: ['sky'] } });
 });
 
 test('an order stays open when another user is told that its job doesn’t exist', async () => {

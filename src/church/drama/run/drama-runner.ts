@@ -250,7 +250,10 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return { ok: true };
     },
 
-    /** Continues the runs and redraws that were under way when the application ended, while the server still keeps their results. */
+    /**
+     * Continues the runs and redraws that were under way when the application ended, while the server still keeps their
+     * results.
+     */
     async continueCutOff(): Promise<void> {
       for (const run of await store.readable()) {
         for (const [index, item] of run.items.entries())

@@ -1,6 +1,6 @@
 /**
- * Lays the user's voice and others into their clips: as narration, or over the source's sound. A voice whose answer was lost, or whose window was closed, is fetched in the
- * background for as long as the server keeps it.
+ * Lays the user's voice and others into their clips: as narration, or over the source's sound. A voice whose answer was
+ * lost, or whose window was closed, is fetched in the background for as long as the server keeps it.
  */
 import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { same } from '#shared/project/checks/fields.ts';
