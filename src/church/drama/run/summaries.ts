@@ -63,6 +63,7 @@ export function materialOf(item: DramaItem) {
     title: titleOf(item),
     video: item.video!,
     ...item.segment,
+    pieces: item.pieces,
     scenes: scenes.map(({ start, end }, at) => ({ start, end, video: Boolean(usable(item, 'clip', at)) })),
     story: kind,
     style,

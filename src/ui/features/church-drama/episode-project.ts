@@ -10,6 +10,7 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
+import { segmentOf } from './episodes.ts';
 
 type Bridge = Pick<QxDesktop, 'church' | 'project' | 'shorts'>;
 
@@ -32,7 +33,7 @@ function withClip(project: Project, material: DramaMaterial): Project {
     { type: 'add-clip', clipId, title, segments: [{ id: 'whole', sourceStart: 0, sourceEnd: seconds }] },
     { type: 'set-design', clipId, design: { captionOffsetY: 0, ...cleanDesign(caption) } },
   ];
-  // The words are missing when the episode's first project was deleted. The editor can transcribe them again.
+  // Without words, the editor offers to transcribe the video.
   if (words.length > 0) commands.unshift({ type: 'set-transcript', transcript: transcriptOf(material) });
   const made = commands.reduce(applyCommand, { ...project, name: title || project.name });
   // The cut covers the whole video, so more exact word times must not move its edges.
@@ -43,11 +44,21 @@ function withClip(project: Project, material: DramaMaterial): Project {
   return { ...made, clips };
 }
 
+/** The record gave up its words for the first project. If that one was deleted, the sermon still has them. */
+async function withWords({ project: projects }: Bridge, material: DramaMaterial): Promise<DramaMaterial> {
+  const { projectId, words } = material;
+  if (words.length > 0 || !projectId) return material;
+  const loaded = await projects.load({ id: projectId });
+  const sermon = loaded.ok ? normalizeProject(loaded.project) : null;
+  return { ...material, ...(sermon && segmentOf(sermon, material)) };
+}
+
 async function saveProject(
-  { project: projects, shorts }: Bridge,
+  bridge: Bridge,
   id: string,
   material: DramaMaterial,
 ): Promise<OkAnswer> {
+  const { project: projects, shorts } = bridge;
   const loaded = await projects.load({ id });
   const earlier = loaded.ok ? normalizeProject(loaded.project) : null;
   // `create` overwrites, so it must not run when an existing project is only temporarily unreadable.
@@ -67,7 +78,7 @@ async function saveProject(
       id,
       project: { ...earlier, source: fresh.source, timeline: undefined, updatedAt: now },
     });
-  const project = withClip(fresh, material);
+  const project = withClip(fresh, await withWords(bridge, material));
   return projects.create({ id, name: project.name, project });
 }
 

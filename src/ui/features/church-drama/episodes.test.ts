@@ -74,8 +74,8 @@ test('a clip is heard in its own order, without struck lines and with the correc
 });
 
 test('the words are given up only when the project is saved, and a redrawn video keeps the edits', async () => {
-  const { segment } = proposalOf(sermon, { start: 10, end: 34.9 })!;
-  const material = { ...segment, title: '탕자', video: '/first.mp4', caption: { captionStyle: 'box' } };
+  const { segment, pieces } = proposalOf(sermon, { start: 10, end: 34.9 })!;
+  const material = { ...segment, pieces, projectId: sermon.id, title: '탕자', video: '/first.mp4', caption: { captionStyle: 'box' } };
   let saved: Project | undefined;
   const write = vi.fn(async ({ project }: { project: Project }) => {
     saved = project;
@@ -93,7 +93,10 @@ test('the words are given up only when the project is saved, and a redrawn video
       }),
     },
     project: {
-      load: async () => (saved ? { ok: true, project: saved } : { ok: false, reason: 'not-found' }),
+      async load({ id }: { id: string }) {
+        const project = id === sermon.id ? sermon : saved;
+        return project ? { ok: true, project } : { ok: false, reason: 'not-found' };
+      },
       fingerprint: async () => ({ fingerprint: 'f' }),
       create: write,
       save: write,
@@ -113,4 +116,10 @@ test('the words are given up only when the project is saved, and a redrawn video
   await open();
   expect(saved).toMatchObject({ source: { path: '/second.mp4' }, clips: [{ title: '고친 이름' }] });
   expect(saved.transcript!.words).toHaveLength(25);
+
+  // After its project was deleted, the episode's words are taken from the sermon.
+  const { words: before } = saved.transcript!;
+  saved = undefined;
+  await open();
+  expect(saved!.transcript!.words).toEqual(before);
 });

@@ -89,6 +89,15 @@ function spokenIn(transcript: Transcript, pieces: readonly SourceSpan[], correct
   return { segment, midEnd };
 }
 
+/** What is said in an episode that was made from this sermon. */
+export function segmentOf(
+  { transcript, clips }: Project,
+  { pieces, clipId }: Pick<EpisodeRequest, 'pieces' | 'clipId'>,
+): DramaSegment | null {
+  const corrections = correctionsOf(clips.find(({ id }) => id === clipId));
+  return transcript && spokenIn(transcript, pieces, corrections).segment;
+}
+
 function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {
   let left = seconds;
   return pieces.flatMap(({ start, end }) => {
