@@ -181,10 +181,16 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
   await changeVoice('e1');
   expect(voice).toHaveBeenCalledTimes(2);
-  // Who removes it wants another one.
+  // Who removes it wants another one, unless he takes that back.
   removeNarration();
   await changeVoice('e1');
   expect(voice).toHaveBeenCalledTimes(3);
+  const step = editor.get().history.past.length;
+  removeNarration();
+  editor.jumpTo(step - 1);
+  expect(narration()).toBeUndefined();
+  await changeVoice('e1');
+  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 3]);
 });
 
 const LOST = { ok: false, reason: 'unavailable' } as never;

@@ -5,8 +5,9 @@ import { forgetSpoken } from './speak-line.ts';
 
 /** A changed voice or dubbing had muted the source, so its sound is switched on again. */
 export function removeNarration(): void {
-  forgetSpoken(editor.get().clip?.design.narration);
+  const narration = editor.get().clip?.design.narration;
   setDesign({ narration: null });
+  if (narration) forgetSpoken(narration);
   if (editor.get().clip?.design.sourceVolume === 0)
     editor.say(TEXTS.sourceOff, {
       action: { label: TEXTS.sourceOn, onClick: () => setDesign({ sourceVolume: null }) },

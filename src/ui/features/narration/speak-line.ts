@@ -3,7 +3,7 @@ import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { failed } from '#shared/answer.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
-import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
+import type { Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -62,17 +62,29 @@ function keepSpoken(key: string, sound: VoiceEnd): void {
 const isIn = (narration: Narration | undefined, path: string) =>
   [narration?.path, ...(narration?.lines ?? []).map((line) => line.path)].includes(path);
 
-/** Who removes a narration himself doesn't want it back, so the same request makes another one. */
-export const forgetSpoken = (narration?: Narration) =>
-  setSpoken(
-    Object.entries(spoken.get().sounds).filter(
-      ([, sound]) => !(sound?.ok && 'path' in sound && isIn(narration, sound.path)),
-    ),
-  );
+const isHeardIn = ({ clips }: Project, path: string) =>
+  clips.some(({ design: { narration } }) => isIn(narration, path));
 
 /** For a speech that is heard in the open project, the same request makes another one. */
-const isHeard = (path: string) =>
-  editor.get().project.clips.some(({ design: { narration } }) => isIn(narration, path));
+const isHeard = (path: string) => isHeardIn(editor.get().project, path);
+
+/**
+ * Who has removed a narration himself doesn't want it back, so the same request makes another one. Undoing the removal
+ * also brings back what is known of its speech.
+ */
+export function forgetSpoken(narration: Narration): void {
+  const all = Object.entries(spoken.get().sounds);
+  const forgotten = all.filter(([, sound]) => sound?.ok && 'path' in sound && isIn(narration, sound.path));
+  if (forgotten.length === 0) return;
+  setSpoken(all.filter((entry) => !forgotten.includes(entry)));
+  const unfollow = editor.subscribe(() => {
+    const { project, history } = editor.get();
+    // Several steps may have been undone at once.
+    if (![project, ...history.future].some((state) => isHeardIn(state, narration.path))) return;
+    unfollow();
+    setSpoken([...forgotten, ...Object.entries(spoken.get().sounds)]);
+  });
+}
 
 /** Files that were used longest ago are deleted at the start of the application. */
 const isKept = (path: string) =>
