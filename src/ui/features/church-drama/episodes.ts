@@ -93,7 +93,7 @@ function spokenIn(transcript: Transcript, pieces: readonly SourceSpan[], correct
 export function segmentOf(
   { transcript, clips }: Project,
   { pieces, clipId }: Pick<EpisodeRequest, 'pieces' | 'clipId'>,
-): DramaSegment | null {
+): DramaSegment | undefined {
   const corrections = correctionsOf(clips.find(({ id }) => id === clipId));
   return transcript && spokenIn(transcript, pieces, corrections).segment;
 }

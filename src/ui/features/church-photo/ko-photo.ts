@@ -11,6 +11,8 @@ export const START = {
   recent: '최근에 만든 사진 영상',
   recentHint: '열어서 고치고 새 영상으로 다시 만들 수 있어요',
   reopen: (name: string) => `${name} 다시 열기`,
+  forget: (name: string) => `${name} 지우기`,
+  forgetSure: '정말 지우기',
   unlisted: '최근에 만든 것을 불러오지 못했어요',
 } as const;
 

@@ -253,7 +253,7 @@ test('photos and texts outlive an application that ended before they were saved'
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, text: string) => void items.set(key, text),
   });
-  const { work } = setUp();
+  const { work, kept } = setUp();
   await work.add(['1.jpg', '2.jpg']);
   work.edit({ title: '여름 수련회' });
 
@@ -272,4 +272,16 @@ test('photos and texts outlive an application that ended before they were saved'
   expect([content.title, content.media.length, isSaved]).toEqual(['여름 수련회', 2, false]);
   later.close();
   expect(unsavedWorks()).toEqual([]);
+
+  // While photos can't be found, leaving keeps the work as it was, and a film of the others ends it.
+  await createWork(() => {}).add(['5.jpg', 'gone-6.jpg']);
+  const [moved] = unsavedWorks();
+  kept.json = '{}';
+  for (const end of ['close', 'save'] as const) {
+    const partly = createWork(() => {});
+    await partly.resume(moved!);
+    expect([partly.store.get().isSaved, unsavedWorks()]).toEqual([true, [moved]]);
+    await partly[end]();
+    expect(unsavedWorks()).toEqual(end === 'close' ? [moved] : []);
+  }
 });

@@ -24,8 +24,11 @@ const LOOK_FILES = 100;
 const UNSAVED_KEY = 'photo-unsaved';
 const readUnsaved = () => asRecord(readKept(UNSAVED_KEY)) ?? {};
 
-/** Each work has its own place, so that none replaces another one that still waits to be resumed. */
-const keepUnsaved = (id: string, recipe?: Recipe) =>
+/**
+ * Each work has its own place, so that none replaces another one that still waits to be resumed. Without a recipe, the
+ * work is forgotten.
+ */
+export const keepUnsaved = (id: string, recipe?: Recipe) =>
   writeKept(UNSAVED_KEY, { ...readUnsaved(), [id]: recipe });
 
 export interface UnsavedWork {
@@ -60,6 +63,8 @@ export function createWork(onSaved: (projectId: string) => void) {
     unkept: null,
   });
   const unsavedId = crypto.randomUUID();
+  /** The unsaved work that this one goes on with, while some of its files can't be found. */
+  let rescuedId: string | null = null;
   let runId: string | undefined;
   let isClosed = false;
   let isChurchSet = false;
@@ -174,6 +179,7 @@ export function createWork(onSaved: (projectId: string) => void) {
 
   function openSaved(projectId: string): void {
     keepUnsaved(unsavedId);
+    if (rescuedId) keepUnsaved(rescuedId);
     store.set({ isSaved: true, unkept: null });
     if (!isClosed) onSaved(projectId);
   }
@@ -197,11 +203,19 @@ export function createWork(onSaved: (projectId: string) => void) {
     openSaved,
     stop: jobs.stop,
 
-    /** Goes on with a work during which the application ended. */
+    /**
+     * Goes on with a work during which the application ended. Whatever can't be found of it may only have been moved, so
+     * it then stays in the list as it was.
+     */
     async resume({ id, recipe }: UnsavedWork): Promise<boolean> {
-      const isFilled = await fill(recipe, await musicTracks.reload());
-      if (isFilled && store.get().content.media.length > 0) keepUnsaved(id);
-      return isFilled;
+      if (!(await fill(recipe, await musicTracks.reload()))) return false;
+      if (store.get().content.media.length === recipe.content.media.length) keepUnsaved(id);
+      else {
+        rescuedId = id;
+        keepUnsaved(unsavedId);
+        store.set({ isSaved: true });
+      }
+      return true;
     },
 
     async reopen(projectId: string): Promise<boolean> {

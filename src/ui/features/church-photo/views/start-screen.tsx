@@ -1,4 +1,4 @@
-import { Images } from 'lucide-react';
+import { Images, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { RecipeRow } from '#church/photo/requests.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';
@@ -7,15 +7,16 @@ import { onceOpen } from '#ui/editor/project/once-open.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import intake from '#ui/features/intake/intake.module.css';
-import { Button } from '#ui/kit/controls/button.tsx';
+import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';
+import { useArmed } from '#ui/kit/controls/use-armed.ts';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
 import { droppedPaths, pickedPaths } from '../flow/files-in.ts';
 import { readRecipe } from '../flow/recipe.ts';
-import { createWork, handed, type UnsavedWork, unsavedWorks, type Work } from '../flow/work.ts';
+import { createWork, handed, keepUnsaved, type UnsavedWork, unsavedWorks, type Work } from '../flow/work.ts';
 import { START, WORK } from '../ko-photo.ts';
 import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import styles from './start.module.css';
@@ -65,8 +66,15 @@ function Recent({ onOpen }: { onOpen: (projectId: string) => void }) {
 const readUnsaved = async () => unsavedWorks();
 
 function Unsaved({ onOpen }: { onOpen: (work: UnsavedWork) => void }) {
-  const [works] = useAnswer(readUnsaved);
+  const [works, setWorks] = useAnswer(readUnsaved);
+  const [armed, arm] = useArmed('[data-forget]');
   if (!works?.length) return null;
+
+  function forget(id: string): void {
+    keepUnsaved(id);
+    setWorks(unsavedWorks());
+  }
+
   return (
     <section className={styles.recent} aria-label={START.unsaved}>
       <h3>{START.unsaved}</h3>
@@ -83,6 +91,19 @@ function Unsaved({ onOpen }: { onOpen: (work: UnsavedWork) => void }) {
                 <strong>{title}</strong>
                 <small>{templateOf(templateId).label}</small>
               </button>
+              <div data-forget>
+                {armed === work.id ? (
+                  <Button kind="danger" onClick={() => forget(work.id)}>
+                    {START.forgetSure}
+                  </Button>
+                ) : (
+                  <IconButton
+                    label={START.forget(title)}
+                    icon={<Trash2 size={15} />}
+                    onClick={() => arm(work.id)}
+                  />
+                )}
+              </div>
             </li>
           );
         })}
