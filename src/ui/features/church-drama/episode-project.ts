@@ -53,11 +53,7 @@ async function withWords({ project: projects }: Bridge, material: DramaMaterial)
   return { ...material, ...(sermon && segmentOf(sermon, material)) };
 }
 
-async function saveProject(
-  bridge: Bridge,
-  id: string,
-  material: DramaMaterial,
-): Promise<OkAnswer> {
+async function saveProject(bridge: Bridge, id: string, material: DramaMaterial): Promise<OkAnswer> {
   const { project: projects, shorts } = bridge;
   const loaded = await projects.load({ id });
   const earlier = loaded.ok ? normalizeProject(loaded.project) : null;

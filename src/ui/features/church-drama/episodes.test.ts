@@ -75,7 +75,14 @@ test('a clip is heard in its own order, without struck lines and with the correc
 
 test('the words are given up only when the project is saved, and a redrawn video keeps the edits', async () => {
   const { segment, pieces } = proposalOf(sermon, { start: 10, end: 34.9 })!;
-  const material = { ...segment, pieces, projectId: sermon.id, title: '탕자', video: '/first.mp4', caption: { captionStyle: 'box' } };
+  const material = {
+    ...segment,
+    pieces,
+    projectId: sermon.id,
+    title: '탕자',
+    video: '/first.mp4',
+    caption: { captionStyle: 'box' },
+  };
   let saved: Project | undefined;
   const write = vi.fn(async ({ project }: { project: Project }) => {
     saved = project;
