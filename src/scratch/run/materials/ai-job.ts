@@ -142,7 +142,8 @@ export async function uploadRef(call: JobCall, path: string) {
   const { client, signal } = call;
   const photo = await usablePhoto(path, REF_MAX_BYTES);
   if (!photo) return failed('invalid');
-  const input = { kind: 'image' as const, mime: MIMES[photo.extension], bytes: photo.bytes, signal };
+  const { extension, bytes } = photo;
+  const input = { kind: 'image' as const, mime: MIMES[extension], bytes, isUsedUp: true, signal };
   return untilSettled({ ...call, isRepeat: false }, () =>
     orStopped(signal, () => client.upload(input), failed('canceled')),
   );

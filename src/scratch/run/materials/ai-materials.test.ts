@@ -95,6 +95,9 @@ test('a product photo above the upload limit goes as a smaller copy, in place of
   expect(standIn.requests('PUT /ai-in/*').map(({ headers }) => headers['content-type'])).toEqual([
     'image/jpeg',
   ]);
+  // The server deleted that photo when the picture was made.
+  const next = await aiImageFor({ ...call, requestId: randomUUID() }, { ...SCENE, refImages: [photo] });
+  expect(next.refUrls).not.toEqual(answer.refUrls);
 });
 
 test('a video outlives a stop and a dead server', async () => {
