@@ -164,8 +164,8 @@ test('a flow that was under way when the application quit goes on after the next
   expect([(await loadRun(dir))!.status, jobs()]).toEqual(['built', 'image voice']);
 });
 
-test('what was sent before a stop is fetched while the flow is paused, and nothing else is ordered', async () => {
-  const { ask, runs, scratch, jobs, dir } = await setUp();
+test('what was sent before a stop is fetched once its user is there, and nothing else is ordered', async () => {
+  const { ask, runs, services, session, scratch, jobs, dir } = await setUp();
   const release = scratch.hold('image');
   const running = ask('run', bodyOf(['image', 'image', 'image']));
   const drawn = () => jobs().match(/image/g)?.length;
@@ -174,6 +174,11 @@ test('what was sent before a stop is fetched while the flow is paused, and nothi
   await ask('stop', FLOW);
   expect(await running).toMatchObject({ paused: true });
   release();
+  const user = session.token;
+  session.token = 'somebody else';
+  const looks = vi.spyOn(services, 'account');
+  await vi.waitUntil(() => looks.mock.calls.length > 20, 90_000);
+  session.token = user;
   await runs.idle();
   const { status, steps } = (await loadRun(dir))!;
   const pictures = steps.filter(({ kind }) => kind === 'image').map((step) => step.status);

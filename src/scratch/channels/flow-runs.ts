@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { RecentMap } from '#kit/recent-map.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
@@ -36,8 +37,6 @@ export type FlowRuns = ReturnType<typeof createFlowRuns>;
 export function createFlowRuns(services: FlowServices) {
   const { root, intake, board, stock, pending, ffmpeg } = services;
   const scratchRuns = new Map<string, { controller: AbortController; answer: Promise<RunAnswer> }>();
-  /** The paused flows whose ordered parts are being fetched. */
-  const fetches = new Map<string, { controller: AbortController; ended: Promise<unknown> }>();
   const scratchStopAhead = new RecentMap<string, number>(STOPS_KEPT);
   const storyBoardOf = createStoryBoards(services);
   const log = (line: string) => services.log('scratch-run', line);
@@ -96,32 +95,16 @@ export function createFlowRuns(services: FlowServices) {
     }
   }
 
-  /**
-   * Fetches what a paused flow has ordered, because the server deletes it after a day. What wasn't sent stays as it is.
-   */
-  function fetchSent(flow: string): void {
+  /** Fetches what a paused flow has ordered. What wasn't sent stays as it is. */
+  const arriving = createArriving(async (flow, signal) => {
     const { client } = services;
-    if (!client || scratchRuns.has(flow) || fetches.has(flow)) return;
-    const [dir, controller] = [join(root, flow), new AbortController()];
-    const fetchAll = async () => {
-      const run = await loadRun(dir);
-      if (run?.status !== 'paused') return;
-      const waits = { ...waitsOf(run), onWait() {} };
-      const assets = assetsFrom({ client, waits, stock, pending, ffmpeg, cutClip: intake.scratchCutClip });
-      await fetchSteps({ run, dir, assets, signal: controller.signal });
-    };
-    const ended = fetchAll()
-      .catch(() => {})
-      .finally(() => fetches.delete(flow));
-    fetches.set(flow, { controller, ended });
-  }
-
-  /** Only one at a time may write the record of a flow. */
-  async function endFetch(flow: string): Promise<void> {
-    const fetching = fetches.get(flow);
-    fetching?.controller.abort();
-    await fetching?.ended;
-  }
+    const dir = join(root, flow);
+    const run = await loadRun(dir);
+    if (!client || run?.status !== 'paused') return true;
+    const waits = { ...waitsOf(run), onWait() {} };
+    const assets = assetsFrom({ client, waits, stock, pending, ffmpeg, cutClip: intake.scratchCutClip });
+    return fetchSteps({ run, dir, assets, signal });
+  }, services.patience);
 
   /** A repeated press, a resume and a reopened page all get the result of the running flow. */
   function joinScratchRun(asked: Asked, start: Start): Promise<RunAnswer> | RunAnswer {
@@ -135,7 +118,9 @@ export function createFlowRuns(services: FlowServices) {
     if (Date.now() - scratchStopAhead.get(flow)! < STOP_AHEAD_MS) controller.abort();
     scratchStopAhead.delete(flow);
     const dir = join(root, flow);
-    const answer = endFetch(flow)
+    // Only one at a time may write the record of a flow.
+    const answer = arriving
+      .stop(flow)
       .then(() => start(dir))
       .then((run): RunAnswer | Promise<RunAnswer> => {
         if (typeof run === 'string') return failed(run);
@@ -149,7 +134,7 @@ export function createFlowRuns(services: FlowServices) {
       })
       .finally(() => {
         scratchRuns.delete(flow);
-        if (controller.signal.reason !== QUITTING) fetchSent(flow);
+        arriving.fetchLater(flow);
       });
     scratchRuns.set(flow, { controller, answer });
     return answer;
@@ -249,19 +234,16 @@ export function createFlowRuns(services: FlowServices) {
         const isRecent = Date.now() - ((await modifiedAt(runPathOf(dir))) ?? 0) < SERVER_KEEP_MS;
         const status = isRecent && (await loadRun(dir))?.status;
         if (status === 'running') interrupted.push(flow);
-        if (status === 'paused') fetchSent(flow);
+        if (status === 'paused' && !scratchRuns.has(flow)) arriving.fetchLater(flow);
       }
       if (interrupted.length > 0 && (await mayStart()))
         for (const flow of interrupted) void joinScratchRun({ flow }, stored);
     },
     /** Stops all flows before the application quits. */
     stopAll(): void {
-      for (const { controller } of [...scratchRuns.values(), ...fetches.values()]) controller.abort(QUITTING);
+      for (const { controller } of scratchRuns.values()) controller.abort(QUITTING);
+      arriving.stopAll();
     },
-    idle: () =>
-      Promise.all([
-        ...[...scratchRuns.values()].map(({ answer }) => answer),
-        ...[...fetches.values()].map(({ ended }) => ended),
-      ]),
+    idle: () => Promise.all([...[...scratchRuns.values()].map(({ answer }) => answer), arriving.idle()]),
   };
 }

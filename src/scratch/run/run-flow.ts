@@ -121,13 +121,16 @@ async function bakeReel(running: Running, bake: FlowOptions['bake']): Promise<Sc
   }
 }
 
-/** Fetches the results of steps that were sent before the flow was paused. */
+/**
+ * Fetches the results of steps that were sent before the flow was paused. Returns whether the server may hold nothing
+ * more of them.
+ */
 export async function fetchSteps({
   run,
   dir,
   assets,
   signal,
-}: Pick<Running, 'run' | 'dir' | 'assets' | 'signal'>): Promise<void> {
+}: Pick<Running, 'run' | 'dir' | 'assets' | 'signal'>): Promise<boolean> {
   const running: Running = {
     run,
     dir,
@@ -140,7 +143,13 @@ export async function fetchSteps({
   };
   const isHeld = (step: SceneStep) =>
     isServerStep(step) && step.status === 'sent' && Date.now() - (step.sentAt ?? run.at) < SERVER_KEEP_MS;
-  for (const step of run.steps as SceneStep[]) if (isHeld(step)) await doStep(running, step).catch(() => {});
+  let isOver = true;
+  for (const step of run.steps as SceneStep[])
+    if (isHeld(step))
+      await doStep(running, step).catch(() => {
+        isOver = false;
+      });
+  return isOver;
 }
 
 /** Changes the record directly and saves it after every change. Never rejects: every failure becomes a pause. */
