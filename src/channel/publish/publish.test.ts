@@ -133,6 +133,31 @@ test('a stop ends the upload; nothing is posted, and the next post goes out', as
   expect(await ask('publish', post)).toMatchObject({ ok: true });
 });
 
+test.each<[string, (id: string) => object, object]>([
+  ['withdrawn', (cancelId) => ({ cancelId }), { status: 'canceled' }],
+  [
+    'moved',
+    (rescheduleId) => ({ rescheduleId, scheduledAt: '2099-05-02T09:00:00+09:00' }),
+    { scheduledAt: '2099-05-02T00:00:00.000Z' },
+  ],
+  ['rewritten', (editId) => ({ editId, title: '파도', description: '', tags: ['바다'] }), { title: '파도' }],
+])('a post that was %s is told so although the answer was lost', async (_, changeOf, changed) => {
+  const { standIn, post, start } = await world();
+  const { ask } = start();
+  await ask('publish', { ...post, scheduledAt: '2099-05-01T00:00:00Z' });
+  const change = changeOf(standIn.social.jobs[0]!.id);
+  const [path, unheard] = ['POST /api/social/jobs', { ok: false }];
+  standIn.fail(path, 'drop', 1);
+  expect(await ask('jobs', change)).toEqual(unheard);
+  const lose = async (_asked: unknown, answer: () => unknown) => {
+    await answer();
+    return 'drop' as const;
+  };
+  standIn.fail(path, lose, 1);
+  expect(await ask('jobs', change)).toEqual({ ok: true });
+  expect(standIn.social.jobs).toMatchObject([changed]);
+});
+
 test('a foreign file, and an edit that is wrong, reach no server', async () => {
   const { standIn, ledgerFile, post, start } = await world();
   const { ask } = start();

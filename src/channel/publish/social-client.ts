@@ -5,9 +5,11 @@
 import { createReadStream } from 'node:fs';
 import { fileSize } from '#kit/file-facts.ts';
 import { hashFileWith } from '#kit/hash-file.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { createRunCount } from '#kit/run-count.ts';
 import type { PutImpl } from '#server/object-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   MAX_UPLOAD_BYTES,
@@ -25,6 +27,8 @@ import { createGateway, type GatewayOptions, type Outcome, textsIn } from './soc
 const NOT_OK = { ok: false } as const;
 const CHUNK_BYTES = 1024 * 1024;
 const MAX_HANDLE = 253;
+/** A network that was lost for a moment is back by then. */
+const LIST_PATIENCE: Patience = { firstMs: 1000, longestMs: 2000, attempts: 4 };
 const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', 'not_failed', 'too_many'];
 const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
 
@@ -42,6 +46,7 @@ interface SocialClientOptions extends GatewayOptions {
 const mayHavePosted = ({ failure, status }: Outcome) =>
   failure !== 'unreached' && !(status >= 400 && status < 500);
 
+const textsOf = ({ title, description, tags }: Partial<PostTexts>) => ({ title, description, tags });
 const jobOf = ({ body }: Outcome) => asRecord(body.job) as SocialJob | null;
 
 function changeAnswer({ status }: Outcome): JobsAnswer {
@@ -55,7 +60,25 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
   const gateway = createGateway(options);
   const { now = Date.now } = options;
   const { request, features } = gateway;
-  const changeJob = async (change: object) => changeAnswer(await request('/api/social/jobs', change));
+
+  async function jobs(): Promise<OkAnswer<{ jobs: SocialJob[] }>> {
+    const { body } = await request('/api/social/jobs');
+    return Array.isArray(body.jobs) ? { ok: true, jobs: body.jobs.filter(asRecord) } : NOT_OK;
+  }
+
+  /** Changes a post. If the answer was lost, now or at an earlier try, the list of posts tells whether it was done. */
+  async function changeJob(
+    id: string,
+    change: object,
+    isDone: (job: SocialJob) => boolean,
+  ): Promise<JobsAnswer> {
+    const outcome = await request('/api/social/jobs', change);
+    const answer = changeAnswer(outcome);
+    if (answer.ok || outcome.failure === 'unreached') return answer;
+    const listed = await untilFinal(jobs, ({ ok }) => ok, new AbortController().signal, LIST_PATIENCE);
+    const job = listed.ok && listed.jobs.find((each) => each.id === id);
+    return job && isDone(job) ? { ok: true } : answer;
+  }
 
   const sends = createRunCount();
   let stop = new AbortController();
@@ -125,16 +148,18 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
         : NOT_OK;
     },
 
-    async jobs(): Promise<OkAnswer<{ jobs: SocialJob[] }>> {
-      const { jobs } = (await request('/api/social/jobs')).body;
-      return Array.isArray(jobs) ? { ok: true, jobs: jobs.filter(asRecord) } : NOT_OK;
-    },
+    jobs,
 
-    cancel: (jobId: string) => changeJob({ jobId }),
-    reschedule: (jobId: string, scheduledAt: string) => changeJob({ jobId, scheduledAt }),
+    cancel: (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled'),
+    reschedule: (jobId: string, scheduledAt: string) =>
+      changeJob(
+        jobId,
+        { jobId, scheduledAt },
+        (job) => Date.parse(job.scheduledAt ?? '') === Date.parse(scheduledAt),
+      ),
     /** Changes a post's text. The field must not be named `jobId`, because an older server would cancel the job. */
-    edit: (editId: string, { title, description, tags }: PostTexts) =>
-      changeJob({ editId, title, description, tags }),
+    edit: (editId: string, texts: PostTexts) =>
+      changeJob(editId, { editId, ...textsOf(texts) }, (job) => same(textsOf(texts), textsOf(job))),
 
     async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
       const sent = await uploadBlob(filePath);
