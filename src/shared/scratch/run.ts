@@ -54,6 +54,11 @@ export interface RunScene {
    * scene's line.
    */
   voicePreview?: { file: string; text: string };
+  /**
+   * The ids under which the picture and the voice were ordered ahead. Their answers were lost, and these ids still get
+   * them.
+   */
+  ordered?: { image?: string; voice?: string };
   /** The video starts from a drawn picture of the product instead of its photo. */
   productScene?: true;
   /** The picture shows a place. When drawing it fails, the photo itself is used. */

@@ -63,6 +63,13 @@ function voicePreviewOf(value: unknown, line: unknown) {
     : undefined;
 }
 
+function orderedOf(value: unknown): RunScene['ordered'] {
+  const { image, voice } = asRecord(value) ?? {};
+  return value
+    ? { image: isUuid(image) ? image : undefined, voice: isUuid(voice) ? voice : undefined }
+    : undefined;
+}
+
 function sparesOf(value: unknown) {
   const spares = listOf(value).flatMap((entry) => {
     const { photo, kind } = asRecord(entry) ?? {};
@@ -99,6 +106,7 @@ function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScen
       preview: takesPreview && isFlowFile(scene.preview) ? scene.preview : undefined,
       credit: takesPreview && isCreditLine(scene.credit) ? scene.credit : undefined,
       voicePreview: body.voiceOne === true ? undefined : voicePreviewOf(scene.voicePreview, lines[at]),
+      ordered: orderedOf(scene.ordered),
       productScene,
       place: onlyTrue(isPhotoLook && pick === 'image' && photo && scene.place),
       people: onlyTrue(isPhotoLook && (pick === 'image' || productScene) && scene.people),
@@ -142,9 +150,12 @@ export function newRun(value: unknown): ScratchRun | null {
     check: onlyTrue(body.check),
     fit: isOneOf(FIT_SECONDS, body.fit) ? body.fit : undefined,
   };
-  const steps = runSteps(request).map((step) =>
-    isServerStep(step) ? { ...step, requestId: randomUUID() } : step,
-  );
+  const steps = runSteps(request).map((step) => {
+    if (!isServerStep(step)) return step;
+    const { image, voice } = request.scenes[step.scene!]!.ordered ?? {};
+    const requestId = { image, voice }[step.key.split('-')[0]!];
+    return requestId ? { ...step, requestId, status: 'sent' as const } : { ...step, requestId: randomUUID() };
+  });
   return { v: 1, at: Date.now(), status: 'running', ...request, steps, build: null, projectId: null };
 }
 

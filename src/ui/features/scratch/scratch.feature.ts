@@ -16,11 +16,13 @@ export const feature: Feature = {
       pageClass: 'page-scratch',
       row: { name: '영상 없이 만들기', icon: ImagePlay, help: '주제, 링크, 문서, 사진으로 쇼츠를 만들어요' },
       async view() {
-        const [{ ScratchPage }, { restorePage }] = await Promise.all([
+        const [{ ScratchPage }, { restorePage }, { fetchLostPlans }] = await Promise.all([
           import('./views/scratch-page.tsx'),
           import('./flow/kept-page.ts'),
+          import('./flow/ask-plan.ts'),
         ]);
         await restorePage();
+        void fetchLostPlans();
         return ScratchPage;
       },
     },

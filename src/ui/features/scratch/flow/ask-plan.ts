@@ -5,12 +5,14 @@ import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { withReplaced } from '#ui/kit/state/earlier.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {
   isPreviewing,
+  type LostPlan,
   type PageState,
   page,
   type Script,
@@ -99,15 +101,26 @@ function scriptOf(
   return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
 }
 
-/** The user has changed his text since. So the script that comes now lies behind the one for the new text. */
-async function fetchLostPlan(lost: Pick<Script, 'request' | 'input'>, offered: Offered): Promise<void> {
+const isOthers = ({ user }: LostPlan) => user !== auth.get().state?.email;
+
+/** They lie behind the present script, because the user has changed his text since. */
+export async function fetchLostPlans(): Promise<void> {
   const isCurrent = thisDraft();
-  const answer = await scratchBridge()
-    .plan({ ...lost.request, onlyOpen: true })
-    .catch(() => UNAVAILABLE);
-  if (!isCurrent() || (!answer.ok && answer.reason !== 'gone')) return;
-  const script = answer.ok ? scriptOf(lost, answer, offered) : null;
-  page.set({ lostPlan: null, earlierScripts: withReplaced(page.get().earlierScripts, script) });
+  for (const lost of page.get().lostPlans) {
+    if (isOthers(lost) || page.get().asking) continue;
+    const answer = await scratchBridge()
+      .plan({ ...lost.request, onlyOpen: true })
+      .catch(() => UNAVAILABLE);
+    if (!answer.ok && answer.reason !== 'gone') return;
+    const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
+    if (!isCurrent() || !page.get().lostPlans.includes(lost)) return;
+    const { script, earlierScripts, lostPlans } = page.get();
+    page.set({
+      lostPlans: lostPlans.filter((each) => each !== lost),
+      script: script ?? fetched,
+      earlierScripts: withReplaced(earlierScripts, script && fetched),
+    });
+  }
 }
 
 export async function askPlan(): Promise<void> {
@@ -129,14 +142,15 @@ export async function askPlan(): Promise<void> {
   const answer = await callPlan(request);
   const offered = await offeredMaterials();
   if (!isCurrent()) return;
-  page.set({ asking: null });
+  const others = page.get().lostPlans.filter((lost) => isOthers(lost) || !same(lost.request, request));
+  page.set({ asking: null, lostPlans: others });
   if (!answer.ok) {
-    page.set({ lostPlan: { request, input } });
+    page.set({ lostPlans: [...others, { request, input, user: auth.get().state?.email }] });
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);
   if (!script) return sayFailure('settings', MESSAGES.unusablePlan);
-  const { script: replaced, earlierScripts, lostPlan, revision } = page.get();
+  const { script: replaced, earlierScripts, revision } = page.get();
   forgetRun();
   page.set({
     flow: null,
@@ -144,6 +158,5 @@ export async function askPlan(): Promise<void> {
     earlierScripts: withReplaced(earlierScripts, replaced),
     message: revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
   });
-  if (lostPlan && same(lostPlan.request, request)) page.set({ lostPlan: null });
-  else if (lostPlan) await fetchLostPlan(lostPlan, offered);
+  await fetchLostPlans();
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { planOf } from '#editing/scratch/testing.ts';
+import { newRun } from '#scratch/run/record/new-run.ts';
 import { type Revision, revised, type Version } from '#shared/changes.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
@@ -209,9 +210,12 @@ test('a script whose answer was lost comes behind the one for the corrected text
   core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
   await askPlan();
   editInput({ text: '고양이  이야기' });
+  // This one never left the computer.
+  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
   await askPlan();
-  const [lost, corrected, fetched] = core.plan.mock.calls.map(([request]) => request);
-  expect([fetched, core.plan.mock.calls.length]).toEqual([{ ...lost, onlyOpen: true }, 3]);
+  await askPlan();
+  const [lost, corrected, , fetched] = core.plan.mock.calls.map(([request]) => request);
+  expect([fetched, core.plan.mock.calls.length]).toEqual([{ ...lost, onlyOpen: true }, 4]);
   const { script, earlierScripts } = page.get();
   expect([script!.request, earlierScripts.map(({ request }) => request)]).toEqual([corrected, [lost]]);
 });
@@ -256,6 +260,22 @@ test('a picture whose answer was lost comes with the next press, though its line
   }));
   expect(fetched).toEqual(lost);
   expect(new Set([never, lost, next].map((each) => each!.requestId)).size).toBe(3);
+});
+
+test('the video takes over what was ordered ahead, though its answer was lost', async () => {
+  await askPlan();
+  core.asset.mockRejectedValueOnce(new Error('gone'));
+  await previewScene(1, '밤 풍경으로');
+  core.voice.mockRejectedValueOnce(new Error('gone'));
+  await listenScene(2);
+  core.run.mockResolvedValue({ ok: false, reason: 'space' });
+  await runScript();
+  const { steps } = newRun(core.run.mock.lastCall![0])!;
+  const idOf = (key: string) => steps.find((step) => step.key === key)?.requestId;
+  expect([idOf('image-1'), idOf('voice-2')]).toEqual([
+    core.asset.mock.lastCall![0].requestId,
+    core.voice.mock.lastCall![0].requestId,
+  ]);
 });
 
 test('a day after a lost answer, when the server has forgotten it, the line is drawn as it reads now', async () => {

@@ -10,9 +10,9 @@ const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 const contentOf = (state: PageState) => {
   const { flow, input, linkProduct, items, template, seconds, voiceId, questions } = state;
-  const { script, earlierScripts, lostPlan } = state;
+  const { script, earlierScripts, lostPlans } = state;
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  return { ...texts, script, earlierScripts, lostPlan };
+  return { ...texts, script, earlierScripts, lostPlans };
 };
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));

@@ -31,6 +31,8 @@ export interface Script {
   asked?: Readonly<Record<string, string>>;
 }
 
+export type LostPlan = Pick<Script, 'request' | 'input'> & { user?: string | null };
+
 /** A message is shown beside the button that caused it. */
 export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
 
@@ -53,8 +55,8 @@ export const emptyPage = () => ({
   questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
-  /** The last script whose answer was lost. It is paid for, and may be waiting on the server. */
-  lostPlan: null as Pick<Script, 'request' | 'input'> | null,
+  /** The scripts whose answers were lost. They are paid for, and may be waiting on the server for their user. */
+  lostPlans: [] as readonly LostPlan[],
   /** The scripts that newer ones have replaced, with the user's lines and the pictures drawn for them. */
   earlierScripts: [] as Earlier<Script>,
   /** The scene whose voice is loading, and the scenes whose pictures are. */

@@ -7,6 +7,7 @@ import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
 import { dropScript, emptyThePage, isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
+import { withOpenOrders } from './scene-previews.ts';
 
 /** Reasons after which the core can't resume a run. */
 const DEAD_ENDS = ['broken', 'notfound'];
@@ -76,10 +77,13 @@ export async function startRun(
 export async function runScript(): Promise<void> {
   const state = page.get();
   if (!state.script || state.asking || isPreviewing(state) || runs.get().progress) return;
-  const run = preparedRun(state.script, state);
+  const { script } = state;
+  const run = preparedRun(script, state);
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
   page.set({ flow: run.flow });
-  await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
+  await startRun({ flow: run.flow, title: run.plan.title, take }, () =>
+    scratchBridge().run(withOpenOrders(script, run)),
+  );
   // Once the core has stored the run, changes to the script would have no effect.
   if (runs.get().paused?.hasRecord !== false) dropScript(state.script);
 }

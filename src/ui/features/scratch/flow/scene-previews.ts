@@ -4,6 +4,7 @@ import { promptWithNote } from '#editing/scratch/run/prompts.ts';
 import type { MaterialFailure } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
+import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
@@ -115,6 +116,25 @@ const SERVER_KEEPS_MS = 24 * 60 * 60_000;
 /** The spoken line is only used for a check, so editing it requires no new picture. */
 const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
+/**
+ * Adds the ids of pictures and voices that were ordered ahead and whose answers were lost. The run gets them instead of
+ * buying new ones.
+ */
+export function withOpenOrders(script: Script, run: ScratchRunRequest): ScratchRunRequest {
+  const { flow, plan, voiceId, language } = run;
+  const idOf = (request: unknown) => script.asked?.[keyOf(request)];
+  const scenes = run.scenes.map((scene, at) => {
+    const order = script.planned.ordered?.find((each) => each.scene === at);
+    const isOpen = order && order.line === scene.prompt && Date.now() - order.at < SERVER_KEEPS_MS;
+    const image = isOpen && !scene.preview ? idOf(pictureOf(order.request)) : undefined;
+    const text = plan.scenes[at]?.text;
+    const voice = scene.voicePreview ? undefined : idOf({ flow, text, voiceId, language, preview: true });
+    return image || voice ? { ...scene, ordered: { image, voice } } : scene;
+  });
+  const isHeard = scenes.some(({ ordered }) => ordered?.voice);
+  return { ...run, scenes, voiceOne: isHeard ? undefined : run.voiceOne };
+}
+
 /** Returns whether the picture was created. */
 export async function previewScene(scene: number, note = ''): Promise<boolean> {
   const script = editableScript();
@@ -146,7 +166,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     ...planned,
     ordered: [
       ...(planned.ordered ?? []).filter((each) => each.scene !== scene),
-      { scene, request, at: mayWait ? before.at : Date.now() },
+      mayWait ? before : { scene, request, at: Date.now(), line: entry.prompt },
     ],
   }));
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
