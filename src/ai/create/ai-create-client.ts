@@ -42,7 +42,7 @@ export interface AiFailure {
   jobId?: string;
   /** The server ended the request without a result, and doesn't charge for it. */
   refunded?: true;
-  /** This request has certainly not reached the server. An earlier one with its id may have. */
+  /** This request has certainly not been carried out. An earlier one with its id may have. */
   unsent?: true;
   /** The result is finished, but this computer's disk has no room for it. */
   noRoom?: true;

@@ -46,13 +46,13 @@ export async function untilSettled<Answer extends { ok: true } | AiFailure>(
   const answer = await untilFinal(
     async (): Promise<Answer | AiFailure> => {
       const obstacle = waits.obstacle();
-      return obstacle ? failed(obstacle) : send();
+      return obstacle ? { ...failed(obstacle), unsent: true } : send();
     },
     (told) => {
       if (told.ok || waits.obstacle()) return true;
       const saysNothing = mayBeHeld && !told.jobId && SAYS_NOTHING.includes(told.reason);
       if (!saysNothing && !isUnsure(told)) return true;
-      mayBeHeld = true;
+      mayBeHeld ||= !told.unsent;
       waits.onWait(told.reason);
       return false;
     },

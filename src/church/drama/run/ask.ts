@@ -4,7 +4,13 @@ import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { failed } from '#shared/answer.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { StepBody } from '../server-steps.ts';
-import { type DramaClient, type EpisodeServices, type EpisodeWork, Stop } from './episode-work.ts';
+import {
+  type DramaClient,
+  type EpisodeServices,
+  type EpisodeWork,
+  Stop,
+  stopReasonOf,
+} from './episode-work.ts';
 
 /** With these reasons, the server closes a request id without doing the work. */
 const STOP_REASONS = ['daily', 'limit', 'budget'];
@@ -37,15 +43,22 @@ const mayHaveDone = (status: number, code: string) =>
 
 type Answer = { ok: true; body: Record<string, unknown> } | AiFailure;
 
+interface Sending {
+  /** Whether the server may hold the result of an earlier request. */
+  isRepeat: boolean;
+  /** Stores whether the server may hold a result now. What it has certainly not carried out is "todo" again. */
+  note(status: 'todo' | 'sent'): Promise<unknown>;
+  onJob?(jobId: string): unknown;
+}
+
 /**
  * Sends a request until the server has given a final answer, for a clip that of its job. Throws a `Stop` when it remains
- * open. `isRepeat`: the server may hold the result of an earlier request.
+ * open.
  */
 export async function ask(
   work: EpisodeWork,
   body: StepBody,
-  isRepeat: boolean,
-  onJob?: (jobId: string) => unknown,
+  { isRepeat, note, onJob }: Sending,
 ): Promise<Answer> {
   const { signal, waits } = work;
   let mayBeHeld = isRepeat;
@@ -54,6 +67,7 @@ export async function ask(
     // A stop during the pause between two tries. Nothing is sent any more, so this says nothing about the request.
     if (signal.aborted) return failed('canceled');
     const client = clientOf(work);
+    if (!mayBeHeld) await note('sent');
     const answer = await orStopped(
       signal,
       () => client.drama({ kind: 'drama', ...body }),
@@ -66,7 +80,9 @@ export async function ask(
       const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
       if (SETTLED.includes(status) || isRefused) return { ...failed(code), refunded: true };
       mayBeHeld ||= mayHaveDone(status, code);
-      return failed(reason);
+      if (mayBeHeld) return failed(reason);
+      await note('todo');
+      return { ...failed(reason), unsent: true };
     }
     mayBeHeld = true;
     const told = answer.body ?? {};
@@ -83,7 +99,9 @@ export async function ask(
     return job.ok ? { ok: true, body: { ...told, url: job.url } } : { jobId, ...job };
   }
 
-  const answer = await untilSettled({ waits, isRepeat, signal }, send);
+  const answer = await untilSettled({ waits, isRepeat, signal }, send).catch((error) => {
+    throw mayBeHeld ? error : new Stop(stopReasonOf(error), body.requestId);
+  });
   if (answer.ok || answer.refunded) return answer;
   const nextId = STOP_REASONS.includes(answer.reason) ? work.makeId() : body.requestId;
   // A refusal doesn't tell what has become of an earlier request with the same id.

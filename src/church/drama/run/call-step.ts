@@ -109,17 +109,16 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   const fail = (why?: string) => settle({ status: 'failed', why });
 
   const isRepeat = mayBeHeld(work, step.status, step.sentAt);
-  await settle(
-    isRepeat ? { status: 'sent' } : { status: 'sent', sentAt: work.now(), from: originsOf(work.item, step) },
-  );
-  // A paused run fetches what stands as sent, and would order for the first time what was never carried out.
-  const body = await bodyOf(work, step).catch((error) => {
-    if (!isRepeat) step.status = 'todo';
-    throw error;
-  });
+  if (!isRepeat) Object.assign(step, { status: 'todo', from: originsOf(work.item, step) });
+  const body = await bodyOf(work, step);
   if (!('step' in body)) return fail(body.why);
-  const answer = await ask(work, body, isRepeat, (jobId) => settle({ jobId })).catch((error) => {
-    if (error instanceof Stop && error.nextId) Object.assign(step, { req: error.nextId, status: 'todo' });
+  const answer = await ask(work, body, {
+    isRepeat,
+    note: (status) => settle({ status, sentAt: work.now() }),
+    onJob: (jobId) => settle({ jobId }),
+  }).catch(async (error) => {
+    if (error instanceof Stop && error.nextId)
+      await settle({ req: error.nextId, status: 'todo' }).catch(() => {});
     throw error;
   });
   if (!answer.ok) return fail(answer.reason);

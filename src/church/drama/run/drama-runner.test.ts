@@ -316,6 +316,29 @@ test('pictures that the server has only refused before the stop aren’t ordered
   expect(paid()).toBe('cast0.0 cast1.0 plan');
 });
 
+test('what the server has certainly not carried out is refused for good, also after the application was killed', async () => {
+  const { start, server, refuse, patience, ended, runner, events, until, launch, sentIds } = await begin();
+  const replies = [refusal(429, 'busy')];
+  server.before = () => replies.pop() ?? refusal(503, 'off');
+  const runId = await start();
+  expect([(await ended()).stopReason, sentIds('plan').length]).toEqual(['off', 2]);
+
+  refuse({ plan: refusal(429, 'busy') });
+  patience.firstMs = 60_000;
+  events.length = 0;
+  await runner.resume(runId);
+  await until(() => events.some(({ step }) => step === 'wait'));
+  const next = launch();
+  refuse({ plan: refusal(429, 'daily') });
+  await next.continueCutOff();
+  await until(() => !next.isDriving());
+  refuse({});
+  await next.resume(runId);
+  await until(() => !next.isDriving());
+  runner.stopAll();
+  expect([(await next.list())[0]!.status, new Set(sentIds('plan')).size]).toEqual(['done', 2]);
+});
+
 test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
   const { start, server, until, launch, dir } = await begin();
   server.after = ({ step }) => step === 'scene' && new Promise(() => {});

@@ -1,5 +1,5 @@
 /** Runs the stages of an episode. Each does only what is still open, so that an episode continues where it stopped. */
-import type { DramaStep, StepKind } from '../drama-types.ts';
+import type { DramaStep, SendStatus, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
 import { addStep, callStep, mayBeHeld } from './call-step.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
@@ -11,10 +11,10 @@ const LANES = { cast: 2, scene: 2, clip: 3 };
 async function doPlan(work: EpisodeWork): Promise<void> {
   const { item } = work;
   const { segment, style, mode, model } = item;
-  const isRepeat = mayBeHeld(work, item.planStatus, item.planSentAt);
-  if (!isRepeat) item.planSentAt = work.now();
-  item.planStatus = 'sent';
-  await work.save();
+  const note = (planStatus: SendStatus) => {
+    Object.assign(item, { planStatus, planSentAt: work.now() });
+    return work.save();
+  };
   work.tell({ step: 'plan', done: 0, total: 1 });
   const body = {
     step: 'plan',
@@ -28,9 +28,12 @@ async function doPlan(work: EpisodeWork): Promise<void> {
     title: item.title || undefined,
     scripture: item.scripture || undefined,
   } as const;
-  const answer = await ask(work, body, isRepeat).catch((error) => {
-    if (error instanceof Stop && error.nextId)
-      Object.assign(item, { planReq: error.nextId, planStatus: 'todo' });
+  const isRepeat = mayBeHeld(work, item.planStatus, item.planSentAt);
+  const answer = await ask(work, body, { isRepeat, note }).catch(async (error) => {
+    if (error instanceof Stop && error.nextId) {
+      item.planReq = error.nextId;
+      await note('todo').catch(() => {});
+    }
     throw error;
   });
   const { plan, planToken } = answer.ok ? answer.body : ({} as Record<string, unknown>);

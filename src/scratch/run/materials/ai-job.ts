@@ -85,7 +85,9 @@ async function sendJob(
     () => client.create(request, { requestId, signal }),
     failed('canceled'),
   );
-  if (created.ok || !(created.unsent || REFUSALS.includes(created.reason))) onSent();
+  if (!created.ok && (created.unsent || REFUSALS.includes(created.reason)))
+    return { ...created, unsent: true };
+  onSent();
   if (!created.ok || created.status === 'done') return created;
   const { jobId } = created;
   await onQueued?.(jobId);
