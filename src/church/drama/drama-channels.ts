@@ -119,7 +119,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }
 
   async function stop(request: Fields) {
-    runner.stop(runIdOf(request));
+    await runner.stop(runIdOf(request));
     return { ok: true as const };
   }
 

@@ -370,6 +370,21 @@ test('a run that was under way when the application ended goes on by itself', as
   expect([(await next.list())[0]!.status, paid()]).toEqual(['done', ALL_STILL]);
 });
 
+test('a run that was stopped while it waited for its turn stays stopped when the application ends', async () => {
+  const { start, world, runner, launch, until, events, paid } = await begin();
+  world.isSeen = true;
+  await start();
+  await until(() => events.some((event) => 'castWait' in event));
+  await runner.stop(await start());
+  runner.stopAll();
+  const before = paid();
+  const next = launch();
+  await next.continueCutOff();
+  expect((await next.list()).map(({ stopReason }) => stopReason).sort()).toEqual(['canceled', null]);
+  next.stopAll();
+  expect(paid()).toBe(before);
+});
+
 test.each([
   ['scene', 1, 'clip1.1', 'cast0.0 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
   ['cast', 0, 'scene1.1', 'cast0.0 cast0.1 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],

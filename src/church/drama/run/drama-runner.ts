@@ -110,6 +110,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     // A second resume may have waited until the first one finished the run.
     if (run.status === 'done') return;
     try {
+      if (stopped.has(run.id)) throw new Stop('canceled');
       run.status = 'running';
       run.stopReason = null;
       await store.writeRun(run);
@@ -120,7 +121,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       }
       const done = run.items.filter(({ status }) => status === 'done');
       const status = done.length === run.items.length ? 'done' : done.length > 0 ? 'partial' : 'failed';
-      run.status = status;
+      Object.assign(run, { status, stopReason: null });
       await store.writeRun(run);
       tell({ runId: run.id, step: 'all', status });
       if (done[0]) quietly(() => deps.notify(`설교 드라마가 다 됐어요 · ${done[0]!.title}`.trim()));
@@ -228,10 +229,15 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     castOk,
 
     /** Resuming gets the results of requests that were already sent. */
-    stop(runId: string): void {
+    async stop(runId: string): Promise<void> {
       stopped.add(runId);
       for (const [stop, id] of underWay) if (id === runId) stop.abort();
       castOk(runId);
+      // The run may end only much later, and the application before it.
+      const run = await store.readRun(runId);
+      if (run?.status !== 'running' || !stopped.has(runId)) return;
+      run.stopReason = 'canceled';
+      await store.writeRun(run).catch(() => {});
     },
 
     stopAll(): void {
@@ -258,6 +264,10 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       for (const run of await store.readable()) {
         for (const [index, item] of run.items.entries())
           if (lostRedraws(item, deps.now()).length > 0) void rebuild(run.id, index).catch(() => {});
+        if (run.status === 'running' && run.stopReason) {
+          pause(run, run.stopReason);
+          void store.writeRun(run).catch(() => {});
+        }
         const sent = run.items.flatMap(({ steps }) => steps.map(({ sentAt = 0 }) => sentAt));
         const isRecent = deps.now() - Math.max(run.createdAt, ...sent) < KEPT_MS;
         if (run.status !== 'running' || driven.includes(run.id) || !isRecent) continue;
@@ -278,7 +288,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       const summaries = await Promise.allSettled(
         runs.map(async (run) => {
           if (run.status === 'running' && !driven.includes(run.id)) {
-            pause(run, 'closed');
+            pause(run, run.stopReason ?? 'closed');
             await store.writeRun(run).catch(() => {});
           }
           return runSummary(run, (index) => store.episodeDir(run, index), deps.now());
