@@ -67,7 +67,7 @@ test('what the server makes goes into a clip and its label, and a video outlives
     json.kind === 'image' ? 'drop' : answer(),
   );
   await press('AI 그림 만들기');
-  await sees('서버가 답하지 않아요');
+  await sees('다 만들어지면 저절로 받아요');
 
   standIn.aiCreate.isSlow = true;
   await press('영상', 'radio');

@@ -60,7 +60,8 @@ export function registerAiChannels(
 
   function endRow(row: string, result: AiCreateResult): void {
     const reason = result.ok ? null : result.reason;
-    board.end(row, { ok: result.ok, reason: reason === 'canceled' ? 'cancelled' : reason });
+    const isComing = reason === 'canceled' || reason === 'late';
+    board.end(row, { ok: result.ok, reason: isComing ? 'cancelled' : reason });
   }
 
   handle('qx:shorts:ai:features', async (event) => {
@@ -85,7 +86,9 @@ export function registerAiChannels(
   async function create(body: { kind?: unknown; projectId?: unknown } | null | undefined) {
     const kind = aiKindOf(body?.kind);
     const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
-    const result = await forPage(runCreate(body));
+    let result = await forPage(runCreate(body));
+    // It is no failure yet, since the answer is fetched by itself.
+    if (!result.ok && result.reason === 'unavailable' && (await runs.isLost(body))) result = failed('late');
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);

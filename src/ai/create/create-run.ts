@@ -184,8 +184,10 @@ export function createAiRuns({
 
   return {
     lostRequests,
-    isLost: async (request: AiCreateRequest) =>
-      (await lostRequests()).some((lost) => isDeepStrictEqual(lost, request)),
+    async isLost(body: unknown) {
+      const request = pickCreate(body, client.isResultUrl);
+      return (await lostRequests()).some((lost) => isDeepStrictEqual(lost, request));
+    },
 
     /** Orders a result. If the same press is already being handled, both calls get one result and one file. */
     async runCreate(body: unknown): Promise<AiCreateResult> {

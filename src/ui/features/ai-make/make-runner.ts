@@ -7,6 +7,7 @@ import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 import { type AiResult, aiMake, changeComments, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
+import { noteOrdered, type PicturePlace, putOrdered } from './placed-pictures.ts';
 
 const ai = () => qxDesktop!.shorts.ai;
 const broken = () => failed('failed');
@@ -66,7 +67,8 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
     aiMake.set({ run: null });
     return end;
   }
-  if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
+  const isComing = end === AI_FAILURES.canceled || end === AI_FAILURES.late;
+  if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: !isComing } });
   else if ('comments' in end) {
     const { comments } = end;
     if (clipId) changeComments(clipId, { comments, isUsed: false });
@@ -75,13 +77,28 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   return end;
 }
 
-/** Makes a picture with the server's simplest options. Returns the picture or an error message. */
-export async function makePicture(prompt: string, projectId: string) {
+async function orderPicture(prompt: string, place: PicturePlace) {
   const features = await readAiFeatures();
   if (!features || !offeredKinds(features).includes('image')) return AI_TEXTS.off;
-  const end = await makeWithAi({ ...aiAssetRequest({ ...FIRST_DRAFT, prompt }, features), projectId });
+  if (aiMake.get().run) return AI_TEXTS.busy;
+  noteOrdered(prompt, place);
+  const request = aiAssetRequest({ ...FIRST_DRAFT, prompt }, features);
+  const end = await makeWithAi({ ...request, projectId: place.projectId });
   if (typeof end === 'string') return end;
+  noteOrdered(prompt, null);
   return 'asset' in end ? end.asset : AI_FAILURES.failed!;
+}
+
+let ordering: Promise<unknown> = Promise.resolve();
+
+/**
+ * Makes a picture for a clip with the server's simplest options. Returns the picture, which the caller lays in, or an
+ * error message.
+ */
+export function makePicture(...asked: Parameters<typeof orderPicture>): ReturnType<typeof orderPicture> {
+  const ordered = orderPicture(...asked);
+  ordering = ordered.catch(() => {});
+  return ordered;
 }
 
 function tellLate(answer: AiCreateResult): void {
@@ -98,6 +115,9 @@ export async function takeReceived({
 }: AiCreatePushes['qx:shorts:ai:received']): Promise<void> {
   await keepResult(result, asked);
   tellLate(result);
+  // The same picture may have arrived with another press, which lays it in.
+  await ordering;
+  if ('asset' in result && asked.kind === 'image') await putOrdered(asked.prompt, result.asset);
   // The job no longer waits to be received.
   await readAiFeatures();
 }

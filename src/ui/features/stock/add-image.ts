@@ -6,6 +6,7 @@ import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
+import { AI_TEXTS } from '#ui/features/ai-make/ko-ai-make.ts';
 import { makePicture } from '#ui/features/ai-make/make-runner.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { assetUseCommands } from '#ui/features/library/asset-uses.ts';
@@ -41,10 +42,12 @@ export const addImage: IntentRunner<'image-add'> = async (
   const why = whyNoLayer({ ...editor.get(), clip, layersLocked });
   if (why) return { why };
   const at = playheadOutput(clip);
-  const picture = await (via === 'ai' ? makePicture(subject, project.id) : findPhoto(subject));
+  const picture = await (via === 'ai'
+    ? makePicture(subject, { projectId: project.id, clipId: clip.id, at })
+    : findPhoto(subject));
   if (typeof picture === 'string') return { why: picture };
   return {
     commands: assetUseCommands('layer', picture, { clip, at, view: stageView() }),
-    line: (via === 'ai' ? BY_WORDS.made : BY_WORDS.done)(subject),
+    line: (via === 'ai' ? AI_TEXTS.madeFor : BY_WORDS.done)(subject),
   };
 };

@@ -64,5 +64,4 @@ export const BY_WORDS = {
     `지금은 사진을 찾아올 수 없어요${hasAi ? '. AI 탭에서 그림을 만들 수 있어요' : ''}`,
   none: (subject: string) => `‘${subject}’ 사진을 찾지 못했어요`,
   done: (subject: string) => `‘${subject}’ 사진을 넣었어요`,
-  made: (subject: string) => `‘${subject}’ 그림을 AI로 만들어 넣었어요`,
 } as const;
