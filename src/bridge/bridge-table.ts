@@ -91,6 +91,7 @@ export const BRIDGE = {
     songLyrics: ['church:song-lyrics', 'payload', 'ai'],
     songMake: ['church:song-make', 'payload', null],
     songHeard: ['church:song-heard', 'nothing', null],
+    onSongArrived: ['church:song-arrived', 'asker'],
     songKeep: ['church:song-keep', 'payload', 'file'],
     songReveal: ['church:song-reveal', 'payload', null],
     songDrop: ['church:song-drop', 'payload', null],

@@ -4,7 +4,7 @@ import type { HubRequests } from './hub/requests.ts';
 import type { LibraryPushes, LibraryRequests } from './library/requests.ts';
 import type { ChurchPhotoPushes, ChurchPhotoRequests } from './photo/requests.ts';
 import type { SermonPushes, SermonRequests } from './sermon/requests.ts';
-import type { SongRequests } from './songs/requests.ts';
+import type { SongPushes, SongRequests } from './songs/requests.ts';
 import type { ChurchThumbPushes, ChurchThumbRequests } from './thumbs/requests.ts';
 import type { WorshipRequests } from './worship/requests.ts';
 
@@ -17,4 +17,9 @@ export type ChurchRequests = DramaRequests &
   WorshipRequests &
   ChurchPhotoRequests;
 
-export type ChurchPushes = LibraryPushes & DramaPushes & SermonPushes & ChurchThumbPushes & ChurchPhotoPushes;
+export type ChurchPushes = LibraryPushes &
+  DramaPushes &
+  SongPushes &
+  SermonPushes &
+  ChurchThumbPushes &
+  ChurchPhotoPushes;

@@ -30,15 +30,24 @@ export interface KeptSong {
 export interface SongRequests {
   'church:song-lyrics': (payload: { song: Song }) => OkAnswer<{ lyrics: Lyrics }>;
   /**
-   * The previous song is deleted once the new one has arrived. A song that couldn't be downloaded is delivered when the
-   * same one is requested again. Only if the user has `heard` the song of that take, another one is made from the same
+   * The songs of the `heard` takes are deleted once the new one has arrived. A song that couldn't be downloaded is
+   * delivered when the same one is requested again. Only if the user has heard it, another one is made from the same
    * lyrics.
    */
-  'church:song-make': (payload: { option: SongMakeOption; song: Song; heard?: string }) => OkAnswer<MadeSong>;
-  /** Returns the last song until the user puts it away, also after a restart. */
-  'church:song-heard': () => OkAnswer<MadeSong>;
+  'church:song-make': (payload: {
+    option: SongMakeOption;
+    song: Song;
+    heard: readonly string[];
+  }) => OkAnswer<MadeSong>;
+  /** Returns all songs that the user has neither put away nor replaced, the latest first, also after a restart. */
+  'church:song-heard': () => OkAnswer<{ songs: MadeSong[] }>;
   /** Copies one version into the music library. Possible reasons: off, missing, add-failed. */
   'church:song-keep': (payload: { takeId: string; index: number }) => OkAnswer<{ asset: KeptSong }>;
   'church:song-reveal': (payload: { path: string }) => OkAnswer;
   'church:song-drop': (payload: { takeId: string }) => OkAnswer;
+}
+
+export interface SongPushes {
+  /** Another song can be heard, perhaps one that no page was waiting for. */
+  'church:song-arrived': null;
 }

@@ -4,12 +4,16 @@ import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clientAgainstStandIn, testFolder } from '../../../test/fixtures/ai-client.ts';
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
+import { PATIENCE_MS } from '../../../test/soon.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { MadeSong } from './requests.ts';
 import { createSongHandlers } from './songs.ts';
 
 const RUNNING = { ok: true, jobId: 'job', status: 'running' };
 const DONE = { ...RUNNING, status: 'done', songs: [{ url: 'one', seconds: 120 }, { url: 'two' }] };
+
+type Songs = ReturnType<typeof createSongHandlers>;
+const heardOf = async (songs: Songs) => ((await songs.heard()) as { songs: MadeSong[] }).songs;
 
 function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'songs-'));
@@ -29,13 +33,22 @@ function setUp() {
     added: [{ kind: 'music', file: basename(path), path: `/music/${basename(path)}` }],
   });
   const reveal = vi.fn();
-  const parts = (() => ({ client, made, addLibraryFiles })) as unknown as ChurchDeps['aiParts'];
+  const parts = (() => ({
+    client,
+    ledger: { openOfAll: async () => [] },
+    made,
+    addLibraryFiles,
+  })) as unknown as ChurchDeps['aiParts'];
   const patience = { firstMs: 1, longestMs: 1, attempts: 50 };
   const session = { user: 'one' };
   const kept = join(dir, 'kept');
   const start = () => createSongHandlers({ parts, reveal, patience, dir: kept, account: () => session.user });
   const songs = start();
-  const make = async (song = {}, option = 'song-2m') => (await songs.make({ option, song })) as MadeSong;
+  /** Presses like a page that shows every song there is. */
+  const make = async (song = {}, option = 'song-2m') => {
+    const heard = (await heardOf(songs)).map(({ takeId }) => takeId);
+    return (await songs.make({ option, song, heard })) as MadeSong;
+  };
   const files = () =>
     readdirSync(dir, { recursive: true, withFileTypes: true })
       .flatMap((entry) => (entry.isFile() ? entry.name : []))
@@ -65,24 +78,22 @@ test('a song that was heard is there after a restart, for its user, until it is 
   const record = join(kept, takeId, 'take.json');
   renameSync(record, `${record}.held`);
   mkdirSync(record);
-  expect(await start().heard()).toEqual({ ok: false, reason: 'missing' });
+  expect(await heardOf(start())).toEqual([]);
   rmSync(record, { recursive: true });
   renameSync(`${record}.held`, record);
   const next = start();
-  const song = (await next.heard()) as MadeSong;
-  expect(song).toMatchObject({ takeId, versions: [{ kept: asset }, { audioBase64: btoa('two'), index: 1 }] });
+  const shown = await heardOf(next);
+  expect(shown).toMatchObject([
+    { takeId, versions: [{ kept: asset }, { audioBase64: btoa('two'), index: 1 }] },
+  ]);
   session.user = 'other';
-  expect(await next.heard()).toEqual({ ok: false, reason: 'missing' });
+  expect(await heardOf(next)).toEqual([]);
   await next.make({ option: 'song-2m', song: {} });
   await next.drop({ takeId });
   session.user = 'one';
-  expect(await next.heard()).toEqual(song);
+  expect(await heardOf(next)).toEqual(shown);
   await next.drop({ takeId });
-  expect([await start().heard(), readdirSync(kept).length, files().length]).toEqual([
-    { ok: false, reason: 'missing' },
-    1,
-    3,
-  ]);
+  expect([await heardOf(start()), readdirSync(kept).length, files().length]).toEqual([[], 1, 3]);
 });
 
 test('on a full disk, a song can be heard and kept, and is stored once there is room', async () => {
@@ -94,7 +105,7 @@ test('on a full disk, a song can be heard and kept, and is stored once there is 
   rmSync(kept);
   await vi.waitUntil(() => !songs.hasUnstored());
   expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
-  expect(await start().heard()).toMatchObject({ takeId, versions: [{}, { kept: { kind: 'music' } }] });
+  expect(await heardOf(start())).toMatchObject([{ takeId, versions: [{}, { kept: { kind: 'music' } }] }]);
 });
 
 test('a song is neither ordered again by nor handed to a user who signs in meanwhile', async () => {
@@ -108,21 +119,25 @@ test('a song is neither ordered again by nor handed to a user who signs in meanw
     client.create.mockImplementationOnce(() => switchUser(answer));
     expect(await make()).toEqual({ ok: false, reason: 'account' });
   }
-  expect([client.create.mock.calls.length, (await songs.heard()).ok]).toEqual([2, false]);
+  expect([client.create.mock.calls.length, await heardOf(songs)]).toEqual([2, []]);
   session.user = 'one';
-  expect((await songs.heard()).ok).toBe(true);
+  expect(await heardOf(songs)).toHaveLength(1);
 });
 
 test('a song is paid for once, whatever comes between the press and the library', async () => {
   const against = await clientAgainstStandIn();
-  const { standIn } = against;
+  const { standIn, session } = against;
+  let looks = 0;
   const kept: string[] = [];
   const dir = testFolder();
   const open = ({ client, ledger }: ReturnType<typeof against.restart>) =>
     createSongHandlers({
       reveal() {},
       dir,
-      account: () => 'one',
+      account() {
+        looks += 1;
+        return session.token;
+      },
       patience: { firstMs: 1, longestMs: 1, attempts: 4 },
       parts: () =>
         ({
@@ -165,21 +180,27 @@ test('a song is paid for once, whatever comes between the press and the library'
   await songs.keep({ takeId: again.takeId, index: 0 });
   expect([kept.length, ids().size]).toEqual([1, 1]);
   const { takeId } = (await songs.make(request)) as MadeSong;
-  await songs.make({ ...request, heard: takeId });
+  await songs.make({ ...request, heard: [takeId] });
   expect(ids().size).toBe(3);
 
-  // The application is closed while the server makes another song.
-  const other = { ...request, song: { ...request.song, theme: '다른 노래' } };
+  // The application is closed while the server makes another song, and somebody else signs in first.
+  const themed = (theme: string) => ({ ...request, song: { ...request.song, theme } });
   standIn.fail('POST /api/ai-create', 'drop', 4);
-  expect(await songs.make(other)).toMatchObject({ ok: false });
+  expect(await songs.make(themed('다른 노래'))).toMatchObject({ ok: false });
+  const user = session.token;
+  session.token = 'other';
   songs = open(against.restart());
-  await Promise.all([songs.fetchLost(), songs.fetchLost()]);
-  const arrived = (await songs.heard()) as MadeSong;
-  expect([
-    arrived.takeId === takeId,
-    (await songs.keep({ takeId: arrived.takeId, index: 0 })).ok,
-    ids().size,
-  ]).toEqual([false, true, 4]);
+  songs.fetchLost();
+  looks = 0;
+  await vi.waitUntil(() => looks > 20, PATIENCE_MS);
+  expect(await heardOf(songs)).toEqual([]);
+  session.token = user;
+  await songs.idle();
+  const [arrived, ...heard] = await heardOf(songs);
+  // A song that no page has shown yet outlives the next one.
+  await songs.make({ ...themed('또 다른 노래'), heard: heard.map((song) => song.takeId) });
+  expect(await heardOf(songs)).toMatchObject([{}, { takeId: arrived!.takeId }]);
+  expect([arrived!.takeId === takeId, ids().size]).toEqual([false, 5]);
 });
 
 test.each([

@@ -7,14 +7,16 @@ import { isOneOf } from '#ai/create/field-rules.ts';
 import { pickCreate } from '#ai/create/pick-create.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { isUnsure, obstacleFor } from '#ai/create/until-settled.ts';
+import type { AskerEvent } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
-import type { Patience } from '#kit/patience.ts';
-import { untilFinal } from '#kit/patience.ts';
+import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createRunCount } from '#kit/run-count.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
-import { asRecord, textOf } from '#shared/record.ts';
+import { asRecord, listOf, textOf } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
@@ -33,7 +35,9 @@ const KIND_TITLES: Readonly<Record<string, string>> = {
 interface SongWish {
   option: SongMakeOption;
   song: unknown;
-  /** When it was ordered, if its application was closed meanwhile. */
+  /** The songs that the page shows at the press. The new one takes their place. */
+  heard?: readonly unknown[];
+  /** When it was ordered, if nobody waits for it any more. */
   lostAt?: number;
 }
 
@@ -41,6 +45,8 @@ interface SongServices extends Pick<ChurchDeps, 'reveal' | 'account'> {
   parts: ChurchDeps['aiParts'];
   /** Folder of the songs. */
   dir: string;
+  /** Called when there is another song to hear. */
+  onArrived?(): void;
   quitting?: AbortSignal;
   patience?: Patience;
 }
@@ -56,11 +62,14 @@ export function createSongHandlers({
   dir,
   account,
   reveal,
+  onArrived = () => {},
   quitting = new AbortController().signal,
-  patience = AN_HOUR,
+  patience,
 }: SongServices) {
-  const store = createTakeStore({ dir, quitting, patience });
+  const store = createTakeStore({ dir, quitting, patience: patience ?? AN_HOUR });
   const takes = new Map<unknown, SongTake>();
+  /** The jobs whose songs the user has put away or replaced. They don't come back by themselves. */
+  const released = new Set<string | undefined>();
   /** Only these files may be shown in their folder. */
   const keptPaths = new Set<unknown>();
   const reading = store.readAll().then((stored) => {
@@ -81,8 +90,7 @@ export function createSongHandlers({
   /** `madeAs` is the job of the song that takes its place. After the page was reloaded, that may be the same one. */
   async function dropTake(take: SongTake, madeAs?: string): Promise<void> {
     takes.delete(take.takeId);
-    await store.remove(take);
-    if (take.jobId !== madeAs) await release(take);
+    await Promise.all([store.remove(take), take.jobId === madeAs || release(take)]);
   }
 
   async function madeSongOf({ takeId, files, seconds, missed, kept }: SongTake) {
@@ -100,7 +108,11 @@ export function createSongHandlers({
    * Only now may the server delete the song. Until then, the same request gets it again, for example after the
    * application was closed.
    */
-  const release = async (take?: SongTake) => take && parts()?.client.ack(take.jobId);
+  const release = async (take?: SongTake) => {
+    if (!take) return;
+    released.add(take.jobId);
+    await parts()?.client.ack(take.jobId);
+  };
 
   const obstacle = (user: string | null) => obstacleFor(user ?? undefined, account());
 
@@ -114,11 +126,11 @@ export function createSongHandlers({
       },
       (job) => (job.ok ? job.status === 'done' : ['auth', 'account'].includes(job.reason) || !isUnsure(job)),
       quitting,
-      patience,
+      patience ?? AN_HOUR,
     );
 
   async function make(client: AiCreateClient, wish: SongWish): Promise<OkAnswer<MadeSong>> {
-    const { option, song, lostAt } = wish;
+    const { option, song, lostAt, heard = [] } = wish;
     const user = account();
     const job = await ask(client, wish, user);
     if (!job.ok) return failed(job.reason);
@@ -139,16 +151,13 @@ export function createSongHandlers({
       files.push(fetched.path);
     }
     // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
-    const earlier = takesOf(user).filter(
-      (each) => each.jobId === jobId || (lostAt === undefined && !each.isUnheard),
-    );
+    const earlier = takesOf(user).filter((each) => each.jobId === jobId || heard.includes(each.takeId));
     const { name, kind } = asRecord(song) ?? {};
     const take: SongTake = {
       takeId: randomUUID(),
       account: user,
       jobId,
       at: lostAt ?? Date.now(),
-      isUnheard: lostAt !== undefined,
       files,
       seconds: songs.map(({ seconds }) => seconds),
       missed,
@@ -160,6 +169,7 @@ export function createSongHandlers({
     await store.add(take);
     takes.set(take.takeId, take);
     await Promise.all(earlier.map((each) => dropTake(each, jobId)));
+    onArrived();
     const why = obstacle(user);
     return why ? failed(why) : madeSongOf(take);
   }
@@ -173,6 +183,26 @@ export function createSongHandlers({
     const wasGone = !answer.ok && answer.reason === 'gone' && wish.lostAt === undefined;
     return wasGone ? make(client, wish) : answer;
   }
+
+  /** Returns the orders of all users whose songs haven't arrived. */
+  async function lostSongs() {
+    const orders = (await parts()?.ledger.openOfAll()) ?? [];
+    return orders.flatMap(({ account: user, at, jobId, json: { kind, option, song } = {} }) => {
+      const isKnown = released.has(jobId) || [...takes.values()].some((take) => take.jobId === jobId);
+      return kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isKnown
+        ? { user, wish: { option, song, lostAt: at } }
+        : [];
+    });
+  }
+
+  const arriving = createArriving(async () => {
+    await reading;
+    const client = parts()?.client;
+    for (const { user, wish } of await lostSongs())
+      if (client && user === account()) await makeOnce(client, wish);
+    return (await lostSongs()).length === 0;
+  }, patience);
+  quitting.addEventListener('abort', arriving.stopAll);
 
   return {
     async lyrics(payload: unknown) {
@@ -195,32 +225,24 @@ export function createSongHandlers({
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
       await reading;
+      const shown = listOf(heard);
       // Without this, the user couldn't have another song made from the same lyrics.
-      await release(takes.get(heard));
-      return makeOnce(client, { option, song });
+      for (const takeId of shown) await release(takes.get(takeId));
+      const answer = await makeOnce(client, { option, song, heard: shown });
+      if (!answer.ok) arriving.fetchLater();
+      return answer;
     },
 
-    /** Fetches the songs that were still being made when the application was closed. */
-    async fetchLost(): Promise<void> {
-      const { client, ledger } = parts() ?? {};
-      await reading;
-      for (const { json, at, jobId } of (await ledger?.open()) ?? []) {
-        const { kind, option, song } = json ?? {};
-        const isThere = [...takes.values()].some((take) => take.jobId === jobId);
-        if (client && kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isThere)
-          await makeOnce(client, { option, song, lostAt: at });
-      }
-    },
+    /** Fetches the songs that nobody waits for, because the application was closed or a press has failed. */
+    fetchLost: () => arriving.fetchLater(),
+    idle: arriving.idle,
 
-    /** Returns the song that the user has neither put away nor replaced, perhaps from an earlier run. */
-    async heard(): Promise<OkAnswer<MadeSong>> {
+    /** Returns the songs that the user has neither put away nor replaced, perhaps from an earlier run. */
+    async heard(): Promise<OkAnswer<{ songs: MadeSong[] }>> {
       await reading;
-      const take = takesOf(account()).at(-1);
-      if (take?.isUnheard) {
-        take.isUnheard = false;
-        await store.update(take).catch(() => {});
-      }
-      return take ? madeSongOf(take) : failed('missing');
+      arriving.fetchLater();
+      const made = takesOf(account()).map((take) => madeSongOf(take).catch(() => null));
+      return { ok: true, songs: (await Promise.all(made)).filter((song) => song !== null).reverse() };
     },
 
     async keep(payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> {
@@ -274,10 +296,13 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
     dir: join(deps.userDataDir, 'church', 'songs'),
     account: deps.account,
     reveal: deps.reveal,
+    onArrived: () => listener && pushToAsker(listener, 'church:song-arrived', null),
     quitting: quitting.signal,
   });
   deps.registerHandle('church:song-lyrics', safe(songs.lyrics));
   const making = createRunCount();
+  /** The page that last asked for the songs is told of the next one. */
+  let listener: AskerEvent | undefined;
   // Nobody is asked before quitting, because the same request then gets the song.
   deps.busyTests.set(making.isRunning, null);
   deps.busyTests.set(songs.hasUnstored, 'unsaved');
@@ -285,14 +310,16 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
     'church:song-make',
     safe((payload) => making.during(() => songs.make(payload))),
   );
-  deps.registerHandle('church:song-heard', safe(songs.heard));
+  deps.registerHandle(
+    'church:song-heard',
+    safe((_request, event) => {
+      listener = event;
+      return songs.heard();
+    }),
+  );
   deps.registerHandle('church:song-keep', safe(songs.keep));
   deps.registerHandle('church:song-reveal', safe(songs.showFolder));
   deps.registerHandle('church:song-drop', safe(songs.drop));
-  // The user may not be signed in yet.
-  const isSignedIn = async () => deps.account() !== null;
-  void untilFinal(isSignedIn, Boolean, quitting.signal)
-    .then(() => (quitting.signal.aborted ? undefined : making.during(songs.fetchLost)))
-    .catch(() => {});
-  return { cancel: () => quitting.abort() };
+  songs.fetchLost();
+  return { cancel: () => quitting.abort(), idle: songs.idle };
 };

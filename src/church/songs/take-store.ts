@@ -20,8 +20,6 @@ export interface SongTake {
   jobId: string;
   /** When it was ordered, in milliseconds. Missing in records of earlier versions. */
   at?: number;
-  /** It has arrived by itself, and no page has shown it yet. */
-  isUnheard?: boolean;
   files: string[];
   seconds: (number | undefined)[];
   missed?: number;

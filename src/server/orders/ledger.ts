@@ -276,6 +276,9 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     /** The user's orders that may have reached the server, and whose result hasn't been stored. */
     open: async () => (await mine()).filter(({ answer }) => !answer),
 
+    /** The same for all users. Each can only be fetched while its own user is signed in. */
+    openOfAll: async () => (await store.list()).filter(({ answer }) => !answer),
+
     /** What quitting now would lose. */
     losses: (): QuitLoss[] => [...new Set(atRisk.values())],
 

@@ -2,17 +2,30 @@ import { expect, test, vi } from 'vitest';
 import { auth } from '#ui/account/auth-store.ts';
 import { followHeard, songs } from './song-store.ts';
 
-test('a song leaves the page with its user, and comes back with him', async () => {
+test('songs leave the page with their user, come back with him, and one that arrives by itself joins them', async () => {
   const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
   const versions = [{ index: 0, mime: 'audio/mpeg', audioBase64: 'AA==' }];
-  const songHeard = async () =>
-    auth.get().state?.email === 'one' ? { ok: true, takeId: 'take', versions } : { ok: false };
-  vi.stubGlobal('qxDesktop', { church: { songHeard } });
+  const made = [{ takeId: 'first', versions }];
+  let tellArrived = () => {};
+  const church = {
+    songHeard: async () => ({ ok: true, songs: auth.get().state?.email === 'one' ? [...made] : [] }),
+    onSongArrived(listener: () => void) {
+      tellArrived = listener;
+    },
+  };
+  vi.stubGlobal('qxDesktop', { church });
+  const shown = () => songs.get().heard.map(({ takeId }) => takeId);
   signIn('one');
   followHeard();
-  await vi.waitUntil(() => songs.get().heard);
+  await expect.poll(shown).toEqual(['first']);
+  const [first] = songs.get().heard;
+  made.unshift({ takeId: 'second', versions });
+  tellArrived();
+  await expect.poll(shown).toEqual(['second', 'first']);
+  // It may be playing.
+  expect(songs.get().heard[1]).toBe(first);
   signIn('other');
-  expect(songs.get().heard).toBeNull();
+  expect(shown()).toEqual([]);
   signIn('one');
-  await vi.waitUntil(() => songs.get().heard);
+  await expect.poll(shown).toEqual(['second', 'first']);
 });

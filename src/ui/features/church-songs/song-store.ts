@@ -1,5 +1,6 @@
 // The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { onUserChange } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
@@ -30,7 +31,8 @@ export const songs = createStore({
   /** The lyrics that generated ones have replaced. */
   earlierSheets: listOf(stored.earlierSheets).map(storedSheet) as Earlier<Sheet>,
   isAccompaniment: stored.isAccompaniment === true,
-  heard: null as HeardSong | null,
+  /** The songs that can be heard, the latest first. */
+  heard: [] as readonly HeardSong[],
   running: null as SongStep | null,
   failure: null as { step: SongStep; text: string } | null,
 });
@@ -47,8 +49,16 @@ async function run(step: SongStep, work: () => Promise<string | undefined>): Pro
   songs.set({ running: null, failure: reason ? { step, text: songFailureText(reason) } : null });
 }
 
-function hear(heard: HeardSong | null): void {
-  for (const { url } of songs.get().heard?.versions ?? []) URL.revokeObjectURL(url);
+/** The list of songs is asked for and changed by one at a time, so that an earlier answer never replaces a later one. */
+const inTurn = createSerialQueue();
+const shownAs = ({ takeId }: Pick<HeardSong, 'takeId'>) =>
+  songs.get().heard.find((song) => song.takeId === takeId);
+
+/** A song that is already shown may be playing, so it stays as it is. */
+function show(list: readonly HeardSong[]): void {
+  const heard = list.map((song) => shownAs(song) ?? song);
+  for (const song of songs.get().heard)
+    if (!heard.includes(song)) for (const { url } of song.versions) URL.revokeObjectURL(url);
   songs.set({ heard });
 }
 
@@ -77,38 +87,41 @@ export const writeLyrics = (song: SongForm) =>
 
 export const makeSong = (form: SongForm) =>
   run('make', async () => {
-    const { sheet, isAccompaniment, heard } = songs.get();
+    const { sheet, isAccompaniment } = songs.get();
     const option = isAccompaniment ? 'song-mr' : (`song-${form.length}` as const);
-    const answer = await signedCall(() =>
-      church().songMake({
-        option,
-        song: { ...form, lyrics: lyricsOf(sheet) },
-        heard: heard?.takeId,
-      }),
-    );
+    const heard = songs.get().heard.map(({ takeId }) => takeId);
+    const song = { ...form, lyrics: lyricsOf(sheet) };
+    const answer = await signedCall(() => church().songMake({ option, song, heard }));
     if (!answer.ok) return answer.reason ?? 'failed';
-    hear(await heardOf(answer));
+    await inTurn(async () => {
+      const made = shownAs(answer) ?? (await heardOf(answer));
+      const others = songs.get().heard.filter(({ takeId }) => ![made.takeId, ...heard].includes(takeId));
+      show([made, ...others]);
+    });
   });
 
-async function findHeard(): Promise<void> {
-  if (songs.get().heard) return;
-  const answer = await answered(church().songHeard());
-  if (!answer?.ok || songs.get().heard || songs.get().running) return;
-  hear(await heardOf(answer));
-  // The song that the last press couldn't get may have come.
-  songs.set({ failure: null });
-}
+const findHeard = () =>
+  inTurn(async () => {
+    const answer = await answered(church().songHeard());
+    if (!answer.ok) return;
+    const found = await Promise.all(answer.songs.map((song) => shownAs(song) ?? heardOf(song)));
+    // The song that the last press couldn't get may have come.
+    if (!found.every(shownAs)) songs.set({ failure: null });
+    show(found);
+  });
 
 let isFollowing = false;
 
-/** Shows the user's last song again after the page was reloaded or the application closed, and to nobody else. */
+/** Shows the user's songs again after the page was reloaded or the application closed, and to nobody else. */
 export function followHeard(): void {
   if (isFollowing) void findHeard();
-  else
+  else {
+    church().onSongArrived(findHeard);
     onUserChange(() => {
-      hear(null);
+      show([]);
       void findHeard();
     });
+  }
   isFollowing = true;
 }
 
@@ -120,12 +133,12 @@ export const keepVersion = (heard: HeardSong, index: number) =>
     const versions = heard.versions.map((each) =>
       each.index === index ? { ...each, kept: answer.asset } : each,
     );
-    // Another user may have signed in meanwhile.
-    if (songs.get().heard === heard) songs.set({ heard: { ...heard, versions } });
+    songs.set({ heard: songs.get().heard.map((song) => (song === heard ? { ...heard, versions } : song)) });
     await noteChanged(['music']);
   });
 
-export function dropSong({ takeId }: HeardSong): void {
-  hear(null);
-  void answered(church().songDrop({ takeId }));
-}
+export const dropSong = ({ takeId }: HeardSong) =>
+  inTurn(() => {
+    show(songs.get().heard.filter((song) => song.takeId !== takeId));
+    return answered(church().songDrop({ takeId }));
+  });

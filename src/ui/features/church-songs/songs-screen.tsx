@@ -82,14 +82,14 @@ export function SongsScreen() {
                 </Button>
               )}
               <Button
-                kind={isWritten && !heard ? 'main' : 'plain'}
+                kind={isWritten && heard.length === 0 ? 'main' : 'plain'}
                 size="large"
                 icon={<Music size={16} />}
                 busy={running === 'make'}
                 off={running !== 'make' && (off || fault)}
                 onClick={() => makeSong(form)}
               >
-                {heard ? LYRICS.remake : LYRICS.make}
+                {heard.length > 0 ? LYRICS.remake : LYRICS.make}
               </Button>
             </div>
             {isWritten && fault && <OutcomeLine outcome={{ text: fault, failed: true }} />}
@@ -97,7 +97,7 @@ export function SongsScreen() {
               <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />
             )}
           </Step>
-          {heard && <Takes key={heard.takeId} heard={heard} isBusy={running !== null} />}
+          {heard[0] && <Takes key={heard[0].takeId} heard={heard} isBusy={running !== null} />}
         </div>
       </div>
     </div>

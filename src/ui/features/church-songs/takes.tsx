@@ -10,19 +10,13 @@ import { dropSong, type HeardSong, keepVersion } from './song-store.ts';
 import styles from './songs.module.css';
 import { Step } from './step.tsx';
 
-export function Takes({ heard, isBusy }: { heard: HeardSong; isBusy: boolean }) {
-  const list = useRef<HTMLUListElement>(null);
+function Take({ song, isBusy }: { song: HeardSong; isBusy: boolean }) {
   const [isAsking, setAsking] = useState(false);
   const off = isBusy && SONGS.busy;
-  useEffect(() => void list.current?.scrollIntoView({ block: 'nearest' }), []);
-  const pauseOthers = ({ target }: SyntheticEvent) => {
-    for (const player of list.current!.querySelectorAll('audio')) if (player !== target) player.pause();
-  };
-  const drop = () => dropSong(heard);
   return (
-    <Step step="keep" title={TAKES.title} hint={heard.missed ? `${TAKES.missed}. ${TAKES.hint}` : TAKES.hint}>
-      <ul ref={list} className={styles.takes}>
-        {heard.versions.map(({ index, url, kept }) => (
+    <>
+      <ul className={styles.takes}>
+        {song.versions.map(({ index, url, kept }) => (
           <li key={index} aria-label={TAKES.names[index]}>
             <strong>{TAKES.names[index]}</strong>
             {/* biome-ignore lint/a11y/useMediaCaption: the lyrics stand above it */}
@@ -31,7 +25,6 @@ export function Takes({ heard, isBusy }: { heard: HeardSong; isBusy: boolean }) 
               controls
               controlsList="nodownload noplaybackrate"
               aria-label={TAKES.names[index]}
-              onPlay={pauseOthers}
             />
             {kept ? (
               <Button
@@ -41,7 +34,7 @@ export function Takes({ heard, isBusy }: { heard: HeardSong; isBusy: boolean }) 
                 {TAKES.reveal}
               </Button>
             ) : (
-              <Button off={off} onClick={() => keepVersion(heard, index)}>
+              <Button off={off} onClick={() => keepVersion(song, index)}>
                 {TAKES.keep}
               </Button>
             )}
@@ -60,10 +53,29 @@ export function Takes({ heard, isBusy }: { heard: HeardSong; isBusy: boolean }) 
           text={TAKES.dropHint}
           safe={TAKES.cancel}
           risk={TAKES.dropYes}
-          onRisk={drop}
+          onRisk={() => dropSong(song)}
           onClose={() => setAsking(false)}
         />
       )}
+    </>
+  );
+}
+
+/** Several songs are there when one has arrived that nobody was waiting for. */
+export function Takes({ heard, isBusy }: { heard: readonly HeardSong[]; isBusy: boolean }) {
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => void list.current?.scrollIntoView({ block: 'nearest' }), []);
+  const pauseOthers = ({ target }: SyntheticEvent) => {
+    for (const player of list.current!.querySelectorAll('audio')) if (player !== target) player.pause();
+  };
+  const hint = heard[0]?.missed ? `${TAKES.missed}. ${TAKES.hint}` : TAKES.hint;
+  return (
+    <Step step="keep" title={TAKES.title} hint={hint}>
+      <div ref={list} className={styles.takes} onPlayCapture={pauseOthers}>
+        {heard.map((song) => (
+          <Take key={song.takeId} song={song} isBusy={isBusy} />
+        ))}
+      </div>
     </Step>
   );
 }
