@@ -16,10 +16,10 @@ import type { ChurchStep } from '../hub/church-ipc.ts';
 import { buildDrama } from './assembly/build-drama.ts';
 import { DRAMA_FOLDER, type DramaProgress } from './drama-types.ts';
 import { pickBodyOf } from './page-fields.ts';
+import { pickStories } from './pick-stories.ts';
 import type { ShownEpisode } from './requests.ts';
 import { createDramaRunner } from './run/drama-runner.ts';
 import type { EpisodeSummary } from './run/summaries.ts';
-import type { DramaPick } from './server-steps.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -89,15 +89,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
     const client = deps.aiParts()?.client;
     const body = pickBodyOf(request);
     if (!client || !body) return failed(client ? 'invalid' : 'off');
-    const answer = await client.drama({ kind: 'drama', step: 'pick', ...body });
-    if (!answer.ok) return failed(answer.code ?? answer.reason);
-    const { only, picks, direct } = answer.body ?? {};
-    if (only) return { ok: true as const, only: only as DramaPick };
-    return {
-      ok: true as const,
-      picks: Array.isArray(picks) ? (picks as DramaPick[]) : [],
-      direct: direct === true,
-    };
+    return pickStories(client, body);
   }
 
   async function start(request: Fields, event: AskerEvent) {
