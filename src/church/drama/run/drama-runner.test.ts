@@ -238,11 +238,14 @@ test('answers that are lost and then refused, a dropped download and a day in be
 });
 
 test('a portrait that is redrawn during the look at the cast is in the scenes, however long it takes', async () => {
-  const { start, world, until, events, runner, ended, server } = await begin();
+  const { start, world, until, events, runner, ended, server, refuse } = await begin();
   world.isSeen = true;
   const looks = () => events.filter((event) => 'castWait' in event).length;
   const runId = await start();
   await until(() => looks() === 1);
+  // What the server refuses takes up no attempt.
+  refuse({ 'cast0.1': refusal(429, 'daily') });
+  expect(await runner.redraw(runId, 0, 'cast', 0)).toEqual({ ok: false, reason: 'daily' });
   let draw = () => {};
   const drawing = new Promise<undefined>((end) => (draw = () => end(undefined)));
   server.before = (body) => (nameOf(body) === 'cast0.1' ? drawing : undefined);
@@ -268,23 +271,24 @@ test('a result that a full disk refused is still there after the resume', async 
   expect(paid()).toBe(ALL_STILL);
 });
 
-test('what was sent before a stop is fetched while the run is paused, and nothing else is ordered', async () => {
-  const { start, server, runner, until, ended, paid, sentIds } = await begin();
-  server.after = (body) => nameOf(body) === 'clip1.0' && new Promise(() => {});
-  const runId = await start({ mode: 'mix' });
-  await until(() => paid().includes('clip1.0'));
-  runner.stop(runId);
-  await ended();
-  server.after = () => undefined;
-  await runner.fetchPaused();
-  expect(await ended()).toMatchObject({
-    status: 'paused',
-    items: [{ clipFiles: [null, expect.any(String), null, null] }],
-  });
-  const sent = sentIds('clip1.0').length;
-  await runner.resume(runId);
-  expect([(await ended()).status, sentIds('clip1.0').length]).toEqual(['done', sent]);
-});
+test.each(['plan', 'clip1.0'])(
+  'when a run was stopped at %s, that is fetched while it is paused, and nothing else is ordered',
+  async (name) => {
+    const { start, server, runner, until, ended, paid, sentIds } = await begin();
+    server.after = (body) => nameOf(body) === name && new Promise(() => {});
+    const runId = await start({ mode: 'mix' });
+    await until(() => paid().includes(name));
+    runner.stop(runId);
+    await ended();
+    server.after = () => undefined;
+    const before = paid();
+    await runner.fetchPaused();
+    expect([(await ended()).status, paid()]).toEqual(['paused', before]);
+    const sent = sentIds(name).length;
+    await runner.resume(runId);
+    expect([(await ended()).status, sentIds(name).length]).toEqual(['done', sent]);
+  },
+);
 
 test('a picture that was stopped before it was ordered isn’t ordered while the run is paused', async () => {
   const { start, client, runner, until, ended, paid } = await begin();
@@ -317,7 +321,8 @@ test('pictures that the server has only refused before the stop aren’t ordered
 });
 
 test('what the server has certainly not carried out is refused for good, also after the application was killed', async () => {
-  const { start, server, refuse, patience, ended, runner, events, until, launch, sentIds } = await begin();
+  const { start, server, refuse, patience, ended, runner, events, until, launch, sentIds, dir } =
+    await begin();
   const replies = [refusal(429, 'busy')];
   server.before = () => replies.pop() ?? refusal(503, 'off');
   const runId = await start();
@@ -328,6 +333,11 @@ test('what the server has certainly not carried out is refused for good, also af
   events.length = 0;
   await runner.resume(runId);
   await until(() => events.some(({ step }) => step === 'wait'));
+  const record = join(dir, runId, 'run.json');
+  const left = readFileSync(record);
+  runner.stopAll();
+  await until(() => !runner.isDriving());
+  writeFileSync(record, left);
   const next = launch();
   refuse({ plan: refusal(429, 'daily') });
   await next.continueCutOff();
@@ -335,7 +345,6 @@ test('what the server has certainly not carried out is refused for good, also af
   refuse({});
   await next.resume(runId);
   await until(() => !next.isDriving());
-  runner.stopAll();
   expect([(await next.list())[0]!.status, new Set(sentIds('plan')).size]).toEqual(['done', 2]);
 });
 
@@ -428,6 +437,16 @@ test('a redraw that the server has refused takes up no attempt, and the next one
   expect(await runner.redraw(runId, 0, 'clip', 1, '비 오는 날')).toMatchObject({ ok: true });
   expect(server.ledger.at(-1)).toMatchObject({ step: 'clip', try: 1, note: '비 오는 날' });
   expect(drawn()[1]).toBe('clip-1-1.mp4 out');
+});
+
+test('a redraw that a full disk has delayed is not put before a later one', async () => {
+  const { start, ended, runner, client, server } = await begin();
+  const runId = await start({ mode: 'mix' });
+  await ended();
+  vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'space' });
+  expect(await runner.redraw(runId, 0, 'scene', 1, '밤에')).toEqual({ ok: false, reason: 'space' });
+  expect(await runner.redraw(runId, 0, 'scene', 1, '낮에')).toMatchObject({ ok: true });
+  expect(server.ledger.at(-1)).toMatchObject({ step: 'clip', note: '낮에' });
 });
 
 test.each(['rebuild', 'redraw'] as const)(

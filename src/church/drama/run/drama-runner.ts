@@ -5,14 +5,20 @@ import { untilFinal } from '#kit/patience.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
+import {
+  type DramaItem,
+  type DramaProgress,
+  type DramaRun,
+  type DramaStep,
+  MAX_EPISODES,
+} from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
 import { callStep } from './call-step.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
 import { completeRedraws, fetchRedraw, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
-import { runItem } from './stages.ts';
-import { lostRedraws, sentSteps } from './steps.ts';
+import { doPlan, runItem } from './stages.ts';
+import { isPlanSent, lostRedraws, sentSteps } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
@@ -138,19 +144,28 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
    * Fetches what a paused run has ordered, because the server deletes it after a day. What wasn't sent stays as it is.
    */
   async function fetchSent(run: DramaRun): Promise<void> {
+    /** The plan, without which there are no steps, has none here. */
     const waiting = () =>
-      run.items.flatMap((item, index) => sentSteps(item, deps.now()).map((step) => ({ index, step })));
+      run.items.flatMap((item, index): { index: number; step?: DramaStep }[] =>
+        isPlanSent(item, deps.now())
+          ? [{ index }]
+          : sentSteps(item, deps.now()).map((step) => ({ index, step })),
+      );
     if (fetching.has(run.id) || waiting().length === 0) return;
     fetching.add(run.id);
     await stoppable(run.id, async (signal) => {
+      const fetchOne = (work: EpisodeWork, step?: DramaStep): Promise<unknown> => {
+        if (!step) return doPlan(work);
+        return (work.item.status === 'done' ? fetchRedraw : callStep)(work, step);
+      };
       const fetchAll = async () => {
         for (const { index, step } of waiting()) {
           if (signal.aborted || driven.includes(run.id)) return true;
           const work = workOn(run, index, signal);
-          const quiet = { ...work, waits: { ...work.waits, onWait() {} } };
+          const quiet = { ...work, tell() {}, waits: { ...work.waits, onWait() {} } };
           // A redraw may have been fetched meanwhile, and be in the video.
-          if (step.status !== 'sent') continue;
-          await (work.item.status === 'done' ? fetchRedraw : callStep)(quiet, step).catch(() => {});
+          if (step && step.status !== 'sent') continue;
+          await fetchOne(quiet, step).catch(() => {});
         }
         return waiting().length === 0;
       };

@@ -7,7 +7,7 @@ import { type DramaStep, MAX_NOTE, REDRAW_CAP, STEP_KINDS, type StepKind } from 
 import { addStep, callStep } from './call-step.ts';
 import type { EpisodeWork } from './episode-work.ts';
 import { doBuild } from './stages.ts';
-import { becomesClip, isOpen, lostRedraws, nextTry, stepKey, stepsOf } from './steps.ts';
+import { becomesClip, isOpen, lostRedraws, nextTry, stepKey, stepsOf, usable } from './steps.ts';
 
 type Wish = Pick<DramaStep, 'note' | 'asked' | 'after'>;
 
@@ -19,15 +19,13 @@ async function again(work: EpisodeWork, kind: StepKind, index: number, wish: Wis
   const isLast = attempt > REDRAW_CAP[kind];
   // What was certainly never ordered doesn't count as an attempt, and is made as it is wished now. It still stands for
   // the redraw that it would have followed.
-  const isUnsent = item.status === 'done' && last?.status === 'todo';
+  const isUnsent = last?.status === 'todo';
   if (isUnsent) {
     const { note, asked, after = last.after } = wish;
     Object.assign(last, { note, asked, after, stale: undefined });
   }
-  // A finished episode isn't continued by a run. So the same redraw continues an interrupted attempt, which may already
-  // be paid for.
+  // The same redraw continues an interrupted attempt, which may already be paid for.
   const isCutShort =
-    item.status === 'done' &&
     last &&
     !last.stale &&
     (isOpen(last) || item.redrawn?.includes(stepKey(last))) &&
@@ -70,8 +68,12 @@ async function follow(work: EpisodeWork, redrawn: DramaStep): Promise<void> {
   }
 }
 
-/** Notes that this redraw must get into the video. It takes the place of an earlier one of the same picture. */
+/**
+ * Notes that this redraw must get into the video. It takes the place of an earlier one of the same picture, which may
+ * arrive later.
+ */
 function noteRedrawn({ item }: EpisodeWork, step: DramaStep): void {
+  if (usable(item, step.step, step.index) !== step) return;
   const others = item.steps.filter((each) => each.step !== step.step || each.index !== step.index);
   const keys = others.map(stepKey);
   item.redrawn = [...(item.redrawn ?? []).filter((key) => keys.includes(key)), stepKey(step)];

@@ -9,6 +9,7 @@ import {
   type DramaStep,
   MOTIONS,
   type PlanScene,
+  type SendStatus,
   type StepKind,
 } from '../drama-types.ts';
 
@@ -22,9 +23,14 @@ export const isOpen = ({ status }: DramaStep) => status === 'todo' || status ===
 
 export const stepKey = ({ step, index, try: attempt }: DramaStep) => `${step}${index}.${attempt}`;
 
+const isHeld = (status: SendStatus, now: number, sentAt = 0) => status === 'sent' && now - sentAt < KEPT_MS;
+
+export const isPlanSent = ({ planStatus, planSentAt }: DramaItem, now: number) =>
+  isHeld(planStatus, now, planSentAt);
+
 /** Parts that were ordered and haven't arrived, while the server may hold them. */
 export const sentSteps = ({ steps }: DramaItem, now: number) =>
-  steps.filter((step) => step.status === 'sent' && !step.stale && now - (step.sentAt ?? 0) < KEPT_MS);
+  steps.filter(({ status, sentAt, stale }) => isHeld(status, now, sentAt) && !stale);
 
 /** The same of a finished episode, for which the user has had them made anew. */
 export const lostRedraws = (item: DramaItem, now: number) =>
