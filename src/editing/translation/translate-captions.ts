@@ -184,25 +184,26 @@ export async function fillClipTranslations({
     // Captions without letters, and those already in this language, need no translation.
     const isFiller = ({ text }: Caption) => transcript?.language === language || !/\p{L}/u.test(text);
     const lacking = lackingTranslation(clip, language);
-    const entries: TranslationEntry[] = [];
+    let hasLanded = false;
+    /** Each answer is laid in at once, because it is paid for. */
+    function lay(entries: readonly TranslationEntry[]): void {
+      const now = project().clips.find(({ id }) => id === clip!.id);
+      for (const command of translationCommands(now, lacking, entries)) {
+        hasLanded = true;
+        onClip(command, clip!.id);
+      }
+    }
     const { ok, reason } = await translateCaptions({
       translate,
       captions: lacking.filter((caption) => !isFiller(caption)),
       language,
-      onEntries: (more) => entries.push(...more),
+      onEntries: lay,
       alive: () => true,
       signal,
       beforeFirst: () => beforeFirst?.(language),
     });
-    if (ok)
-      entries.push(...lacking.filter(isFiller).map(({ captionId, text }) => ({ captionId, language, text })));
-    const commands = translationCommands(
-      project().clips.find(({ id }) => id === clip.id),
-      lacking,
-      entries,
-    );
-    for (const command of commands) onClip(command, clip.id);
-    landed += commands.length;
+    if (ok) lay(lacking.filter(isFiller).map(({ captionId, text }) => ({ captionId, language, text })));
+    landed += Number(hasLanded);
     if (!ok) return { outcome: 'failed', landed, tried, reason };
   }
   return { outcome: 'stopped', landed, tried };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { translatedScript } from '#editing/translation/translate-captions.ts';
+import { captionsOf, translatedScript } from '#editing/translation/translate-captions.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
@@ -310,6 +310,18 @@ test('the typed text stays within reach, however many texts were written in its 
     return textOf(clip);
   });
   expect(seen).toEqual([written, '내가 쓴 글', '또 다른 글', written]);
+});
+
+test('a dub in another language leaves the subtitles of the clip alone', async () => {
+  manner.set({ lang: 'it' });
+  await translateClip('fr');
+  const translations = () =>
+    new Set(captionsOf(editor.get().clip!).map(({ translation }) => translation?.language));
+  await dubClip('hd');
+  expect([narration()?.path, translate.mock.calls.length]).toEqual(['voice', 2]);
+  expect(translations()).toEqual(new Set(['fr']));
+  await dubClip('hd');
+  expect(translate).toHaveBeenCalledTimes(2);
 });
 
 test('a dubbing tells how many lines it left out', async () => {

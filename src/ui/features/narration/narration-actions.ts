@@ -1,9 +1,16 @@
 import { linesIn, repairLines, splitNarrationSentences, spreadLines } from '#editing/narration/lines.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
-import { lackingTranslation, translatedScript } from '#editing/translation/translate-captions.ts';
+import {
+  lackingTranslation,
+  type TranslationEntry,
+  translatedScript,
+  translationCommands,
+  translationLanguageOf,
+} from '#editing/translation/translate-captions.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Design, Narration, NarrationLine } from '#shared/project/project-types.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Clip, Design, Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { changeProject, latestProject, type Placed } from '#ui/editor/project/change-project.ts';
@@ -12,7 +19,7 @@ import { suggestHook } from '#ui/features/copy/copy-actions.ts';
 import { fontTrouble } from '#ui/features/fonts/script-fonts.ts';
 import { TRANSLATE_TEXTS } from '#ui/features/translate/ko-translate.ts';
 import { rememberLanguage } from '#ui/features/translate/languages.ts';
-import { translateInto } from '#ui/features/translate/translate-clip.ts';
+import { translateAside, translateInto } from '#ui/features/translate/translate-clip.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
@@ -50,7 +57,12 @@ export async function placeNarration(
   return placed;
 }
 
-export async function latestClip({ projectId, clip: { id: clipId } }: Job) {
+interface LatestClip {
+  project: Project;
+  clip: Clip;
+}
+
+export async function latestClip({ projectId, clip: { id: clipId } }: Job): Promise<LatestClip | null> {
   const project = await latestProject(projectId);
   const clip = project?.clips.find(({ id }) => id === clipId);
   return project && clip ? { project, clip } : null;
@@ -211,22 +223,35 @@ export const writeHookLine = () =>
     return null;
   });
 
-/** Translates captions that have no translation yet, without showing it. Returns a failure, or null. */
-export async function translateLacking(job: Job, language: string): Promise<Outcome | null> {
+/**
+ * Returns the clip as it is now, with all captions translated, or a failure. A caption keeps only one translation, so a
+ * clip with subtitles in another language keeps those.
+ */
+export async function translatedClip(job: Job, language: string): Promise<LatestClip | Outcome> {
   const captions = lackingTranslation(job.clip, language);
-  if (captions.length === 0) return null;
-  rememberLanguage(language);
-  const why = await translateInto(job, captions, language);
-  return why ? failure(why) : null;
+  let aside: TranslationEntry[] = [];
+  if (captions.length > 0) {
+    rememberLanguage(language);
+    const isFree = [null, language].includes(translationLanguageOf(job.clip));
+    const { why, entries } = isFree
+      ? { why: await translateInto(job, captions, language), entries: [] }
+      : await translateAside(job, captions, language);
+    if (why) return failure(why);
+    aside = entries;
+  }
+  const now = await latestClip(job);
+  if (!now) return failure(TEXTS.changed);
+  const commands = translationCommands(now.clip, captions, aside);
+  const project = commands.reduce<Project>(applyCommand, now.project);
+  return { project, clip: project.clips.find(({ id }) => id === now.clip.id)! };
 }
 
 export const translateForNarration = () =>
   runJob('translate', 'text', async (job) => {
     const { lang } = manner.get();
-    const trouble = await translateLacking(job, lang);
-    if (trouble) return trouble;
-    const { clip } = (await latestClip(job)) ?? job;
-    replaceText(clip, translatedScript(clip, lang));
+    const now = await translatedClip(job, lang);
+    if (!('clip' in now)) return now;
+    replaceText(now.clip, translatedScript(now.clip, lang));
     return fontTrouble.get().languages.includes(lang)
       ? failure(TRANSLATE_TEXTS.noFont(languageName(lang)))
       : { text: TEXTS.translated(languageName(lang)) };

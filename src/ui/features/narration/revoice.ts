@@ -7,7 +7,7 @@ import { lengthPlan } from '#ui/editor/films/length-plan.ts';
 import { hasSameCuts, putOver } from './arriving-voices.ts';
 import { outputSeconds } from './join-lines.ts';
 import { REVOICE_TEXTS as TEXTS } from './ko-narration.ts';
-import { latestClip, translateLacking } from './narration-actions.ts';
+import { translatedClip } from './narration-actions.ts';
 import { failure, manner, runJob } from './narration-store.ts';
 
 /** The parts of the open clip that remain in the export when it removes pauses. */
@@ -30,10 +30,9 @@ export const dubClip = (option: string) =>
   runJob('dub', 'dub', async (job) => {
     const { lang, voice } = manner.get();
     const kept = trimmedSpans(job.clip);
-    const trouble = await translateLacking(job, lang);
-    if (trouble) return trouble;
-    const now = await latestClip(job);
-    if (!now || !hasSameCuts(job.clip, now.clip)) return failure(TEXTS.cutsChanged);
+    const now = await translatedClip(job, lang);
+    if (!('clip' in now)) return now;
+    if (!hasSameCuts(job.clip, now.clip)) return failure(TEXTS.cutsChanged);
     const { project, clip } = now;
     const axis = timelineAxis(clip, 'output');
     const inFilm = (seconds: number) =>

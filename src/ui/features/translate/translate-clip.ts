@@ -120,7 +120,7 @@ async function translateAsking(
   captions: readonly Caption[],
   language: string,
   onEntries: (entries: TranslationEntry[]) => unknown,
-): Promise<TranslateRunResult & { why: string }> {
+): Promise<TranslateRunResult & { why: string | null }> {
   const { projectId, clip } = asked;
   for (;;) {
     const result = await translationTurn(async () => {
@@ -148,8 +148,9 @@ async function translateAsking(
       return end;
     });
     const refusal = result.reason ? await answerRefusal(result.reason) : null;
-    if (refusal?.next !== 'retry')
-      return { ...result, why: refusal?.next === 'stop' ? refusal.text : TRANSLATE_TEXTS.failed };
+    if (refusal?.next === 'retry') continue;
+    const why = refusal?.next === 'stop' ? refusal.text : TRANSLATE_TEXTS.failed;
+    return { ...result, why: result.ok ? null : result.partial ? TRANSLATE_TEXTS.partial : why };
   }
 }
 
@@ -185,11 +186,16 @@ export async function translateInto(
     if (end === 'unfit') await keepForUndo(asked, captions, entries);
     ends.push(end);
   };
-  const { ok, partial, why } = await translateAsking(asked, captions, language, lay);
+  const { why } = await translateAsking(asked, captions, language, lay);
   if (ends.includes('waiting')) return SAVE_TEXTS.waiting;
-  if (ends.includes('unfit')) return TRANSLATE_TEXTS.changed;
-  if (ok) return null;
-  return partial ? TRANSLATE_TEXTS.partial : why;
+  return ends.includes('unfit') ? TRANSLATE_TEXTS.changed : why;
+}
+
+/** Translates these captions and leaves the clip as it is. */
+export async function translateAside(asked: AskedClip, captions: readonly Caption[], language: string) {
+  const entries: TranslationEntry[] = [];
+  const result = await translateAsking(asked, captions, language, (more) => entries.push(...more));
+  return { ...result, entries };
 }
 
 /** Translates only the missing lines if some are translated; otherwise all lines. */
@@ -281,11 +287,8 @@ export const makeTranslatedCopy = (language: string) =>
     const { clip, projectId } = asked;
     // The copy takes the translations that the clip has.
     const captions = captionsOf(clip).filter(({ translation }) => translation?.language !== language);
-    const entries: TranslationEntry[] = [];
-    const { ok, partial, why } = await translateAsking(asked, captions, language, (more) =>
-      entries.push(...more),
-    );
-    if (!ok && !partial) return failure(why);
+    const { ok, partial, why, entries } = await translateAside(asked, captions, language);
+    if (why && !partial) return failure(why);
     const title = ok ? await translateTitle(clip, language) : {};
     const clipId = newId();
     const translated = { language, captions, entries, title: title ?? {} };

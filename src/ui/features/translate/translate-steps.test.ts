@@ -197,3 +197,23 @@ test('a new clip that the user has translated into another language meanwhile ke
   ]);
   expect(translate).toHaveBeenCalledTimes(2);
 });
+
+test('a film keeps the language that it was asked for in, and one whose clip was deleted meanwhile gives it back', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  await translateClip('da');
+  const asked = editor.get().project;
+  await translateClip('nl');
+  translate.mockClear();
+  const { measured = [] } = await fillTranslationsBeforeBake({ project: asked, clipIds: [first] });
+  expect(languagesOf(measured.reduce(applyCommand, asked))[0]).toEqual(['below', 'da']);
+  expect(translate).not.toHaveBeenCalled();
+
+  translate.mockImplementationOnce(async ({ lines }) => {
+    editor.dispatch({ type: 'remove-clip', clipId: 'second' });
+    return { ok: true, lines };
+  });
+  await fillTranslationsBeforeBake({ project: asked, clipIds: ['second'], translateTo: { second: 'sv' } });
+  editor.undo();
+  expect(languagesOf(editor.get().project)[1]).toEqual([undefined, 'sv']);
+});

@@ -37,7 +37,8 @@ export const translateNewClips: NewClipStep = {
       !isOpen() || editor.get().project.clips.some(({ id }) => id === clipId);
     const fill = async (clipId: string) => {
       const placed: unknown[] = [];
-      const latest = (await latestProject(project.id)) ?? project;
+      const latest = await latestProject(project.id);
+      if (!latest) return true;
       // While this clip waited for its turn, the user may have had it translated into another language.
       const clip = latest.clips.find(({ id }) => id === clipId);
       const language = clip && translationLanguageOf(clip);
@@ -67,21 +68,25 @@ export const translateNewClips: NewClipStep = {
 const shownLanguageOf = (clip: Clip) =>
   clip.design.captionBilingual && clip.design.captionStyle !== 'none' ? translationLanguageOf(clip) : null;
 
-/** Translations that the project has received since the film was asked for, of lines that still read the same. */
+/**
+ * Translations that the project has received since the film was asked for, of lines that still read the same.
+ * `languageOf` tells which one a clip shows in the film.
+ */
 async function arrivedMeanwhile(
   { id, clips }: Project,
   clipIds: readonly string[],
+  languageOf: (clip: Clip) => string | null,
 ): Promise<AutomaticCommand[]> {
   const latest = await latestProject(id);
   return clips.flatMap((clip) => {
     const now = latest?.clips.find((each) => clipIds.includes(clip.id) && each.id === clip.id);
     if (!now || now === clip) return [];
+    const language = languageOf(clip);
     const lines = captionsOf(clip);
     const entries = captionsOf(now).flatMap(({ captionId, text, translation }) => {
       const seen = lines.find((line) => line.captionId === captionId);
-      const isNews =
-        translation && seen?.text === text && seen.translation?.language !== translation.language;
-      return isNews ? { captionId, ...translation, of: text } : [];
+      const isNews = seen?.text === text && seen.translation?.language !== language;
+      return isNews && translation?.language === language ? { captionId, ...translation, of: text } : [];
     });
     return entries.length > 0 ? { type: 'set-caption-translations', clipId: clip.id, entries } : [];
   });
@@ -95,13 +100,14 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   signal,
 }) => {
   await newClipRuns;
-  const measured = await arrivedMeanwhile(project, clipIds);
+  const languageOf = (clip: Clip) => translateTo[clip.id] ?? shownLanguageOf(clip);
+  const measured = await arrivedMeanwhile(project, clipIds, languageOf);
   const commands: EditCommand[] = [];
   const held: Record<string, string> = {};
   const latest = () => [...measured, ...commands].reduce(applyCommand, project);
   const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
   for (const clip of wanted()) {
-    const language = translateTo[clip.id];
+    const language = languageOf(clip);
     if (language && language !== shownLanguageOf(clip)) commands.push(showTranslationCommand(clip, language));
   }
   const shown = wanted().flatMap((clip) => {
@@ -116,7 +122,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
     if (why === null && !signal?.aborted) {
       onTranslating?.(at + 1, due.length);
       const { outcome, reason } = await translationTurn(async () => {
-        measured.push(...(await arrivedMeanwhile(latest(), [clip.id])));
+        measured.push(...(await arrivedMeanwhile(latest(), [clip.id], languageOf)));
         const placed: unknown[] = [];
         const end = await fillClipTranslations({
           ask: () => ({ clipIds: [clip.id], language }),
@@ -126,8 +132,13 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
           signal,
           onClip(command) {
             measured.push(command);
-            // It is paid for. If the application ended while the other clips are translated, it would be lost.
-            placed.push(amendProject(project.id, (now) => commandsThatFit([command], project, now)));
+            // It is paid for. If the application ended while the other clips are translated, it would be lost. A clip
+            // that was deleted meanwhile has it when undo brings it back.
+            const fitting = (now: Project) =>
+              now.clips.some(({ id }) => id === clip.id)
+                ? commandsThatFit([command], project, now)
+                : [command];
+            placed.push(amendProject(project.id, fitting));
           },
           beforeFirst: ensureTranslationFont,
         });
