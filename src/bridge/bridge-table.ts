@@ -569,7 +569,7 @@ export const BRIDGE = {
       swapStop: ['qx:shorts:scratch:swap-stop', 'payload', null],
       onProgress: ['qx:shorts:scratch:progress', 'asker'],
       onRunProgress: ['qx:shorts:scratch:run-progress', 'all windows'],
-      onSwapProgress: ['qx:shorts:scratch:swap-progress', 'asker'],
+      onSwapProgress: ['qx:shorts:scratch:swap-progress', 'all windows'],
     },
     ai: {
       features: ['qx:shorts:ai:features', 'nothing', null],

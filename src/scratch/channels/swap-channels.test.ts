@@ -14,6 +14,7 @@ import { writeWhole } from '../run/materials/place.ts';
 import { newRun } from '../run/record/new-run.ts';
 import { loadRun, saveRun } from '../run/record/run-file.ts';
 import { resultOf } from '../run/run-views.ts';
+import { withRunLock } from '../run/swap/swap-record.ts';
 import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
 import { narrowRun } from './narrow-run.ts';
 import type { SwapProgress } from './requests.ts';
@@ -56,9 +57,10 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     ...(await bakeInto(join(root, `${options!.stem}.mp4`), input)),
     reel: reelOf(),
   }));
+  const who = { user: 'user' };
   const services = {
     client: against.client,
-    account: () => against.session.token && 'user',
+    account: () => against.session.token && who.user,
     patience: { firstMs: 1, longestMs: 20, attempts: 2000 },
     ledger: against.ledger,
     pending: createAiPendingStore(join(root, 'ai-jobs.json')),
@@ -67,6 +69,7 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     root,
     videoFileOf: async (path: string) => ({ path, playbackUrl: 'fresh' }),
     noteSourceHandedOut() {},
+    push: (_channel: string, progress: unknown) => pushed.push(progress),
     log() {},
   } as unknown as FlowServices;
   registerSwapChannels(frame.registerTrustedShortsHandle, services, createSwaps(services));
@@ -77,6 +80,7 @@ async function setUp(more: Partial<ScratchRun> = {}) {
   return {
     ...against,
     scratch,
+    who,
     services,
     bake,
     root,
@@ -84,23 +88,28 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     pushed,
     ask,
     swap,
-    /** Asks for a new picture and stops while the server can't be reached. */
+    /** Asks for a new picture, stops while the server can't be reached, and signs out. Returns what signs in again. */
     async giveUp(when: 'before' | 'after', payload?: object) {
       pushed.length = 0;
       const goOn = scratch.cut('image', when, Number.POSITIVE_INFINITY);
       const answer = swap({ way: 'new', ...payload });
       await vi.waitUntil(() => pushed.some((told) => (told as SwapProgress).waiting), 90_000);
       await ask('swap-stop');
+      const { token } = against.session;
+      against.session.token = null;
       goOn();
-      return answer;
+      await answer;
+      return () => {
+        against.session.token = token;
+      };
     },
     scenes: () => ask('scenes') as Promise<unknown> as Promise<SwapState>,
     jobs: () => scratch.ledger.map(({ option }) => option).join(' '),
-    change: async (edit: (stored: ScratchRun) => unknown) => {
-      const stored = (await loadRun(dir))!;
-      edit(stored);
-      await saveRun(dir, stored);
-    },
+    change: (edit: (stored: ScratchRun) => unknown) =>
+      withRunLock({ dir, run }, (stored) => {
+        edit(stored);
+        return saveRun(dir, stored);
+      }),
   };
 }
 
@@ -163,10 +172,9 @@ test.each([
       { ok: true, stopped: 1 },
       { ok: false, reason: 'cancelled', held: true },
     ]);
-    release();
-
     const { token } = session;
     session.token = null;
+    release();
     expect(await swap(way)).toEqual({ ok: false, reason: 'auth', held: true });
     session.token = token;
 
@@ -188,6 +196,26 @@ test.each([
     expect((await swap(way)).image).not.toBe(image);
   },
 );
+
+test('a stopped picture arrives by itself for its own user, and is put in at his next press', async () => {
+  const { swap, ask, scenes, scratch, who, jobs } = await setUp();
+  const release = scratch.hold('image');
+  const stopped = swap({ way: 'new', ask: '밤 풍경으로' });
+  await vi.waitUntil(() => jobs() === 'image', 90_000);
+  who.user = 'other';
+  await ask('swap-stop');
+  expect(await stopped).toEqual({ ok: false, reason: 'cancelled', held: true });
+  release();
+  const { key, image } = await swap({ way: 'new' });
+  await ask('swap-landed', { key, applied: true });
+  expect((await scenes()).scenes[0]!.pending).toBeUndefined();
+
+  who.user = 'user';
+  await vi.waitUntil(async () => (await scenes()).scenes[0]!.pending === 'sure', 90_000);
+  const fetched = await swap({ way: 'new', ask: '더 가까이에서' });
+  expect(fetched).toMatchObject({ ok: true, isEarlier: true });
+  expect([fetched.image === image, jobs()]).toEqual([false, 'image image']);
+});
 
 test('an id is given up when the server has closed it, when its picture is no good, or after a day', async () => {
   const { swap, giveUp, scenes, scratch, session, bake, change, dir } = await setUp({ check: true });
@@ -212,10 +240,11 @@ test('an id is given up when the server has closed it, when its picture is no go
   expect(await draw()).toEqual({ ok: false, reason: 'material' });
   expect((await scenes()).images).toHaveLength(2);
 
-  await giveUp('before');
+  const signIn = await giveUp('before');
   expect((await scenes()).scenes[0]).toMatchObject({ pending: 'unsure', lost: undefined });
   await change(({ redraws }) => Object.assign(redraws!.at(-1)!, { sentAt: Date.now() - 25 * 3600_000 }));
   expect((await scenes()).scenes[0]).toMatchObject({ pending: undefined, lost: true });
+  signIn();
   expect(await draw()).toMatchObject({ ok: true });
   const { redraws } = (await loadRun(dir))!;
   expect(redraws!.map(({ status }) => status).join(' ')).toBe('failed failed failed done lost done');
@@ -226,11 +255,12 @@ test('an old or a full script gets no new picture, but finishes the one that was
     planId: crypto.randomUUID(),
     look: 'cartoon',
   });
-  await giveUp('after', { scene: 1 });
+  const signIn = await giveUp('after', { scene: 1 });
   expect(scratch.ledger[0]!.request.refImage).toMatch(/^https:/);
   await change(({ redraws }) =>
     redraws!.push(...Array.from({ length: 9 }, () => ({ ...redraws![0]!, status: 'lost' as const }))),
   );
+  signIn();
   expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'full' });
   await change((run) => Object.assign(run, { at: Date.now() - 8 * 24 * 3600_000 }));
   expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'expired' });

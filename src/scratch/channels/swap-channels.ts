@@ -1,14 +1,11 @@
 import type { RegisterHandle } from '#bridge/contract.ts';
-import { pushToAsker } from '#bridge/push.ts';
 import { seedFlow } from './seed.ts';
 import type { FlowServices } from './services.ts';
 import type { Swaps } from './swaps.ts';
 
 export function registerSwapChannels(handle: RegisterHandle, services: FlowServices, swaps: Swaps): void {
   handle('qx:shorts:scratch:scenes', (_event, payload) => swaps.scenes(payload?.projectId));
-  handle('qx:shorts:scratch:swap', (event, payload) =>
-    swaps.swap(payload, (progress) => pushToAsker(event, 'qx:shorts:scratch:swap-progress', progress)),
-  );
+  handle('qx:shorts:scratch:swap', (_event, payload) => swaps.swap(payload));
   handle('qx:shorts:scratch:swap-landed', (_event, payload) => swaps.landed(payload));
   handle('qx:shorts:scratch:swap-stop', (_event, payload) => ({
     ok: true,

@@ -5,9 +5,11 @@
 import { randomUUID } from 'node:crypto';
 import { basename, join } from 'node:path';
 import { isModelId } from '#ai/create/field-rules.ts';
+import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { oneLine } from '#editing/scratch/text.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { notSaved } from '#kit/not-saved.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -17,7 +19,10 @@ import type { ScratchRun } from '#shared/scratch/run.ts';
 import { type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
 import { orStopped } from '../run/materials/or-stopped.ts';
 import { writeFailure } from '../run/materials/place.ts';
+import { flowFoldersIn } from '../run/record/clean-up.ts';
+import { loadRun } from '../run/record/run-file.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
+import { fetchOrdered } from '../run/swap/fetch-ordered.ts';
 import {
   type FoundRun,
   findRunFor,
@@ -60,6 +65,32 @@ export type Swaps = ReturnType<typeof createSwaps>;
 export function createSwaps(services: FlowServices) {
   const { root, client, stock, pending, ffmpeg, intake } = services;
   const scratchSwaps = new Map<string, Slot>();
+  const isRunning = (flow?: string) =>
+    [...scratchSwaps.values()].some(
+      ({ found }) => flow === undefined || (found && basename(found.dir) === flow),
+    );
+  const tell = (progress: SwapProgress) => services.push('qx:shorts:scratch:swap-progress', progress);
+
+  /** The waits of a request that only this user may send. */
+  const waitsOf = (user: string | null, onWait: Waits['onWait']): Waits => ({
+    obstacle: () => (user ? obstacleFor(user, services.account()) : 'auth'),
+    onWait,
+    patience: services.patience,
+  });
+  const imageWith = (waits: Waits) =>
+    assetsFrom({ client: client!, stock, pending, ffmpeg, cutClip: intake.scratchCutClip, waits }).image;
+
+  const arriving = createArriving(async (flow, signal) => {
+    const dir = join(root, flow);
+    const run = await loadRun(dir);
+    if (!client || run?.status !== 'done' || isRunning(flow)) return true;
+    const user = services.account();
+    const waits = waitsOf(user, () => {});
+    // The page then looks at its scenes again, and offers what has arrived.
+    const onReceived = () => tell({ projectId: run.projectId!, phase: 'end' });
+    return fetchOrdered({ dir, run }, { client, pending, signal, user, waits, imageWith, onReceived });
+  }, services.patience);
+
   const scratchFeatures = async () => (await client?.features().catch(() => null)) ?? null;
 
   /** Returns null when this way of replacing the picture is switched off. */
@@ -73,10 +104,7 @@ export function createSwaps(services: FlowServices) {
     if (way === 'new' && !redrawOn(await orStopped(signal, scratchFeatures, null), run)) return null;
     tell({ phase: 'draw' });
     if (!client) return null;
-    if (way === 'new') {
-      const hands = { client, stock, pending, ffmpeg, cutClip: intake.scratchCutClip };
-      return { way, imageWith: (waits) => assetsFrom({ ...hands, waits }).image };
-    }
+    if (way === 'new') return { way, imageWith };
     const model = asRecord(i2v)?.model;
     return isModelId(model) ? { way: 'video', client, pending, model } : null;
   }
@@ -87,6 +115,7 @@ export function createSwaps(services: FlowServices) {
     slot.found = await findRunFor(root, projectId);
     if (!slot.found) return failed('notfound');
     const { dir } = slot.found;
+    await arriving.stop(basename(dir));
     const run = await withRunLock(slot.found, (stored) => stored);
     const way = await wayOf(asked, run, signal, tell);
     if (!way) return failed(signal.aborted ? 'cancelled' : 'off');
@@ -104,6 +133,7 @@ export function createSwaps(services: FlowServices) {
     }
     const ask = (!isChurch() && oneLine(asked.ask, WISH_MAX)) || undefined;
     const base = textUpTo(asked.base, BASE_MAX);
+    const user = services.account();
     return swapScene(
       {
         run,
@@ -116,11 +146,8 @@ export function createSwaps(services: FlowServices) {
         signal,
         persist,
         bake,
-        waits: {
-          obstacle: () => (services.account() ? null : 'auth'),
-          onWait: (waiting) => tell({ phase: 'draw', waiting }),
-          patience: services.patience,
-        },
+        user,
+        waits: waitsOf(user, (waiting) => tell({ phase: 'draw', waiting })),
       },
       way,
     );
@@ -129,11 +156,13 @@ export function createSwaps(services: FlowServices) {
   async function release(slot: Slot): Promise<void> {
     const { projectId, found, notices } = slot;
     scratchSwaps.delete(projectId);
-    if (!found || notices.length === 0) return;
-    await withRunLock(found, (run) => {
-      drainLanded(slot, run);
-      return persistRun(found.dir, run);
-    }).catch(notSaved('swapped picture'));
+    if (!found) return;
+    if (notices.length > 0)
+      await withRunLock(found, (run) => {
+        drainLanded(slot, run);
+        return persistRun(found.dir, run);
+      }).catch(notSaved('swapped picture'));
+    arriving.fetchLater(basename(found.dir));
   }
 
   /**
@@ -174,7 +203,7 @@ export function createSwaps(services: FlowServices) {
         if (markLost(stored, Date.now())) await persistRun(dir, stored).catch(notSaved('swapped picture'));
         return { run: stored, landing: await scratchLandingOf(dir, stored, projectId) };
       });
-      const info = swapInfo(run, Date.now());
+      const info = swapInfo(run, Date.now(), services.account());
       const images = await Promise.all(
         info.images.slice(0, THUMBS_MAX).map(async (file) => ({
           file,
@@ -192,7 +221,7 @@ export function createSwaps(services: FlowServices) {
       };
     },
 
-    swap(payload: unknown, push: (progress: SwapProgress) => void): Promise<SwapAnswer> | SwapAnswer {
+    swap(payload: unknown): Promise<SwapAnswer> | SwapAnswer {
       const asked = asRecord(payload) ?? {};
       const { projectId, way, scene } = asked;
       const isWay = way === 'other' || way === 'new' || (way === 'video' && !isChurch());
@@ -205,14 +234,14 @@ export function createSwaps(services: FlowServices) {
         controller: new AbortController(),
         notices: [],
       };
-      const tell: Tell = (progress) => push({ projectId, ...progress });
+      const tellProgress: Tell = (progress) => tell({ projectId, ...progress });
       scratchSwaps.set(projectId, slot);
-      slot.answer = carry(slot, asked, tell)
+      slot.answer = carry(slot, asked, tellProgress)
         .catch((error) => (slot.controller.signal.aborted ? failed('cancelled') : writeFailure(error)))
         .then(async (answer) => {
           await release(slot);
           services.log('scratch-swap', `${way} ${answer.ok ? 'ok' : answer.reason}`);
-          tell({ phase: 'end' });
+          tellProgress({ phase: 'end' });
           return answer;
         });
       return slot.answer;
@@ -249,13 +278,15 @@ export function createSwaps(services: FlowServices) {
       return slot !== undefined;
     },
 
-    isRunning: (flow?: string) =>
-      [...scratchSwaps.values()].some(
-        ({ found }) => flow === undefined || (found && basename(found.dir) === flow),
-      ),
+    isRunning,
+    /** Fetches what was ordered before the application was closed. */
+    async fetchAll(): Promise<void> {
+      for (const flow of await flowFoldersIn(root)) arriving.fetchLater(flow);
+    },
     stopAll(): void {
+      arriving.stopAll();
       for (const { controller } of scratchSwaps.values()) controller.abort();
     },
-    idle: () => Promise.all([...scratchSwaps.values()].map(({ answer }) => answer)),
+    idle: () => Promise.all([...[...scratchSwaps.values()].map(({ answer }) => answer), arriving.idle()]),
   };
 }

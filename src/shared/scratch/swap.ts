@@ -16,6 +16,8 @@ export interface SwapStep {
   /** `lost` means that the server no longer has the result. */
   status: 'todo' | 'sent' | 'done' | 'failed' | 'lost';
   sentAt?: number;
+  /** The id of the user who ordered it. Missing in records of earlier versions. */
+  account?: string;
   sends?: number;
   file?: string;
   reason?: string;
@@ -74,7 +76,8 @@ export interface SwapFailure {
   why?: string;
 }
 
-export type SwapAnswer = ({ ok: true } & SwapResult) | SwapFailure;
+/** `isEarlier`: the picture was ordered before, with another wish. */
+export type SwapAnswer = ({ ok: true; isEarlier?: boolean } & SwapResult) | SwapFailure;
 
 /**
  * How a scene gets another picture. `other` takes one that the flow already has, `new` draws one, and `video` makes a

@@ -32,14 +32,22 @@ export async function redraw(
   press: Press,
   imageWith: (waits: Waits) => StepHandlers['image'],
 ): Promise<Received> {
-  const { run, dir, scene, signal } = press;
+  const { run, scene, user } = press;
   const isExpired = planExpiredOf(run, Date.now());
-  const pending = pendingRedraw(run, scene);
+  const pending = pendingRedraw(run, scene, user);
   if (!pending && isExpired) return failed('expired');
   if (!pending && redrawFull(run)) return failed('full');
   const step = pending ?? addRedraw(press);
   if (step.status === 'todo' && isExpired) return closeStep(press, step, 'expired');
+  return fetchRedraw(press, step, imageWith);
+}
 
+export function fetchRedraw(
+  press: Press,
+  step: RedrawStep,
+  imageWith: (waits: Waits) => StepHandlers['image'],
+): Promise<Received> {
+  const { run, dir, scene, signal } = press;
   // The picture that is being replaced can't be its own reference.
   const ref = step.ref && firstPictureScene(run) !== scene ? referenceOf(run) : null;
   const image = imageWith(waitsFor(press, step));

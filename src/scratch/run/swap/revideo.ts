@@ -12,7 +12,7 @@ import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
 import { checkListOf, scenePromptOf } from '../prompts.ts';
 import { fileOrNull, i2vStartOf, sceneMaterialOf } from '../scene-material.ts';
 import { type Press, type Received, sendStep, waitsFor } from './send-step.ts';
-import { isOpen } from './swap-record.ts';
+import { isFor, isOpen } from './swap-record.ts';
 
 const SECONDS = 5;
 
@@ -43,10 +43,11 @@ async function checkStart(
 }
 
 /** Without a wish, any unfinished request is continued, because after a restart nobody remembers its exact words. */
-function openRequestOf({ run, scene, ask }: Press, start: string, model: string) {
+function openRequestOf({ run, scene, ask, user }: Press, start: string, model: string) {
   const same = (run.revideos ?? []).filter(
     (step) =>
       isOpen(step) &&
+      isFor(user, run, step) &&
       step.scene === scene &&
       step.start === start &&
       step.model === model &&
@@ -55,12 +56,9 @@ function openRequestOf({ run, scene, ask }: Press, start: string, model: string)
   return same.find(({ status }) => status === 'done') ?? same[0];
 }
 
-export async function revideo(
-  press: Press,
-  swaps: SwapTable,
-  { client, pending, model }: RevideoHands,
-): Promise<Received> {
-  const { run, dir, scene, signal, ask } = press;
+export async function revideo(press: Press, swaps: SwapTable, hands: RevideoHands): Promise<Received> {
+  const { run, scene, signal, ask } = press;
+  const { client, model } = hands;
   const start = startOf(press, swaps);
   if (!start) return failed('nostart');
 
@@ -83,8 +81,18 @@ export async function revideo(
     note: ask,
   };
   if (!open) run.revideos.push(step);
+  return fetchRevideo(press, step, hands);
+}
+
+export function fetchRevideo(
+  press: Press,
+  step: RevideoStep,
+  { client, pending }: Pick<RevideoHands, 'client' | 'pending'>,
+): Promise<Received> {
+  const { run, dir, scene, signal } = press;
+  const { model, start, note } = step;
   const prompt = textUpTo(run.scenes[scene]?.videoPrompt, AI_PROMPT_MAX) || scenePromptOf(run, scene);
-  const wish = { prompt, seconds: SECONDS, model, refImage: join(dir, start), note: step.note };
+  const wish = { prompt, seconds: SECONDS, model, refImage: join(dir, start), note };
   const waits = waitsFor(press, step);
   return sendStep(press, step, () =>
     aiVideoFor({ client, waits, requestId: step.requestId, dir, signal }, pending, wish).catch(() =>

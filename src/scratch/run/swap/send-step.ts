@@ -22,6 +22,8 @@ type Refusal = Exclude<StepAnswer, { ok: true }>;
 export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist'> {
   /** How the press waits for a server that can't be reached. */
   waits: Waits;
+  /** The id of the user who has pressed. */
+  user: string | null;
   scene: number;
   /** The user's wish after cleaning, if any. */
   ask?: string;
@@ -70,14 +72,15 @@ export const waitsFor = ({ waits }: Press, step: Step): Waits => ({
 
 /** A step that already has its result returns it without a request. */
 export async function sendStep(press: Press, step: Step, call: () => Promise<StepAnswer>): Promise<Received> {
-  const { run, dir, signal, persist } = press;
+  const { run, dir, signal, persist, user } = press;
+  const isNew = step.status === 'todo';
   if (step.status === 'done') {
     if (await scratchFileIn(dir, step.file)) return { ok: true, file: step.file!, step };
     Object.assign(step, { status: 'sent', reserved: true, file: undefined });
   }
   if (signal.aborted) return failed('cancelled');
   if (step.status === 'sent') step.sends ||= 1;
-  else Object.assign(step, { status: 'sent', sentAt: Date.now() });
+  else Object.assign(step, { status: 'sent', sentAt: Date.now(), account: user ?? undefined });
 
   for (let fetches = 0; ; fetches += 1) {
     step.sends = (step.sends ?? 0) + 1;
@@ -90,10 +93,14 @@ export async function sendStep(press: Press, step: Step, call: () => Promise<Ste
       return { ok: true, file, step };
     }
 
+    // What stands as sent is fetched later, and this would be ordered by that.
+    if (answer.unsent && isNew && fetches === 0)
+      return closeStep(press, step, signal.aborted ? 'cancelled' : answer.reason);
     const { end, reason, reserves } = verdictOn(answer, step, press);
     if (reserves) step.reserved = true;
     if (reason === 'fetch' && fetches < FETCH_RETRIES) continue;
-    if (reason === 'expired') run.planExpired = true;
+    // The server may know a script only for the user who had it written.
+    if (reason === 'expired' && (run.account ?? user) === user) run.planExpired = true;
     if (end === 'close') return closeStep(press, step, reason);
     await persist();
     return { ...failed(reason), held: true };

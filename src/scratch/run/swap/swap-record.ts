@@ -46,10 +46,14 @@ export function cleanSwaps(run: ScratchRun, raw: unknown): SwapTable {
 export const isOpen = ({ status, used, bad }: SwapStep) =>
   status === 'todo' || status === 'sent' || (status === 'done' && !used && !bad);
 
-export const pendingRedraw = (run: ScratchRun, scene: number) =>
-  run.redraws?.find((step) => step.scene === scene && isOpen(step));
+/** What somebody else has ordered can only be fetched with his sign-in, until it has arrived. */
+export const isFor = (user: string | null, run: ScratchRun, { status, account = run.account }: SwapStep) =>
+  status === 'done' || !user || !account || account === user;
 
-const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
+export const pendingRedraw = (run: ScratchRun, scene: number, user: string | null) =>
+  run.redraws?.find((step) => step.scene === scene && isOpen(step) && isFor(user, run, step));
+
+export const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
   status === 'sent' && nowMs - sentAt! > SERVER_KEEP_MS;
 
 function pendingKind(step: RedrawStep | undefined, nowMs: number) {
@@ -74,10 +78,10 @@ export function redrawFull(run: ScratchRun): boolean {
   return own.length + redrawn.length >= PLAN_IMAGES_MAX;
 }
 
-export function swapInfo(run: ScratchRun, nowMs: number): SwapInfo {
+export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): SwapInfo {
   const scenes = run.plan.scenes.map((_, scene): SwapInfo['scenes'][number] => {
     const material = sceneMaterialOf(run, scene);
-    const kind = pendingKind(pendingRedraw(run, scene), nowMs);
+    const kind = pendingKind(pendingRedraw(run, scene, user), nowMs);
     const last = run.redraws?.findLast((step) => step.scene === scene);
     return {
       got: material?.kind ?? 'card',

@@ -5,7 +5,14 @@ import type { Waits } from '#ai/create/until-settled.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
-import type { SwapAnswer, SwapFailure, SwapResult, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
+import type {
+  RedrawStep,
+  RevideoStep,
+  SwapAnswer,
+  SwapFailure,
+  SwapResult,
+  SwapTable,
+} from '#shared/scratch/swap.ts';
 import { bakeInputOf } from '../bake-input.ts';
 import { sceneFactsOf } from '../run-views.ts';
 import { sceneMaterialOf } from '../scene-material.ts';
@@ -44,7 +51,7 @@ async function materialBy(
   how: Way,
   press: Press,
   swaps: SwapTable,
-): Promise<{ ok: true; file: string; step?: SwapStep } | SwapFailure> {
+): Promise<{ ok: true; file: string; step?: RedrawStep | RevideoStep } | SwapFailure> {
   const { run, scene, persist } = press;
   const current = sceneMaterialOf(run, scene, swaps);
   if (how.way !== 'video' && current?.kind === 'video') return failed('invalid');
@@ -102,5 +109,6 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
     at,
   };
   await persist();
-  return { ok: true, ...result };
+  const isEarlier = Boolean(swap.ask) && step?.kind === 'image' && step.ask !== swap.ask;
+  return { ok: true, isEarlier, ...result };
 }

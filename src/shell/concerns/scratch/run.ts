@@ -85,6 +85,7 @@ export function buildScratchRun(core: Core): Concern {
     },
     start() {
       void runs.continueAll(hasConsent);
+      void swaps.fetchAll();
       void keptPage
         .files()
         .then((files) => {

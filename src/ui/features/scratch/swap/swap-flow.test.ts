@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SwapResult } from '#shared/scratch/swap.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { PLAN } from '../ko-scratch.ts';
 import { reviewStore } from '../review-store.ts';
 import { followSwaps, readScenes, swapScene, swapView } from './swap-flow.ts';
 
@@ -77,6 +79,15 @@ test.each([
   const { core, source } = open(fingerprint, LANDING);
   await vi.waitFor(() => expect(core.swapLanded.mock.calls).toMatchObject([[{ applied }]]));
   expect(editor.get().project.source).toBe(source);
+});
+
+test('a picture that was ordered with an earlier wish is put in, and the new wish isn’t taken for fulfilled', async () => {
+  const { core } = open('old');
+  core.swap.mockResolvedValue({ ok: true, isEarlier: true, ...LANDING });
+  auth.set({ state: { signedIn: true } as never });
+  expect(await swapScene({ way: 'new', scene: 1, ask: '더 가까이에서' })).toBe(false);
+  expect(editor.get().project.source!.fingerprint).toBe('new');
+  expect(swapView.get().outcome).toEqual({ text: PLAN.earlierPicture });
 });
 
 test('an answer that comes after the editor was left stays parked', async () => {

@@ -10,6 +10,7 @@ import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
+import { PLAN } from '../ko-scratch.ts';
 import { keepReviewNotes, reviewStore } from '../review-store.ts';
 
 const SWAP_TAB = 'scene';
@@ -156,7 +157,7 @@ function failureOf({ reason = 'failed', held, why }: Partial<SwapFailure>): Outc
   return { text: swapFailText(why === 'unchecked' ? why : reason, held), failed: reason !== 'cancelled' };
 }
 
-/** Returns whether the scene was replaced. */
+/** Returns whether the scene was replaced as it was asked for. */
 export async function swapScene(asked: Omit<SwapRequest, 'projectId' | 'swaps' | 'base'>): Promise<boolean> {
   const here = visit;
   if (!here || here.doing || swapView.get().work) return false;
@@ -180,8 +181,10 @@ export async function swapScene(asked: Omit<SwapRequest, 'projectId' | 'swaps' |
   if (visit !== here) return false;
   if (answer.ok) await land(here, answer);
   else tell(failureOf(answer));
+  const isEarlier = answer.ok && answer.isEarlier;
+  if (isEarlier) tell({ text: PLAN.earlierPicture });
   await finish(here);
-  return answer.ok;
+  return answer.ok && !isEarlier;
 }
 
 export function stopSwap(): void {
