@@ -48,20 +48,27 @@ test('a sentence is paid for once, also where the manifest cannot be written', a
   expect(await speech.speak({ ...PLAIN, text: 'other' })).toMatchObject({ ok: true, seconds: 2 });
 });
 
-test('a second press during the first shares it, and a sound that found no room on the disk waits for some', async () => {
-  const { dir, client, speech, counted, calls } = await setUp();
-  await Promise.all([speech.speak(PLAIN), speech.speak(PLAIN)]);
-  expect([calls.length, counted]).toEqual([1, [2]]);
+test.each([
+  [MP3, PLAIN],
+  [WAV, STYLED],
+])(
+  'two presses at once share a sound, and one that finds no room on the disk waits for some',
+  async (body, request) => {
+    const { dir, client, speech, counted, calls } = await setUp(body);
+    const { seconds } = body;
+    await Promise.all([speech.speak(request), speech.speak(request)]);
+    expect([calls.length, counted]).toEqual([1, [seconds]]);
 
-  await rm(dir, { recursive: true });
-  await writeFile(dir, '');
-  const other = { ...PLAIN, text: 'other' };
-  expect([await speech.speak(other), client.hasUnkept()]).toMatchObject([{ ok: false }, true]);
-  await rm(dir);
-  await vi.waitUntil(() => !client.hasUnkept());
-  expect(await readdir(dir)).toHaveLength(1);
-  expect([await speech.speak(other), calls.length]).toMatchObject([{ ok: true, seconds: 2 }, 2]);
-});
+    await rm(dir, { recursive: true });
+    await writeFile(dir, '');
+    const other = { ...request, text: 'other' };
+    expect([await speech.speak(other), client.hasUnkept()]).toMatchObject([{ ok: false }, true]);
+    await rm(dir);
+    await vi.waitUntil(() => !client.hasUnkept());
+    expect(await readdir(dir)).toHaveLength(1);
+    expect([await speech.speak(other), calls.length]).toMatchObject([{ ok: true, seconds }, 2]);
+  },
+);
 
 test('a bad request is not sent, and a bad answer leaves no file', async () => {
   const { speech, calls } = await setUp();

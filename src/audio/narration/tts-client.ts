@@ -112,7 +112,8 @@ export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptio
     if (!isPlausibleWav(wav)) return null;
     const mp3 = await convert(wav);
     if (!mp3) {
-      await keep(fileOf(request, '.wav'), wav);
+      const path = fileOf(request, '.wav');
+      await keepSpoken(path, { sound: wav, spoken: { ok: true, path, cached: false } });
       await keep(fileOf(request, '.wav.json'), JSON.stringify({ seconds }));
     }
     return mp3;
@@ -161,7 +162,10 @@ export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptio
     if (waiting) return keepSpoken(path, waiting);
     if (existsSync(path)) return { ok: true, path, cached: true };
     if (!hasStyle(request)) return askServer(request);
-    if (existsSync(fileOf(request, '.wav'))) return convertPending(request);
+    const pending = fileOf(request, '.wav');
+    const unwritten = unkept.get(pending);
+    if (unwritten) await keepSpoken(pending, unwritten);
+    if (existsSync(pending)) return convertPending(request);
     mp3Ready ||= (await toMp3(silentWav())) !== null;
     if (mp3Ready) return askServer(request);
     const plain = await speak(plainRequestOf(request));

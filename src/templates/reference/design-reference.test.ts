@@ -24,6 +24,7 @@ function readerOf(
     return new Response(name.repeat(20), type ? { headers: { 'content-type': type } } : { status: 404 });
   };
   const noteUse = vi.fn();
+  const save = vi.fn(async () => saved);
   const { fromReference } = createDesignReference({
     server: createOwnServer({
       baseUrl: 'https://server.test',
@@ -31,11 +32,11 @@ function readerOf(
       fetchImpl,
     }),
     stills: createVideoStills({ fetchImpl }),
-    save: async () => saved,
+    save,
     noteUse,
     notifyIfAway() {},
   });
-  return { fromReference, noteUse };
+  return { fromReference, noteUse, save };
 }
 
 test('links of the video site give their id, and no others', () => {
@@ -89,4 +90,14 @@ test.each<[string, object | number, object, string, number]>([
   const { fromReference, noteUse } = readerOf(answer, {}, { ok: false, reason: 'limit' });
   expect(await fromReference(request)).toEqual({ ok: false, reason });
   expect(noteUse).toHaveBeenCalledTimes(uses);
+});
+
+test('a look that could not be saved is saved by the next press, without being read again', async () => {
+  const { fromReference, noteUse, save } = readerOf(good);
+  save.mockRejectedValueOnce(new Error('ENOSPC'));
+  expect(await fromReference(pictures)).toEqual({ ok: false, reason: 'unsaved' });
+  for (const uses of [1, 2]) {
+    expect(await fromReference(pictures)).toMatchObject({ ok: true, template: { design: good.design } });
+    expect(noteUse).toHaveBeenCalledTimes(uses);
+  }
 });

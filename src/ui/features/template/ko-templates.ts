@@ -93,6 +93,7 @@ export const READER = {
     failed: '모양을 읽지 못했어요. 다른 링크나 이미지로 해 보세요',
     auth: '로그인하면 쓸 수 있어요',
     limit: SAVE.full,
+    unsaved: '모양은 읽었지만 저장하지 못했어요. 디스크에 자리를 만들고 다시 해 주세요',
     unavailable: '지금은 모양을 읽을 수 없어요. 잠시 뒤에 다시 해 주세요',
   } as Record<string, string>,
 } as const;
