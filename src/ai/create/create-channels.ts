@@ -1,10 +1,9 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { createJoinedWork } from '#kit/joined-work.ts';
-import { A_DAY, type Patience, untilFinal } from '#kit/patience.ts';
+import type { Patience } from '#kit/patience.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -45,11 +44,12 @@ function logged(result: AiCreateResult): string {
   return `done${result.keyFailed ? ' key-failed' : ''}${result.keyMissed ? ' key-missed' : ''}`;
 }
 
+/** Returns what ends the fetching in the background. */
 export function registerAiChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: AiChannelServices,
-): void {
-  const { client, made, pending, voiceHandler, board, account, log, onUsed, patience = A_DAY } = services;
+): () => void {
+  const { client, made, pending, voiceHandler, board, account, log, onUsed, patience } = services;
   const runs = createAiRuns(services);
   const { runCreate, runPoll } = runs;
   /** The rows on the job board for each job. Several presses that share one job have a row each. */
@@ -118,12 +118,14 @@ export function registerAiChannels(
   }
 
   /** Returns whether nothing is left to fetch. Failures are told only when no further attempt follows. */
-  async function fetchUnattended(asker: AskerEvent, user: string | null): Promise<boolean> {
+  async function fetchUnattended(user: string): Promise<boolean> {
     const { lost, jobIds } = await unattended();
+    // When he signs in again, his page asks for the features, and with them for this.
     if (account() !== user || lost.length + jobIds.length === 0) return true;
     if ((await client.features()).on.length === 0) return false;
     const receive = (result: AiCreateResult, { kind, option, prompt }: Asked) => {
-      if (account() === user) pushToAsker(asker, 'qx:shorts:ai:received', { kind, option, prompt, result });
+      if (listener && account() === user)
+        pushToAsker(listener, 'qx:shorts:ai:received', { kind, option, prompt, result });
     };
     const receiveJob = async (jobId: string) => {
       const result = await poll(jobId);
@@ -148,16 +150,12 @@ export function registerAiChannels(
     return left.lost.length + left.jobIds.length === 0;
   }
 
-  const joinFetching = createJoinedWork<unknown>();
-  /** Goes on for as long as the server keeps results, because a user who leaves the application open never asks again. */
+  const arriving = createArriving(fetchUnattended, patience);
+  /** The page that asked last is told of what arrives. */
+  let listener: AskerEvent | undefined;
   function fetchLater(asker: AskerEvent): void {
-    const user = account();
-    const fetching = joinFetching(user ?? '', async () => {
-      // Somebody who presses again at once is faster.
-      await sleep(patience.firstMs);
-      await untilFinal(() => fetchUnattended(asker, user), Boolean, new AbortController().signal, patience);
-    });
-    fetching.catch(() => {});
+    listener = asker;
+    arriving.fetchLater(account() ?? '');
   }
 
   const orFetchLater = async (asker: AskerEvent, asked: Promise<AiCreateResult>) => {
@@ -186,4 +184,6 @@ export function registerAiChannels(
     log(`voice ${step} -> ${answer.ok ? 'ok' : answer.reason}`);
     return answer;
   });
+
+  return arriving.stopAll;
 }

@@ -59,7 +59,10 @@ export function buildTools(core: Core): Concern {
       core.removalFollowers.add(({ project }) => dropThumbResultsFor(project, { projectsDir, dropInput }));
     },
     start: () => void thumbBoard?.fetchOpen(),
-    stop: () => void tools.cancel(),
+    stop() {
+      thumbBoard?.stopFetching();
+      void tools.cancel();
+    },
     idle: async () => thumbBoard?.idle(),
   };
 }

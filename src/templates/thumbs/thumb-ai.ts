@@ -1,10 +1,9 @@
 /** Checks requests for AI thumbnails before anything is sent, and limits what each account can see. */
 import { createHash } from 'node:crypto';
 import { resolve } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import { createJoinedWork } from '#kit/joined-work.ts';
-import { A_DAY, type Patience, untilFinal } from '#kit/patience.ts';
+import type { Patience } from '#kit/patience.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { AI_PROMPT_MAX, THUMB_FIX_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
@@ -139,23 +138,13 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     return { ...come.answer, resumed: true, mode, words: come.words || undefined };
   }
 
-  const joinFetching = createJoinedWork<unknown>();
-  /** Goes on for as long as the server keeps the pictures, because the user may never press again. */
-  function fetchOpen(acct: string): void {
-    const { patience = A_DAY } = options;
-    const attempt = async () =>
-      tagNow() === acct && Promise.all([...openRequests(acct).values()].map((request) => request()));
-    // Requests stay open while another account is signed in, or none. Other refusals are final.
-    const isRefused = (answer: ThumbAiAnswer) => !answer.ok && !answer.held && answer.reason !== 'auth';
-    const isOver = (answers: false | ThumbAiAnswer[]) =>
-      openRequests(acct).size === 0 || (answers !== false && answers.every(isRefused));
-    const fetching = joinFetching(acct, async () => {
-      // Somebody who presses again at once is faster.
-      await sleep(patience.firstMs);
-      await untilFinal(attempt, isOver, new AbortController().signal, patience);
-    });
-    fetching.catch(() => {});
-  }
+  // Requests stay open while another account is signed in, or none. Other refusals are final.
+  const isRefused = (answer: ThumbAiAnswer) => !answer.ok && !answer.held && answer.reason !== 'auth';
+  const arriving = createArriving(async (acct) => {
+    const open = () => [...openRequests(acct).values()];
+    const answers = tagNow() === acct ? await Promise.all(open().map((request) => request())) : [];
+    return open().length === 0 || (answers.length > 0 && answers.every(isRefused));
+  }, options.patience);
 
   /** The accounts whose requests of earlier runs have been looked for. */
   const resumed = new Set<string>();
@@ -164,7 +153,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     if (!acct || resumed.has(acct) || !(await record.aiReady)) return;
     resumed.add(acct);
     await record.adopt(acct);
-    fetchOpen(acct);
+    arriving.fetchLater(acct);
   }
 
   async function press(input: ToolInput, second: number, payload: unknown): Promise<ThumbAiAnswer> {
@@ -201,7 +190,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const pressed = { ...asked, words: mode === 'edit' ? words : '' };
     const run = async (start: () => Promise<ThumbAiAnswer>) => {
       const answer = await joined(key, owner, start);
-      if (!answer.ok && answer.held) fetchOpen(acct);
+      if (!answer.ok && answer.held) arriving.fetchLater(acct);
       // The press may have joined a run of the background.
       return takeArrived(key, mode, prompt) ?? answer;
     };
@@ -278,5 +267,5 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     return dropped.length;
   }
 
-  return { press, state, resume, aiSlotOf, dropInput, idle: record.idle };
+  return { press, state, resume, aiSlotOf, dropInput, stopFetching: arriving.stopAll, idle: record.idle };
 }

@@ -148,5 +148,10 @@ export function registerThumbBoard(services: ThumbBoardServices) {
     return input ? { ok: true, ...(await ai.state(input, request?.wait === true)) } : failed('no-input');
   });
 
-  return { dropInput: ai.dropInput, fetchOpen: ai.resume, idle: ai.idle };
+  return {
+    dropInput: ai.dropInput,
+    fetchOpen: ai.resume,
+    stopFetching: ai.stopFetching,
+    idle: ai.idle,
+  };
 }

@@ -65,9 +65,10 @@ export function buildAiCreate(core: Core): Concern {
     },
   });
 
+  let stopFetching = () => {};
   return {
-    register: (frame) =>
-      registerAiChannels(frame, {
+    register(frame) {
+      stopFetching = registerAiChannels(frame, {
         client,
         ledger: core.ledger,
         made,
@@ -83,12 +84,16 @@ export function buildAiCreate(core: Core): Concern {
           const kind = aiKindOfCreate(asked);
           if (kind) core.capture('ai_used', { kind });
         },
-      }),
+      });
+    },
     start() {
       void client.sweep();
       void sweepLabelTmp(aiLabelTmpDir());
     },
-    stop: client.close,
+    stop() {
+      stopFetching();
+      client.close();
+    },
     idle: () => Promise.all([made.idle(), pending.idle(), sentFiles.idle()]),
   };
 }
