@@ -15,7 +15,7 @@ import type { Asked, Reply } from '../../../test/fixtures/stand-in/family.ts';
 import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
 import { PATIENCE_MS } from '../../../test/soon.ts';
 import { bakeInto } from '../../scratch/run/testing/flows.ts';
-import { RECEIVED_KEPT_MS } from './order-store.ts';
+import { ANSWER_KEPT_MS } from './order-store.ts';
 import { costOf, type ServerAddress, type Survival } from './server-paths.ts';
 
 // Without a page's sound, a narration has the length that the core tells.
@@ -178,8 +178,8 @@ async function createWorld({ flavor = 'pomka' }: Order) {
     /** Opens a project of its own for the next mishap, with sound that nobody has sent yet. */
     async begin() {
       turn += 1;
-      // What a page has received is offered to the next one only for a while.
-      vi.setSystemTime(Date.now() + RECEIVED_KEPT_MS + 1);
+      // An answer that the last mishap has left behind would be taken for the same words.
+      vi.setSystemTime(Date.now() + ANSWER_KEPT_MS + 1);
       for (const own of paid.values()) for (const id of own) earlier.add(id);
       paid.clear();
       world.mishaps = [];
