@@ -29,7 +29,7 @@ export function ChannelPage({ place }: { place: Place }) {
     if (named) channel.set({ tab: named.value });
     else if (place.id) {
       channel.set({ tab: 'analysis', input: place.id });
-      void analyzeChannel();
+      void analyzeChannel({ again: false });
     }
   }, [place]);
   return (

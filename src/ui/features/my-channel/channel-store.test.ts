@@ -1,16 +1,22 @@
 import { expect, test, vi } from 'vitest';
 import { EXAMPLE } from './example.ts';
 
-test('a paid analysis is there again after the next start', async () => {
+test('a paid analysis is there again for who returns to its channel, and after the next start', async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  const insights = async () => ({ ok: true, insights: EXAMPLE });
+  const insights = vi.fn(async () => ({ ok: true, insights: EXAMPLE }));
   vi.stubGlobal('qxDesktop', { shorts: { channel: { insights, onPart: () => () => {} } } });
   const { auth } = await import('#ui/account/auth-store.ts');
   auth.set({ state: { signedIn: true } as never });
   const { channel, analyzeChannel } = await import('./channel-store.ts');
-  channel.set({ input: '@sea' });
-  await analyzeChannel();
+  const shown = [];
+  for (const input of ['@sea', '@hill', '@sea', '@sea']) {
+    channel.set({ input });
+    await analyzeChannel();
+    shown.push(channel.get().analysis);
+  }
+  // Who sees it already wants a new one.
+  expect([shown[2] === shown[0], insights.mock.calls.length]).toEqual([true, 3]);
   const { analysis } = channel.get();
   expect(analysis?.insights.channel).toEqual(EXAMPLE.channel);
 

@@ -27,23 +27,38 @@ import { createStore } from '#ui/kit/state/store.ts';
 import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
 
 interface Analysis {
+  /** The channel as it was typed. */
+  of: unknown;
   insights: ChannelInsights;
   at: string;
 }
 
-/** The latest analysis waits for the next start, because another one would cost again. */
-const ANALYSIS_KEY = 'channel-analysis';
+/** The analyses that were seen last, the latest first. They outlive the window, because another one would cost again. */
+const ANALYSES_KEY = 'channel-analysis';
+const MOST_ANALYSES = 5;
+/** For this long, whoever returns to a channel gets its last analysis. */
+const FRESH_MS = 24 * 60 * 60_000;
 
-function keptAnalysis(): Analysis | null {
-  const { insights, at } = asRecord(readKept(ANALYSIS_KEY)) ?? {};
-  const told = channelInsightsOf(insights);
-  return told && isTime(at) ? { insights: told, at } : null;
+function keptAnalyses(): Analysis[] {
+  const kept = readKept(ANALYSES_KEY);
+  // Earlier versions kept only one.
+  return (Array.isArray(kept) ? kept : [kept]).flatMap((one) => {
+    const { of, insights, at } = asRecord(one) ?? {};
+    const told = channelInsightsOf(insights);
+    return told && isTime(at) ? { of, insights: told, at } : [];
+  });
+}
+let analyses = keptAnalyses();
+
+function keepAnalysis(analysis: Analysis): void {
+  analyses = [analysis, ...analyses.filter(({ of }) => of !== analysis.of)].slice(0, MOST_ANALYSES);
+  if (!writeKept(ANALYSES_KEY, analyses)) writeKept(ANALYSES_KEY, [analysis]);
 }
 
 export const channel = createStore({
   tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
   input: '',
-  analysis: keptAnalysis(),
+  analysis: analyses[0] ?? null,
   /** Results so far; only while an analysis runs. */
   partial: null as PartialInsights | null,
   analysisNote: null as Outcome | null,
@@ -70,9 +85,16 @@ export type ChannelState = ReturnType<typeof channel.get>;
 const NOT_OK = { ok: false } as const;
 let turns = 0;
 
-export async function analyzeChannel(): Promise<void> {
-  const { input, partial: running } = channel.get();
-  if (running || !input.trim()) return;
+/** Shows the channel's last analysis if it is fresh. Who sees it already and presses again gets a new one. */
+export async function analyzeChannel({ again = true } = {}): Promise<void> {
+  const { input, partial: running, analysis: shown } = channel.get();
+  const of = input.trim();
+  if (running || !of) return;
+  const known = analyses.find((each) => each.of === of && Date.now() - Date.parse(each.at) < FRESH_MS);
+  if (known && !(again && known === shown)) {
+    keepAnalysis(known);
+    return channel.set({ tab: 'analysis', analysis: known, analysisNote: null });
+  }
   const bridge = qxDesktop!.shorts.channel;
   const turn = ++turns;
   let partial: PartialInsights = { sections: {} };
@@ -83,7 +105,7 @@ export async function analyzeChannel(): Promise<void> {
     channel.set({ partial });
   });
   const answer = await signedCall(() =>
-    bridge.insights({ channel: input.trim(), language: 'ko', recentShorts: true, sections: true, turn }),
+    bridge.insights({ channel: of, language: 'ko', recentShorts: true, sections: true, turn }),
   );
   stopHearing();
   const told = answer.ok && channelInsightsOf(answer.insights);
@@ -93,8 +115,8 @@ export async function analyzeChannel(): Promise<void> {
   }
   // When the connection breaks, the response has no sections, so those received before are kept.
   const insights = { ...told, sections: { ...partial.sections, ...told.sections } };
-  const analysis = { insights, at: new Date().toISOString() };
-  writeKept(ANALYSIS_KEY, analysis);
+  const analysis = { of, insights, at: new Date().toISOString() };
+  keepAnalysis(analysis);
   channel.set({ partial: null, analysis });
 }
 
