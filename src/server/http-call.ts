@@ -1,3 +1,5 @@
+import { subscribe } from 'node:diagnostics_channel';
+import type { Socket } from 'node:net';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -13,6 +15,15 @@ const NEVER_SENT_CODES = [
   'ENETDOWN',
   'UND_ERR_CONNECT_TIMEOUT',
 ];
+
+const SILENCE_MS = 10_000;
+/**
+ * After this silence the other end is asked for a sign of life. Without one, for example because the computer has
+ * changed its network, a request ends within seconds, and doesn't use up its time limit.
+ */
+subscribe('undici:client:connected', (message) =>
+  (message as { socket: Socket }).socket.setKeepAlive(true, SILENCE_MS),
+);
 
 export interface CallLimits {
   /** The time limit in milliseconds, from the start of the request to the end of the answer. */

@@ -5,6 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer, type OwnServerOptions } from '#server/own-server.ts';
 import { DEV_TOKEN } from '../../test/fixtures/stand-in/accounts.ts';
 import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speech.ts';
@@ -61,12 +63,14 @@ async function setUp({
   Object.assign(standIn.speech, settings);
   close = standIn.close;
   const cacheDir = join(dir, randomUUID());
+  const server = createOwnServer({
+    baseUrl: standIn.baseUrl,
+    getAccessToken: async () => DEV_TOKEN,
+    ...access,
+  });
+  const store = createOrderStore(join(dir, randomUUID()));
   const transcriber = createGeminiTranscriber({
-    ownServer: createOwnServer({
-      baseUrl: standIn.baseUrl,
-      getAccessToken: async () => DEV_TOKEN,
-      ...access,
-    }),
+    ownServer: withLedger(server, createLedger({ store, account: () => 'minsu' })),
     ffmpegPath: 'ffmpeg',
     cacheDir,
     retryWaitsMs: [20, 20],
@@ -235,22 +239,22 @@ test('a server that is too busy gets no more than three at once, and nothing aft
   expect(asked.chunks).toHaveLength(4 + 3);
 });
 
-test('a stop waits for no answer, and costs only the chunks under way', async () => {
-  let heard = 400;
-  const { asked, events, transcribe } = await setUp({
-    refuse: ({ tone }) => (tone <= heard ? null : new Promise(() => {})),
-  });
-  const isDone = (count: number) =>
-    vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(count));
+test('a stop waits for no answer, and the next start gets what was under way', async () => {
+  let answer = (_: null) => {};
+  const late = new Promise<null>((done) => (answer = done));
+  const { asked, events, transcribe } = await setUp({ refuse: ({ tone }) => (tone <= 400 ? null : late) });
   const hand = new AbortController();
   const run = transcribe('long.wav', { signal: hand.signal });
-  await isDone(2);
+  await vi.waitFor(() => {
+    expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(2);
+    expect(asked.chunks).toHaveLength(3);
+  });
   hand.abort(new Error('enough'));
   await expect(run).rejects.toThrow('enough');
 
-  heard = 1000;
-  expect(await transcribe('long.wav')).toMatchObject({ cachedChunks: 2 });
-  expect(asked.chunks.filter(({ tone }) => tone <= 400)).toHaveLength(2);
+  answer(null);
+  expect(await transcribe('long.wav')).toMatchObject({ chunks: 3, cachedChunks: 2 });
+  expect(asked.chunks).toHaveLength(3);
 });
 
 test('"scribe" is told the names of the title, times its own words, and gets no sound that is too large', async () => {

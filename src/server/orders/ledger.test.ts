@@ -48,7 +48,7 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   };
   let ledger = start();
   const press = (path: ServerAddress, json: object) => {
-    const call: ServerCall = { path, json, bearer: 'required', timeoutMs: 1 };
+    const call: ServerCall = { path, json, bearer: 'required', timeoutMs: 60_000 };
     return ledger.duringPageRequest(
       () => ledger.call(call, send),
       () => state.isWaiting,
@@ -102,7 +102,7 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   const [order] = await ledger().open();
   if (order?.jobId)
     await ledger().call(
-      { path: '/api/ai-create', json: { ack: 'j' }, bearer: 'required', timeoutMs: 1 },
+      { path: '/api/ai-create', json: { ack: 'j' }, bearer: 'required', timeoutMs: 60_000 },
       send,
     );
   send.mockClear();
@@ -179,36 +179,57 @@ test('a wish about a transcript stays the same when the application improves the
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-/** Sends a request for a translation and stops it on its way. `answer` lets the server answer it then. */
-async function stoppedOnItsWay({ send, ledger }: Pick<ReturnType<typeof setUp>, 'send' | 'ledger'>) {
+/** Sends a request and stops it on its way, or has only `timeoutMs` for it. `answer` lets the server answer it then. */
+async function leftOnItsWay(
+  { send, ledger }: Pick<ReturnType<typeof setUp>, 'send' | 'ledger'>,
+  path: ServerAddress = '/api/translate',
+  timeoutMs?: number,
+) {
   let answer = (_: ServerAnswer) => {};
   send.mockReturnValueOnce(new Promise((done) => (answer = done)));
   const stop = new AbortController();
-  const [path, json, signal] = ['/api/translate', { lines: [] }, stop.signal] as const;
-  const call: ServerCall = { path, json, signal, bearer: 'required', timeoutMs: 1 };
-  const stopped = ledger().duringPageRequest(
+  const [json, signal] = [{ lines: [] }, stop.signal];
+  const call: ServerCall = { path, json, signal, bearer: 'required', timeoutMs: timeoutMs ?? 60_000 };
+  const left = ledger().duringPageRequest(
     () => ledger().call(call, send),
     () => true,
   );
   await vi.waitFor(() => expect(send).toHaveBeenCalled());
-  stop.abort();
-  expect(await stopped).toEqual({ kind: 'stopped' });
+  if (!timeoutMs) stop.abort();
+  expect(await left).toEqual(timeoutMs ? { kind: 'unanswered', timedOut: true } : { kind: 'stopped' });
   return { path, json, call, answer };
 }
 
-test('the answer to a request that was stopped on its way is there for the same wish', async () => {
+test.each<[string, ServerAddress, number?]>([
+  ['was stopped', '/api/translate'],
+  ['took too long', '/api/translate', 1],
+  ['was stopped, although its caller stores what he gets,', '/api/transcribe'],
+])('the answer to a request that %s is there for the same wish', async (_, address, timeoutMs) => {
   const { send, ledger, press } = setUp();
-  const { path, json, call, answer } = await stoppedOnItsWay({ send, ledger });
+  const { path, json, answer } = await leftOnItsWay({ send, ledger }, address, timeoutMs);
   expect(ledger().losses()).toEqual([]);
   answer(answered({ lines: ['sea'] }));
   expect(await press(path, json)).toMatchObject({ body: { lines: ['sea'] } });
-  expect(await ledger().call(call, send)).toEqual({ kind: 'stopped' });
   expect(send).toHaveBeenCalledOnce();
+});
+
+test('a stopped request is joined only while it lives', async () => {
+  const { send, ledger, press } = setUp();
+  const broken = await leftOnItsWay({ send, ledger });
+  send.mockResolvedValue(answered({ lines: ['sky'] }));
+  const joined = press(broken.path, broken.json);
+  broken.answer(LOST);
+  expect(await joined).toMatchObject({ body: { lines: ['sky'] } });
+
+  const hanging = await leftOnItsWay({ send, ledger }, '/api/transcribe');
+  const later = performance.now() + 30_000;
+  vi.spyOn(performance, 'now').mockReturnValue(later);
+  expect(await press(hanging.path, hanging.json)).toMatchObject({ body: { lines: ['sky'] } });
 });
 
 test('a press that joins a stopped request gets its answer, and the one after asks anew', async () => {
   const { send, ledger, press } = setUp();
-  const { path, json, answer } = await stoppedOnItsWay({ send, ledger });
+  const { path, json, answer } = await leftOnItsWay({ send, ledger });
   send.mockResolvedValue(answered({ lines: ['sky'] }));
   const joined = press(path, json);
   answer(answered({ lines: ['sea'] }));
@@ -222,7 +243,7 @@ test('an order stays open when another user is told that its job doesn’t exist
   send.mockResolvedValueOnce(answered(body)).mockResolvedValue(answered({}, 404));
   await press(path, json);
   const ask = () =>
-    ledger().call({ path: `${path}?job=j` as ServerAddress, bearer: 'required', timeoutMs: 1 }, send);
+    ledger().call({ path: `${path}?job=j` as ServerAddress, bearer: 'required', timeoutMs: 60_000 }, send);
   state.user = 'jiyoung';
   await ask();
   state.user = 'minsu';

@@ -4,14 +4,14 @@
  * 1. What the server can repeat is on the disk before it is sent. A lost answer says nothing about the result, so the
  *    order stays open whatever later refusals say, and the same wish gets the same id until the result is stored.
  * 2. What the server would make anew is stored as soon as it arrives, until a page has received it, and for another
- *    hour in case that the page ends before it is saved.
+ *    hour in case that the page ends before it is saved. It also arrives when nobody waits for it any more.
  *
  * Clients needn't know any of this: they call `core.server`, which `withLedger` has wrapped.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { createHash, randomUUID } from 'node:crypto';
-import { createJoinedWork } from '#kit/joined-work.ts';
 import { type Patience, untilFinal } from '#kit/patience.ts';
+import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
@@ -73,7 +73,7 @@ const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
 async function sendHearing(
   call: ServerCall,
   send: OwnServer['call'],
-  signal?: AbortSignal,
+  isWaiting: () => boolean,
 ): Promise<ServerAnswer> {
   const { onLine } = call;
   if (!onLine) return send(call);
@@ -82,17 +82,34 @@ async function sendHearing(
     ...call,
     onLine(line) {
       lines.push(line);
-      if (!signal?.aborted) onLine(line);
+      if (isWaiting()) onLine(line);
     },
   });
   return { ...answer, lines };
 }
 
-const unlessStopped = (answering: Promise<ServerAnswer>, signal?: AbortSignal) =>
-  new Promise<ServerAnswer>((done, fail) => {
-    signal?.addEventListener('abort', () => done({ kind: 'stopped' }), { once: true });
-    answering.then(done, fail);
-  });
+/** A request on its way. Whoever has the same wish joins it. */
+interface Running {
+  answering: Promise<ServerAnswer>;
+  /** Counts those who wait for the answer. Others have stopped, or had no more time. */
+  waiting: number;
+  /** When it began, on the clock of `performance.now()`. */
+  since: number;
+}
+
+/** Waits for the answer until the caller stops or has no more time. The request itself goes on. */
+async function answerFor({ signal }: ServerCall, running: Running, timeoutMs: number): Promise<ServerAnswer> {
+  running.waiting += 1;
+  try {
+    return await withTimeLimit(timeoutMs, signal, (limited) => unlessAborted(running.answering, limited));
+  } catch (error) {
+    if (signal?.aborted) return { kind: 'stopped' };
+    if (error instanceof TimeLimitError) return { kind: 'unanswered', timedOut: true };
+    throw error;
+  } finally {
+    running.waiting -= 1;
+  }
+}
 
 /** A running request of a page. */
 interface PageRequest {
@@ -113,7 +130,8 @@ interface LedgerOptions {
 export type Ledger = ReturnType<typeof createLedger>;
 
 export function createLedger({ store, account, now = Date.now, untilSure = UNTIL_SURE }: LedgerOptions) {
-  const joined = createJoinedWork<ServerAnswer>();
+  /** By wish. */
+  const onTheirWay = new Map<string, Running>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
   const ofPage = new AsyncLocalStorage<PageRequest>();
@@ -122,11 +140,33 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
 
   const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
 
-  /** Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. */
-  async function keep(order: Order, { status, body, lines }: NonNullable<Order['answer']>): Promise<void> {
+  /** `work` learns whether somebody still waits for the answer. */
+  function begin(wish: string, work: (isAwaited: () => boolean) => Promise<ServerAnswer>): Running {
+    const begun: Running = {
+      waiting: 0,
+      since: performance.now(),
+      answering: work(() => begun.waiting > 0).finally(() => {
+        if (onTheirWay.get(wish) === begun) onTheirWay.delete(wish);
+      }),
+    };
+    onTheirWay.set(wish, begun);
+    return begun;
+  }
+
+  /**
+   * Stores the result until the page has it. Outside a page's request, the core itself works on with it at once, as does
+   * a caller that stores it himself.
+   */
+  async function keep(
+    order: Order,
+    { status, body, lines }: NonNullable<Order['answer']>,
+    { survives }: Cost,
+    isAwaited: boolean,
+  ): Promise<void> {
     const page = ofPage.getStore();
-    if (!page) return store.remove(order.id);
     const answered = { ...order, answer: { status, body, lines } };
+    if (!isAwaited) return store.put(answered).catch(() => {});
+    if (!page || survives === 'by caller') return store.remove(order.id);
     const isWritten = await store.put(answered).then(
       () => true,
       () => false,
@@ -169,9 +209,15 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     return undefined;
   }
 
-  async function carryOut(order: Order, isNew: boolean, cost: Cost, send: () => Promise<ServerAnswer>) {
+  async function carryOut(
+    order: Order,
+    isNew: boolean,
+    cost: Cost,
+    isAwaited: () => boolean,
+    send: () => Promise<ServerAnswer>,
+  ) {
     if (order.answer) {
-      await keep(order, order.answer);
+      await keep(order, order.answer, cost, isAwaited());
       return { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...order.answer } as const;
     }
     const isById = cost.survives === 'by id';
@@ -185,7 +231,8 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     }
     const answer = await send();
     const fate = fateOf(answer, cost);
-    if (fate === 'told' && 'status' in answer) await keep({ ...order, jobId: jobOf(answer) }, answer);
+    if (fate === 'told' && 'status' in answer)
+      await keep({ ...order, jobId: jobOf(answer) }, answer, cost, isAwaited());
     else if (!isById) return answer;
     else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
     else {
@@ -202,13 +249,19 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     const text = JSON.stringify([user, asked.path, cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
     if (asked.signal?.aborted) return { kind: 'stopped' };
-    let [isHeard, hasJoined] = [false, true];
-    const answering = joined(wish, async () => {
-      hasJoined = false;
-      const known = await openFor(wish);
-      if (!known && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
-      const id = known?.id ?? randomUUID();
-      const placed = known ?? {
+    let [isHeard, isWaiting] = [false, true];
+    const known = onTheirWay.get(wish);
+    /** Nobody waits for it, so it may hang. */
+    const isLeft = !isById && known?.waiting === 0;
+    const patienceMs = isLeft
+      ? Math.min(asked.timeoutMs, known.since + (cost.usualMs ?? Infinity) - performance.now())
+      : asked.timeoutMs;
+    const joined = patienceMs > 0 ? known : undefined;
+    const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
+      const open = await openFor(wish);
+      if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
+      const id = open?.id ?? randomUUID();
+      const placed = open ?? {
         id,
         account: user,
         path: asked.path,
@@ -217,24 +270,38 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
         ...(isById && { json }),
       };
       const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
-      // What was stopped can be fetched by its id. Any other answer still has to arrive, since it is paid for.
-      if (!isById) delete call.signal;
-      const told = await carryOut(placed, !known, cost, () => {
-        isHeard = true;
-        return sendHearing(call, send, asked.signal);
-      });
+      if (!isById) {
+        // What was stopped can be fetched by its id. Any other answer still has to arrive, since it is paid for, even if
+        // it takes twice as long as its caller waits.
+        delete call.signal;
+        call.timeoutMs *= 2;
+      }
+      const told = await carryOut(
+        placed,
+        !open,
+        cost,
+        () => isById || isAwaited(),
+        () => {
+          isHeard = true;
+          return sendHearing(call, send, () => isWaiting);
+        },
+      );
       return { ...told, requestId: id, orderedAt: placed.at };
-    });
-    const answer = await (isById ? answering : unlessStopped(answering, asked.signal));
+    };
+    const run = joined ?? begin(wish, carriedOut);
+    const answer = await (isById ? run.answering : answerFor(asked, run, patienceMs));
+    isWaiting = false;
     // The answer was kept, or somebody else has asked for it.
     if (answer.kind === 'stopped' && asked.signal?.aborted) return answer;
     if (!isHeard) for (const line of answer.lines ?? []) asked.onLine?.(line);
-    // The request that this one had joined was stopped by somebody else, or would have sent nothing new.
+    // The request that this one had joined was stopped by somebody else, hung, or would have sent nothing new.
     const isOthers =
       (answer.kind === 'stopped' && !asked.signal?.aborted) ||
-      (answer.kind === 'not-open' && !asked.onlyOpen);
+      (answer.kind === 'not-open' && !asked.onlyOpen) ||
+      (answer.kind === 'unanswered' && joined && isLeft);
     if (isOthers) return order(asked, cost, send);
-    if (hasJoined && fateOf(answer, cost) === 'told') joinReceiving(answer.requestId!);
+    if (joined && cost.survives !== 'by caller' && fateOf(answer, cost) === 'told')
+      joinReceiving(answer.requestId!);
     return answer;
   }
 
@@ -269,7 +336,7 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
       const isOwn = cost.survives === 'by id' && isUuid(asRecord(asked.json)?.requestId);
       const running = {};
       if (cost.loss) atRisk.set(running, cost.loss);
-      const answer = isOwn || cost.survives === 'by caller' ? send(asked) : order(asked, cost, send);
+      const answer = isOwn ? send(asked) : order(asked, cost, send);
       return answer.finally(() => atRisk.delete(running));
     },
 

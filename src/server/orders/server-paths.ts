@@ -9,7 +9,7 @@ import type { QuitLoss } from '#shell/stores/quit-losses.ts';
  * How an order survives a lost answer:
  * - by id: the server carries out each `requestId` once, and repeats its answer to it for a day.
  * - by answer: the server would do the work again, so the answer is kept here until a page has received it.
- * - by caller: the caller stores each answer itself.
+ * - by caller: the caller stores each answer itself. One that comes after he has left is kept here for him.
  */
 export type Survival = 'by id' | 'by answer' | 'by caller';
 
@@ -23,6 +23,11 @@ export interface Cost {
   isWhole(answer: Fields): boolean;
   /** What tells one wish from another. Without it, that is the whole request. */
   wishOf?(request: Fields): unknown;
+  /**
+   * The milliseconds after which an answer has usually come. A request that was stopped and takes longer hangs, so the
+   * same wish waits no longer for it.
+   */
+  usualMs?: number;
 }
 
 /** Returns null for a request that only asks, uploads or confirms something. */
@@ -59,6 +64,8 @@ const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
 const STORIES: Cost = { ...byId(({ picks, only }) => Boolean(picks ?? only)), wishOf: spokenWish };
 /** The pictures of the congregation are uploaded anew for each request. */
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
+/** A minute of speech. */
+const HEARING: Cost = { ...costing('by caller', 'speech'), usualMs: 30_000 };
 /** One consent gives one voice, even if the speech for it was recorded again. */
 const VOICE: Cost = { ...byId(always), wishOf: ({ consentTicket }) => consentTicket };
 
@@ -69,7 +76,7 @@ export const SERVER_PATHS = {
   '/api/health': FREE,
   '/api/feedback': FREE,
 
-  '/api/transcribe': paid('by caller', 'speech'),
+  '/api/transcribe': () => HEARING,
   '/api/recommend': () => SCENES,
   '/api/longform-plan': () => SCENES,
   '/api/say': TEXT,

@@ -8,7 +8,7 @@ const KEEP_MS = 30 * 24 * 60 * 60 * 1000;
 
 const MAX_UNWRITTEN = 500;
 
-/** Stores each chunk's answer as soon as it arrives, so that a stop loses only the chunks in progress. */
+/** Stores each chunk's answer as soon as it arrives, so that a stop loses none. */
 export function createAnswerCache(dir: string) {
   /** Answers that a full disk has refused. They are paid for, so the next attempt in this run uses them. */
   const unwritten = new RecentMap<string, unknown>(MAX_UNWRITTEN);
