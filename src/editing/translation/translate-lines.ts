@@ -52,14 +52,22 @@ type LinesAnswer = OkAnswer<{ lines: readonly string[] }>;
 
 type TranslateLinesCache = ReturnType<typeof createTranslateLinesCache>;
 
-/** Keeps translations by key. They are valid only for the lines from which they were made. */
-export function createTranslateLinesCache() {
-  const kept = new Map<string, readonly string[]>();
+/**
+ * Keeps translations by key. They are valid only for the lines from which they were made. `earlier` holds what `onKept`
+ * was told before.
+ */
+export function createTranslateLinesCache(
+  earlier: Readonly<Record<string, readonly string[]>> = {},
+  onKept: (name: string, result: readonly string[]) => void = () => {},
+) {
+  const kept = new Map(Object.entries(earlier));
   const nameOf = (key: string, lines: readonly string[]) => JSON.stringify([key, lines]);
   return {
     get: (key: string, lines: readonly string[]) => kept.get(nameOf(key, lines)),
-    set: (key: string, lines: readonly string[], result: readonly string[]) =>
-      void kept.set(nameOf(key, lines), result),
+    set(key: string, lines: readonly string[], result: readonly string[]): void {
+      kept.set(nameOf(key, lines), result);
+      onKept(nameOf(key, lines), result);
+    },
     pending: new Map<string, Promise<LinesAnswer>>(),
   };
 }

@@ -10,6 +10,7 @@ import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
 import { translate } from '#ui/features/translate/translate-clip.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { CARD } from '../ko-pick.ts';
@@ -71,7 +72,10 @@ export function CardMusic({ track, better, onNext, onPick }: CardMusicProps) {
   );
 }
 
-const cache = createTranslateLinesCache();
+const KEY = 'translated-cards';
+const cache = createTranslateLinesCache(readAnswers<readonly string[]>(KEY), (name, lines) =>
+  keepAnswer(KEY, name, lines),
+);
 
 /** `language`: the language that the lines can be translated into. */
 export function CardLines({
