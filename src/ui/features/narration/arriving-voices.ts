@@ -58,16 +58,25 @@ const designWith = ({ path, line }: LaidVoice): Patch<Design> =>
   line ? { narration: { path, from: 0, volume: 1, lines: [line] } } : overSource(path);
 
 const LATE_KEY = 'late-voices';
-/** Voices by clip id whose clips were changed before they arrived. They are paid for, so they outlive the window. */
+/**
+ * Voices by clip id whose clips were changed before they arrived, the latest last. They are paid for, so they outlive
+ * the window. Earlier versions kept one for each clip.
+ */
 export const lateVoices = createStore({
-  voices: readAnswers(LATE_KEY) as Readonly<Record<string, LaidVoice | undefined>>,
+  voices: Object.fromEntries(
+    Object.entries(readAnswers<LaidVoice | LaidVoice[]>(LATE_KEY)).map(([id, kept]) => [id, [kept].flat()]),
+  ) as Readonly<Record<string, readonly LaidVoice[] | undefined>>,
 });
 
-function setLateVoice(clipId: string, voice?: LaidVoice): void {
-  const voices = { ...lateVoices.get().voices, [clipId]: voice };
+function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {
+  const { voices: before } = lateVoices.get();
+  const others = (before[clipId] ?? []).filter(({ path }) => path !== voice.path);
+  const voices = { ...before, [clipId]: isLate ? [...others, voice] : others };
   lateVoices.set({ voices });
   writeKept(LATE_KEY, voices);
 }
+
+const isClipThere = (clipId: string) => editor.get().project.clips.some(({ id }) => id === clipId);
 
 /** Replaces what the panel says, for example that the voice hasn't come. */
 function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice): void {
@@ -77,10 +86,11 @@ function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice):
 }
 
 export function putLateVoice(clipId: string): void {
-  const voice = lateVoices.get().voices[clipId];
-  setLateVoice(clipId);
-  const design = voice && designWith(voice);
-  if (design && editor.dispatch({ type: 'set-design', clipId, design }))
+  const voice = lateVoices.get().voices[clipId]?.at(-1);
+  // An undo may bring a deleted clip back, so the voice waits for it.
+  if (!voice || !isClipThere(clipId)) return;
+  noteLate(clipId, voice, false);
+  if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) }))
     tell(editor.get().project.id, clipId, voice);
 }
 
@@ -127,13 +137,15 @@ async function lay(
     const { narration } = clip.design;
     if (narration?.path === sound.path) return { narration };
     // After a full disk this may be a later try, of which nobody hears.
-    setLateVoice(clipId, voice);
+    noteLate(clipId, voice, true);
     return null;
   });
   const isLate = placed !== 'placed' && placed !== 'waiting';
-  setLateVoice(clipId, isLate ? voice : undefined);
+  noteLate(clipId, voice, isLate);
   if (placed === 'waiting') return { ...voice, outcome: failure(sentences(SAVE_TEXTS.waiting, voice.lacks)) };
-  const action = { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) };
+  const action = isClipThere(clipId)
+    ? { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) }
+    : undefined;
   if (isLate && editor.get().project.id === projectId) editor.say(TEXTS.late, { action });
   return isLate ? null : voice;
 }

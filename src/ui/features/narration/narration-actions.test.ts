@@ -152,6 +152,21 @@ test('a translated clip that a full disk delays comes by itself, so nobody is to
   expect(files.get(project.id)!.clips).toHaveLength(2);
 });
 
+test('a late voice waits while others are made, and for a deleted clip that an undo brings back', async () => {
+  voice.mockImplementationOnce(async () => {
+    editor.dispatch({ type: 'move-segment', clipId: clip.id, segmentId: 'b', toIndex: 0 });
+    return { ok: true, path: 'dub', trimmed: 0 };
+  });
+  await dubClip('hd');
+  await changeVoice('e1');
+  expect(narration()?.path).toBe('voice');
+  editor.dispatch({ type: 'remove-clip', clipId: clip.id });
+  putLateVoice(clip.id);
+  editor.undo();
+  putLateVoice(clip.id);
+  expect(narration()?.path).toBe('dub');
+});
+
 test('a voice stays with the cuts for which it was made, until the user wants it all the same', async () => {
   const { id, sourceStart, sourceEnd } = clip.segments[0]!;
   const trim = (end: number) =>
@@ -246,7 +261,7 @@ test.each([
   expect(open.design.narration?.path).toBe(narrated);
   // What the user has made meanwhile stays, and the voice waits for him.
   const isLate = narrated !== 'late';
-  expect(lateVoices.get().voices[clip.id]?.path).toBe(isLate ? 'late' : undefined);
+  expect(lateVoices.get().voices[clip.id]?.map(({ path }) => path)).toEqual(isLate ? ['late'] : []);
   if (isLate) putLateVoice(clip.id);
   expect(told()).toBe(says);
 });
@@ -258,7 +273,7 @@ test('a voice is not called late when a press and the background bring it, or a 
     new Promise<never>((done) => answers.push(() => done({ ok: true, path: 'late' } as never)));
   const laid = () => [
     files.get(project.id)!.clips[0]!.design.narration?.path,
-    lateVoices.get().voices[clip.id],
+    lateVoices.get().voices[clip.id]?.[0],
   ];
   voice.mockResolvedValueOnce(LOST).mockImplementationOnce(hang).mockImplementationOnce(hang);
   await changeVoice('e1');

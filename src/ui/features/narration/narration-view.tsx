@@ -37,7 +37,7 @@ export function NarrationView() {
 /** Offers a voice that wasn't laid into the clip, because the clip had changed. */
 function LateVoice() {
   const { id } = useClip();
-  const isThere = useStore(lateVoices, ({ voices }) => voices[id] !== undefined);
+  const isThere = useStore(lateVoices, ({ voices }) => Boolean(voices[id]?.length));
   if (!isThere) return null;
   return (
     <PanelSection title={REVOICE_TEXTS.change}>
