@@ -141,6 +141,7 @@ test.each([
   ['2만 원대 캠핑 의자 괜찮을까?', '2만 원대 / 캠핑 의자 괜찮을까?'],
   ['무릎이 약하신 분도 괜찮아요', '무릎이 / 약하신 분도 괜찮아요'],
   ['사실 이건 아무도 안 알려 주는 비밀인데요', '사실 이건 아무도 / 안 알려 주는 비밀인데요'],
+  ['아침에 눈 뜨면 할 일이 없는데도 불안해요', '아침에 눈 뜨면 | 할 일이 없는데도 / 불안해요'],
 ])('%s is shown as %s', (text, cues) => {
   const shown = splitCaptionTextIntoRenderChunks(text, PLAIN).join(' | ');
   expect(shown.replaceAll('\n', ' / ')).toBe(cues);

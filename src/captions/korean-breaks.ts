@@ -109,6 +109,9 @@ const AUXILIARY =
 /** Verbs that say little without the word before them: "물병만 해요", "안 사셔도 돼요", "될까 싶었는데". */
 const LIGHT_VERB =
   /^([하되][거고기는니던려며면서세셔셨시신실십자지]|해[도서야요]|[했합돼됐됩될싶]|[한된]다|할[게까지]|[해할된]$)/;
+/** Whether the second word begins a clause of its own, although it is a light verb: "눈 뜨면 / 할 일이". */
+const opensClause = (tail: string, head: string) =>
+  /(니까|서|데도?|지만)$/.test(tail) || (head === '할' && /면$/.test(tail));
 /** Verbs that serve as particles: "가격에 따라", "여행을 위한", "이름을 위하여", "친구와 함께". */
 const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비](해|하여)|같[이은])/;
 /** "것" in other forms, and "때문". Both need the word before them. */
@@ -199,7 +202,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return 8;
   if (NUMBERED_PART.test(head) && role !== 'topic') return 8;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
-  if (isVerb && LIGHT_VERB.test(head)) {
+  if (isVerb && LIGHT_VERB.test(head) && !(role === 'clause' && opensClause(tail, head))) {
     // "하려고 하다" can be parted where nothing better is near.
     if (/려고$/.test(tail)) return TORN;
     if (!isNoun || /기[도만로]$/.test(tail)) return 8;

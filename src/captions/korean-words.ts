@@ -18,7 +18,7 @@ export type WordRole =
 
 /** The endings that connect a clause to the next one. 까지만, 어머니 and 바구니 only look like one. */
 const CONNECTIVE =
-  /([가-힣][고면며]|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데|[^머구언키미제지토\P{L}]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔봐돼줘둬춰써꺼]도|[이니]라)$/u;
+  /([가-힣][고면며]|니까|[^까]지만|도록|자마자|다가|거나|더니|느라|든지|[는은인한운던른큰]데도?|[^머구언키미제지토\P{L}]니|[아어여해워려켜쳐져셔가와봐돼서써꺼내줘둬러]야|[아어여해워려켜쳐져셔봐돼줘둬춰써꺼]도|[이니]라)$/u;
 /**
  * In "해서" and "먹어서", 서 follows a verb's form in ㅏ or ㅓ, which no consonant closes. After another syllable it ends a
  * noun or a name: 고린도전서, 설명서, 은서. The particles 에서 and 께서 only look like a verb.
