@@ -1,6 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
-import { createOwnServer } from '#server/own-server.ts';
+import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { createOrderStore } from '#server/orders/order-store.ts';
+import { createOwnServer, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
+import { testFolder } from '../../test/fixtures/ai-client.ts';
 import { createCopyClient } from './copy/copy-client.ts';
 import { createSayClient } from './say/say-client.ts';
 import { registerTextChannels } from './text-channels.ts';
@@ -77,6 +80,22 @@ test('a translation keeps the good lines that were sent and is counted; a bad re
   lines = [line('a', '')];
   expect(await ask('translate', request)).toEqual({ ok: false });
   expect(noted).toEqual([['translate', 5, 'chars'], 'translate']);
+});
+
+test('a translation that takes over a minute arrives, and is ordered once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let answer = (_: ServerAnswer) => {};
+  const call = vi.fn<OwnServer['call']>(() => new Promise((done) => (answer = done)));
+  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
+  const client = createTranslateClient(withLedger({ call } as unknown as OwnServer, ledger));
+  const lines = [line('a')];
+  const translated = client.translate({ language: 'en', lines });
+  await vi.waitFor(() => expect(call).toHaveBeenCalled());
+  await vi.advanceTimersByTimeAsync(70_000);
+  answer({ kind: 'ok', status: 200, body: { lines }, headers: new Headers(), bytes: new Uint8Array() });
+  expect(await translated).toEqual({ ok: true, lines });
+  expect(call).toHaveBeenCalledOnce();
 });
 
 test('the languages are the known ones in their own order', async () => {

@@ -35,12 +35,16 @@ export function createTranslateClient(server: AiServer) {
     async translate(request: unknown): Promise<TranslateAnswer> {
       if (!isTranslateRequest(request)) return { ok: false };
       const { language, lines } = request;
-      const answer = await server.call({
+      const call = {
         path: '/api/translate',
         json: { language, lines: lines.map(bare) },
         bearer: 'required',
         timeoutMs: TIMEOUT_MS,
-      });
+      } as const;
+      let answer = await server.call(call);
+      // The server is still translating. This waits for the same answer and orders no other one.
+      if (answer.kind === 'unanswered' && answer.timedOut)
+        answer = await server.call({ ...call, onlyOpen: true });
       const answered = answer.kind === 'ok' ? answeredLines(answer.body, lines) : [];
       return answered.length > 0 ? { ok: true, lines: answered } : { ok: false };
     },
