@@ -22,6 +22,7 @@ import {
   CONDITION,
   DEED,
   isPast,
+  lacksObject,
   OBLIGES,
   tellsWho,
   thingsIn,
@@ -36,7 +37,7 @@ export interface Line {
 
 /** Words that count on from something that was said before, or mean the moment in which they are said. */
 const REFERS =
-  /(?:^|\s)(?:다른(?! 사람)|나머지\S*|각각\S*|둘\S*|둘째|역시|또한?|다시|아까\S*|방금|이번\S*|내년\S*|올해\S*|작년\S*|여전히|차라리|오늘\S*|지금\S*|어제|내일|지난\S*|다음|마지막\S*|이미|아직|이제[는도]|여러분들?[은이]|[고요조])(?=\s)/;
+  /(?:^|\s)(?:다른(?! 사람)|나머지\S*|각각\S*|둘\S*|둘째|역시|또한?|다시|오히려|그동안|아까\S*|방금|이번\S*|내년\S*|올해\S*|작년\S*|여전히|차라리|오늘\S*|지금\S*|어제|내일|지난\S*|다음(?! 날[이은보])|마지막\S*|이미|아직|이제[는도]|여러분들?[은이]|[고요조])(?=\s)/;
 /** "엄마도 …" says that somebody else was named before. */
 const ALSO = /^(?!아무|누구|한 )\S+도(?=\s)/;
 const COMPARES = /(?:^|\s)(?:더|훨씬)(?=\s)/;
@@ -46,22 +47,25 @@ const HONOURS =
   /(?:[셨신]\S*|십니다|시[네더는]\S*(?: 거\S*)?|계세요|[은는이가] (?:\S+ )?\S+하세요|님(?:이|은|께서) .*세요)$/;
 /** What the speaker is about to do, asks for or doesn't know. */
 const INTENDS =
-  /(?:드립니다|[아어여해려러] 주세요|[가-힣](?<!에)게요|겠[습어네다]\S*|기로 \S+|모르\S+|[것거] 같\S+)$/;
-/** A mere count: "직원이 세 명이에요". */
-const COUNTS =
-  /(?:개|명|번|살|년|달|분|시|마리|대|장|원|가지|배|프로|퍼센트|%)(?:이?[에예]요|입니다|[이였]\S*|셨\S*|야|죠)$/;
-/** The same with any unit: "메모리는 십육 기가입니다". */
-const MEASURES =
-  /(?:^|\s)(?:\d[\d.,]*|[일이삼사오육칠팔구십백천만억]+) ?[가-힣]{1,4}(?:이?[에예]요|입니다|이래요|이[죠다])$/;
+  /드(?:리니까|려요) |(?:드립니다|드려요|[아어여해려러] 주세요|[가-힣](?<!에)게요|겠[습어네다]\S*|기로 \S+|모르\S+|[것거] 같\S+)$/;
+const DIGITS = '[일이삼사오육칠팔구십백천만억]';
+const NATIVE = '한|두|세|네|몇|\\S*(?:다섯|여섯|일곱|여덟|아홉|열|스무|[른흔]|[열물른흔][한두세네])';
+/** A mere count or measure: "직원이 세 명이에요", "값은 4만 원 정도 들어요". 사장 and 생명 only look like one. */
+const COUNTS = new RegExp(
+  `(?:\\d[\\d.,]* ?(?:${DIGITS}+ ?)?|${DIGITS}{2,}|(?:^|\\s)(?:${DIGITS}+|${NATIVE}) )(?:[가-힣]{1,4}|%)` +
+    '(?: 정도)?(?: ?(?:들|걸|나[오왔]|남|되|됩|됐)\\S*|이?[에예]요|입니다|이래요|이?[였었]\\S*|이?셨\\S*|이?[야죠다])$',
+);
 /** Reminds of what all know, to say something else. */
 const REMINDS = /잖아요?$/;
 /** Enough for what? "자극을 주면 돼요" answers a question that the title doesn't name. */
 const SUFFICES = /면 ?(?:[돼되][요죠지]?|됩니다|되잖\S+)$/;
+/** Only a test, of which the next sentence tells what it shows: "동전을 홈에 넣어 보세요. 모자가 보이면 …". */
+const TRIES = /[어아여해워려켜쳐져러내] ?보세요$/;
 const HEARD = /(?:[대래]요|답니다|랍니다|다고 \S+|라고 \S+)$/;
 
 /** The sentence before it was a thought or somebody's words: "이렇게 생각하면 …". */
 const QUOTES =
-  /^(?:이렇게|이러[면니고시]|이런 (?:말|생각|얘기|이야기|식|마음)|이래|이[런랬]다|라고|라는|하고 )/;
+  /^(?:이렇게|이러[면니고시]|이런 (?:말|생각|얘기|이야기|식|마음)|이래|이[런랬]다|라고|라는|하[고지면] )/;
 /** The sentence before it was only half a question: "이게 좋아요 안 좋아요". */
 const OR_NOT = /^(?:안|못|없)(?: ?\S+)?[.?]?$/;
 const TAKES_BACK =
@@ -77,6 +81,9 @@ export interface Said {
   words: readonly Word[];
   nouns: ReadonlySet<string>;
 }
+/** Its topic stands first: "나쁜 습관은 …". */
+const hasTopic = (words: readonly Word[]) =>
+  words.slice(0, 3).some(({ role, isThing }) => role === 'topic' && isThing);
 /** More than all else can be worth: a viewer can't know what is meant. */
 const POINTLESS = -12;
 const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
@@ -88,15 +95,27 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [POINTLESS, ({ title }) => INTENDS.test(title)],
   [POINTLESS, ({ after }) => QUOTES.test(after) || OR_NOT.test(after)],
   [-6, ({ title, words }) => !tellsWho(title, words)],
-  [-1, ({ words }) => thingsIn(words).length < 2],
+  [-5, ({ words }) => lacksObject(words)],
+  [
+    -1,
+    ({ title, words }) => thingsIn(words).length < 2 && !(hasTopic(words) && lettersOf(title).length >= 16),
+  ],
   [-1.5, ({ title, words }) => thingsIn(words).length < 2 && lettersOf(title).length < 16],
   [-5, ({ title }) => REFERS.test(`${title} `) || HONOURS.test(title)],
   // "자기 기준" is everybody's own.
   [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, '')) || explains(title)],
   [-4, ({ title, words }) => introduces(title) && !words.some(({ role }) => role === 'topic')],
   [-3, ({ title, part }) => SUPPOSES.test(title) || SUPPOSES.test(part)],
-  [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title) || MEASURES.test(title)],
-  [-3, ({ title }) => SUFFICES.test(title) && !/(?:면|때[는에]?) .*면 ?\S+$/.test(title)],
+  [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title)],
+  [
+    -3,
+    ({ title, words }) =>
+      SUFFICES.test(title) &&
+      !CONTRASTS.test(title) &&
+      !hasTopic(words) &&
+      !/(?:면|때[는에]?) .*면 ?\S+$/.test(title),
+  ],
+  [-4, ({ title, after }) => TRIES.test(title) && /^(?:\S+ ){0,4}\S*[가-힣]면(?=\s)/.test(after)],
   [-3, ({ after }) => TAKES_BACK.test(after)],
   [-2, ({ title }) => ALSO.test(title) || DENIES_WORDS.test(title)],
   [-2, ({ title }) => COMPARES.test(title) && !/보다|면 |수록/.test(title)],
@@ -129,13 +148,12 @@ export const clearnessOf = (said: Said): number =>
 /** Whether a sentence points to something outside of it, or isn't meant for a viewer. */
 export const isUnclear = (title: string) =>
   [goesOn, points, answersHimself, hesitates, meansSomebody, isCourtesy, isInQuote].some((is) => is(title)) ||
-  REFERS.test(`${title} `);
+  REFERS.test(`${title} `) ||
+  ALSO.test(title);
 
 /** Whether a stranger understands a sentence that he hears first. */
 export function standsAlone({ text, nouns }: Line): boolean {
   const [first = ''] = sentencesIn(text);
   const said = plainly(first);
-  return (
-    !isUnclear(said) && !beginsTorn(said, nouns) && !ALSO.test(said) && tellsWho(said, wordsOf(said, nouns))
-  );
+  return !isUnclear(said) && !beginsTorn(said, nouns) && tellsWho(said, wordsOf(said, nouns));
 }

@@ -10,6 +10,7 @@ import { clearnessOf, FEWEST_LETTERS, isUnclear, type Line, type Said } from './
 import { phrasesOf } from './phrases.ts';
 import { plainly, shorten } from './plain-sentences.ts';
 import {
+  advertises,
   asksAgreement,
   asksTheRoom,
   beginsTorn,
@@ -36,7 +37,8 @@ type Spoken = Omit<Said, 'title' | 'words'>;
 /** Whole sentences that are short enough. */
 function says({ part, after, nouns }: Spoken): Headline[] {
   if (isQuestion(part) || asksAgreement(part) || asksTheRoom(part) || /^아니면 /.test(part)) return [];
-  if (!isFinished(part) || !endsWithVerb(part) || prepares(part) || isCourtesy(part)) return [];
+  if (!isFinished(part) || !endsWithVerb(part) || prepares(part) || isCourtesy(part) || advertises(part))
+    return [];
   const title = shorten(part);
   if (!title) return [];
   const said = { part, after, nouns, title, words: wordsOf(title, nouns) };
@@ -85,6 +87,8 @@ function why({ part, nouns }: Spoken): Headline[] {
 const ASKS_WHAT = /(?:^|\s)(?:왜|어떻게|어떤|어떨|무엇|무슨|뭐|뭘|얼마|언제|어디|누가|몇)/;
 const ASKS_HOW = /(?:^|\s)(?:왜|어떻게)(?=\s)/;
 const ASKS_ALL = /(?:까요|나요|[은인한된던건운른간]가요|습니까|[됩합입]니까|려면)\?$/;
+/** Asks what everybody may, must or should do: "영수증은 꼭 모아야 하나요?" */
+const ASKS_RULE = /(?:[야도] ?|면 ?(?:안 ?)?)[되돼된될하할해]\S*[요까]\?*$/;
 const SHORT_ANSWER = 10;
 /** What somebody asks. A viewer of the scene wants to hear the answer. */
 function asks({ part, after, nouns }: Spoken): Headline[] {
@@ -92,12 +96,14 @@ function asks({ part, after, nouns }: Spoken): Headline[] {
   const isAnswered = !!after && !isQuestion(after) && after.length >= SHORT_ANSWER;
   const title = shorten(part);
   const words = wordsOf(title, nouns);
-  if (lettersOf(title).length < FEWEST_LETTERS || !tellsWho(title, words)) return [];
+  const things = thingsIn(words);
+  const isOfAll = ASKS_RULE.test(title) && things.length > 0;
+  if (lettersOf(title).length < FEWEST_LETTERS || !(isOfAll || tellsWho(title, words))) return [];
   // What a guest did is clear only to those who know him.
-  if (/[셨]\S*\?$/.test(title) || (thingsIn(words).length < 2 && !ASKS_HOW.test(title))) return [];
+  if (/[셨]\S*\?$/.test(title) || (things.length < 2 && !isOfAll && !ASKS_HOW.test(title))) return [];
   if (isUnclear(title) || meansMe(title) || asksTheRoom(title) || beginsTorn(title, nouns)) return [];
   const asked = /[까냐요]$/.test(title) ? `${title}?` : title;
-  return [{ text: asked, kind: 'asks', things: thingsIn(words), score: isAnswered ? 4 : 1 }];
+  return [{ text: asked, kind: 'asks', things, score: isAnswered ? 4 : 1 }];
 }
 
 export function headlinesOf({ text, nouns }: Line, next = ''): Headline[] {

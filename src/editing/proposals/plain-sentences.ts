@@ -1,5 +1,5 @@
 // Says a spoken sentence as shortly and plainly as a title does.
-import { OPENING_WORD } from '#captions/korean-words.ts';
+import { OPENING_WORD, roleOf } from '#captions/korean-words.ts';
 import { bareWord } from '#shared/particles.ts';
 import { OPENERS } from '../script/speech-words.ts';
 
@@ -38,8 +38,10 @@ export const plainly = (text: string) =>
     .replace(FILL, '')
     .replace(LOOSE_PARTICLE, '');
 
+/** Somebody is addressed: "선생님, …". */
+const ADDRESS = /(?:님|씨|니|들|들?아|야),$/;
 const isLeadIn = (word: string) =>
-  NEEDLESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));
+  NEEDLESS.test(word) || ADDRESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));
 
 /**
  * Shortens a sentence to a headline. What a Korean sentence says stands at its end, so whole clauses go from its
@@ -48,9 +50,16 @@ const isLeadIn = (word: string) =>
 export function shorten(text: string): string {
   const words = plainly(text).split(' ');
   const first = words.findIndex((word) => !isLeadIn(word));
-  for (let at = first; at >= 0 && at < words.length; at++) {
-    const title = words.slice(at).join(' ');
-    if (title.length <= roomFor(title) && (at <= first || CAN_GO.test(words[at - 1]!))) return title;
+  const all = words.slice(first).join(' ');
+  if (first < 0 || all.length <= roomFor(all)) return first < 0 ? '' : all;
+  const topics = words.flatMap((word, at) => (roleOf(word, words[at - 1]) === 'topic' ? [at] : []));
+  for (let at = first + 1; at < words.length; at++) {
+    if (!CAN_GO.test(words[at - 1]!)) continue;
+    // A reason speaks of what its result speaks of: "얇은 노트북은 열이 안 빠져서 오래 돌리면 느려져요".
+    const isShared =
+      /(?:서|니까),?$/.test(words[at - 1]!) && topics.length === 1 && topics[0]! >= first && topics[0]! < at;
+    const title = [...(isShared ? words.slice(first, topics[0]! + 1) : []), ...words.slice(at)].join(' ');
+    if (title.length <= roomFor(title)) return title;
   }
   return '';
 }

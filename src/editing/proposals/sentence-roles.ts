@@ -33,7 +33,7 @@ export const hesitates = matches(
   /(?:아무|어떤|그|이|저|전혀|무슨),|(\S{2,}[을를]) (?:\S+ )?\1(?=\s)|…|\.{2}|[가-힣]\.[가-힣]|뭐랄까|뭐라고 할까/,
 );
 const ASKS =
-  /[?？]["'”’)]*$|(?:까요?|나요|[인은한된던건운른간]가요|습니까|느냐|[하되]냐)[.…]*$|궁금(?:합니다|해요|했습니다|해서요?)[.…]*$|(?:알고|듣고|여쭙고|여쭤보고|묻고) 싶습니다[.…]*$|고민입니다[.…]*$/;
+  /[?？]["'”’)]*$|(?:(?<!니)까요?|[습입합됩갑십집줍봅]니까|나요|[인은한된던건운른간]가요|느냐|[하되]냐)[.…]*$|궁금(?:합니다|해요|했습니다|해서요?)[.…]*$|(?:알고|듣고|여쭙고|여쭤보고|묻고) 싶습니다[.…]*$|고민입니다[.…]*$/;
 /** Questions that were written down without their mark: "저분이 뭐라고 했어요." */
 const ASKS_UNMARKED =
   /(?:^|\s)(?:뭐라고|뭐가|뭐를|뭘|무엇\S*|어떻게|왜|누가|어디\S*|언제|얼마나?)(?:\s\S+){1,2}(?:[았었했]어요|까|나|냐)[.…]*$|(?:^|\s)(?:(?:뭐|무엇|누구|어디|언제|얼마)(?:이?[에예]요|이?[죠지냐]|입니까|일까요?)|어때요?|어떻습니까|어떨까요?)[.…]*$|[는은인한운른던]지 (?:아세요|아십니까|아시나요|알아요)[.…]*$/;
@@ -64,10 +64,12 @@ export const endsWithVerb = (text: string) =>
 
 /** Greetings and thanks say nothing to a viewer. */
 export const isCourtesy = matches(
-  /^(?:(?:네|자|어|여러분)[, ]+)*(?:안녕하|반갑습|감사합|고맙습)|(?:감사|고맙습|부탁드립)(?:합)?니다[.!]*$|구독|(?:다음|이번|오늘) ?(?:시간|영상|주|편|강의)[은에]|여기까지/,
+  /^(?:(?:네|자|어|여러분)[, ]+)*(?:안녕하|반갑습|감사합|고맙습)|(?:감사|고맙습|부탁드립)(?:합)?니다[.!]*$|구독|댓글\S* (?:\S+ ){0,3}(?:남[겨기]|달아|써|적어|알려)|(?:다음|이번|오늘) ?(?:시간|영상|주|편|강의)[은에]|여기까지/,
 );
 /** Speaks for a sponsor. */
-export const advertises = matches(/광고|협찬|(?:지원|제공)을? ?받|할인 ?코드|더보기/);
+export const advertises = matches(
+  /광고|협찬|(?:지원|제공)을? ?받|할인 ?코드|더보기|(?:문의|예약|신청)[은는]? .*(?:주세요|하세요|됩니다)|(?:링크|번호)로/,
+);
 
 /** Leaves the subject before it, but is understood alone: "그런데 제가 후회하는 점도 있어요." */
 export const turnsAway = matches(/^(?:그런데|근데|그럼|그러면)(?=[\s,])/);
@@ -102,7 +104,7 @@ export const meansSomebody = matches(
   /(?:^|\s)(?:자기|본인|당신|질문자|넌|[너니네]|누가|[이그저]분)(?:는|은|가|이|를|을|의|도|한테|에게|께서)?(?=\s)/,
 );
 export const meansMe = matches(
-  /(?:^|\s)(?:난|전|나|저|내|제|우리|저희)(?:는|은|가|를|을|의|도|한테|에게)?(?=\s)/,
+  /(?:^|(?<!고)\s)(?:난|전|나|저|내|제|우리|저희)(?:는|은|가|를|을|의|도|한테|에게)?(?=\s)/,
 );
 /** Tells what happened once, or what the speaker only guesses. */
 export const tellsEvent = matches(
@@ -136,6 +138,8 @@ export const surprises = matches(
 
 /** These verbs need something before them: "될 때는 엄마가 …" */
 const JOINING_VERB = /^(?:[되하]는|[될된할]|[됐했]던)$/;
+/** "프리랜서인데" tells who somebody is. */
+const IS_NOUN = /..(?:인데|이면|이라서?|이니까)$/;
 /** Under, above or beside what? "밑에 있는 게 예금 금리예요" */
 const PLACE = /^(?:밑|위|옆|앞|뒤|중간|가운데)(?:에|에서|에는|으로|쪽\S*)?$/;
 /**
@@ -144,6 +148,7 @@ const PLACE = /^(?:밑|위|옆|앞|뒤|중간|가운데)(?:에|에서|에는|으
 export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
   const [first = ''] = text.split(' ');
   const isBareVerb =
+    !IS_NOUN.test(first) &&
     (roleOf(first) === 'clause' || /[아어여해워려켜쳐져]야지$/.test(first)) &&
     ![...nouns].some((noun) => first.startsWith(noun));
   return (

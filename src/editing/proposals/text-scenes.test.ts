@@ -160,6 +160,14 @@ test.each([
   ['오래된 습관은 의지로 바뀌지 않는단 말이에요.', '오래된 습관은 의지로 바뀌지 않는다'],
   ['환경 을 바꾸는 게 아니라 습관 을 바꾸는 거예요', '환경을 바꾸는 게 아니라 습관을 바꾸는 거예요'],
   ['잠이 안 올 때 어떻게 하냐', '잠이 안 올 때 어떻게 하냐?', '침대에서 나와서 책을 읽으시면 돼요.'],
+  ['영수증을 꼭 모아야 하나요?', '영수증을 꼭 모아야 하나요?', '카드로 쓰셨으면 버리셔도 됩니다.'],
+  ['새우젓이 돼지고기 냄새를 잡아 줘요.', '새우젓이 돼지고기 냄새를 잡아 줘요'],
+  ['피부가 안 좋을수록 바르는 개수를 줄여야 돼요.', '피부가 안 좋을수록 바르는 개수를 줄여야 돼요'],
+  ['세무서는 종이가 아니라 통장을 봅니다.', '세무서는 종이가 아니라 통장을 봅니다'],
+  [
+    '얇은 노트북은 열이 빠질 데가 없어서 오래 돌리면 속도가 떨어집니다.',
+    '얇은 노트북은 오래 돌리면 속도가 떨어집니다',
+  ],
 ])('a title tells plainly what is surely understood: %s', (said, title, next = '') => {
   expect(titlesOf(said, next)).toEqual([title]);
 });
@@ -174,6 +182,11 @@ test.each([
   ['that people only say so', '술을 마시면 잠이 잘 온다, 맞아요, 빨리 들어요.'],
   ['that it was only half a question', '아이는 채소를 잘 먹어요', '안 먹어요?'],
   ['the answer', '아이는 왜 채소를 안 먹을까요?', '네.'],
+  ['what is sent', '매달 같은 날짜에 부모님 통장으로 보내세요.'],
+  ['who is switched off by whom', '엄마가 끄면 울고 아이가 끄면 안 울어요.'],
+  ['for what it is a test', '동전을 타이어 홈에 넣어 보세요.', '모자가 보이면 갈 때가 된 겁니다.'],
+  ['for what one pays', '보통은 비용이 4만 원 정도 들어요.'],
+  ['that a guest only asks for a call', '연수 문의는 아래 번호로 주세요.'],
   ['above what something lies', '위에 있는 게 대출 금리예요.'],
   ['how long something lasts that way', '보통 1주에서 2주, 길면 한 달 정도 갑니다.'],
   ['that another sentence began', '버스는 찍으셔도 돼요 근데 그건 아무도 안 찍으세요'],
@@ -227,6 +240,16 @@ test('a sentence that goes on in the next line of a subtitle file, or ends insid
   expect(second).toMatchObject({ text: '그런데 빵을 줄였더니 늘었어요 그죠', start: first!.end, end: 6 });
   expect(second!.start).toBeCloseTo(3.17, 1);
   expect(others).toEqual([]);
+
+  // The speaker breathes inside of a sentence.
+  const breathes = transcriptFromLines([
+    { text: '손님이 늘었어요 저는 줄하고', start: 0, end: 2 },
+    { text: '의자를 보면 알아요', start: 2.6, end: 4 },
+  ]);
+  expect(spokenSentences(breathes.sentences, breathes.words).map(({ text }) => text)).toEqual([
+    '손님이 늘었어요',
+    '저는 줄하고 의자를 보면 알아요',
+  ]);
 
   // The user's dictionary can make two words of one.
   const corrected = { ...words[0]!, text: '빵 집은' };

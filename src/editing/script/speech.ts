@@ -22,7 +22,7 @@ export const endsSentence = (text: string) => endsWithMark(text) || KOREAN_ENDIN
  * 되니까", "진짜로요 빵을 좋아하면 사 드세요".
  */
 export const SENTENCE_GAP =
-  /(?<=[.?!…]["'”’]?)\s+|(?<=(?:니다|[어아여해워려켜쳐져에예세네데래대까돼로봐줘]요|[가-힣][고구]요|거든요|죠),?)\s+/;
+  /(?<=[.?!…]["'”’]?)\s+|(?<=(?:니다|습니까|[어아여해워려켜쳐져겨셔춰둬놔꺼써커에예세네데래대게까돼로봐줘]요|[가와나]요|[가-힣][고구이]요|거든요|죠),?)\s+/;
 export const sentencesIn = (text: string) => text.split(SENTENCE_GAP).map((part) => part.replace(/,$/, ''));
 
 /** Returns the whole clauses at the beginning of a text that fit into `room` characters; empty when none does. */

@@ -22,6 +22,9 @@ function atEnds(line: TranscriptSentence, words: readonly TranscriptWord[]): Tim
   });
 }
 
+/** Speakers also breathe or look for a word between two words that belong together. */
+const BREATH_SECONDS = 1;
+
 /** "그죠?" belongs to what was said before it. An answer such as "네" doesn't. */
 const FEW_LETTERS = 4;
 const ANSWER = /^(?:네|예|응|어|왜|아니)/;
@@ -39,8 +42,9 @@ export function wholeSentences(lines: readonly TimedLine[]): TimedLine[] {
     const last = whole.at(-1);
     const isNear = last && start - last.end < THOUGHT_PAUSE_SECONDS;
     const goesOn =
-      isNear &&
+      last &&
       !endsSentence(last.text) &&
+      start - last.end < BREATH_SECONDS &&
       (showsEnds || isTorn(last.text, text)) &&
       end - last.start <= LONGEST_SECONDS &&
       last.text.length + text.length < MOST_CHARS;
