@@ -38,13 +38,16 @@ export interface Line {
 /** Words that count on from something that was said before, or mean the moment in which they are said. */
 const REFERS =
   /(?:^|\s)(?:다른(?! 사람)|나머지\S*|각각\S*|둘\S*|둘째|역시|또한?|다시|오히려|그동안|아까\S*|방금|이번\S*|내년\S*|올해\S*|작년\S*|여전히|차라리|오늘\S*|지금\S*|어제|내일|지난\S*|다음(?! 날[이은보])|마지막\S*|이미|아직|이제[는도]|여러분들?[은이]|[고요조])(?=\s)/;
+/** Everything has these. Of what? "용량은 넉넉하게 잡으세요" */
+const OF_WHAT =
+  /^(?:용량|크기|길이|무게|두께|높이|깊이|온도|도수|농도|속도|가격|비용|금액|요금|색깔?|모양|종류|개수|순서|방향|위치|이름|제목|양|간|맛)(?:[은는이가을를]|부터|도) /;
 /** "엄마도 …" says that somebody else was named before. */
 const ALSO = /^(?!아무|누구|한 )\S+도(?=\s)/;
 const COMPARES = /(?:^|\s)(?:더|훨씬)(?=\s)/;
 const DENIES_WORDS = /(?:것도|거|것[은이]?|건|얘기[는가]?|말[은이]?|뜻[은이]?) 아[니닙]\S*$/;
 /** Of a single person: "할아버지는 열여덟 개셨어요". To a viewer, the same form gives advice. */
 const HONOURS =
-  /(?:[셨신]\S*|십니다|시[네더는]\S*(?: 거\S*)?|계세요|[은는이가] (?:\S+ )?\S+하세요|님(?:이|은|께서) .*세요)$/;
+  /(?:[셨신]\S*|십니다|시[네더는]\S*(?: 거\S*)?|계세요|[은는이가] (?:\S+ )?\S+하세요|(?:님|머니|버지)(?:[이은는가]|께서) .*세요|(?:^|\s)(?:안|못) \S+세요)$/;
 /** What the speaker is about to do, asks for or doesn't know. */
 const INTENDS =
   /드(?:리니까|려요) |(?:드립니다|드려요|[아어여해려러] 주세요|[가-힣](?<!에)게요|겠[습어네다]\S*|기로 \S+|모르\S+|[것거] 같\S+)$/;
@@ -102,6 +105,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   ],
   [-1.5, ({ title, words }) => thingsIn(words).length < 2 && lettersOf(title).length < 16],
   [-5, ({ title }) => REFERS.test(`${title} `) || HONOURS.test(title)],
+  [-4, ({ title }) => OF_WHAT.test(title)],
   // "자기 기준" is everybody's own.
   [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, '')) || explains(title)],
   [-4, ({ title, words }) => introduces(title) && !words.some(({ role }) => role === 'topic')],
@@ -130,9 +134,11 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
       ),
   ],
   [-1, ({ title }) => /[는은인한]데,? /.test(title)],
-  [-1, ({ part }) => part.length > roomFor(part)],
+  [-1, ({ part }) => part.length > roomFor(part) && !CONTRASTS.test(part)],
+  // One of several steps.
+  [-2, ({ title }) => ADVISES.test(title) && /(?:^|\s)(?:먼저|일단|우선)(?=\s)/.test(title)],
   [2, ({ title }) => ADVISES.test(title) || (OBLIGES.test(title) && / .* /.test(title))],
-  [1.5, ({ title }) => CONTRASTS.test(title)],
+  [1.5, ({ part }) => CONTRASTS.test(part)],
   [1, ({ words }) => words.some(({ text }) => CONDITION.test(text) || DEED.test(text))],
   [1, ({ part }) => sumsUp(part)],
 ];

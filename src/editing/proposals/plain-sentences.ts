@@ -39,27 +39,45 @@ export const plainly = (text: string) =>
     .replace(LOOSE_PARTICLE, '');
 
 /** Somebody is addressed: "선생님, …". */
-const ADDRESS = /(?:님|씨|니|들|들?아|야),$/;
+const ADDRESS = /(?:님|씨|니|들|들?아|야|^단),$/;
 const isLeadIn = (word: string) =>
   NEEDLESS.test(word) || ADDRESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));
+
+const isHead = (word: string, at: number, words: readonly string[]) =>
+  /^(?:건|게|것은|거는)$/.test(word) || roleOf(word, words[at - 1]) === 'topic';
+/** Leaves out what isn't so: "감사는 (받은 것을 세는 게 아니라) 이미 있는 것을 보는 눈입니다". */
+function withoutDenied(words: readonly string[]): readonly string[] {
+  const denial = words.findIndex((word) => /^아니라,?$/.test(word));
+  // The word before it is denied.
+  const head = words.slice(0, Math.max(0, denial - 1)).findIndex(isHead);
+  return head < 0 ? [] : [...words.slice(0, head + 1), ...words.slice(denial + 1)];
+}
+
+/** The sentence from each of its clauses on. */
+function endsOf(words: readonly string[]): string[][] {
+  const topics = words.flatMap((word, at) => (roleOf(word, words[at - 1]) === 'topic' ? [at] : []));
+  return words.flatMap((_, at) => {
+    const before = words[at - 1] ?? '';
+    if (!CAN_GO.test(before)) return [];
+    // A reason speaks of what its result speaks of: "얇은 노트북은 열이 안 빠져서 오래 돌리면 느려져요".
+    const isShared = /(?:서|니까),?$/.test(before) && topics.length === 1 && topics[0]! < at;
+    return [[...(isShared ? words.slice(0, topics[0]! + 1) : []), ...words.slice(at)]];
+  });
+}
 
 /**
  * Shortens a sentence to a headline. What a Korean sentence says stands at its end, so whole clauses go from its
  * beginning until the rest can be read at a glance. Returns an empty text when that is impossible.
  */
 export function shorten(text: string): string {
-  const words = plainly(text).split(' ');
-  const first = words.findIndex((word) => !isLeadIn(word));
-  const all = words.slice(first).join(' ');
-  if (first < 0 || all.length <= roomFor(all)) return first < 0 ? '' : all;
-  const topics = words.flatMap((word, at) => (roleOf(word, words[at - 1]) === 'topic' ? [at] : []));
-  for (let at = first + 1; at < words.length; at++) {
-    if (!CAN_GO.test(words[at - 1]!)) continue;
-    // A reason speaks of what its result speaks of: "얇은 노트북은 열이 안 빠져서 오래 돌리면 느려져요".
-    const isShared =
-      /(?:서|니까),?$/.test(words[at - 1]!) && topics.length === 1 && topics[0]! >= first && topics[0]! < at;
-    const title = [...(isShared ? words.slice(first, topics[0]! + 1) : []), ...words.slice(at)].join(' ');
-    if (title.length <= roomFor(title)) return title;
-  }
-  return '';
+  const said = plainly(text).split(' ');
+  const first = said.findIndex((word) => !isLeadIn(word));
+  if (first < 0) return '';
+  const words = said.slice(first);
+  const fits = (some: readonly string[]) =>
+    some.length > 0 && some.join(' ').length <= roomFor(some.join(' '));
+  if (fits(words)) return words.join(' ');
+  const ends = endsOf(words).filter(fits);
+  const contrast = ends.find((end) => end.some((word) => word.startsWith('아니라')));
+  return (contrast ?? [withoutDenied(words), ...ends].find(fits) ?? []).join(' ');
 }

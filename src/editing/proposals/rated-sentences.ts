@@ -43,6 +43,8 @@ interface Line extends TimedLine {
   nouns: ReadonlySet<string>;
   /** Whether it speaks of anything. */
   hasThing: boolean;
+  /** Whether a stranger understands it. */
+  isAlone: boolean;
 }
 /** A sentence with its points as the beginning, the end and a part of a scene. */
 export interface RatedLine extends TitledLine {
@@ -75,9 +77,9 @@ const OPENING: readonly Rule[] = [
   [2, ({ text, hasThing }) => hasThing && !asksAgreement(text) && hookLineScore(text) !== null],
   [1, ({ text, hasThing }) => hasThing && isQuestion(text)],
   [2.5, (line, before) => before && pauseBetween(before, line)],
-  [1.5, (line) => standsAlone(line)],
+  [1.5, ({ isAlone }) => isAlone],
   [-2, ({ start }) => start < FIRST_SECONDS],
-  [-2, (line, before) => !standsAlone(line) && !(before && isSeam(before, line))],
+  [-2, (line, before) => !line.isAlone && !(before && isSeam(before, line))],
   // "Not that …" answers what a viewer hasn't heard.
   [-2, ({ text }) => /(?:^|\s)아[니닙]\S*/.test(text)],
   [-2.5, ({ text }) => turnsAway(text)],
@@ -174,7 +176,8 @@ export function rate(sentences: readonly TimedLine[]): RatedLine[] {
   const nounsOf = nounFinder(said.map(({ text }) => text));
   const lines = said.map((line) => {
     const nouns = nounsOf(line.text);
-    return { ...line, nouns, hasThing: thingsIn(wordsOf(line.text, nouns)).length > 0 };
+    const hasThing = thingsIn(wordsOf(line.text, nouns)).length > 0;
+    return { ...line, nouns, hasThing, isAlone: standsAlone({ text: line.text, nouns }) };
   });
   const costs = storyCosts(lines);
   const seams = lines.map((line, at) => at === 0 || isSeam(lines[at - 1]!, line));
@@ -185,7 +188,7 @@ export function rate(sentences: readonly TimedLine[]): RatedLine[] {
     ...line,
     opens:
       sum(OPENING, lines, at) +
-      (isClear(line) && standsAlone(line) ? 1.5 : 0) -
+      (isClear(line) && line.isAlone ? 1.5 : 0) -
       bondAt(lines, at) / 2 -
       3 * offSeam(at),
     closes: sum(CLOSING, lines, at) - bondAt(lines, at + 1) - 1.5 * offSeam(at + 1),

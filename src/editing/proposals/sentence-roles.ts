@@ -137,7 +137,9 @@ export const surprises = matches(
 );
 
 /** These verbs need something before them: "될 때는 엄마가 …" */
-const JOINING_VERB = /^(?:[되하]는|[될된할]|[됐했]던)$/;
+const JOINING_VERB = /^(?:[되하]는|[될된할]|[됐했]던|달라는)$/;
+/** What is shown or told? "안 보여 주는 집은 …" */
+const TELLING_VERB = /^(?:[안못] )?(?:보여|알려|말해|들려|가르쳐) ?[주준줄]/;
 /** "프리랜서인데" tells who somebody is. */
 const IS_NOUN = /..(?:인데|이면|이라서?|이니까)$/;
 /** Under, above or beside what? "밑에 있는 게 예금 금리예요" */
@@ -154,6 +156,7 @@ export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
   return (
     isBareVerb ||
     JOINING_VERB.test(first) ||
+    TELLING_VERB.test(text) ||
     PLACE.test(first) ||
     /^(?:(?:[두세네]|다섯) ?번째|[첫둘셋넷]째[ ,])/.test(text)
   );

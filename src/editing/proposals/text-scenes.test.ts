@@ -165,11 +165,17 @@ test.each([
   ['피부가 안 좋을수록 바르는 개수를 줄여야 돼요.', '피부가 안 좋을수록 바르는 개수를 줄여야 돼요'],
   ['세무서는 종이가 아니라 통장을 봅니다.', '세무서는 종이가 아니라 통장을 봅니다'],
   [
+    '아이는 비싼 장난감이 아니라 바닥에 같이 앉은 아빠를 기억합니다.',
+    '아이는 바닥에 같이 앉은 아빠를 기억합니다',
+    '',
+    '아이',
+  ],
+  [
     '얇은 노트북은 열이 빠질 데가 없어서 오래 돌리면 속도가 떨어집니다.',
     '얇은 노트북은 오래 돌리면 속도가 떨어집니다',
   ],
-])('a title tells plainly what is surely understood: %s', (said, title, next = '') => {
-  expect(titlesOf(said, next)).toEqual([title]);
+])('a title tells plainly what is surely understood: %s', (said, title, next = '', known = '') => {
+  expect(titlesOf(said, next, known)).toEqual([title]);
 });
 
 test.each([

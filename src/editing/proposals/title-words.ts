@@ -14,9 +14,11 @@ const DEED_WORDS = 3;
 export const COMPLETES = /^(?:되(?!게)|된(?!장)|돼(?!지)|[될됩됐]|아[니닌닙])/;
 /** These say only that something is there or how it is, so that the sentence must also tell where or whose. */
 const SAYS_LITTLE =
-  /^(?:안 ?)?(?:있|없|많|적[어은습]|좋|나[쁘빠]|[크커]|작|필요|생[기겨긴깁]|따[르릅라]|나[요와]|납니다|다[르릅]|쉽|어[렵려]|힘[들듭]|괜찮|심[하해]|강[하해]|않|아니|[들듭든듦])/;
+  /^(?:안 ?)?(?:있|없|많|적[어은습]|좋|나[쁘빠]|[크커]|작|필요|생[기겨긴깁]|따[르릅라]|나[요와]|납니다|다[르릅]|달[라랐]|쉽|어[렵려]|힘[들듭]|괜찮|심[하해]|강[하해]|않|아니|[들듭든듦])/;
 export const CONDITION = /(?:[가-힣]면|려면|때[는에]?|때마다|수록)[,]?$/;
 export const OBLIGES = /야 ?(?:[돼되됩하해]|[합한])\S*$/;
+/** Somebody does it for others. Who? "펑크가 나면 안 받아 줘요" */
+const GIVES = /[아어여해워려켜쳐져러] ?(?:줘요|줍니다|준대요|주더라고요)$/;
 /** Tells the viewer what to do. */
 export const ADVISES = /(?:[가-힣](?<!계)세요|마라|[면서] ?안 ?(?:[돼되]요?|됩니다))$/;
 
@@ -40,6 +42,9 @@ const ADVERB_LIKE =
  */
 const OPEN_VERB =
   /^.$|[하되시가오보주지기리이치우키르나내대배메비피타차추꾸누뜨크쓰끄트드쉬뛰뀌끼미히루두무니다라자냐려고때]$|[나어앞맞아]서$/;
+/** Before these, a word with 는 is hardly ever a verb: "강아지는 더 크게 짖어요". */
+const ADVERB =
+  /^(?:안|못|잘|더|덜|꼭|다|가장|제일|너무|매우|아주|훨씬|항상|늘|매일|절대|무조건|보통|대부분|거의|원래|아무리)$/;
 /** "후대의 불교와는 다릅니다" leaves out what differs. */
 const PLACED = /^(?:[와과]|하고|에서?|한테|에게|으?로)는$/;
 const NOUN_ROLES: readonly WordRole[] = ['topic', 'subject', 'object', 'case', 'linked', 'bare'];
@@ -58,6 +63,7 @@ export function wordsOf(title: string, nouns: ReadonlySet<string>): Word[] {
       /는$/.test(bare) &&
       !isKnown &&
       OPEN_VERB.test(stem) &&
+      !ADVERB.test(next) &&
       (at === texts.length - 2 || NOUN_ROLES.includes(roleOf(next, text)));
     const role = ADVERB_LIKE.test(bare)
       ? 'adverb'
@@ -156,7 +162,9 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
   const last = words.slice(0, -1).findLastIndex(isEnd) + 1;
   // What is true under a condition is true of everybody. Only a duty is somebody's: "어른이 결정하면 따라야 돼요".
   if (last > 0 && CONDITION.test(words[last - 1]!.text) && named.slice(0, last).some(Boolean))
-    return has(['subject', 'object'], last) || !(OBLIGES.test(title) && has(['subject']));
+    return (
+      has(['subject', 'object'], last) || !((OBLIGES.test(title) && has(['subject'])) || GIVES.test(title))
+    );
   const isPlaced = words.some(({ text, isThing }) => isThing && /에는?$/.test(text));
   return has(['subject'], last) && (isPlaced || !SAYS_LITTLE.test(words.at(-1)!.text));
 }
