@@ -239,6 +239,8 @@ async function createWorld({ flavor = 'pomka' }: Order) {
     return isDropped ? 'drop' : reply;
   });
   await world.start();
+  // It would go on fetching what somebody has ordered.
+  onTestFinished(() => core.quit());
   return world;
 }
 type World = Awaited<ReturnType<typeof createWorld>>;
