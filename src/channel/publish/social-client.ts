@@ -29,6 +29,7 @@ const CHUNK_BYTES = 1024 * 1024;
 const MAX_HANDLE = 253;
 /** A network that was lost for a moment is back by then. */
 const LIST_PATIENCE: Patience = { firstMs: 1000, longestMs: 2000, attempts: 4 };
+const LIST_WAIT_MS = 10_000;
 const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', 'not_failed', 'too_many'];
 const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
 
@@ -75,7 +76,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     const outcome = await request('/api/social/jobs', change);
     const answer = changeAnswer(outcome);
     if (answer.ok || outcome.failure === 'unreached') return answer;
-    const listed = await untilFinal(jobs, ({ ok }) => ok, new AbortController().signal, LIST_PATIENCE);
+    const listed = await untilFinal(jobs, ({ ok }) => ok, AbortSignal.timeout(LIST_WAIT_MS), LIST_PATIENCE);
     const job = listed.ok && listed.jobs.find((each) => each.id === id);
     return job && isDone(job) ? { ok: true } : answer;
   }
