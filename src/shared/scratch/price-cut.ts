@@ -3,7 +3,7 @@
  * belong to two things.
  */
 import { roundTo } from '../numbers.ts';
-import { type Amount, countBefore, priceOf, pricesIn } from './prices.ts';
+import { type Amount, countBefore, priceOf, pricesIn, withWon } from './prices.ts';
 
 export interface PriceCut {
   old: Amount;
@@ -123,17 +123,22 @@ export function priceSpanIn(
   { voiceAt, voiceSeconds }: { voiceAt: number; voiceSeconds: number },
 ): { from?: number; to?: number } | null {
   const prices = pricesIn(line);
-  const at = prices.findIndex(({ value }) => value === priceOf(label));
-  if (at < 0 || prices.length < 2 || priceCutIn(line) || !(voiceSeconds > 0)) return null;
-  const [before, own, after] = [prices[at - 1], prices[at]!, prices[at + 1]];
+  const cut = labelCutIn(withWon(label));
+  // Both prices of a cut are the label's own, also where the line ties them in other words: 6,500원인데 첫 주에는 5,900원.
+  const own = cut ? [cut.old.value, cut.sale.value] : [priceOf(label)];
+  const isOwn = ({ value }: Amount) => own.includes(value);
+  const first = prices.findIndex(isOwn);
+  const last = cut ? prices.findLastIndex(isOwn) : first;
+  if (first < 0 || prices.length < 2 || priceCutIn(line) || !(voiceSeconds > 0)) return null;
+  const [before, after] = [prices[first - 1], prices[last + 1]];
   const secondOf = (place: number) => roundTo(voiceAt + (voiceSeconds * place) / line.length, 3);
   const clauseBehind = ({ end }: Amount, limit: number) => {
     const rest = /[,.!?] |\s/.exec(line.slice(end, limit));
     return rest ? end + rest.index + rest[0].length : limit;
   };
   return {
-    from: before && secondOf(clauseBehind(before, own.start)),
-    to: after && secondOf(clauseBehind(own, after.start)),
+    from: before && secondOf(clauseBehind(before, prices[first]!.start)),
+    to: after && secondOf(clauseBehind(prices[last]!, after.start)),
   };
 }
 
