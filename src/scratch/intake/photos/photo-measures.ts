@@ -60,8 +60,13 @@ const KEYED = 60;
 /** Largest share of the subject that may disappear with the background. */
 const LOST_MAX = 0.1;
 const SEEN_MIN = 0.02;
+/** Smallest share of the picture's outermost pixels that a plain background fills. */
+const GROUND_MIN = 0.95;
 
-/** Whether too much of the subject would disappear when the background's colour is made transparent. */
+/**
+ * Whether too much of the subject would disappear when the background's colour is made transparent. Without a plain
+ * background, such as in a close photo of a cat, it is the subject itself that has this colour.
+ */
 export function blendsIn(bitmap: Uint8Array, width: number, height: number, edge: string): boolean {
   const ground = [1, 3, 5].map((at) => Number.parseInt(edge.slice(at, at + 2), 16));
   const isKeyed = Array.from(
@@ -73,6 +78,7 @@ export function blendsIn(bitmap: Uint8Array, width: number, height: number, edge
     const [x, y] = [at % width, Math.floor(at / width)];
     return x === 0 || y === 0 || x === width - 1 || y === height - 1 ? at : [];
   });
+  if (open.filter((at) => isKeyed[at]).length < GROUND_MIN * open.length) return true;
   for (let at = open.pop(); at !== undefined; at = open.pop()) {
     if (!isKeyed[at] || outside.has(at)) continue;
     outside.add(at);

@@ -74,6 +74,11 @@ describe('measures', () => {
     expect(blendsIn(photo, 50, 50, '#ffffff')).toBe(blends);
   });
 
+  test('a close photo has no ground that could be taken away: a cat would lose its fur', () => {
+    const cat = drawn(50, 50, (x, y) => (x < 35 && y > 8 ? [150, 115, 100] : [250, 240, 235]));
+    expect(blendsIn(cat, 50, 50, '#967364')).toBe(true);
+  });
+
   test('the edge band knows nothing of the middle', () => {
     const isMiddle = (at: number) => at >= 4 && at < 46;
     const framed = drawn(50, 50, (x, y) => (isMiddle(x) && isMiddle(y) ? [0, 255, 255] : [200, 10, 0]));
