@@ -173,6 +173,15 @@ test('what is said as one word stays together where others break the lines', () 
   );
 });
 
+test('a phone number is never cut, however large the letters are', () => {
+  const rowsOf = (captionScale: number) =>
+    splitCaptionTextIntoRenderChunks('연락처는 010-9876-5432입니다', 'blur-background', { captionScale });
+  expect([1.2, 1.5].map((scale) => rowsOf(scale).join(' ').split(/\s/))).toEqual([
+    ['연락처는', '010-9876-5432입니다'],
+    ['연락처는', '010-9876-5432', '입니다'],
+  ]);
+});
+
 test('only a word that is longer than a line is cut, evenly, and around its number and its emoji', () => {
   const cuesOf = (text: string, captionScale = 1) =>
     splitCaptionTextIntoRenderChunks(text, PLAIN, { captionScale }).join('\n').split('\n');

@@ -73,16 +73,20 @@ function fillPieces(letters: readonly string[], room: number): string[] {
   return pieces.map((piece) => piece.trim()).filter(Boolean);
 }
 
+const PHONE = /\d-\d{3,4}-\d{4}/;
+/** How much wider than others a line with a phone number may be: 010-1234-5678입니다. */
+const PHONE_ROOM = 1.25;
+
 /**
  * Splits a word that is longer than a line into as few and as even pieces as possible, so that no line holds only a
  * particle. A number that fits on a line isn't split.
  */
 export function splitLongToken(token: string, budget: number): string[] {
+  const fits = (part: string) => getCaptionLineMeasure(part) <= budget * (PHONE.test(part) ? PHONE_ROOM : 1);
+  if (fits(token)) return [token];
   const letters = token
-    .split(/([a-z\d]+(?:[,.:]\d+)*[./:@?=&_-]*)/i)
-    .flatMap((part) =>
-      /^[a-z\d]/i.test(part) && getCaptionLineMeasure(part) <= budget ? part : graphemesOf(part),
-    );
+    .split(/([a-z\d]+(?:[,.:-]\d+)*[./:@?=&_-]*)/i)
+    .flatMap((part) => (/^[a-z\d]/i.test(part) && fits(part) ? part : graphemesOf(part)));
   const fewest = fillPieces(letters, budget);
   for (let room = getCaptionLineMeasure(token) / fewest.length; room < budget; room += 0.5) {
     const pieces = fillPieces(letters, room);

@@ -68,9 +68,9 @@ const isOneThing = (before: string, tail: string, head: string) =>
   (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
   (PERIOD.test(tail) && /^\d/.test(head));
 
-/** Whether the second word tells where the first one's place is: "학교 앞", "건물 뒤". */
+/** Whether the second word tells where the first one's place is: "학교 앞", "골목 끝". */
 const isPlaceOf = (noun: string, place: string) =>
-  /^[앞뒤옆](?:에서?|[은으]로|까지)?$/.test(place) && noun.length > 1 && roleOf(noun) === 'bare';
+  /^[앞뒤옆끝](?:에서?|[은으]로|까지)?$/.test(place) && noun.length > 1 && roleOf(noun) === 'bare';
 
 /**
  * Whether a break strands a word: a bound noun belongs to the word before it, a determiner to the one after it. "다음"
@@ -199,7 +199,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (/\d.*원(?:대|짜리)$/.test(tail)) return 4;
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
-  if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return 8;
+  if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return STRANDED;
   if (NUMBERED_PART.test(head) && role !== 'topic') return 8;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head) && !(role === 'clause' && opensClause(tail, head))) {

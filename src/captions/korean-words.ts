@@ -3,7 +3,7 @@
  * few, so a word without one of them is a noun or an adverb that leans on the next word.
  */
 import { bareWord, canFollow, splitParticle } from '#shared/particles.ts';
-import { splitSyllable } from '#shared/syllables.ts';
+import { FINAL, splitSyllable } from '#shared/syllables.ts';
 
 /**
  * - `clause`: a verb that ends its clause, such as "좋아서", "먹으면" and "합니다".
@@ -27,6 +27,9 @@ const VERB_SEO = /([면고]|[^에께\P{L}])서$/u;
 const OPEN_A_OR_EO = /[\u1161\u1162\u1165\u1166\u1167\u116a\u116b\u116f\u1170]\u1109\u1165$/;
 const isVerbWithSeo = (word: string) =>
   VERB_SEO.test(word) && (/[면고]서$/.test(word) || OPEN_A_OR_EO.test(word.normalize('NFD')));
+/** The endings 면 and 며 follow a vowel or ㄹ, so 짜장면 and 비빔면 are nouns. */
+const isNounInMyeon = (word: string) =>
+  /[면며]$/.test(word) && ![0, FINAL.ㄹ, undefined].includes(splitSyllable(word.at(-2))?.final);
 /** The endings of a whole sentence, since speech is often written down without marks. */
 const SENTENCE =
   /(니다|시오|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[봐줘]요|[가-힣][가라거고겨와워]요|죠|까|[았었했겠있없]다)$/;
@@ -130,7 +133,12 @@ export function roleOf(text: string, textBefore = ''): WordRole {
   )
     return 'bare';
   if (OPENING_WORD.test(word) || ADVERB.test(word) || ADVERB_WORD.test(word)) return 'adverb';
-  if (CONNECTIVE.test(word) || isVerbWithSeo(word) || SENTENCE.test(word) || SHORT_CONVERB.test(word))
+  if (
+    (CONNECTIVE.test(word) && !isNounInMyeon(word)) ||
+    isVerbWithSeo(word) ||
+    SENTENCE.test(word) ||
+    SHORT_CONVERB.test(word)
+  )
     return 'clause';
   if (CLOSED_CONVERB.test(word) || (VERB_DO.test(word) && roleOfNoun(before) === 'subject')) return 'clause';
   // "10분짜리 강의라" gives a reason.
