@@ -2,7 +2,7 @@
 import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
 import { scenesWithGraphic } from '#editing/scratch/made/template-motion.ts';
-import { titleCardOf } from '#editing/scratch/made/title-card.ts';
+import { lookOf, titleCardOf } from '#editing/scratch/made/title-card.ts';
 import { isChurch } from '#shared/edition.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import {
@@ -56,7 +56,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
-    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned, run.template.id) : card;
+    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned, lookOf(run.plan)) : card;
     const isTitled = kind === 'card' && !told.has(index) && !shown?.word;
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);

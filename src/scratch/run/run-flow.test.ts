@@ -224,7 +224,7 @@ test('the bake is told of prices, clips and voices, and a swap changes only its 
     {
       pick: 'card',
       color: '#14213d',
-      word: '라떼 1만 9,900원',
+      word: '라떼: 1만 9,900원',
       role,
       priced: true,
       menuFrom: 0,

@@ -2,6 +2,7 @@
 
 import { join } from 'node:path';
 import type { Waits } from '#ai/create/until-settled.ts';
+import { lookOf } from '#editing/scratch/made/title-card.ts';
 import { failed } from '#shared/answer.ts';
 import type { TextCard } from '#shared/scratch/cards.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
@@ -164,7 +165,7 @@ export function assetsFrom({
     ),
     card: guarded(async ({ step, run }) => ({
       ok: true,
-      card: cardFor(run.plan.scenes[step.scene] ?? { text: '' }, run.template.id),
+      card: cardFor(run.plan.scenes[step.scene] ?? { text: '' }, lookOf(run.plan)),
     })),
     'own-video': guarded(async ({ step, run, dir, signal }) => {
       const clip = clipOf(run.scenes[step.scene]?.clip);

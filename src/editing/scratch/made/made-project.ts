@@ -24,7 +24,7 @@ import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
-import { isObituary } from './title-card.ts';
+import { isObituary, lookOf } from './title-card.ts';
 import { titleLinesOf } from './title-lines.ts';
 
 const SHORTEST_SPAN_SECONDS = 0.4;
@@ -141,7 +141,7 @@ const reelScenesOf = (
 const MOURNING: Partial<TitleBlock> = { background: 'box', boxColor: '#1f2a44', line2Color: 'white' };
 
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
-  const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
+  const template = templateOf(lookOf(plan)) ?? FIRST_TEMPLATE;
   const lines = titleLinesOf(plan.hook || plan.title);
   const sfx = reelSounds(plan, scenes, build.cuts);
   const design: Design = {

@@ -13,6 +13,7 @@ import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
+import { lookOf } from './title-card.ts';
 
 const credits = [{ text: '사진: 누군가', url: 'https://a.test/1', sourceUrl: 'https://a.test' }];
 const reelOf = (count: number) => ({
@@ -137,6 +138,9 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
   expect([latte, cookie]).toMatchObject([{ lines: ['5,800원'], from: 4, still: true }, { to: 8 }]);
   expect(latte!.to).toBeLessThan(6.5);
   expect(cookie!.from).toBeGreaterThan(5);
+  // Both prices of a cut stay until the new one was said, whatever words tie them.
+  const [cut] = priced('6,500원인데 첫 주에는 5,900원에 드려요', '라떼 6,500원 → 5,900원')!;
+  expect(cut).toMatchObject({ lines: ['5,900원', '6,500원'], from: 4, to: 8 });
 });
 
 const placesIn = (
@@ -252,4 +256,9 @@ test('review notes point at the scenes that went wrong', () => {
   expect(reviewNotes({ ...plan, template: 'news' }, 'ko', reelOf(4), facts.slice(1))).toMatchObject([
     { kinds: ['caption'] },
   ]);
+});
+
+test('an invitation to a wedding looks like a story, and a notice about marriages like news', () => {
+  const lookAs = (title: string) => lookOf({ ...planOf([{}], 'news'), title });
+  expect(['준호와 서연의 결혼식', '결혼 지원금 안내'].map(lookAs)).toEqual(['story', 'news']);
 });

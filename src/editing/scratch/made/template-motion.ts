@@ -12,7 +12,7 @@ import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratc
 import { countBefore, priceOf, pricesIn, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
 import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
-import { titleCardOf } from './title-card.ts';
+import { lookOf, titleCardOf } from './title-card.ts';
 import { toldPlaces } from './told-places.ts';
 
 /**
@@ -242,7 +242,7 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
  * price when that is said.
  */
 export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
-  const { motion } = templateOf(plan.template) ?? {};
+  const { motion } = templateOf(lookOf(plan)) ?? {};
   if (!motion || !scenes[0]) return [];
   if (motion === 'rank' || motion === 'step') return placeLayers(plan, scenes, id, motion);
   const layer = templateMotion(plan, scenes, id, motion);

@@ -7,15 +7,21 @@ const OBITUARY = /별세|소천|부고|빈소|발인|영결식|서거|타계/;
 export const isObituary = ({ title, hook, scenes }: ScratchPlan): boolean =>
   OBITUARY.test([title, hook, ...scenes.map(({ text }) => text)].join('\n'));
 
+const FAMILY_FEAST = /결혼(?:식|합니다|해요)|청첩|약혼식|돌잔치|첫돌|백일잔치|환갑|칠순|팔순/;
+
+/** The id of the template that a video looks like. A family's invitation among the news would look like an office's notice. */
+export const lookOf = ({ template, title, hook }: ScratchPlan): string =>
+  template === 'news' && FAMILY_FEAST.test(`${title}\n${hook}`) ? 'story' : template;
+
 /**
  * Returns the words of the title card, or nothing where the opening is better without it. The hook stands above the
  * picture all the time, so a card that repeats half of it would only cover the picture. And a word that only a later line
  * tells may be the answer to the hook.
  */
 export function titleCardOf(plan: ScratchPlan): string {
-  const { template, title, hook, scenes } = plan;
+  const { title, hook, scenes } = plan;
   const [first, ...later] = scenes;
-  if (!templateOf(template)?.motion?.startsWith('intro-') || !hook.trim()) return '';
+  if (!templateOf(lookOf(plan))?.motion?.startsWith('intro-') || !hook.trim()) return '';
   // A death is no headline.
   if (isObituary(plan)) return '';
   const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+/gu) ?? [];

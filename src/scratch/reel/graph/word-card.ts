@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
 import { getCaptionLineMeasure, inTwoRows } from '#captions/caption-lines.ts';
+import { isTorn } from '#captions/korean-breaks.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { clamp } from '#shared/numbers.ts';
 import { CARD_DEFAULT_COLOR } from '#shared/scratch/cards.ts';
@@ -10,10 +11,12 @@ import { REEL } from '../reel-plan.ts';
 
 const SCRATCH_BODY_FONT = 'Pretendard';
 const CARD_FALLBACKS = ['Gothic A1', 'Black Han Sans'];
-const CARD_TEXT_MAX = 24;
+const CARD_TEXT_MAX = 28;
 /** The widest text that stands in one row, in caption characters. One word, such as a phone number, is broken later. */
 const ONE_ROW = { words: 8, word: 12 } as const;
 const ROW_HEIGHT = 1.3;
+/** Words whose two rows would be wider than this, in caption characters, get a third one. */
+const WIDE_ROW = 9;
 /**
  * Quotes, brackets, emoji and marks of a sentence. All that can belong to an amount stays, since 1/2 is not 12: signs, units
  * such as ℃ and ㎏, and a point, comma or colon between digits.
@@ -34,13 +37,34 @@ function cardText(word: string): string {
 }
 
 const fontSizeOf = (rows: readonly string[]) =>
-  clamp(Math.floor((REEL.width * 0.82) / Math.max(...rows.map(getCaptionLineMeasure))), 72, 140);
+  clamp(Math.floor((REEL.width * 0.82) / widestOf(rows)), 72, 140);
+
+const widestOf = (rows: readonly string[]) => Math.max(...rows.map(getCaptionLineMeasure));
+
+function inRows(text: string): string[] {
+  const words = text.split(' ');
+  const rows = inTwoRows(text, words.length > 1 ? ONE_ROW.words : ONE_ROW.word);
+  if (widestOf(rows) <= WIDE_ROW) return rows;
+  const inThree = words.slice(2).flatMap((_, at) => {
+    const [first, rest] = [words.slice(0, at + 1).join(' '), words.slice(at + 1).join(' ')];
+    const [middle = '', last = ''] = inTwoRows(rest, 0);
+    return isTorn(first, rest) || isTorn(middle, last) ? [] : [[first, middle, last]];
+  });
+  return [rows, ...inThree].reduce((best, each) => (widestOf(each) < widestOf(best) ? each : best));
+}
+
+/** What doesn't fit in one row ends the first one behind its name: 발인: 12월 31일 오전 7시 40분. */
+function rowsOf(word: string): string[] {
+  const text = cardText(word);
+  const [name = '', value] = word.split(/: (.*)/).map(cardText);
+  const isOneRow = getCaptionLineMeasure(text) <= ONE_ROW.words;
+  return isOneRow || !name || !value ? inRows(text) : [name, ...inTwoRows(value, WIDE_ROW)];
+}
 
 /** Returns no filter when nothing is left of the words. */
 export function drawWord(word: string | undefined, fontPath: string): string[] {
-  const text = cardText(word ?? '');
-  if (!text) return [];
-  const rows = inTwoRows(text, text.includes(' ') ? ONE_ROW.words : ONE_ROW.word);
+  const rows = rowsOf(word ?? '');
+  if (!rows[0]) return [];
   const size = fontSizeOf(rows);
   return rows.map((row, at) => {
     const lower = Math.round((at - (rows.length - 1) / 2) * size * ROW_HEIGHT);

@@ -2,8 +2,8 @@
  * Finds the fact that a line tells, such as a place, a date or a price, with all words that belong to it. A single noun says
  * little beside the caption, and a time without 부터 or 까지 says something else than its line.
  */
-import { isTitled, NUMERAL } from '#captions/korean-breaks.ts';
-import { roleOf } from '#captions/korean-words.ts';
+import { isTitled } from '#captions/korean-breaks.ts';
+import { roleOf, type WordRole } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
 import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
 import { pricesIn, statedPrice } from '#shared/scratch/prices.ts';
@@ -12,28 +12,38 @@ const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|�
 const NOUN_ENDINGS = [...PARTICLES, ...'쯤 나 면 던 인 입 예 였'.split(' ')].join('|');
 /** 세 시간, 두 시장 and 2시리즈 are no times. */
 const CLOCK = `${HOUR} ?시(?: ?\\d{1,2}분| 반)?(?=${NOUN_ENDINGS}|[^\\p{L}]|$)`;
-const DATE = '(?:\\d{4}년 ?)?\\d{1,2}월(?: ?\\d{1,2}일)?|\\d{4}년|\\d{1,2}일(?=부터|까지)';
 const PART_OF_DAY = '오전|오후|아침|점심|저녁|밤|새벽|낮';
-const DAYS =
-  '평일|주말|매일|매주|격주|매달|(?:(?:첫|첫째|둘째|셋째|넷째|마지막) (?:주 )?)?(?:[월화수목금토일]요일|주일)';
+const WEEKDAY = '[월화수목금토일]요일';
+const DATE = `(?:\\d{4}년 ?)?\\d{1,2}월(?: ?\\d{1,2}일)?|\\d{4}년|\\d{1,2}일(?=부터|까지| (?:${WEEKDAY}|${PART_OF_DAY}))`;
+const DAYS = `평일|주말|(?:(?:첫|첫째|둘째|셋째|넷째|마지막) (?:주 )?)?(?:${WEEKDAY}|주일)`;
 const BOUND = '부터|까지|에서(?= [^.,?!]*까지)| (?:이전|이후|전|후|뒤)(?=에|엔|까지|부터|[^\\p{L}]|$)';
-const ITEM = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS})쯤?(?:${BOUND})?`;
-const WHEN = new RegExp(`(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의)? ${ITEM})*`, 'gu');
+const ONE_TIME = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS})쯤?(?:${BOUND})?`;
+/** In 매일 서른 잔, 매일 tells no time. */
+const ITEM = `(?:(?:매일|매주|격주|매달) )?${ONE_TIME}`;
+const WHEN = new RegExp(
+  `(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의|과|와)? ${ITEM}|, ${ITEM}(?!\\S*[은는] ))*`,
+  'gu',
+);
 /** An hour without its part of the day, or a month alone, is mostly half of what the line says: 두 시 이후, 작년 8월. */
 const SURE_TIME = new RegExp(
   `\\d월 ?\\d+일|\\d{4}년|(?:${PART_OF_DAY}) ${CLOCK}|[시분반일월](?:부터|까지)`,
   'u',
 );
+/** Who reads 오후 2시 전 or 저녁 7시 alone doesn't know which day, or what for. */
+const TELLS_DAY = new RegExp(`\\d[일월년]|평일|주말|주일|매일|${WEEKDAY}`);
+/** What a date says without: its weekday and its year. */
+const BESIDE_DATE = new RegExp(`(?<=\\d일) ${WEEKDAY}|\\d{4}년 ?(?=\\d+월 ?\\d+일)`, 'g');
 
 const PHONE = /(?<!\d)(?:0\d{1,2}-\d{3,4}-\d{4}|1\d{3}-\d{4})(?!\d)/g;
 /** 만 65세 이상, 5만 원 이하. */
 const LIMIT = /(?<![\p{L}\d])(?:만 )?\d[\d,]*[십백천만억]* ?[가-힣%]{1,2} (?:이상|이하|미만)/gu;
+const FOR_ALL = new RegExp(`(${LIMIT.source})(?:이면|은|이라면)? 누구나`, 'u');
 const TOLD = /(?:은|는|건) ([^,.?!]+?)(?:입니다|이에요|예요)[.!]*$/;
 /** Nouns that only carry a sentence: 물 부족 때문입니다. */
 const EMPTY_NOUN = /^(?:때문|것|거|게|편|정도|중|뿐)$/;
 /** What follows a fact about the noun before it: 회비는 4만 원이고, but not 할머니가 3만 원 주셨어요. */
 const IS_FACT =
-  /^(?:에 (?:드려|드립|있|합니다|해요|열[려립]|시작)|만?(?:(?:이에요|예요|입니다|인데|이고|이며|이니까)(?!\p{L})|[,.!]|$))/u;
+  /^(?:에 (?:드려|드립|있|합니다|해요|열[려립]|시작)|만?(?:(?:이에요|예요|입니다|인데|이고|이며|이라|이니까)(?!\p{L})|[,.!]|$))/u;
 
 /** Also finds 만 원, which has no digit. */
 const WON = /[\d십백천만] ?원/g;
@@ -81,7 +91,10 @@ function nameBefore(before: string, after: string): string | undefined {
     .split(' ')
     .map(bareWord);
   const roles = words.map((word, at) => roleOf(word, words[at - 1]));
-  const from = roles.slice(0, -1).findLastIndex((role) => role !== 'bare') + 1;
+  // 요가와 필라테스는, 101동부터 104동은: without its first half, the name would be another one.
+  const isOfName = (role: WordRole, at: number) =>
+    role === 'bare' || role === 'linked' || words[at]!.endsWith('부터');
+  const from = roles.slice(0, -1).findLastIndex((role, at) => !isOfName(role, at)) + 1;
   const isNamed =
     roles.at(-1) === 'bare' || (['topic', 'subject'].includes(roles.at(-1)!) && IS_FACT.test(after));
   // 케이블카는 왕복 1만 7천 원이에요: without its topic, 왕복 would say little.
@@ -101,9 +114,9 @@ const toldThing: Find = (sentence) => {
     !EMPTY_NOUN.test(word) &&
     (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
   if (words.length < 2 || !words.every(isName) || countOf(WON, thing!)) return [];
-  // An amount needs to be named: 주차는 두 시간 무료입니다.
-  const name = NUMERAL.test(words[0]!) && nameBefore(sentence.slice(0, sentence.lastIndexOf(thing!)), '.');
-  return name ? [`${name} ${thing}`, thing!] : [thing!];
+  // 건물 지하 2층 and 두 시간 무료 say little without 주차.
+  const name = nameBefore(sentence.slice(0, sentence.lastIndexOf(thing!)), '.');
+  return name ? [`${name}: ${thing}`, thing!] : [thing!];
 };
 
 /** 막차는 밤 열 시 반이니까. */
@@ -112,10 +125,12 @@ const time: Find = (sentence) => {
     .filter(([words]) => SURE_TIME.test(words))
     .toSorted(([one], [other]) => other.length - one.length);
   if (!found) return [];
-  const words = found[0].replace(/(?<=일)[은는의](?= )/g, '');
+  const words = found[0].replace(/(?<=일)[은는의](?= )|,/g, '');
+  const forms = [words, words.replace(BESIDE_DATE, '')];
   const [before, after] = [sentence.slice(0, found.index), sentence.slice(found.index + found[0].length)];
-  const name = IS_FACT.test(after) && nameBefore(before, after);
-  return name ? [`${name} ${words}`, words] : [words];
+  const isNew = HOLDS.test(after) && CHANGES.test(after);
+  const name = (isNew || IS_FACT.test(after)) && nameBefore(before, '.');
+  return [...(name ? forms.map((form) => `${name}: ${form}`) : []), ...(TELLS_DAY.test(words) ? forms : [])];
 };
 
 /** 회비는 4만 5천 원. Without its name a price would say nothing, and with a condition it says something else. */
@@ -125,7 +140,7 @@ const namedPrice: Find = (sentence) => {
   const { start, end } = statedPrice(sentence, price);
   const before = sentence.slice(0, start);
   const name = !/면(?: |$)/.test(before) && nameBefore(before, sentence.slice(end));
-  return name ? [`${name} ${sentence.slice(start, end)}`] : [];
+  return name ? [`${name}: ${sentence.slice(start, end)}`] : [];
 };
 
 /** 고 김정숙 권사님께서: whom an announcement honours. */
@@ -146,9 +161,12 @@ const honoured: Find = (sentence) => {
 const FINDS: readonly Find[] = [
   honoured,
   (sentence) => sentence.match(PHONE) ?? [],
-  toldThing,
   time,
-  (sentence) => sentence.match(LIMIT) ?? [],
+  toldThing,
+  (sentence) =>
+    FOR_ALL.exec(sentence)
+      ?.slice(1, 2)
+      .map((limit) => `${limit} 누구나`) ?? [],
   namedPrice,
 ];
 

@@ -3,8 +3,9 @@ import { cardColorOf, type TextCard } from '#shared/scratch/cards.ts';
 import type { PlanScene } from '#shared/scratch/plan.ts';
 import { factIn } from './line-facts.ts';
 
-/** Letters that two rows can hold. */
+/** Letters of a title or a label that two rows can hold, and of a fact in three. */
 const CARD_WORDS_MAX = 20;
+const FACT_MAX = 28;
 
 /** Returns words that fit on a card, or an empty text: a part of them could say something else. */
 export const wholeOnCard = (words = ''): string =>
@@ -15,6 +16,6 @@ export const wholeOnCard = (words = ''): string =>
  * one: a word that only happens to stand in the line would say little, or something else.
  */
 export function cardFor({ text, card }: Pick<PlanScene, 'text' | 'card'>, templateId = ''): TextCard {
-  const word = wholeOnCard(card?.label) || factIn(text, CARD_WORDS_MAX) || '';
+  const word = wholeOnCard(card?.label) || factIn(text, FACT_MAX) || '';
   return { color: cardColorOf(templateId), word };
 }
