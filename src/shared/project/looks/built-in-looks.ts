@@ -343,9 +343,9 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     },
     title: {
       fontPreset: 'nanum-myeongjo',
-      scale: 135,
+      scale: 150,
       letterSpacing: 4,
-      lineSpacing: 22,
+      lineSpacing: 35,
       outline: { color: '#000000', width: 6 },
       line1Color: '#f4ead6',
       line2Color: '#e0b873',
