@@ -78,7 +78,12 @@ async function scheduleFilms({
   expect(standIn.requests('/api/upload/intent')).toEqual([]);
 
   const goOn = standIn.fail('PUT /posts/*', 'stall');
-  await click('[data-send]');
+  const { x, y } = await (await page.waitForSelector('[data-send]'))!.clickablePoint();
+  await page.mouse.click(x, y);
+  await page.locator('::-p-aria(그만 보내기)').wait();
+  // The second click of a double click meets the button that stops the post.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await until(() => standIn.requests('PUT /posts/*').length > 0);
   await press('그만 보내기');
   await sees('보내던 영상은 올라가지 않았어요');

@@ -3,6 +3,7 @@ import './edition.ts';
 import './all-features.ts';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { ignoreStrayClicks } from '#ui/kit/pointer/second-click.ts';
 import { runStartUp } from '#ui/places/start-up.ts';
 import { App } from './app.tsx';
 import '#ui/theme/base.css';
@@ -15,5 +16,6 @@ function draw() {
   );
 }
 
+ignoreStrayClicks();
 // This isn't awaited, because modules that are loaded during the start wait until this one has ended.
 runStartUp().then(draw, draw);
