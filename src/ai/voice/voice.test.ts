@@ -124,7 +124,10 @@ test('a consent gives one voice, also after a lost answer, a restart and another
   }
   const own = { id: OWN, createdAt: new Date().toISOString() };
   standIn.aiCreate.voices.push({ id: 'older', createdAt: '2020-01-01' }, own);
-  // To an id that it knows, the server answers without the voice.
+  // To an id that it knows, the server answers without the voice. The list of voices may be lost, too.
+  standIn.fail('/api/ai-voice', 200, 1);
+  standIn.fail('/api/ai-voice', 'drop', 1);
+  expect(await voice(create)).toEqual({ ok: false, reason: 'retry' });
   standIn.fail('/api/ai-voice', 200, 1);
   const other = readFileSync(source).subarray(0, -16_000).toString('base64');
   expect(await restart()({ ...create, sampleBase64: other })).toEqual({

@@ -66,8 +66,11 @@ const STORIES: Cost = { ...byId(({ picks, only }) => Boolean(picks ?? only)), wi
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
 /** A minute of speech. */
 const HEARING: Cost = { ...costing('by caller', 'speech'), usualMs: 30_000 };
-/** One consent gives one voice, even if the speech for it was recorded again. */
-const VOICE: Cost = { ...byId(always), wishOf: ({ consentTicket }) => consentTicket };
+/**
+ * One consent gives one voice, even if the speech for it was recorded again. A repeated request is answered without the
+ * voice, which must then be found in the list.
+ */
+const VOICE: Cost = { ...byId(({ voice }) => Boolean(voice)), wishOf: ({ consentTicket }) => consentTicket };
 
 export const SERVER_PATHS = {
   '/api/account': FREE,
