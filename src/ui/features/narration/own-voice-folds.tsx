@@ -18,7 +18,14 @@ import { JobButton, JobOutcome } from './job-parts.tsx';
 import { NARRATION_TEXTS, REVOICE_TEXTS, OWN_VOICE_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import { failure, manner, narrating } from './narration-store.ts';
-import { deleteOwnVoice, keepRecording, ownVoices, sendRecording, startConsent } from './own-voices.ts';
+import {
+  deleteOwnVoice,
+  keepRecording,
+  ownVoices,
+  sendRecording,
+  startConsent,
+  stopMaking,
+} from './own-voices.ts';
 import { type Recorder, recordVoice } from './record-voice.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 
@@ -61,7 +68,7 @@ export function OwnVoiceFold() {
               {TEXTS.resend}
             </JobButton>
           )}
-          <JobButton job="cancel" kind="quiet" onClick={() => ownVoices.set({ making: null })}>
+          <JobButton job="cancel" kind="quiet" onClick={stopMaking}>
             {TEXTS.cancel}
           </JobButton>
         </>

@@ -27,11 +27,17 @@ ownVoices.subscribe(() => {
 
 const idOf = (voice: unknown) => [asRecord(voice)?.id].filter((id) => typeof id === 'string');
 
-/** The list loads automatically, so failures are silent and no sign-in is requested. */
+/** The list loads automatically, so failures are silent and no sign-in is requested. Voices known before then stay. */
 export async function readOwnVoices(): Promise<void> {
   const answer = await qxDesktop!.shorts.ai.voice({ step: 'list' }).catch(() => null);
   const voices = answer?.ok && 'answer' in answer && answer.answer.voices;
-  ownVoices.set({ ids: Array.isArray(voices) ? voices.flatMap(idOf) : [] });
+  if (Array.isArray(voices)) ownVoices.set({ ids: voices.flatMap(idOf) });
+}
+
+/** The voice may have been made, and only its answer been lost. It is then in the list. */
+export function stopMaking(): void {
+  ownVoices.set({ making: null });
+  void readOwnVoices();
 }
 
 async function askBody(request: AiVoiceRequest): Promise<{ body: Record<string, unknown>; why: string }> {
