@@ -185,9 +185,12 @@ async function createWorld({ flavor = 'pomka' }: Order) {
       world.mishaps = [];
       leave();
       Object.assign(world.wish, { projectId: `project${turn}`, text: `바다 ${turn}`, id: randomUUID() });
+      const { captionId } = sampleProject.clips[0]!.segments[1]!.captions[0]!;
       const project = edited(
         { ...sampleProject, id: world.wish.projectId, source: { ...sampleProject.source!, path: source } },
         { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: turn / 10, sourceEnd: 5 },
+        // What nobody has received of an earlier mishap would be taken for the same words.
+        { type: 'edit-caption-text', clipId: 'clip', captionId, text: `바다 ${turn}` },
       );
       await qxDesktop!.project.create({ id: project.id, name: project.name, project });
       await world.openProject();
