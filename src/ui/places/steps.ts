@@ -14,12 +14,12 @@ interface IntentContext {
 
 /**
  * Returns commands instead of changing the project, because a whole request becomes one undo step. `why` reports a step
- * that couldn't be done.
+ * that couldn't be done. `giveBack` is called when the commands didn't fit any more.
  */
 export type IntentRunner<Name extends SayIntent = SayIntent> = (
   step: SayStep<Name>,
   context: IntentContext,
-) => Soon<{ commands: readonly EditCommand[]; line: string } | { why: string }>;
+) => Soon<{ commands: readonly EditCommand[]; line: string; giveBack?(): void } | { why: string }>;
 
 /** Returns further commands that must accompany an edit. */
 export type EditRule = (before: Project, after: Project) => readonly EditCommand[];

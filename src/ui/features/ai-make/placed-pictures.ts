@@ -7,6 +7,7 @@ import type { JoinedSeconds } from '#shared/clocks.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { keepUnused } from '#ui/editor/project/unused-answers.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { assetUseCommands } from '#ui/features/library/asset-uses.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -18,6 +19,10 @@ export interface PicturePlace {
   clipId: string;
   at: JoinedSeconds;
 }
+
+export type MadePicture = { ok: true; picture: AiAsset } | { ok: false; why: string };
+/** Names a picture that has found no place, for the next wish like it. */
+export const pictureWish = (prompt: string) => ['picture', prompt];
 
 const KEY = 'ordered-pictures';
 /** The server forgets a picture after a day. */
@@ -41,5 +46,6 @@ export async function putOrdered(prompt: string, picture: AiAsset): Promise<void
     if (!clip || whyNoLayer({ ...editor.get(), clip, layersLocked: isOpen() && layersLocked })) return null;
     return assetUseCommands('layer', picture, { clip, at });
   });
+  if (placed === 'unfit') keepUnused(pictureWish(prompt), { ok: true, picture } satisfies MadePicture);
   if (placed === 'placed' && isOpen()) editor.say(AI_TEXTS.madeFor(prompt));
 }

@@ -128,7 +128,10 @@ async function runSteps(steps: readonly SayStep[], key: string) {
     const outcome = outcomes.get(step)!;
     const isDone = 'commands' in outcome && changed && outcome.commands.every((own) => fitting.includes(own));
     if (isDone) done.push({ step, line: outcome.line });
-    else missed.push({ step, why: 'why' in outcome ? outcome.why : MISS_TEXTS.changed });
+    else {
+      if ('commands' in outcome) outcome.giveBack?.();
+      missed.push({ step, why: 'why' in outcome ? outcome.why : MISS_TEXTS.changed });
+    }
   }
   return { done, missed };
 }

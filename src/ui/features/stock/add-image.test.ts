@@ -1,13 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AiCreateResult } from '#ai/create/requests.ts';
+import type { PlayedSeconds } from '#shared/clocks.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { takeReceived } from '#ui/features/ai-make/make-runner.ts';
 import { addImage } from './add-image.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('a picture asked for in words is laid in once, whether the press or the background receives it', async () => {
+const asset = { kind: 'layers', name: 'cat', file: 'cat.png', path: '/cat.png' } as const;
+const result: AiCreateResult = { ok: true, status: 'done', asset, jobId: 'job' };
+
+function setUp() {
   const create = vi.fn<() => Promise<AiCreateResult>>(async () => ({ ok: false, reason: 'late' }));
   const features = async () => ({ on: ['image'], made: {}, pending: [] });
   const assets = { listAll: async () => [] };
@@ -15,16 +20,20 @@ test('a picture asked for in words is laid in once, whether the press or the bac
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
   editor.open(sampleProject);
-  const { project } = editor.get();
-  const clip = editor.get().clip!;
+  const ask = () =>
+    addImage(
+      { intent: 'image-add', text: '', args: { subject: '고양이', via: 'ai' } },
+      { project: editor.get().project, clip: editor.get().clip!, cutsLocked: false, layersLocked: false },
+    );
+  return { create, ask };
+}
+
+test('a picture asked for in words is laid in once, whether the press or the background receives it', async () => {
+  const { create, ask } = setUp();
   const press = async () => {
-    const step = { intent: 'image-add', text: '', args: { subject: '고양이', via: 'ai' } } as const;
-    const context = { project, clip, cutsLocked: false, layersLocked: false };
-    const done = await addImage(step, context);
+    const done = await ask();
     if ('commands' in done) editor.dispatchAll(done.commands);
   };
-  const asset = { kind: 'layers', name: 'cat', file: 'cat.png', path: '/cat.png' } as const;
-  const result: AiCreateResult = { ok: true, status: 'done', asset, jobId: 'job' };
   const arrive = () => takeReceived({ kind: 'image', option: 'basic', prompt: '고양이', result });
   const pictures = () => editor.get().project.clips[0]!.design.layers?.length ?? 0;
 
@@ -38,4 +47,19 @@ test('a picture asked for in words is laid in once, whether the press or the bac
   create.mockResolvedValue(result);
   await Promise.all([press(), arrive()]);
   expect(pictures()).toBe(2);
+});
+
+test('a picture lies inside of a film that was cut meanwhile, and one without a place is not made again', async () => {
+  const { create, ask } = setUp();
+  playhead.settle(10 as PlayedSeconds, 9 as PlayedSeconds);
+  create.mockImplementationOnce(async () => {
+    editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'b' });
+    return result;
+  });
+  for (const _ of ['first', 'again']) {
+    const done = await ask();
+    expect(done).toMatchObject({ commands: [{ type: 'add-layer', layer: { path: '/cat.png', to: 5 } }] });
+    if ('giveBack' in done) done.giveBack?.();
+  }
+  expect(create).toHaveBeenCalledOnce();
 });

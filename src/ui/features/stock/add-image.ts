@@ -1,15 +1,21 @@
+import { elementsNow } from '#editing/merge/unchanged-since.ts';
 import { PICTURE_WORDS } from '#editing/script/picture-words.ts';
 import { termsOf } from '#editing/script/search-terms.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Clip } from '#shared/project/project-types.ts';
 import { normalizeText } from '#shared/stock.ts';
 import type { StockAsset } from '#templates/stock/requests.ts';
 import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
+import { latestProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { AI_TEXTS } from '#ui/features/ai-make/ko-ai-make.ts';
 import { makePicture } from '#ui/features/ai-make/make-runner.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
-import { assetUseCommands } from '#ui/features/library/asset-uses.ts';
+import { assetUseCommands, type Usable } from '#ui/features/library/asset-uses.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
 import { gatherBroll } from './gather-broll.ts';
 import { BY_WORDS, FILL } from './ko-stock.ts';
@@ -31,6 +37,26 @@ async function findPhoto(subject: string): Promise<StockAsset | string> {
   return answer.ok ? (answer.got[0]?.asset ?? BY_WORDS.none(subject)) : FILL.failed;
 }
 
+interface Place {
+  at: JoinedSeconds;
+  view: ReturnType<typeof stageView>;
+}
+
+/**
+ * Lays a picture into a clip that may have been cut while the picture was made. It then goes to the scene for which it
+ * was asked, or stays inside of the film if that scene is gone.
+ */
+function layerCommands(picture: Usable, place: Place, clip: Clip, before?: Clip, now?: Clip): EditCommand[] {
+  const layIn = (into: Clip) => assetUseCommands('layer', picture, { clip: into, ...place });
+  if (!before || !now || same(before.segments, now.segments)) return layIn(clip);
+  const moved = layIn(before).flatMap((command) =>
+    command.type === 'add-layer'
+      ? elementsNow([command.layer], before, now).map((layer) => ({ ...command, layer }))
+      : [],
+  );
+  return moved.length > 0 ? moved : layIn(now);
+}
+
 /**
  * Handles requests such as 「고양이 사진 넣어줘」: adds the first stock photo at the playhead, or an AI picture if the user chose
  * that.
@@ -41,13 +67,18 @@ export const addImage: IntentRunner<'image-add'> = async (
 ) => {
   const why = whyNoLayer({ ...editor.get(), clip, layersLocked });
   if (why) return { why };
-  const at = playheadOutput(clip);
-  const picture = await (via === 'ai'
-    ? makePicture(subject, { projectId: project.id, clipId: clip.id, at })
-    : findPhoto(subject));
-  if (typeof picture === 'string') return { why: picture };
-  return {
-    commands: assetUseCommands('layer', picture, { clip, at, view: stageView() }),
-    line: (via === 'ai' ? AI_TEXTS.madeFor : BY_WORDS.done)(subject),
-  };
+  const latest = async () => (await latestProject(project.id))?.clips.find(({ id }) => id === clip.id);
+  const before = await latest();
+  const place = { at: playheadOutput(clip), view: stageView() };
+  if (via !== 'ai') {
+    const photo = await findPhoto(subject);
+    if (typeof photo === 'string') return { why: photo };
+    const commands = layerCommands(photo, place, clip, before, await latest());
+    return { commands, line: BY_WORDS.done(subject) };
+  }
+  const ordered = { projectId: project.id, clipId: clip.id, at: place.at };
+  const { answer, giveBack } = await makePicture(subject, ordered);
+  if (!answer.ok) return answer;
+  const commands = layerCommands(answer.picture, place, clip, before, await latest());
+  return { commands, giveBack, line: AI_TEXTS.madeFor(subject) };
 };
