@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { asRecord } from '#shared/record.ts';
 import { isOwnKey } from '../consent/consent-meta.ts';
-import { httpCall } from '../http-call.ts';
+import { type HttpAnswer, httpCall } from '../http-call.ts';
 import { type AuthSession, isSecureUrl } from './server-token.ts';
 
 const TIMEOUT_MS = 30_000;
@@ -26,6 +26,12 @@ function sessionFromTokens(answer: unknown, nowMs: number): AuthSession | null {
   };
 }
 
+/** Whether the service itself refuses. A busy service and the sign-in page of a Wi-Fi say nothing about the user. */
+const isRefusal = (answer: HttpAnswer) =>
+  answer.kind === 'refused' &&
+  [400, 401, 403, 404, 422].includes(answer.status) &&
+  asRecord(answer.body) !== null;
+
 interface AuthClientOptions {
   baseUrl: string;
   /** Identifies the application to the service. It isn't secret. */
@@ -46,28 +52,32 @@ export function createAuthClient({
   const base = `${baseUrl.replace(/\/$/, '')}/auth/v1`;
   const isSecure = isSecureUrl(baseUrl);
 
-  /** Sends a request; null after any failure. */
-  async function request(
+  async function call(
     method: string,
     path: string,
     json?: object,
     bearer = publishableKey,
-  ): Promise<unknown> {
+  ): Promise<HttpAnswer> {
     // Tokens are never sent over an unencrypted connection to another computer.
-    if (!isSecure) return null;
+    if (!isSecure) return { kind: 'never-sent' };
     const headers = {
       'content-type': 'application/json',
       apikey: publishableKey,
       Authorization: `Bearer ${bearer}`,
     };
     const init = { method, headers, body: json && JSON.stringify(json) };
-    const answer = await httpCall(fetchImpl, base + path, init, { timeoutMs: TIMEOUT_MS });
+    return httpCall(fetchImpl, base + path, init, { timeoutMs: TIMEOUT_MS });
+  }
+
+  /** Sends a request; null after any failure. */
+  async function request(...asked: Parameters<typeof call>): Promise<unknown> {
+    const answer = await call(...asked);
     return answer.kind === 'ok' ? (answer.body ?? null) : null;
   }
 
-  async function askForTokens(grant: string, json: object): Promise<AuthSession | null> {
-    return sessionFromTokens(await request('POST', `/token?grant_type=${grant}`, json), now());
-  }
+  const askForTokens = (grant: string, json: object) => call('POST', `/token?grant_type=${grant}`, json);
+  const sessionIn = (answer: HttpAnswer) =>
+    answer.kind === 'ok' ? sessionFromTokens(answer.body, now()) : null;
 
   return {
     isConfigured: () => isSecure && publishableKey.trim() !== '',
@@ -95,9 +105,14 @@ export function createAuthClient({
       return answer !== null;
     },
 
-    exchangeCode: (code: string, verifier: string) =>
-      askForTokens('pkce', { auth_code: code, code_verifier: verifier }),
-    refresh: (refreshToken: string) => askForTokens('refresh_token', { refresh_token: refreshToken }),
+    exchangeCode: async (code: string, verifier: string) =>
+      sessionIn(await askForTokens('pkce', { auth_code: code, code_verifier: verifier })),
+
+    /** Null when no answer came, or one that says nothing about the session. */
+    async refresh(refreshToken: string): Promise<AuthSession | 'refused' | null> {
+      const answer = await askForTokens('refresh_token', { refresh_token: refreshToken });
+      return isRefusal(answer) ? 'refused' : sessionIn(answer);
+    },
 
     /** Signs out on all of the account's devices, or with "local" only on this one. The service's answer is ignored. */
     async signOut(accessToken: string, scope?: 'local'): Promise<boolean> {

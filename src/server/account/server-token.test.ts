@@ -1,4 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
+import { createAuthClient } from './auth-client.ts';
 import { type AuthSession, createDevToken, createSessionToken } from './server-token.ts';
 
 const session = (name: string, expiresAtMs = 0): AuthSession => ({
@@ -43,16 +45,28 @@ test('a token that the server refuses is renewed, although this computer takes i
   expect(await currentAccessToken('access old')).toBe('access new');
 });
 
-test('a refused renewal signs out', async () => {
-  expect(await createSessionToken(vault, async () => null)()).toBeNull();
-  expect(held).toBeNull();
+test.each([
+  ['a refusal', { status: 400, json: { error: 'invalid_grant' } }, false],
+  ['a lost answer', 'drop', true],
+  ['a busy service', { status: 429, json: {} }, true],
+  ['the page of a Wi-Fi', { status: 403, body: '<html>' }, true],
+] as const)('after %s to a renewal the user is signed in: %s %s', async (_, reply, isSignedIn) => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  standIn.fail('/auth/v1/token', reply);
+  const { refresh } = createAuthClient({ baseUrl: standIn.baseUrl, publishableKey: 'key' });
+  for (const expiresAtMs of [0, 1]) {
+    held = session('old', expiresAtMs);
+    const token = await createSessionToken(vault, refresh)('access old');
+    expect([token, held !== null]).toEqual([isSignedIn ? 'access old' : null, isSignedIn]);
+  }
 });
 
 test.each([
   ['a sign-out', null, null],
   ['a new sign-in', session('other', 1), 'access other'],
 ])('%s during the renewal holds', async (_, meanwhile, token) => {
-  for (const fresh of [session('new', 1), null]) {
+  for (const fresh of [session('new', 1), 'refused'] as const) {
     held = session('old');
     const renew = async () => {
       held = meanwhile;

@@ -47,26 +47,26 @@ export function createDevToken({ isPackaged, serverBaseUrl, env = {} }: DevToken
 
 /**
  * Returns a function for the session's access token, which is renewed shortly before it expires, and when the server has
- * `refused` it: after the computer's clock was set back, an expired token looks valid here. If renewing an expired token
- * is refused, the user is signed out.
+ * `refused` it: after the computer's clock was set back, an expired token looks valid here. If the renewal is refused,
+ * the user is signed out. If it got no answer, he stays signed in, and the old token is returned.
  */
 export function createSessionToken(
   vault: Pick<AuthStore, 'load' | 'save' | 'clear' | 'needsRefresh'>,
-  renew: (refreshToken: string) => Promise<AuthSession | null>,
+  renew: (refreshToken: string) => Promise<AuthSession | 'refused' | null>,
 ) {
   // Combines calls, because the service accepts each renewal token only once. A second call would sign the user out.
   let refusedToken: string | undefined;
   const current = createCoalescer(async (): Promise<string | null> => {
     const session = vault.load();
     if (!session) return null;
-    const isExpired = vault.needsRefresh(session);
-    if (!isExpired && session.accessToken !== refusedToken) return session.accessToken;
+    if (!vault.needsRefresh(session) && session.accessToken !== refusedToken) return session.accessToken;
     const fresh = await renew(session.refreshToken);
     const held = vault.load();
     // The user signed out or in again during the renewal, so the new state counts.
     if (held?.refreshToken !== session.refreshToken) return held?.accessToken ?? null;
-    if (!fresh) {
-      if (isExpired) vault.clear();
+    if (!fresh) return session.accessToken;
+    if (fresh === 'refused') {
+      vault.clear();
       return null;
     }
     vault.save({ ...fresh, email: fresh.email ?? session.email });

@@ -66,7 +66,7 @@ const fail = (message: string) => (): never => {
 };
 const sessionOf = (email: string) => ({ accessToken: 'a', refreshToken: 'r', expiresAtMs: 9e12, email });
 
-test('a sign-in is sealed, outlives a restart, renews itself, and ends when a renewal fails', async () => {
+test('a sign-in is sealed, outlives a restart, renews itself, and ends when a renewal is refused', async () => {
   const { standIn, start, begin, runLogin, file } = await setUp();
   // Tokens expire so soon that each one must be renewed immediately.
   standIn.accounts.settings.tokenSeconds = 60;
@@ -85,7 +85,7 @@ test('a sign-in is sealed, outlives a restart, renews itself, and ends when a re
   }
   expect(standIn.requests('/auth/v1/token')).toHaveLength(3);
 
-  standIn.fail('/auth/v1/token', 'drop');
+  standIn.fail('/auth/v1/token', { status: 400, json: { error: 'invalid_grant' } });
   const developing = start({}, { QX_DEV_ACCESS_TOKEN: 'dev' });
   expect(await developing.currentAccessToken()).toBe('dev');
   expect(developing.publicAuthState()).toMatchObject({ signedIn: true, email: '로컬 개발' });
