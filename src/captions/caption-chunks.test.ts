@@ -70,6 +70,8 @@ test('a line break strands no Korean word', () => {
     '할 수 없습니다',
   ]);
   expect(layoutPhraseLines(coffee, 12, 2)).toEqual(['저는 아침마다,', '커피를 한 잔 마십니다']);
+  const towels = ['그다음', '마른 수건 두세 장으로'];
+  expect(layoutPhraseLines(towels.join(' '), 12, 2, true)).toEqual(towels);
 });
 
 test.each([

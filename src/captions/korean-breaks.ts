@@ -33,9 +33,9 @@ export function isAttributive(word: string): boolean {
 const NUMBER_PART =
   /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
-/** Matches numbers in digits and in native words: 열두, 스물다섯. */
+/** Matches numbers in digits and in native words: 열두, 스물다섯, 두세. */
 export const NUMERAL =
-  /^(?=.)(\d.*|석|넉|몇|반|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
+  /^(?=.)(\d.*|석|넉|몇|반|한두|두세|두어|서너|너덧|대여섯|예닐곱|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "한 시간 전에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
@@ -260,7 +260,10 @@ export function breakCosts(words: readonly string[]): number[] {
     if (isBadKoreanBreak(`${before} ${tail}`, head))
       return isOneThing(before, tail, head) ? INSIDE : STRANDED;
     if (isPairOfModifiers(words, roles, at)) return COSTS.modifier;
-    const cost = costOfGap({ tail, head, role: roles[at - 1]!, next: roles[at]! });
+    const [role, next] = [roles[at - 1]!, roles[at]!];
+    // "마른 수건 두 장": a number follows the noun that is described.
+    if (role === 'modifier' && next === 'bare' && NUMERAL.test(words[at + 1] ?? '')) return COSTS.modifier;
+    const cost = costOfGap({ tail, head, role, next });
     // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =
       (at > 1 && (CLAUSE_END.test(words[at - 2]!) || roles[at - 2] === 'clause')) ||

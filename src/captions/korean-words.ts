@@ -43,7 +43,7 @@ const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높�
 
 /** Words that join a sentence to the one before it. They end like verbs, but begin what follows. */
 export const OPENING_WORD =
-  /^(그(래서|래도|러면|러니까|러니|러나|러다가|러므로|런데|리고|렇지만|럼)|근데|하지만|따라서|왜냐하면)$/;
+  /^(그(래서|래도|러면|러니까|러니|러나|러다가|러므로|런데|리고|렇지만|럼|다음(?:엔|에는?)?)|근데|하지만|따라서|왜냐하면)$/;
 
 /** Adverbs that end like a verb. */
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
