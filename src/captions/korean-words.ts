@@ -61,7 +61,7 @@ const SHORT_CONVERB = /^([써꺼켜떠펴쳐져가와해둬놔]|따라|함께)$/
 const CLOSED_STEMS =
   '같많좋높깊넓얇짧굵밝맑붉싶젊늦찾맞잊찍읽먹씻벗웃닦볶묶섞깎꺾겪잡뽑맡엎쫓받닫믿얻쏟뜯놓넣낳닿쌓끓잃앉얹있없';
 /** After a noun, 은 and 을 would be particles. */
-const CLOSED_STEM = new RegExp(`(^[작적낮신입남익썩굳]|[${CLOSED_STEMS}])[은을]$`);
+const CLOSED_STEM = new RegExp(`(^[작적낮신입남익썩굳검]|[${CLOSED_STEMS}])[은을]$`);
 /** A verb before another verb, as 앉아 in "앉아 있다". */
 const CLOSED_CONVERB = new RegExp(`[${CLOSED_STEMS}][아어]$`);
 /** After a subject, 도 follows a verb: "비가 와도", "십 년이 지나도". */

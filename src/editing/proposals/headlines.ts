@@ -97,7 +97,9 @@ function asks({ part, after, nouns }: Spoken): Headline[] {
   const title = shorten(part);
   const words = wordsOf(title, nouns);
   const things = thingsIn(words);
-  const isOfAll = ASKS_RULE.test(title) && things.length > 0;
+  const isOfAll =
+    ASKS_RULE.test(title) &&
+    words.some(({ role, isThing }) => isThing && role !== 'case' && role !== 'linked');
   if (lettersOf(title).length < FEWEST_LETTERS || !(isOfAll || tellsWho(title, words))) return [];
   // What a guest did is clear only to those who know him.
   if (/[셨]\S*\?$/.test(title) || (things.length < 2 && !isOfAll && !ASKS_HOW.test(title))) return [];

@@ -25,7 +25,7 @@ const STRESS: readonly [RegExp, string][] = [
   [/단다$/, '다'],
 ];
 /** Asks himself what he is about to say: "어떻게 하냐면 기둥 옆에 대세요". */
-const ASKS_HIMSELF = /^.*냐면,? (?=.* )/;
+const ASKS_HIMSELF = /^.*냐(?:면|[?]?(?= (?!하면)))[,]? (?=.* )/;
 /** Words that only fill a pause. */
 const FILL = /(?<=\s)(?:좀|막|이제|인제|딱|뭐(?!\s.*[지까냐]))\s/g;
 
@@ -44,7 +44,8 @@ const isLeadIn = (word: string) =>
   NEEDLESS.test(word) || ADDRESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));
 
 const isHead = (word: string, at: number, words: readonly string[]) =>
-  /^(?:건|게|것은|거는)$/.test(word) || roleOf(word, words[at - 1]) === 'topic';
+  /^(?:건|게|것은|거는)$/.test(word) ||
+  (!/[다라자냐]는$/.test(word) && roleOf(word, words[at - 1]) === 'topic');
 /** Leaves out what isn't so: "감사는 (받은 것을 세는 게 아니라) 이미 있는 것을 보는 눈입니다". */
 function withoutDenied(words: readonly string[]): readonly string[] {
   const denial = words.findIndex((word) => /^아니라,?$/.test(word));

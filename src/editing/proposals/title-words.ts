@@ -35,7 +35,7 @@ export const isPast = (word: string) =>
 const DOES = /^(?:안|못)?[하해했할합받](?!나)\S*$/;
 /** Adverbs that end like a noun with its particle. */
 const ADVERB_LIKE =
-  /^(?:혹은|또는|저절로|억지로|의외로|주로|따로|바로|함부로|대체로|실제로|진짜로|정말로|때로|홀로|절대로|참으로|스스로|새로|별로|제대로|마음대로|그대로|[대위통관의]해서?는?)$/;
+  /^(?:혹은|또는|저절로|억지로|의외로|주로|따로|바로|함부로|대체로|실제로|진짜로|정말로|때로|홀로|서로|절대로|참으로|스스로|새로|별로|제대로|마음대로|그대로|[대위통관의]해서?는?)$/;
 /**
  * The last letters of verbs that describe a noun with 는: 나가는, 움직이는, 일어서는. Other words of two syllables and more are
  * nouns with their particle: 용서는, 월세는, 부부는.
