@@ -88,6 +88,14 @@ export interface Said {
 /** Its topic stands first: "나쁜 습관은 …". */
 const hasTopic = (words: readonly Word[]) =>
   words.slice(0, 3).some(({ role, isThing }) => role === 'topic' && isThing);
+const beginsWithRest = (words: readonly Word[]) => {
+  const end = words.findIndex(({ text }) => /(?<!가운)데,?$/.test(text));
+  return (
+    end > 0 &&
+    end < words.length - 1 &&
+    words.slice(0, end + 1).every(({ role }) => role === 'bare' || role === 'clause')
+  );
+};
 /** More than all else can be worth: a viewer can't know what is meant. */
 const POINTLESS = -12;
 const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
@@ -135,6 +143,8 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
       ),
   ],
   [-1, ({ title }) => /[는은인한]데,? /.test(title)],
+  // The end of the sentence before it: "(이게 좋아요) 제일 싼데 손잡이가 있는 걸 사세요".
+  [-4, ({ words }) => beginsWithRest(words)],
   [-1, ({ part }) => part.length > roomFor(part) && !CONTRASTS.test(part)],
   // One of several steps.
   [-2, ({ title }) => ADVISES.test(title) && /(?:^|\s)(?:먼저|일단|우선)(?=\s)/.test(title)],

@@ -102,7 +102,8 @@ function asks({ part, after, nouns }: Spoken): Headline[] {
     words.some(({ role, isThing }) => isThing && role !== 'case' && role !== 'linked');
   if (lettersOf(title).length < FEWEST_LETTERS || !(isOfAll || tellsWho(title, words))) return [];
   // What a guest did is clear only to those who know him.
-  if (/[셨]\S*\?$/.test(title) || (things.length < 2 && !isOfAll && !ASKS_HOW.test(title))) return [];
+  if (/셨\S*\?$|실 \S+ 있\S*\?$/.test(title) || (things.length < 2 && !isOfAll && !ASKS_HOW.test(title)))
+    return [];
   if (isUnclear(title) || meansMe(title) || asksTheRoom(title) || beginsTorn(title, nouns)) return [];
   const asked = /[까냐요]$/.test(title) ? `${title}?` : title;
   return [{ text: asked, kind: 'asks', things, score: isAnswered ? 4 : 1 }];

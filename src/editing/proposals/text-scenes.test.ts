@@ -190,6 +190,7 @@ test.each([
   ['the answer', '아이는 왜 채소를 안 먹을까요?', '네.'],
   ['what is sent', '매달 같은 날짜에 부모님 통장으로 보내세요.'],
   ['who is switched off by whom', '엄마가 끄면 울고 아이가 끄면 안 울어요.'],
+  ['what is cheap', '제일 싼데 손잡이가 긴 걸로 사세요.'],
   ['for what it is a test', '동전을 타이어 홈에 넣어 보세요.', '모자가 보이면 갈 때가 된 겁니다.'],
   ['for what one pays', '보통은 비용이 4만 원 정도 들어요.'],
   ['that a guest only asks for a call', '연수 문의는 아래 번호로 주세요.'],

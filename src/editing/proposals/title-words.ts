@@ -95,7 +95,7 @@ const NEEDS_OBJECT = new RegExp(
   고릅 만드 만들 만듭 놓 올리 올려 올립 닦 썰 볶 끓이 끓여 끓입 굽 구워 붓 부어 부으 섞 당기 당겨 당깁 줄이 줄여 줄입 늘리
   늘려 늘립 모으 모아 나누 나눠 붙이 붙여 붙입 떼 자르 잘라 벗 빌리 빌려 빌립 갚 지우 지워 숨기 숨겨 숨깁 정하 정해 정합
   넘기 넘겨 넘깁 담그 담가 꺼내 챙기 챙겨 챙깁 외우 외워 키우 키워 맡기 맡겨 돌리 돌려 돌립 세우 세워 시키 시켜 시킵 시킨
-  덮 쓰세 쓰시 쓰면 쓰고 쓰지 쓰려 씁`
+  덮 밀었 밀면 밀어 밀고 쓰세 쓰시 쓰면 쓰고 쓰지 쓰려 씁`
     .split(/\s+/)
     .join('|')})`,
 );
@@ -107,13 +107,14 @@ const PERSONS = /(?:분|님|사람|들)$/;
 /** Whether a verb stands there whose object only those know who heard what was said before. */
 export function lacksObject(words: readonly Word[]): boolean {
   const isObject = ({ text, role, stem }: Word) =>
-    role === 'object' ||
+    (role === 'object' && !isPast(stem)) ||
     DEED.test(text) ||
     /^[거걸]$/.test(text) ||
     (role === 'topic' && namesThing(stem) && !PERSONS.test(stem)) ||
     (role === 'case' && MAYBE_OBJECT.test(text) && namesThing(stem));
   const isVerb = ({ text, role }: Word, at: number) =>
-    (role === 'clause' || role === 'adverb' || at === words.length - 1) && NEEDS_OBJECT.test(text);
+    (role === 'clause' || role === 'adverb' || at === words.length - 1 || words[at + 1]!.text === '때') &&
+    NEEDS_OBJECT.test(text);
   const hasOwn = (at: number) => {
     const before = words[at - 1];
     return before?.role === 'bare' && namesThing(before.stem) && !/로$/.test(before.text);
