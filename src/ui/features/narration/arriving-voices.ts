@@ -2,13 +2,12 @@
  * Lays the user's voice and others into their clips: as narration, or over the source's sound. A voice whose answer was
  * lost, or whose window was closed, is fetched in the background for as long as the server keeps it.
  */
-import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { type Clip, clipSpeed, type Design, type NarrationLine } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
-import { auth } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -16,6 +15,7 @@ import { readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
+import { fetchLater, type Sound, userKey } from './lost-voices.ts';
 import { commit, placeNarration } from './narration-actions.ts';
 import {
   failure,
@@ -28,7 +28,7 @@ import {
   textOf,
 } from './narration-store.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
-import { askVoice, fetchVoice, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
+import { askVoice, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
 /** What a voice is made for: the cuts with their speed and pauses. */
 const voicedPartsOf = (clip: Clip) => ({
@@ -94,12 +94,7 @@ export function putLateVoice(clipId: string): void {
     tell(editor.get().project.id, clipId, voice);
 }
 
-/** An e-mail address doesn't belong in the page's open storage. */
-const userKey = () => fnv1aKey(auth.get().state?.email ?? '');
-
 const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
-
-type Sound = Extract<AiVoiceAnswer, { path: string }>;
 
 async function laidVoice(
   { request, wish, leftOut = 0 }: OrderedVoice,
@@ -150,14 +145,14 @@ async function lay(
   return isLate ? null : voice;
 }
 
-/** The order is known to the next page until `setOrderedVoice` forgets it. Returns its key. */
+/** The order is known to the next page until `setOrderedVoice` forgets its key. */
 function noteOrdered(
   { projectId, clip }: Job,
   request: AiVoiceRequest,
   more: Pick<OrderedVoice, 'leftOut' | 'wish'>,
-): string {
+): { key: string; voice: OrderedVoice } {
   const key = fnv1aKey(JSON.stringify([clip.id, request]));
-  setOrderedVoice(key, {
+  const voice: OrderedVoice = {
     user: userKey(),
     projectId,
     clipId: clip.id,
@@ -165,8 +160,9 @@ function noteOrdered(
     narration: clip.design.narration?.path,
     request,
     ...more,
-  });
-  return key;
+  };
+  setOrderedVoice(key, voice);
+  return { key, voice };
 }
 
 /**
@@ -174,11 +170,10 @@ function noteOrdered(
  * of lines for which the request had no room.
  */
 export async function putOver(job: Job, request: AiVoiceRequest, leftOut?: number): Promise<Outcome | null> {
-  const key = noteOrdered(job, request, { leftOut });
-  const voice = orderedVoices()[key]!;
+  const { key, voice } = noteOrdered(job, request, { leftOut });
   const answer = await askVoice(request);
   if (!answer.ok) {
-    void fetchLater(key);
+    void fetchLater(key, layArrived);
     return failure(answer.failure);
   }
   const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
@@ -191,46 +186,23 @@ export const speakNarration = () =>
   runSpeaking('speak', 'text', async (job) => {
     const how = manner.get();
     const text = textOf(job.clip).trim();
-    const key = isOwnVoice(how.voice) && noteOrdered(job, speechOf(text, how), { wish: wishOf(text, how) });
+    const key =
+      isOwnVoice(how.voice) && noteOrdered(job, speechOf(text, how), { wish: wishOf(text, how) }).key;
     const spoken = await speakLine(text, how);
     if (key && (spoken.ok || job.isStopped())) setOrderedVoice(key);
-    else if (key) void fetchLater(key);
+    else if (key) void fetchLater(key, layArrived);
     if (!spoken.ok) return failure(spoken.failure);
     const trouble = await commit(job, () => [spoken.line]);
     if (!trouble) setFailed(job.clip.id, []);
     return trouble ?? { text: spoken.note ?? NARRATION_TEXTS.done };
   });
 
-const FIRST_PAUSE_MS = 2000;
-const LONGEST_PAUSE_MS = 5 * 60_000;
-/** With these reasons, nothing can arrive any more. */
-const ENDS = ['gone', 'invalid'];
-const fetching = new Set<string>();
-
-async function fetchUntilEnd(key: string): Promise<void> {
-  for (let pauseMs = FIRST_PAUSE_MS; ; pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS)) {
-    await new Promise((done) => setTimeout(done, pauseMs));
-    const voice = orderedVoices()[key];
-    if (voice?.user !== userKey()) return;
-    const answer = await fetchVoice(voice.request);
-    // The user may have pressed again meanwhile, and received it.
-    if (!orderedVoices()[key]) return;
-    if (answer.ok && 'path' in answer) {
-      const { projectId, clipId, narration } = voice;
-      const laid = await lay(voice, answer, ({ design }) => design.narration?.path === narration);
-      if (laid) tell(projectId, clipId, laid);
-    }
-    if (answer.ok || ENDS.includes(answer.reason)) return setOrderedVoice(key);
-  }
-}
-
-async function fetchLater(key: string): Promise<void> {
-  if (fetching.has(key)) return;
-  fetching.add(key);
-  await fetchUntilEnd(key).finally(() => fetching.delete(key));
+async function layArrived(voice: OrderedVoice, sound: Sound): Promise<void> {
+  const laid = await lay(voice, sound, ({ design }) => design.narration?.path === voice.narration);
+  if (laid) tell(voice.projectId, voice.clipId, laid);
 }
 
 /** Fetches what this user ordered before the window was closed. */
 export function fetchOrderedVoices(): void {
-  for (const key of Object.keys(orderedVoices())) void fetchLater(key);
+  for (const key of Object.keys(orderedVoices())) void fetchLater(key, layArrived);
 }

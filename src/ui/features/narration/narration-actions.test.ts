@@ -327,6 +327,18 @@ test('the typed text stays within reach, however many texts were written in its 
   expect(seen).toEqual([written, '내가 쓴 글', '또 다른 글', written]);
 });
 
+test('a line in the user’s own voice whose answer was lost is fetched, and the next press has it', async () => {
+  useLateVoice();
+  manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
+  setText(clip.id, '첫째 줄.');
+  voice.mockResolvedValueOnce(LOST);
+  await speakAllLines();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(voice.mock.calls).toEqual([[expect.anything()], [expect.objectContaining({ onlyOpen: true })]]);
+  await speakAllLines();
+  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 2]);
+});
+
 test('a dub in another language leaves the subtitles of the clip alone', async () => {
   manner.set({ lang: 'it' });
   await translateClip('fr');

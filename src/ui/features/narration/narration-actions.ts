@@ -23,6 +23,7 @@ import { translateAside, translateInto } from '#ui/features/translate/translate-
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import { speakPart } from './lost-voices.ts';
 import {
   type FailedLine,
   failure,
@@ -37,7 +38,6 @@ import {
   setText,
   textOf,
 } from './narration-store.ts';
-import { speakLine } from './speak-line.ts';
 
 /**
  * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
@@ -134,8 +134,8 @@ async function speakEach(job: Job, asked: readonly { text: string; how: Manner }
   let isRefused = false;
   for (const [place, { text, how }] of asked.entries()) {
     job.tell({ text: TEXTS.progress(place + 1, asked.length) });
-    const spoken: Awaited<ReturnType<typeof speakLine>> | null =
-      isRefused || job.isStopped() ? null : await speakLine(text, how);
+    const spoken: Awaited<ReturnType<typeof speakPart>> | null =
+      isRefused || job.isStopped() ? null : await speakPart(text, how);
     if (spoken?.ok) {
       lines.push(spoken.line);
       note ??= spoken.note;
@@ -189,7 +189,7 @@ export const speakAgain = () =>
 export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') =>
   runSpeaking(`line ${index}`, 'lines', async (job) => {
     const old = job.clip.design.narration!.lines![index]!;
-    const spoken = await speakLine(old.text, { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed });
+    const spoken = await speakPart(old.text, { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed });
     if (!spoken.ok) return failure(spoken.failure);
     const trouble = await commit(job, (room, standing) =>
       hasSameLines(job, standing)
@@ -203,7 +203,7 @@ export const retryFailedLine = (index: number) =>
   runSpeaking(`failed ${index}`, 'lines', async (job) => {
     const failed = narrating.get().failed[job.clip.id]!;
     const { text, after } = failed[index]!;
-    const spoken = await speakLine(text, manner.get());
+    const spoken = await speakPart(text, manner.get());
     if (!spoken.ok) return failure(spoken.failure);
     const trouble = await commit(job, (room, standing) =>
       hasSameLines(job, standing) ? spreadLines(standing.toSpliced(after, 0, spoken.line), room) : null,

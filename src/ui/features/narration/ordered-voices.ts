@@ -1,18 +1,22 @@
-/** The voices for clips that were ordered and haven't arrived. They are known to the next page, too. */
+/** The voices that were ordered and haven't arrived. They are known to the next page, too. */
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import type { LineWish } from './speak-line.ts';
 
-export interface OrderedVoice {
+interface Ordered {
   user: string;
+  request: AiVoiceRequest;
+}
+
+/** A voice that is laid into its clip as soon as it arrives. */
+export interface OrderedVoice extends Ordered {
   projectId: string;
   clipId: string;
   /** The parts of the clip for which the voice is made. */
   parts: unknown;
   /** The narration that the clip had before. */
   narration?: string;
-  request: AiVoiceRequest;
   /** Of a text that is read aloud. Other voices replace the source's sound. */
   wish?: LineWish;
   /** How many lines at the clip's end a dub leaves out. */
@@ -20,11 +24,11 @@ export interface OrderedVoice {
 }
 
 const KEY = 'ordered-voices';
-let ordered = readAnswers<OrderedVoice | undefined>(KEY);
+let ordered = readAnswers<Ordered | OrderedVoice | undefined>(KEY);
 
 export const orderedVoices = () => ordered;
 
-export function setOrderedVoice(key: string, voice?: OrderedVoice): void {
+export function setOrderedVoice(key: string, voice?: Ordered | OrderedVoice): void {
   ordered = { ...ordered, [key]: voice };
   writeKept(KEY, ordered);
 }
