@@ -132,6 +132,13 @@ test('a stop ends the poll of a voice', async () => {
   expect(await voice).toEqual({ ok: false, reason: 'canceled', jobId: 'job' });
 });
 
+test('the film finds the voice that arrived when the application was being closed', async () => {
+  const { call } = await setUp();
+  const line = { text: '안녕', scene: 0 };
+  const heard = await voiceFor(call, { ...line, heard: true });
+  expect(await voiceFor(call, line)).toEqual({ ...heard, skipped: true });
+});
+
 test('a full disk while a reading is cut is no failed cut, which would have every line bought again', async () => {
   const { call, scratch } = await setUp();
   const wish = { lines: ['첫 번째 문장이에요.', '두 번째,\n문장이에요.'] };

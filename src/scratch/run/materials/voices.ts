@@ -108,8 +108,10 @@ export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | 
   const { scene, part } = wish;
   const prompt = part ? tidied(wish.text) : cleaned(wish.text);
   if (!prompt || !isWholeWithin(scene, 0, 99)) return failed('invalid');
-  const stem = wish.heard ? `voice-heard-${call.requestId}` : `voice-${scene}`;
-  const known = await received(call, stem);
+  const heard = `voice-heard-${call.requestId}`;
+  const stem = wish.heard ? heard : `voice-${scene}`;
+  // The user may have listened to it just before the application was closed. Only the run asks for it then.
+  const known = (await received(call, heard)) ?? (await received(call, stem));
   if (known) return known.voice;
 
   const request = part
