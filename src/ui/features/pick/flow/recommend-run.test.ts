@@ -10,10 +10,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const BOTH = ['30s', '60s'];
+const stop = () => cancelRecommend(sampleProject.id, false);
+
 test.each([
-  ['is lost', () => {}],
-  ['is no longer waited for', () => cancelRecommend(sampleProject.id, false)],
-])('when one of two lengths %s, only that one is ordered again', async (_, happen) => {
+  ['is lost', () => {}, BOTH, ['60s']],
+  ['is no longer waited for', stop, BOTH, ['60s']],
+  ['is given up', stop, ['30s'], []],
+])('when one of two lengths %s, the other one isn’t ordered again', async (_, happen, next, missing) => {
   const recommend = vi.fn(async ({ targetLength }: RecommendBody): Promise<RecommendAnswer> => {
     const isLost = targetLength === '60s' && recommend.mock.calls.length === 2;
     if (isLost) happen();
@@ -23,12 +27,13 @@ test.each([
   vi.stubGlobal('qxDesktop', { shorts: { recommend, recommendCancel: async () => ({ ok: true }) } });
   editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
   const { project } = editor.get();
-  const press = async () => {
-    await runRecommend(project, { ...askOf(project, null), lengths: ['30s', '60s'] });
-    return recommend.mock.calls.map(([{ targetLength }]) => targetLength);
+  const press = async (lengths: string[]) => {
+    const before = recommend.mock.calls.length;
+    await runRecommend(project, { ...askOf(project, null), lengths });
+    return recommend.mock.calls.slice(before).map(([{ targetLength }]) => targetLength);
   };
-  await press();
-  expect(await press()).toEqual(['30s', '60s', '60s']);
-  expect(editor.get().project.recommendations?.lengths).toEqual(['30s', '60s']);
-  expect(await press()).toEqual(['30s', '60s', '60s', '30s', '60s']);
+  await press(BOTH);
+  expect(await press(next)).toEqual(missing);
+  expect(editor.get().project.recommendations?.lengths ?? ['30s']).toEqual(next);
+  expect(await press(next)).toEqual(next);
 });

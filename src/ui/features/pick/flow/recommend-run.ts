@@ -1,5 +1,5 @@
 // Requests for clip proposals. They continue when the screen is closed, and the results wait for their project.
-import type { RecommendBody } from '#ai/recommend/requests.ts';
+import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import {
   askCandidates,
   type RecommendAsk,
@@ -16,7 +16,7 @@ import { answerRefusal, type Refusal } from '#ui/account/sheets.ts';
 import { readChoices } from '#ui/editor/films/remembered-choices.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
+import { askUnlessUnused, keepUnused } from '#ui/editor/project/unused-answers.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
@@ -95,21 +95,31 @@ export async function runRecommend(
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
   if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
-  const answered: { giveBack(): void }[] = [];
+  const came: { request: RecommendBody; answer: RecommendAnswer }[] = [];
+  const seenWith = (request: RecommendBody) => [ask.lengths, request];
   async function recommend(body: RecommendBody) {
     const request = { ...body, ...sermonFields };
-    // Each length is paid for by itself. The one that has come isn't ordered again for the sake of the other.
-    const own = await askUnlessUnused([ask.lengths, request], () => qxDesktop!.shorts.recommend(request));
-    answered.push(own);
-    return own.answer;
+    const order = () => qxDesktop!.shorts.recommend(request);
+    const { answer } = await askUnlessUnused(
+      request,
+      async () => (await askUnlessUnused(seenWith(request), order)).answer,
+    );
+    if (answer.ok) came.push({ request, answer });
+    return answer;
   }
-  const giveBack = () => answered.forEach((own) => void own.giveBack());
+  /**
+   * Each length is paid for by itself. The one that has come isn't ordered again for the sake of the other. If its scenes
+   * were seen, whoever asks for this length alone wants others.
+   */
+  const giveBack = (isSeen: boolean) => {
+    for (const { request, answer } of came) keepUnused(isSeen ? seenWith(request) : request, answer);
+  };
   const project = await withGraft(shown, isMore ? 0 : undefined);
 
   async function call(): Promise<Partial<FlowState>> {
     if (!isWanted()) return {};
     const answer = await askCandidates(recommend, project, { ...ask, genre }, newId);
-    if (!isWanted() || (answer.ok && answer.partial)) giveBack();
+    if (!isWanted() || (answer.ok && answer.partial)) giveBack(isWanted());
     if (!isWanted()) return {};
     if (answer.ok) {
       const notes = [answer.partial && partialNote(answer.partialReason), cutOffNote(project, ask)];
