@@ -72,7 +72,8 @@ export function wordsOf(title: string, nouns: ReadonlySet<string>): Word[] {
         : found === 'topic' && PLACED.test(particle)
           ? 'case'
           : found;
-    const isNoun = particle !== '' && NOUN_ROLES.includes(role) && !isPast(stem);
+    // 미안해서라도 is a verb.
+    const isNoun = particle !== '' && NOUN_ROLES.includes(role) && !isPast(stem) && !/[해아어]서$/.test(stem);
     const isDone = role === 'object' && at === texts.length - 2 && DOES.test(next);
     return {
       text,
@@ -95,7 +96,7 @@ const NEEDS_OBJECT = new RegExp(
   고릅 만드 만들 만듭 놓 올리 올려 올립 닦 썰 볶 끓이 끓여 끓입 굽 구워 붓 부어 부으 섞 당기 당겨 당깁 줄이 줄여 줄입 늘리
   늘려 늘립 모으 모아 나누 나눠 붙이 붙여 붙입 떼 자르 잘라 벗 빌리 빌려 빌립 갚 지우 지워 숨기 숨겨 숨깁 정하 정해 정합
   넘기 넘겨 넘깁 담그 담가 꺼내 챙기 챙겨 챙깁 외우 외워 키우 키워 맡기 맡겨 돌리 돌려 돌립 세우 세워 시키 시켜 시킵 시킨
-  덮 밀었 밀면 밀어 밀고 쓰세 쓰시 쓰면 쓰고 쓰지 쓰려 씁`
+  덮 달라고 밀었 밀면 밀어 밀고 쓰세 쓰시 쓰면 쓰고 쓰지 쓰려 씁`
     .split(/\s+/)
     .join('|')})`,
 );

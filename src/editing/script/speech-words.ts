@@ -26,7 +26,7 @@ export const STOP_WORDS: ByLanguage<ReadonlySet<string>> = {
 /** Nouns that point to somebody, something or some time, or that fit any talk. They name no subject. */
 export const VAGUE_NOUNS = words(`
   자기 본인 자신 당신 누구 서로 상대 질문자 사람들 분들 여러분들 모두 각자 남들 무엇 하나 둘이 자체 지금 그때 이때 옛날 요즘 매일 하루
-  어디 언제 얼마 아무 아무것 누군가 작년 올해 내년 평소 보통 문제 필요 상태 경우 정도 가운데 대부분 말씀 질문 대답 답변 얘기 이유 방법 시작 다음 결과 해결 이해 의미
+  어디 언제 얼마 아무 아무것 누군가 작년 올해 내년 평소 보통 문제 필요 상태 경우 정도 가운데 대부분 절반 말씀 질문 대답 답변 얘기 이유 방법 시작 다음 결과 해결 이해 의미
   내용 모습 입장 관점 측면 상관 관계 하기 되기 살기 번째`);
 
 /** Korean words that deny or forbid what their line names. */
