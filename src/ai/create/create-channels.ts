@@ -138,8 +138,9 @@ export function registerAiChannels(
       if (account() !== user || !(await runs.isLost(request))) continue;
       const result = await forPage(runCreate(request));
       log(`fetch ${request.kind} -> ${logged(result)}`);
-      if (!result.ok) continue;
-      if (result.status === 'running') jobs.push(receiveJob(result.jobId));
+      // The user was told that it would come by itself, so he hears when the server has ended it without a result.
+      if (!result.ok && (await runs.isLost(request))) continue;
+      if (result.ok && result.status === 'running') jobs.push(receiveJob(result.jobId));
       else {
         endRow(board.begin({ kind: 'ai' }), result);
         receive(result, request);

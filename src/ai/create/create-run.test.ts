@@ -214,6 +214,16 @@ test('what was lost or put off arrives while the application stays open, also af
   expect([new Set(ids).size, addLibraryFiles.mock.calls.length]).toEqual([3, 3]);
 });
 
+test('a lost order that the server then refuses to make is told, since the user waits for it', async () => {
+  const { call, received, standIn, lostRequests } = await openPage();
+  standIn.fail('POST /api/ai-create', 'drop', 1);
+  standIn.fail('POST /api/ai-create', { status: 422, json: { error: 'blocked' } }, 1);
+  expect(await call('create', PICTURE)).toMatchObject({ reason: 'late' });
+  await vi.waitFor(() => expect(received()).toHaveLength(1));
+  expect(received()[0]![1]).toMatchObject({ prompt: '바다', result: { ok: false, reason: 'blocked' } });
+  expect(await lostRequests()).toEqual([]);
+});
+
 test('a lost order is not bought again if a press is faster', async () => {
   const { call, standIn, lostRequests, addLibraryFiles } = await openPage();
   const [first, second] = ['산', '들'].map((prompt) => ({ ...PICTURE, prompt }));

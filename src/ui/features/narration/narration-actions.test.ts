@@ -339,7 +339,10 @@ test('a line in the user’s own voice whose answer was lost is fetched, and the
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 2]);
 });
 
-test('a dub in another language leaves the subtitles of the clip alone', async () => {
+test('a dub in another language leaves the subtitles of the clip alone, and its lines are paid for once', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  onTestFinished(() => void vi.stubGlobal('localStorage', undefined));
   manner.set({ lang: 'it' });
   await translateClip('fr');
   const translations = () =>
@@ -347,6 +350,8 @@ test('a dub in another language leaves the subtitles of the clip alone', async (
   await dubClip('hd');
   expect([narration()?.path, translate.mock.calls.length]).toEqual(['voice', 2]);
   expect(translations()).toEqual(new Set(['fr']));
+  // The page knows nothing of a copy, as after a restart.
+  editor.open({ ...editor.get().project, id: 'copy' });
   await dubClip('hd');
   expect(translate).toHaveBeenCalledTimes(2);
 });

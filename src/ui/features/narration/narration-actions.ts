@@ -10,7 +10,14 @@ import {
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import type { Clip, Design, Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
+import type {
+  Caption,
+  Clip,
+  Design,
+  Narration,
+  NarrationLine,
+  Project,
+} from '#shared/project/project-types.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { changeProject, latestProject, type Placed } from '#ui/editor/project/change-project.ts';
@@ -21,6 +28,7 @@ import { TRANSLATE_TEXTS } from '#ui/features/translate/ko-translate.ts';
 import { rememberLanguage } from '#ui/features/translate/languages.ts';
 import { translateAside, translateInto } from '#ui/features/translate/translate-clip.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import { speakPart } from './lost-voices.ts';
@@ -223,6 +231,27 @@ export const writeHookLine = () =>
     return null;
   });
 
+const ASIDE_KEY = 'voice-translations';
+
+/** Translates captions for a voice. The clip doesn't keep these lines, so they are remembered for the next press. */
+async function translateForVoice(job: Job, captions: readonly Caption[], language: string) {
+  const key = `${job.clip.id}:${language}`;
+  const known = new Map(readAnswers<[string, string][]>(ASIDE_KEY)[key]);
+  const { why, entries } = await translateAside(
+    job,
+    captions.filter(({ text }) => !known.has(text)),
+    language,
+  );
+  for (const { captionId, text } of entries)
+    known.set(captions.find((caption) => caption.captionId === captionId)!.text, text);
+  keepAnswer(ASIDE_KEY, key, [...known]);
+  const all = captions.flatMap(({ captionId, text: of }) => {
+    const text = known.get(of);
+    return text === undefined ? [] : { captionId, language, text };
+  });
+  return { why, entries: all };
+}
+
 /**
  * Returns the clip as it is now, with all captions translated, or a failure. A caption keeps only one translation, so a
  * clip with subtitles in another language keeps those.
@@ -235,7 +264,7 @@ export async function translatedClip(job: Job, language: string): Promise<Latest
     const isFree = [null, language].includes(translationLanguageOf(job.clip));
     const { why, entries } = isFree
       ? { why: await translateInto(job, captions, language), entries: [] }
-      : await translateAside(job, captions, language);
+      : await translateForVoice(job, captions, language);
     if (why) return failure(why);
     aside = entries;
   }
