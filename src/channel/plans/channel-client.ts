@@ -40,7 +40,7 @@ function pickPart(line: unknown): InsightsPart | null {
   return part === 'done' ? { part } : null;
 }
 
-function gatherParts(parts: readonly InsightsPart[]): InsightsAnswer {
+function gatherParts(parts: readonly InsightsPart[], orderedAt?: number): InsightsAnswer {
   const stats = parts.find((each) => each.part === 'stats');
   if (!stats) return failed('failed');
   const topics = parts.find((each) => each.part === 'topics')?.topics ?? [];
@@ -48,7 +48,7 @@ function gatherParts(parts: readonly InsightsPart[]): InsightsAnswer {
     parts.flatMap((each) => ('value' in each ? [[each.part, each.value]] : [])),
   );
   const isWhole = ['patterns', 'rhythm', 'split'].every((name) => name in sections);
-  return { ok: true, insights: { ...stats.insights, topics, ...(isWhole && { sections }) } };
+  return { ok: true, insights: { ...stats.insights, topics, ...(isWhole && { sections }) }, orderedAt };
 }
 
 export type ChannelClient = ReturnType<typeof createChannelClient>;
@@ -74,14 +74,14 @@ export const createChannelClient = (server: OwnServer) => ({
       }
     }
     const answer = await server.call({ ...CALL, path: '/api/channel', json, timeoutMs: TIMEOUT_MS, onLine });
-    if (parts.length > 0) return gatherParts(parts);
+    if (parts.length > 0) return gatherParts(parts, answer.orderedAt);
     const body = ('body' in answer && asRecord(answer.body)) || {};
     // A 404 without this code comes from a server that doesn't support the request, so it doesn't mean that the channel
     // is missing.
     if (answer.kind === 'refused' && answer.status === 404 && body.error === 'not_found')
       return failed('not_found');
     return answer.kind === 'ok' && body.channel && Array.isArray(body.topics)
-      ? { ok: true, insights: pickInsights(body) }
+      ? { ok: true, insights: pickInsights(body), orderedAt: answer.orderedAt }
       : failed('failed');
   },
 

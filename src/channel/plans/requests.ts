@@ -16,7 +16,8 @@ export interface ChannelInsightsRequest {
   sections?: true;
 }
 
-export type InsightsAnswer = OkAnswer<{ insights: Record<string, unknown> }>;
+/** `orderedAt`: the time of the figures in milliseconds, if they were ordered through the ledger. */
+export type InsightsAnswer = OkAnswer<{ insights: Record<string, unknown>; orderedAt?: number }>;
 
 /** With the reason "unsaved", the result contains the server's ideas, so that they aren't lost. */
 export type PlanAnswer =

@@ -227,6 +227,19 @@ test('a stopped request is joined only while it lives', async () => {
   expect(await press(hanging.path, hanging.json)).toMatchObject({ body: { lines: ['sky'] } });
 });
 
+test('a channel’s figures that nobody has received wait for the next day, but aren’t shown a week later', async () => {
+  const { state, send, press } = setUp();
+  send.mockResolvedValue(answered({ channel: {} }));
+  const sent = [];
+  for (const days of [0, 1, 7]) {
+    state.now += days * KEPT_MS;
+    state.isWaiting = false;
+    await press('/api/channel', { channel: '바다' });
+    sent.push(send.mock.calls.length);
+  }
+  expect(sent).toEqual([1, 1, 2]);
+});
+
 test('a press that joins a stopped request gets its answer, and the one after asks anew', async () => {
   const { send, ledger, press } = setUp();
   const { path, json, answer } = await leftOnItsWay({ send, ledger });

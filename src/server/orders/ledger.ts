@@ -202,9 +202,10 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
   }
 
   /** Returns the user's open order for this wish. */
-  async function openFor(wish: string): Promise<Order | undefined> {
+  async function openFor(wish: string, { trueMs = Infinity }: Cost): Promise<Order | undefined> {
     const known = (await mine()).find((open) => open.wish === wish);
-    if (!known || !receivers.get(known.id)?.()) return known;
+    const isOutdated = known?.answer && now() - known.at > trueMs;
+    if (!known || !(isOutdated || receivers.get(known.id)?.())) return known;
     await drop(known.id);
     return undefined;
   }
@@ -258,7 +259,7 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
       : asked.timeoutMs;
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
-      const open = await openFor(wish);
+      const open = await openFor(wish, cost);
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
       const placed = open ?? {

@@ -28,6 +28,8 @@ export interface Cost {
    * same wish waits no longer for it.
    */
   usualMs?: number;
+  /** For how many milliseconds the answer tells how things stand. Without it, the answer doesn't become outdated. */
+  trueMs?: number;
 }
 
 /** Returns null for a request that only asks, uploads or confirms something. */
@@ -64,6 +66,8 @@ const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
 const STORIES: Cost = { ...byId(({ picks, only }) => Boolean(picks ?? only)), wishOf: spokenWish };
 /** The pictures of the congregation are uploaded anew for each request. */
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
+/** The figures of a channel change from day to day. */
+const FIGURES: Cost = { ...WRITTEN, trueMs: 2 * 24 * 60 * 60_000 };
 /** A minute of speech. */
 const HEARING: Cost = { ...costing('by caller', 'speech'), usualMs: 30_000 };
 /**
@@ -97,7 +101,7 @@ export const SERVER_PATHS = {
   },
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 
-  '/api/channel': TEXT,
+  '/api/channel': () => FIGURES,
   '/api/channel-plan': TEXT,
   '/api/discover': FREE,
   '/api/my-stats': FREE,

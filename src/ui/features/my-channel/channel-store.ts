@@ -115,7 +115,9 @@ export async function analyzeChannel({ again = true } = {}): Promise<void> {
   }
   // When the connection breaks, the response has no sections, so those received before are kept.
   const insights = { ...told, sections: { ...partial.sections, ...told.sections } };
-  const analysis = { of, insights, at: new Date().toISOString() };
+  // An answer that nobody had received may have been waiting.
+  const at = new Date(answer.orderedAt ?? Date.now()).toISOString();
+  const analysis = { of, insights, at };
   keepAnalysis(analysis);
   channel.set({ partial: null, analysis });
 }
