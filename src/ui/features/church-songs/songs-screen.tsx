@@ -97,7 +97,7 @@ export function SongsScreen() {
               <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />
             )}
           </Step>
-          {heard[0] && <Takes key={heard[0].takeId} heard={heard} isBusy={running !== null} />}
+          {heard.length > 0 && <Takes heard={heard} isBusy={running !== null} />}
         </div>
       </div>
     </div>

@@ -64,7 +64,13 @@ function Take({ song, isBusy }: { song: HeardSong; isBusy: boolean }) {
 /** Several songs are there when one has arrived that nobody was waiting for. */
 export function Takes({ heard, isBusy }: { heard: readonly HeardSong[]; isBusy: boolean }) {
   const list = useRef<HTMLDivElement>(null);
-  useEffect(() => void list.current?.scrollIntoView({ block: 'nearest' }), []);
+  const shown = useRef<readonly string[]>([]);
+  useEffect(() => {
+    const ids = heard.map(({ takeId }) => takeId);
+    // A song that joins others has arrived by itself, and the user may be listening to one of them.
+    if (!ids.some((id) => shown.current.includes(id))) list.current?.scrollIntoView({ block: 'nearest' });
+    shown.current = ids;
+  }, [heard]);
   const pauseOthers = ({ target }: SyntheticEvent) => {
     for (const player of list.current!.querySelectorAll('audio')) if (player !== target) player.pause();
   };
