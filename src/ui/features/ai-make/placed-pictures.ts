@@ -3,20 +3,26 @@
  * a later session.
  */
 import type { AiAsset } from '#ai/create/requests.ts';
+import { elementsNow } from '#editing/merge/unchanged-since.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Clip } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { keepUnused } from '#ui/editor/project/unused-answers.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
-import { assetUseCommands } from '#ui/features/library/asset-uses.ts';
+import { assetUseCommands, type Usable } from '#ui/features/library/asset-uses.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { userNow } from './ai-store.ts';
 import { AI_TEXTS } from './ko-ai-make.ts';
 
 export interface PicturePlace {
   projectId: string;
-  clipId: string;
+  /** As it was when the picture was ordered. */
+  clip: Clip;
   at: JoinedSeconds;
 }
 
@@ -30,21 +36,51 @@ const KEPT_MS = 24 * 60 * 60_000;
 /** What is asked for and by whom doesn't belong in the page's open storage. */
 const keyOf = (prompt: string) => fnv1aKey(JSON.stringify([userNow(), prompt]));
 
+/** Only the cuts tell which scene was meant. */
+const bare = ({ segments, design: { aspect, speed }, ...clip }: Clip): Clip => ({
+  ...clip,
+  segments: segments.map((cut) => ({ ...cut, captions: [] })),
+  design: { aspect, speed },
+});
+
 export const noteOrdered = (prompt: string, place: PicturePlace | null) =>
-  keepAnswer(KEY, keyOf(prompt), place && { ...place, since: Date.now() });
+  keepAnswer(KEY, keyOf(prompt), place && { ...place, clip: bare(place.clip), since: Date.now() });
+
+const cutsOf = ({ segments }: Clip) => segments.map(({ captions: _, ...cut }) => cut);
+
+/**
+ * Lays a picture into a clip that may have been cut while the picture was made. It then goes to the scene for which it
+ * was asked, or stays inside of the film if that scene is gone.
+ */
+export function layerCommands(
+  picture: Usable,
+  place: { at: JoinedSeconds; view?: Box },
+  clip: Clip,
+  before?: Clip,
+  now?: Clip,
+): EditCommand[] {
+  const layIn = (into: Clip) => assetUseCommands('layer', picture, { clip: into, ...place });
+  if (!before || !now || same(cutsOf(before), cutsOf(now))) return layIn(clip);
+  const moved = layIn(before).flatMap((command) =>
+    command.type === 'add-layer'
+      ? elementsNow([command.layer], before, now).map((layer) => ({ ...command, layer }))
+      : [],
+  );
+  return moved.length > 0 ? moved : layIn(now);
+}
 
 /** Lays a picture in that has arrived by itself, if it was ordered for a clip. */
 export async function putOrdered(prompt: string, picture: AiAsset): Promise<void> {
   const place = readAnswers<(PicturePlace & { since: number }) | null>(KEY)[keyOf(prompt)];
   if (!place || Date.now() - place.since > KEPT_MS) return;
   noteOrdered(prompt, null);
-  const { projectId, clipId, at } = place;
+  const { projectId, clip: before, at } = place;
   const isOpen = () => editor.get().project.id === projectId;
   const placed = await changeProject(projectId, ({ clips }) => {
-    const clip = clips.find(({ id }) => id === clipId);
+    const clip = clips.find(({ id }) => id === before.id);
     const { layersLocked } = editor.get();
     if (!clip || whyNoLayer({ ...editor.get(), clip, layersLocked: isOpen() && layersLocked })) return null;
-    return assetUseCommands('layer', picture, { clip, at });
+    return layerCommands(picture, { at }, clip, before, clip);
   });
   if (placed === 'unfit') keepUnused(pictureWish(prompt), { ok: true, picture } satisfies MadePicture);
   if (placed === 'placed' && isOpen()) editor.say(AI_TEXTS.madeFor(prompt));

@@ -37,10 +37,14 @@ test('a picture asked for in words is laid in once, whether the press or the bac
   const arrive = () => takeReceived({ kind: 'image', option: 'basic', prompt: '고양이', result });
   const pictures = () => editor.get().project.clips[0]!.design.layers?.length ?? 0;
 
+  playhead.settle(10 as PlayedSeconds, 6 as PlayedSeconds);
   await press();
   expect(pictures()).toBe(0);
+  // Its scene now begins the film.
+  editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'a' });
   await arrive();
   expect(pictures()).toBe(1);
+  expect(editor.get().clip!.design.layers).toMatchObject([{ from: 1 }]);
   await arrive();
   expect(pictures()).toBe(1);
 

@@ -1,10 +1,5 @@
-import { elementsNow } from '#editing/merge/unchanged-since.ts';
 import { PICTURE_WORDS } from '#editing/script/picture-words.ts';
 import { termsOf } from '#editing/script/search-terms.ts';
-import type { JoinedSeconds } from '#shared/clocks.ts';
-import { same } from '#shared/project/checks/fields.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Clip } from '#shared/project/project-types.ts';
 import { normalizeText } from '#shared/stock.ts';
 import type { StockAsset } from '#templates/stock/requests.ts';
 import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
@@ -14,8 +9,8 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { AI_TEXTS } from '#ui/features/ai-make/ko-ai-make.ts';
 import { makePicture } from '#ui/features/ai-make/make-runner.ts';
+import { layerCommands } from '#ui/features/ai-make/placed-pictures.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
-import { assetUseCommands, type Usable } from '#ui/features/library/asset-uses.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
 import { gatherBroll } from './gather-broll.ts';
 import { BY_WORDS, FILL } from './ko-stock.ts';
@@ -37,26 +32,6 @@ async function findPhoto(subject: string): Promise<StockAsset | string> {
   return answer.ok ? (answer.got[0]?.asset ?? BY_WORDS.none(subject)) : FILL.failed;
 }
 
-interface Place {
-  at: JoinedSeconds;
-  view: ReturnType<typeof stageView>;
-}
-
-/**
- * Lays a picture into a clip that may have been cut while the picture was made. It then goes to the scene for which it
- * was asked, or stays inside of the film if that scene is gone.
- */
-function layerCommands(picture: Usable, place: Place, clip: Clip, before?: Clip, now?: Clip): EditCommand[] {
-  const layIn = (into: Clip) => assetUseCommands('layer', picture, { clip: into, ...place });
-  if (!before || !now || same(before.segments, now.segments)) return layIn(clip);
-  const moved = layIn(before).flatMap((command) =>
-    command.type === 'add-layer'
-      ? elementsNow([command.layer], before, now).map((layer) => ({ ...command, layer }))
-      : [],
-  );
-  return moved.length > 0 ? moved : layIn(now);
-}
-
 /**
  * Handles requests such as 「고양이 사진 넣어줘」: adds the first stock photo at the playhead, or an AI picture if the user chose
  * that.
@@ -76,7 +51,7 @@ export const addImage: IntentRunner<'image-add'> = async (
     const commands = layerCommands(photo, place, clip, before, await latest());
     return { commands, line: BY_WORDS.done(subject) };
   }
-  const ordered = { projectId: project.id, clipId: clip.id, at: place.at };
+  const ordered = { projectId: project.id, clip: before ?? clip, at: place.at };
   const { answer, giveBack } = await makePicture(subject, ordered);
   if (!answer.ok) return answer;
   const commands = layerCommands(answer.picture, place, clip, before, await latest());
