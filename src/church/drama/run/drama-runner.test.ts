@@ -254,8 +254,14 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
   draw();
   expect(await redrawn).toMatchObject({ ok: true });
   await until(() => looks() === 2);
+  // Who presses a moment too late pays for nothing, since the scenes would have two faces.
+  let late: unknown;
+  server.before = (body) => {
+    late ??= body.step === 'scene' && runner.redraw(runId, 0, 'cast', 0);
+  };
   runner.castOk(runId);
   await ended();
+  expect(await late).toEqual({ ok: false, reason: 'drawing' });
   const portrait = server.ledger.find((body) => nameOf(body) === 'cast0.1')!;
   const scene = server.ledger.find((body) => body.step === 'scene' && body.scene === 1);
   expect(scene).toMatchObject({ refs: [{ imageToken: `drama-${portrait.requestId}` }] });

@@ -106,6 +106,8 @@ export async function redrawNow(
   if (!plan || !isMemberOf(STEP_KINDS, what)) return failed('invalid');
   if (!isWholeWithin(at, 0, (what === 'cast' ? plan.cast : plan.scenes).length - 1)) return failed('invalid');
   if (what === 'clip' && plan.scenes[at]!.video !== true) return failed('invalid');
+  // The scenes are being drawn from the portrait that the user has seen. Afterwards, all of them follow a new one.
+  if (what === 'cast' && item.castOk && item.status !== 'done') return failed('drawing');
 
   const note = what === 'cast' ? '' : wording.replace(/\s+/g, ' ').trim().slice(0, MAX_NOTE);
   const step = await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
