@@ -501,6 +501,7 @@ test('a redraw reaches the video; a failed assembly keeps the old one until a re
   refuse({ 'clip1.1': refusal(422, 'blocked'), 'scene2.1': refusal(422, 'blocked') });
   expect(await runner.redraw(runId, 0, 'cast', 0)).toMatchObject({ ok: true, video: '/library/film-2' });
   expect(drawn().slice(1, 3)).toEqual(['scene-1-1.png out', 'scene-2-0.png up']);
+  expect((await ended()).items[0]!.usedUp).toEqual({ scene: [], clip: [1] });
   expect(await runner.redraw(runId, 0, 'clip', 1)).toEqual({ ok: false, reason: 'cap' });
   expect(await runner.redraw(runId, 0, 'clip', 0)).toEqual({ ok: false, reason: 'invalid' });
 

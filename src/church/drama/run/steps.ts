@@ -9,6 +9,7 @@ import {
   type DramaStep,
   MOTIONS,
   type PlanScene,
+  REDRAW_CAP,
   type SendStatus,
   type StepKind,
 } from '../drama-types.ts';
@@ -40,6 +41,10 @@ export const nextTry = (item: DramaItem, kind: StepKind, index: number) =>
   Math.max(-1, ...stepsOf(item, kind, index).map((step) => step.try)) + 1;
 
 export type Usable = DramaStep & { file: string };
+
+/** Whether the user may have this part made anew no more. What was never ordered doesn't count. */
+export const isUsedUp = (item: DramaItem, kind: StepKind, index: number) =>
+  nextTry(item, kind, index) > REDRAW_CAP[kind] && stepsOf(item, kind, index).at(-1)?.status !== 'todo';
 
 /** Returns the newest portrait, picture or clip that may be shown. */
 export const usable = (item: DramaItem, kind: StepKind, index: number) =>

@@ -2,7 +2,7 @@
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
-import { becomesClip, lostRedraws, usable, usablePath } from './steps.ts';
+import { becomesClip, isUsedUp, lostRedraws, usable, usablePath } from './steps.ts';
 
 const MAX_SAID = 80;
 const MAX_SCRIPT_LINES = 40;
@@ -41,6 +41,11 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
     fallbacks: Object.keys(item.fallbacks ?? {}).map(Number),
     sceneCast: scenes.map(({ cast }) => [...cast]),
     videoScenes: scenes.flatMap((scene, at) => (becomesClip(plan!, scene) ? at : [])),
+    /** The scenes whose picture or clip can't be made anew any more. */
+    usedUp: {
+      scene: [...scenes.keys()].filter((at) => isUsedUp(item, 'scene', at)),
+      clip: [...scenes.keys()].filter((at) => isUsedUp(item, 'clip', at)),
+    },
     said: scenes.map(saidIn),
     lines: scenes.map(({ lineKo }) => text()(lineKo)?.trim() || null),
     motions: scenes.map(({ motion }) => motion ?? ''),

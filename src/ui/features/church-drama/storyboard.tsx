@@ -17,7 +17,27 @@ interface Wish {
   name: string;
 }
 
-function RedrawDialog({ of, wish, onClose }: { of: OfEpisode; wish: Wish; onClose: () => void }) {
+/** Tells which scenes won't follow a redraw as one would expect, since they can't be made anew any more. */
+function limitsOf({ sceneCast, clips, usedUp }: ShownEpisode, { what, index }: Wish): string[] {
+  const scenes = [...sceneCast.entries()].flatMap(([scene, cast]) =>
+    (what === 'cast' ? cast.includes(index) : what === 'scene' && scene === index) ? scene : [],
+  );
+  const keepsFace = (scene: number) => what === 'cast' && usedUp.scene.includes(scene);
+  const losesClip = (scene: number) => !keepsFace(scene) && clips[scene] && usedUp.clip.includes(scene);
+  return (['keepsFace', 'losesClip'] as const).flatMap((limit) => {
+    const names = scenes.filter({ keepsFace, losesClip }[limit]).map(RUN.scene);
+    return names.length > 0 ? REDRAW[limit](names.join(', ')) : [];
+  });
+}
+
+interface RedrawDialogProps {
+  of: OfEpisode;
+  episode: ShownEpisode;
+  wish: Wish;
+  onClose: () => void;
+}
+
+function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
   const { what, index, name } = wish;
   const [note, setNote] = useState(() => {
     const { refused } = runsStore.get().episodes[episodeKey(of)] ?? {};
@@ -42,6 +62,9 @@ function RedrawDialog({ of, wish, onClose }: { of: OfEpisode; wish: Wish; onClos
     >
       <div className={styles.wish}>
         <p>{`${REDRAW.hint[what]}. ${REDRAW.cap(REDRAW_CAP[what])}`}</p>
+        {limitsOf(episode, wish).map((limit) => (
+          <p key={limit}>{limit}</p>
+        ))}
         {what !== 'cast' && (
           <TextArea
             label={REDRAW.note}
@@ -149,7 +172,7 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
           );
         })}
       </ol>
-      {wish && <RedrawDialog of={of} wish={wish} onClose={() => setWish(null)} />}
+      {wish && <RedrawDialog of={of} episode={episode} wish={wish} onClose={() => setWish(null)} />}
     </>
   );
 }
