@@ -176,7 +176,7 @@ async function postUntilKilled({ app, page, social, sees, press, picture, click,
   return title!;
 }
 
-/** After the restart nobody knows whether the last film was posted, and it isn't sent again by itself. */
+/** After the restart the list of posts tells that the last film was posted, and it isn't sent again by itself. */
 async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: string) {
   const again = await startWalk(standIn, saved, userDataDir);
   await signIn(again.app, standIn);
@@ -185,7 +185,7 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   await again.nav('만든 영상');
   await again.press(LIBRARY.pick(title), 'checkbox');
   await again.page.locator('[data-publish-picked]').click();
-  await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(확인 필요)').wait();
+  await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(에 보냈어요)').wait();
   await again.picture('z after the kill');
 
   writeFileSync(join(userDataDir, 'publish-ledger.json'), '{');

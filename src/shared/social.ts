@@ -61,6 +61,12 @@ export interface PostTexts {
   tags: string[];
 }
 
+export const postTextsOf = ({ title, description, tags }: Partial<PostTexts>) => ({
+  title,
+  description,
+  tags,
+});
+
 export interface PublishPayload extends PostTexts {
   privacy: Privacy;
   /** Settings for the platform, which the server checks. */

@@ -5,12 +5,17 @@ import type { SeenMark } from '#exports/library/requests.ts';
 import { publishOptionsOf } from '#exports/publish-fields.ts';
 import { createJsonStore } from '#kit/json-store.ts';
 import { notSaved } from '#kit/not-saved.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import { isPrivacy, POST_LIMITS, type PublishPayload } from '#shared/social.ts';
+import { isPrivacy, POST_LIMITS, type PublishPayload, postTextsOf, type SocialJob } from '#shared/social.ts';
 import type { LedgerView } from './requests.ts';
 
 export const LEDGER_MAX = 500;
 const ID_MAX = 64;
+/** How far the clocks of this computer and the server may differ. */
+const CLOCK_MS = 10 * 60_000;
+/** Within this time after its entry, even a large video has been uploaded over a slow line. */
+const LONGEST_UPLOAD_MS = 24 * 60 * 60_000;
 const FINGERPRINT = /^\d+:[0-9a-f]{64}$/;
 
 export interface PublishLedgerEntry {
@@ -81,6 +86,24 @@ function capped(rows: Entry[]): Entry[] {
   return rows.filter((row) => !dropped.has(row));
 }
 
+function mayHaveMade({ accountId, payload, at }: Entry, job: SocialJob): boolean {
+  const passedMs = Date.parse(job.createdAt ?? '') - Date.parse(at);
+  const isThen = passedMs > -CLOCK_MS && passedMs < LONGEST_UPLOAD_MS;
+  return isThen && job.accountId === accountId && same(postTextsOf(job), postTextsOf(payload));
+}
+
+/** The jobs of uploads whose answer was lost, by entry id. Where several fit, none is taken. */
+function foundJobs(rows: readonly Entry[], jobs: readonly SocialJob[]): Map<string, string> {
+  const unanswered = rows.filter(({ state }) => state === 'sent');
+  const free = jobs.filter(({ id }) => isId(id) && !rows.some(({ jobId }) => jobId === id));
+  const pairs = unanswered.flatMap((row) =>
+    free.filter((job) => mayHaveMade(row, job)).map((job) => [row.id, job.id] as const),
+  );
+  const isOnly = ([rowId, jobId]: (typeof pairs)[number]) =>
+    pairs.filter(([otherRow, otherJob]) => otherRow === rowId || otherJob === jobId).length === 1;
+  return new Map(pairs.filter(isOnly));
+}
+
 export type PublishLedger = ReturnType<typeof createPublishLedger>;
 
 export function createPublishLedger({
@@ -140,6 +163,16 @@ export function createPublishLedger({
       const isMeant = (row: Entry) => row.id === id;
       if (drop) await replace(isMeant, () => []);
       else if (isId(jobId)) await replace(isMeant, (row) => [{ ...row, state: 'ok', jobId }]);
+    },
+
+    /** Notes what has become of uploads whose answer was lost, so that they can be repeated if they failed. */
+    async recognize(jobs: readonly SocialJob[]) {
+      const found = foundJobs(await list(), jobs);
+      if (found.size === 0) return;
+      await replace(
+        ({ id, state }) => state === 'sent' && found.has(id),
+        (row) => [{ ...row, state: 'ok', jobId: found.get(row.id)! }],
+      );
     },
 
     touch: (jobId: string) =>

@@ -229,6 +229,22 @@ test('a failed job that the user took over is not repeated and keeps its mark, a
   expect(standIn.requests(PUBLISH)).toHaveLength(2);
 });
 
+test('a post whose answer was lost can be repeated once its job has failed for certain', async () => {
+  const { standIn, files, post, start } = await world(3);
+  const { social } = standIn;
+  const { ask } = start();
+  social.lostAnswers = ['drop', 'drop', 'drop'];
+  social.failures = ['yt_partial'];
+  await ask('publish', post);
+  // Nobody can tell these two apart.
+  for (const filePath of files.slice(1)) await ask('publish', { ...post, filePath, title: '파도' });
+  expect(await ask('jobs')).toMatchObject({ jobs: [{ status: 'failed' }, {}, {}] });
+  const view = await ask<LedgerView>('ledger');
+  expect(social.jobs.map((job) => jobRetryState(job, view, 0).retry)).toEqual([true, false, false]);
+  expect(view.entries).toHaveLength(1);
+  expect(await ask('retry', { jobId: social.jobs[0]!.id })).toMatchObject({ ok: true });
+});
+
 test('Facebook pictures come only from its own hosts, and only as plain pictures', async () => {
   const { standIn, start } = await world();
   const pictures = ['https://a.fbcdn.net/png', 'https://a.fbcdn.net/svg+xml', 'https://notfbcdn.net/png'];

@@ -76,6 +76,12 @@ export function registerSocialChannels(
     return read && !read.unreadable ? read.entries : null;
   }
 
+  async function listJobs() {
+    const answer = await client.jobs();
+    if (answer.ok) await ledger.recognize(answer.jobs).catch(notSaved("sent posts' jobs"));
+    return answer;
+  }
+
   handle('qx:shorts:social:accounts', () => client.accounts());
 
   handle('qx:shorts:social:connect', async (_event, payload) => {
@@ -106,7 +112,7 @@ export function registerSocialChannels(
       if (Number.isNaN(time.getTime())) return NOT_OK;
       return client.reschedule(String(asked.rescheduleId).slice(0, ID_MAX), time.toISOString());
     }
-    return asked.cancelId ? client.cancel(String(asked.cancelId).slice(0, ID_MAX)) : client.jobs();
+    return asked.cancelId ? client.cancel(String(asked.cancelId).slice(0, ID_MAX)) : listJobs();
   });
 
   handle('qx:shorts:social:features', () => client.features());

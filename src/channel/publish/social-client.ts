@@ -17,6 +17,7 @@ import {
   type PublishAnswer,
   type PublishFailure,
   type PublishRequest,
+  postTextsOf,
   type SocialAccount,
   type SocialJob,
 } from '#shared/social.ts';
@@ -47,7 +48,6 @@ interface SocialClientOptions extends GatewayOptions {
 const mayHavePosted = ({ failure, status }: Outcome) =>
   failure !== 'unreached' && !(status >= 400 && status < 500);
 
-const textsOf = ({ title, description, tags }: Partial<PostTexts>) => ({ title, description, tags });
 const jobOf = ({ body }: Outcome) => asRecord(body.job) as SocialJob | null;
 
 function changeAnswer({ status }: Outcome): JobsAnswer {
@@ -160,7 +160,9 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
       ),
     /** Changes a post's text. The field must not be named `jobId`, because an older server would cancel the job. */
     edit: (editId: string, texts: PostTexts) =>
-      changeJob(editId, { editId, ...textsOf(texts) }, (job) => same(textsOf(texts), textsOf(job))),
+      changeJob(editId, { editId, ...postTextsOf(texts) }, (job) =>
+        same(postTextsOf(texts), postTextsOf(job)),
+      ),
 
     async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
       const sent = await uploadBlob(filePath);

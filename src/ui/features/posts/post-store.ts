@@ -52,10 +52,9 @@ onUserChange(({ email }) => {
 
 async function read(number: number): Promise<void> {
   const { social } = qxDesktop!.shorts;
-  const [listed, ledger] = await Promise.all([
-    social.jobs().catch(() => null),
-    social.ledger().catch(() => null),
-  ]);
+  const listed = await social.jobs().catch(() => null);
+  // The list tells the ledger what has become of posts whose answer was lost.
+  const ledger = await social.ledger().catch(() => null);
   if (number !== reads) return;
   const jobs = listed?.ok ? listed.jobs : undefined;
   posts.set({
