@@ -81,11 +81,8 @@ export interface ScratchPlanned {
   own?: boolean[];
   /** All are paid for. Of a scene's pictures, the first one is shown. */
   previews?: ScenePreview[];
-  /**
-   * What was last ordered for the scenes whose pictures are drawn before the run, and when, in milliseconds. `line` is
-   * the scene's prompt without the user's wish.
-   */
-  ordered?: { scene: number; request: SceneOrder; at: number; line?: string }[];
+  /** What was last ordered for the scenes whose pictures are drawn before the run, and when, in milliseconds. */
+  ordered?: { scene: number; request: SceneOrder; at: number }[];
   voices?: HeardVoice[];
   planId?: string;
 }

@@ -264,8 +264,11 @@ test('a picture whose answer was lost comes with the next press, though its line
 
 test('the video takes over what was ordered ahead, though its answer was lost', async () => {
   await askPlan();
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'unwanted.png' });
+  await previewScene(1);
   core.asset.mockRejectedValueOnce(new Error('gone'));
   await previewScene(1, '밤 풍경으로');
+  editPlan((planned) => setSceneLine(planned, 1, '바다'));
   core.voice.mockRejectedValueOnce(new Error('gone'));
   await listenScene(2);
   core.run.mockResolvedValue({ ok: false, reason: 'space' });

@@ -118,18 +118,20 @@ const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
 /**
  * Adds the ids of pictures and voices that were ordered ahead and whose answers were lost. The run gets them instead of
- * buying new ones.
+ * buying new ones. As with a picture that has arrived, the line may have been corrected since.
  */
 export function withOpenOrders(script: Script, run: ScratchRunRequest): ScratchRunRequest {
   const { flow, plan, voiceId, language } = run;
   const idOf = (request: unknown) => script.asked?.[keyOf(request)];
   const scenes = run.scenes.map((scene, at) => {
     const order = script.planned.ordered?.find((each) => each.scene === at);
-    const isOpen = order && order.line === scene.prompt && Date.now() - order.at < SERVER_KEEPS_MS;
-    const image = isOpen && !scene.preview ? idOf(pictureOf(order.request)) : undefined;
+    const isHeld = order && Date.now() - order.at < SERVER_KEEPS_MS;
+    const image = isHeld ? idOf(pictureOf(order.request)) : undefined;
     const text = plan.scenes[at]?.text;
     const voice = scene.voicePreview ? undefined : idOf({ flow, text, voiceId, language, preview: true });
-    return image || voice ? { ...scene, ordered: { image, voice } } : scene;
+    if (!image && !voice) return scene;
+    // The picture that was ordered last takes the place of the one that the user didn't want.
+    return { ...scene, preview: image ? undefined : scene.preview, ordered: { image, voice } };
   });
   const isHeard = scenes.some(({ ordered }) => ordered?.voice);
   return { ...run, scenes, voiceOne: isHeard ? undefined : run.voiceOne };
@@ -166,7 +168,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     ...planned,
     ordered: [
       ...(planned.ordered ?? []).filter((each) => each.scene !== scene),
-      mayWait ? before : { scene, request, at: Date.now(), line: entry.prompt },
+      mayWait ? before : { scene, request, at: Date.now() },
     ],
   }));
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
