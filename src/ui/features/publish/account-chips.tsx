@@ -18,12 +18,13 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
 import { PUBLISH, TIKTOK } from './ko-publish.ts';
 import styles from './publish.module.css';
-import { changeSet, type PublishSet } from './publish-store.ts';
+import { changeSet, type PublishSet, wasSent } from './publish-store.ts';
 
-export function marksFor({ marks }: Pick<PublishSet, 'marks'>, account: SocialAccount) {
+/** The earlier posts that sending this set to an account would repeat. */
+export function marksFor(set: Pick<PublishSet, 'marks' | 'sent'>, account: SocialAccount) {
   const connected = socialAccounts.get().list?.accounts ?? [];
-  return Object.values(marks ?? {})
-    .flat()
+  return Object.entries(set.marks ?? {})
+    .flatMap(([path, marks]) => (wasSent(set, path, account.id) ? [] : marks))
     .filter((mark) => isMarkOf(mark, account, connected))
     .sort((one, other) => Date.parse(one.at) - Date.parse(other.at));
 }

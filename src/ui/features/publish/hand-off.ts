@@ -69,7 +69,7 @@ export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<
   if (state?.loginConfigured && !state.signedIn && (await openSheet('sign-in')) !== 'yes') return;
   if (!publishing.get().sending) {
     const { items, form } = textsOf(rows.filter(isPublishable), NEW_FORM);
-    const unread = { chosen: null, marks: null, areMarksBroken: false, results: null, note: null };
+    const unread = { chosen: null, marks: null, areMarksBroken: false, sent: [], results: null, note: null };
     publishing.set({
       set: { id: ++sets, items, form, earlierTexts: [], disclose: false, ...unread },
       ticket: null,

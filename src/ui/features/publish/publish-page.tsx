@@ -132,7 +132,9 @@ function Form({ set }: { set: PublishSet }) {
   });
   const sentTitles = items
     .filter(({ row: { path } }) =>
-      accounts.some((account) => marksFor({ marks: { [path]: marks?.[path] ?? [] } }, account).length > 0),
+      accounts.some(
+        (account) => marksFor({ ...set, marks: { [path]: marks?.[path] ?? [] } }, account).length > 0,
+      ),
     )
     .map(({ title }) => title);
   const which = items.length > 1 ? PUBLISH.whichOnes(sentTitles) : '';

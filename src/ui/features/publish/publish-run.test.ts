@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import type { LibraryItem } from '#exports/library/requests.ts';
+import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
 import { publishFromLibrary } from './hand-off.ts';
-import { publishNow } from './publish-run.ts';
-import { publishing } from './publish-store.ts';
+import { publishNow, refreshSeen } from './publish-run.ts';
+import { changeSet, publishing } from './publish-store.ts';
 
 const answerRefusal = vi.hoisted(() => vi.fn());
 vi.mock('#ui/account/sheets.ts', () => ({ answerRefusal }));
@@ -26,4 +26,37 @@ test('a sign-in that has ended is asked for again, and then the same post goes o
   await publishNow([{ item: 0, payload: { title: '바다', platform: 'youtube' } as PublishRequest }]);
   expect(answerRefusal.mock.calls).toEqual([['auth']]);
   expect(publishing.get().set?.results).toMatchObject([{ job: { id: 'job' } }]);
+});
+
+test('after a stop, the next press sends each film only where it hasn’t been sent', async () => {
+  const marks: Record<string, SeenMark[]> = {};
+  const publish = vi.fn(async ({ filePath, accountId, platform }: PublishRequest) => {
+    if (publish.mock.calls.length === 2) return { ok: false, reason: 'stopped' };
+    const id = `job ${filePath} ${accountId}`;
+    marks[filePath] = [{ platform, accountId, jobId: id, at: '2026-01-01', state: 'ok' } as SeenMark];
+    return { ok: true, job: { id, status: 'queued' } };
+  });
+  const none = async () => ({ ok: false });
+  const social = { publish, jobs: none, ledger: none, seen: async () => ({ ok: true, marks }) };
+  vi.stubGlobal('qxDesktop', { shorts: { social, library: { list: none } } });
+  const films = ['/a.mp4', '/b.mp4'];
+  await publishFromLibrary(films.map((path) => ({ id: path, title: '바다', path }) as LibraryItem));
+  const settled = () => vi.waitUntil(() => !publishing.get().isReadingMarks);
+  await refreshSeen();
+  changeSet({ chosen: ['insta'] });
+  const press = async () => {
+    const sends = films.flatMap((filePath, item) =>
+      publishing.get().set!.chosen!.map((accountId) => ({
+        item,
+        payload: { filePath, accountId, platform: 'instagram' } as PublishRequest,
+      })),
+    );
+    await publishNow(sends);
+    await settled();
+  };
+  await press();
+  expect(publishing.get().set).toMatchObject({ results: null, chosen: ['insta'] });
+  await press();
+  expect(publish.mock.calls.map(([{ filePath }]) => filePath)).toEqual(['/a.mp4', '/b.mp4', '/b.mp4']);
+  expect(publishing.get().set?.results).toHaveLength(2);
 });

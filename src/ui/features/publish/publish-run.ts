@@ -1,7 +1,13 @@
 // Sends posts one after another. Only a button press starts this, and nothing is ever sent again automatically.
 import { isAhead } from '#channel/publish/rules/calendar-days.ts';
 import { REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
-import { mergeJobs, type PublishResult, publishResultOf } from '#channel/publish/rules/publish-results.ts';
+import {
+  hasSucceeded,
+  mergeJobs,
+  type PublishResult,
+  publishResultOf,
+  resultReason,
+} from '#channel/publish/rules/publish-results.ts';
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
@@ -10,7 +16,7 @@ import { answerRefusal } from '#ui/account/sheets.ts';
 import { publishNotices, pushOwnNotices } from '#ui/features/posts/post-notices.ts';
 import { keepJob, posts, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import { PUBLISH } from './ko-publish.ts';
-import { changeSet, publishing } from './publish-store.ts';
+import { changeSet, publishing, wasSent } from './publish-store.ts';
 
 type Send = Parameters<typeof publishResultOf>[0];
 
@@ -45,6 +51,12 @@ async function readMarks(rows: readonly LibraryItem[]) {
   return { marks, areMarksBroken };
 }
 
+/** Leaves out what certainly isn't posted, or was cancelled since. It may be sent again. */
+const postedOf = (results: readonly PublishResult[]) =>
+  mergeJobs(results, posts.get().jobs).filter(
+    (result) => hasSucceeded(result) || resultReason(result) === 'maybe',
+  );
+
 /** Reloads the marks of earlier posts. An account with a new mark is deselected, and the user must confirm again. */
 export async function refreshSeen(): Promise<void> {
   const asked = publishing.get().set;
@@ -55,13 +67,15 @@ export async function refreshSeen(): Promise<void> {
   if (number !== markReads) return;
   const { set } = publishing.get();
   if (set?.id === asked.id) {
+    const sent = postedOf(set.sent);
     const known = Object.values(set.marks ?? {}).flat();
-    const news = Object.values(marks)
-      .flat()
+    const news = Object.entries(marks)
+      .flatMap(([path, own]) => own.filter(({ accountId }) => !wasSent({ sent }, path, accountId)))
       .filter((mark) => !known.some(({ at, accountId }) => at === mark.at && accountId === mark.accountId));
     const chosen = set.chosen?.filter((id) => !news.some(({ accountId }) => accountId === id)) ?? null;
     changeSet({
       marks,
+      sent,
       areMarksBroken,
       chosen,
       form: news.length > 0 ? { ...set.form, agreed: false } : set.form,
@@ -130,13 +144,17 @@ function endSending(): void {
 export async function publishNow(sends: readonly Send[]): Promise<void> {
   const { set, isReadingMarks } = publishing.get();
   if (!set || set.results || sendGuard.get().isTaken || isReadingMarks || sends.length === 0) return;
-  const results: PublishResult[] = [];
-  const note = await sendAll(sends, (result) => results.push(result));
+  const results = [...set.sent];
+  const rest = sends.filter(({ payload }) => !wasSent(set, payload.filePath, payload.accountId));
+  const note = await sendAll(rest, (result) => results.push(result));
   if (!note) pushOwnNotices(publishNotices(results, Date.now()));
-  // After an early end, accounts already posted to are deselected, because the ledger may have missed the post.
-  const sentTo = note ? results.map(({ payload }) => payload.accountId) : [];
-  const chosen = set.chosen?.filter((id) => !sentTo.includes(id));
-  changeSet({ note, chosen, results: note ? null : results, form: { ...set.form, agreed: false } });
+  // Known here, because the ledger may have missed a post.
+  changeSet({
+    note,
+    sent: postedOf(results),
+    results: note ? null : results,
+    form: { ...set.form, agreed: false },
+  });
   endSending();
 }
 

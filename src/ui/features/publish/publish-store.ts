@@ -31,6 +31,8 @@ export interface PublishSet {
   /** Earlier posts by file path, including other versions of the clip; null until they are loaded. */
   marks: Readonly<Record<string, SeenMark[]>> | null;
   areMarksBroken: boolean;
+  /** What was or may have been posted before sending ended early. The next press sends only the rest. */
+  sent: readonly PublishResult[];
   /** The end screen is shown when this is set. */
   results: readonly PublishResult[] | null;
   /** Why sending ended early. */
@@ -58,6 +60,10 @@ keepInMindWhile(
   ({ set }) => set && !set.results && set.items.length > 1 && isLongText(set.form.description),
   'typed',
 );
+
+/** Whether this set has posted a file to an account, and won't do so again. */
+export const wasSent = ({ sent }: Pick<PublishSet, 'sent'>, filePath: string, accountId: string) =>
+  sent.some(({ payload }) => payload.filePath === filePath && payload.accountId === accountId);
 
 /** With `id`, applies the change only if that set is still current. */
 export function changeSet(change: Partial<PublishSet>, id?: number): void {
