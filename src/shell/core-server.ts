@@ -5,6 +5,7 @@ import { isOurServerUrl, watchUpdateRequired } from '#server/app-headers.ts';
 import { createAgeWatch } from '#server/consent/age-watch.ts';
 import { createAskBroker } from '#server/consent/ask-broker.ts';
 import { createConsentGate } from '#server/consent/consent-gate.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
@@ -46,9 +47,16 @@ export function createCoreServer({
   const isServerUrl = (url: string) => isOurServerUrl(url, serverBaseUrl);
   const ageWatch = createAgeWatch(isServerUrl);
   const askBroker = createAskBroker();
+  const ownServer = createOwnServer({
+    baseUrl: serverBaseUrl,
+    getAccessToken: account.currentAccessToken,
+    fetchImpl: watchUpdateRequired(ageWatch.wrapFetch(fetch), isServerUrl, onUpdateRequired),
+  });
+  const orderedTexts = createArriving(() => ledger.fetchTexts(ownServer.call));
   const ledger = createLedger({
     store: createOrderStore(join(shell.getPath('userData'), 'orders')),
     account: account.sessionUserId,
+    onLostText: orderedTexts.fetchLater,
   });
   return {
     /** In a development run that gets outside files from its own server, the address of that server. */
@@ -58,13 +66,7 @@ export function createCoreServer({
     askBroker,
     consentGate: createConsentGate({ records: account.consentRecords, ask: askBroker.ask, ageWatch }),
     ledger,
-    server: withLedger(
-      createOwnServer({
-        baseUrl: serverBaseUrl,
-        getAccessToken: account.currentAccessToken,
-        fetchImpl: watchUpdateRequired(ageWatch.wrapFetch(fetch), isServerUrl, onUpdateRequired),
-      }),
-      ledger,
-    ),
+    orderedTexts,
+    server: withLedger(ownServer, ledger),
   };
 }

@@ -90,7 +90,7 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 
-  const { server, ledger, devFilesUrl, account, askBroker, consentGate } = createCoreServer({
+  const { server, ledger, orderedTexts, devFilesUrl, account, askBroker, consentGate } = createCoreServer({
     shell,
     secrets: os.secrets,
     config: allConfig,
@@ -150,6 +150,7 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     server,
     /** Remembers what was ordered from it and hasn't arrived yet. */
     ledger,
+    orderedTexts,
     devFilesUrl,
     /** Stores the server's results and large inputs. */
     objectStore: createObjectStore({

@@ -112,6 +112,22 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   expect(await ledger().open()).toEqual([]);
 });
 
+test('a text whose answer was lost is fetched without a press, and waits longer than the server keeps it', async () => {
+  const { state, send, press, restart, ledger } = setUp();
+  const comments = () => press('/api/copy', { kind: 'comments', text: '바다' });
+  send.mockResolvedValue(LOST);
+  await comments();
+  restart();
+  expect(await ledger().fetchTexts(send)).toBe(false);
+  send.mockResolvedValue(answered({ comments: ['좋아요'] }));
+  expect(await ledger().fetchTexts(send)).toBe(true);
+  state.now += 2 * KEPT_MS;
+  restart();
+  send.mockClear();
+  expect(await comments()).toMatchObject({ body: { comments: ['좋아요'] } });
+  expect(send).not.toHaveBeenCalled();
+});
+
 test('what a page has received is there again for an hour if the page ended before it was saved', async () => {
   const { dir, state, send, press, restart } = setUp();
   const translate = async () => {

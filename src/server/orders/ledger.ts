@@ -17,7 +17,7 @@ import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
-import { type Cost, costOf } from './server-paths.ts';
+import { type Cost, costOf, type ServerAddress } from './server-paths.ts';
 
 /** What an answer says about the order. */
 type Fate =
@@ -68,6 +68,9 @@ function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined
 
 /** That a job is unknown counts only when it is said again and again. Part of the server may have missed the job. */
 const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
+
+/** The server writes no text for longer. */
+const TEXT_MS = 185_000;
 
 /** Sends a request, and adds the lines of an answer that comes line by line. */
 async function sendHearing(
@@ -125,11 +128,19 @@ interface LedgerOptions {
   account(): string | null;
   now?: () => number;
   untilSure?: Patience;
+  /** Called when the answer to an order was lost that `fetchTexts` can fetch. */
+  onLostText?(): void;
 }
 
 export type Ledger = ReturnType<typeof createLedger>;
 
-export function createLedger({ store, account, now = Date.now, untilSure = UNTIL_SURE }: LedgerOptions) {
+export function createLedger({
+  store,
+  account,
+  now = Date.now,
+  untilSure = UNTIL_SURE,
+  onLostText,
+}: LedgerOptions) {
   /** By wish. */
   const onTheirWay = new Map<string, Running>();
   /** Running requests whose result would be lost if the application quit now. */
@@ -239,6 +250,7 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
     else {
       const jobId = jobOf(answer);
       if (jobId && jobId !== order.jobId) await store.put({ ...order, jobId }).catch(() => {});
+      if (cost.isText) onLostText?.();
     }
     return answer;
   }
@@ -346,6 +358,21 @@ export function createLedger({ store, account, now = Date.now, untilSure = UNTIL
 
     /** The same for all users. Each can only be fetched while its own user is signed in. */
     openOfAll: async () => (await store.list()).filter(({ answer }) => !answer),
+
+    /**
+     * Fetches the texts whose answers were lost. They then wait here for the same wish, since the server forgets them
+     * after a day. Returns whether nothing is left to fetch, for any user.
+     */
+    async fetchTexts(send: OwnServer['call']): Promise<boolean> {
+      const isLost = ({ answer, path, json }: Order) =>
+        !answer && costOf(path as ServerAddress, json)?.isText;
+      const nobody: PageRequest = { endings: [], isWaiting: () => false };
+      for (const { path, json } of (await mine()).filter(isLost)) {
+        const asked = { path: path as ServerAddress, json, bearer: 'required', timeoutMs: TEXT_MS } as const;
+        await ofPage.run(nobody, () => order({ ...asked, onlyOpen: true }, costOf(asked.path, json)!, send));
+      }
+      return !(await store.list()).some(isLost);
+    },
 
     /** What quitting now would lose. */
     losses: (): QuitLoss[] => [...new Set(atRisk.values())],

@@ -24,6 +24,11 @@ export interface Cost {
   /** What tells one wish from another. Without it, that is the whole request. */
   wishOf?(request: Fields): unknown;
   /**
+   * The whole result is a text in the answer, so the ledger itself fetches it after a lost answer. Other results are
+   * fetched by whoever stores their files.
+   */
+  isText?: true;
+  /**
    * The milliseconds after which an answer has usually come. A request that was stopped and takes longer hangs, so the
    * same wish waits no longer for it.
    */
@@ -51,7 +56,7 @@ const JOB = byId(
   ({ jobId, status, ...result }) =>
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
-const COMMENTS = byId(({ comments }) => Array.isArray(comments));
+const COMMENTS: Cost = { ...byId(({ comments }) => Array.isArray(comments)), isText: true };
 /**
  * What is asked about a transcript, without the times of its lines and the ranges that follow from them. The application
  * itself improves these times, and the wish stays the same.
@@ -63,7 +68,11 @@ const spokenWish = ({ genreSpots: _, focusRanges: __, ...request }: Fields) =>
   });
 const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
 /** The stories in a sermon from which dramas can be made. */
-const STORIES: Cost = { ...byId(({ picks, only }) => Boolean(picks ?? only)), wishOf: spokenWish };
+const STORIES: Cost = {
+  ...byId(({ picks, only }) => Boolean(picks ?? only)),
+  isText: true,
+  wishOf: spokenWish,
+};
 /** The pictures of the congregation are uploaded anew for each request. */
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
 /** The figures of a channel change from day to day. */

@@ -8,7 +8,7 @@ import { markSignedIn, markSignedOut } from '../userdata/move-user-data.ts';
 
 /** Handles signing in and out, the user's consents, and deleting the account. */
 export function buildAccount(core: Core): Concern {
-  const { account, usageLog, slots } = core;
+  const { account, usageLog, orderedTexts, slots } = core;
   const { authClient, authStore } = account;
   const loginRunner = createLoginRunner({
     authClient,
@@ -34,6 +34,7 @@ export function buildAccount(core: Core): Concern {
         onSignedIn() {
           markSignedIn(core.inUserData());
           void slots.appHello.signedIn();
+          orderedTexts.fetchLater();
           slots.autoDrafts.pushAutoDraftState();
         },
         onSignedOut() {
@@ -42,7 +43,11 @@ export function buildAccount(core: Core): Concern {
         },
       });
     },
-    stop: loginRunner.cancel,
+    start: () => orderedTexts.fetchLater(),
+    stop() {
+      loginRunner.cancel();
+      orderedTexts.stopAll();
+    },
     idle: usageLog.idle,
   };
 }
