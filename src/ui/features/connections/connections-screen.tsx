@@ -9,7 +9,7 @@ import { useAuth } from '#ui/account/auth-store.ts';
 import { inbox, ownerOf, shownNotices } from '#ui/features/inbox/inbox-store.ts';
 import { expiryOf, revokeReminders } from '#ui/features/posts/post-notices.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
-import { usePosts } from '#ui/features/posts/post-store.ts';
+import { posts, usePosts } from '#ui/features/posts/post-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { Chip, PanelState } from '#ui/kit/controls/panel.tsx';
@@ -127,6 +127,11 @@ function PlatformCard({
 function Account({ account, isLost, isHeld }: { account: SocialAccount; isLost: boolean; isHeld: boolean }) {
   const working = useStore(socialAccounts, (state) => state.working);
   const [armed, setArmed] = useArmed('[data-disconnect]');
+  const waiting = useStore(
+    posts,
+    ({ jobs }) =>
+      jobs.filter(({ accountId, status }) => accountId === account.id && status === 'queued').length,
+  );
   const expiry = isLost ? 'expired' : expiryOf(account, Date.now());
   const end = new Date(account.expiresAt ?? '');
   const day = Number.isNaN(end.getTime()) ? '' : dayText(end);
@@ -136,7 +141,11 @@ function Account({ account, isLost, isHeld }: { account: SocialAccount; isLost: 
       {expiry === 'expired' && <Chip tone="fail">{CONNECTIONS.expired}</Chip>}
       {expiry === 'expiring' && <Chip tone="warn">{CONNECTIONS.expiring(day)}</Chip>}
       {!expiry && !isHeld && <Chip tone="ok">{CONNECTIONS.connected}</Chip>}
-      {!expiry && day && <span>{CONNECTIONS.until(day)}</span>}
+      {armed && waiting > 0 ? (
+        <Chip tone="warn">{CONNECTIONS.stillWaiting(waiting)}</Chip>
+      ) : (
+        !expiry && day && <span>{CONNECTIONS.until(day)}</span>
+      )}
       <Button
         data-disconnect
         kind={armed ? 'danger' : 'quiet'}

@@ -9,6 +9,7 @@ export const CONNECTIONS = {
   connectTo: (name: string) => `${name} 연결`,
   disconnect: '연결 끊기',
   disconnectArmed: '정말 끊기',
+  stillWaiting: (count: number) => `예약한 영상 ${count}편이 안 올라갈 수 있어요`,
   guideOf: (name: string) => `${name} 데이터 지우는 법`,
   handle: '블루스카이 핸들',
   handleHint: '다른 서버라면 핸들',
