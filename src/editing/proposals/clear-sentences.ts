@@ -4,6 +4,7 @@ import { sentencesIn } from '../script/speech.ts';
 import { plainly, roomFor } from './plain-sentences.ts';
 import {
   answersHimself,
+  asksWhat,
   beginsTorn,
   explains,
   goesOn,
@@ -11,6 +12,7 @@ import {
   introduces,
   isCourtesy,
   isInQuote,
+  isQuestion,
   meansMe,
   meansSomebody,
   points,
@@ -72,6 +74,10 @@ const QUOTES =
   /^(?:이렇게|이러[면니고시]|이런 (?:말|생각|얘기|이야기|식|마음)|이래|이[런랬]다|라고|라는|하[고지면] )/;
 /** The sentence before it was only half a question: "이게 좋아요 안 좋아요". */
 const OR_NOT = /^(?:안|못|없)(?: ?\S+)?[.?]?$/;
+const verbEnd = (text: string) => text.replace(/[^가-힣]/g, '').slice(-3);
+/** Only the first half of a question: "울기만 해야 돼요, 꿋꿋하게 살아야 돼요?" */
+export const isHalfAsked = (text: string, next: string) =>
+  verbEnd(text) !== '' && verbEnd(text) === verbEnd(next) && isQuestion(next) && !asksWhat(next);
 const TAKES_BACK =
   /^(?:하지만|그러나|그렇지만|반대로|오히려|아니[,요. ]|그[게건렇]\S* 아니|그렇지 않|(?:그런데|근데) )/;
 const SUPPOSES = /(?:^|\s)(?:만약|만일|가령|예를)/;
@@ -106,6 +112,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [POINTLESS, ({ title }) => /[가-힣]다, /.test(title)],
   [POINTLESS, ({ title }) => INTENDS.test(title)],
   [POINTLESS, ({ after }) => QUOTES.test(after) || OR_NOT.test(after)],
+  [POINTLESS, ({ part, after }) => isHalfAsked(part, after)],
   [-6, ({ title, words }) => !tellsWho(title, words)],
   [-5, ({ words }) => lacksObject(words)],
   [
@@ -133,6 +140,8 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [-2, ({ title }) => ALSO.test(title) || DENIES_WORDS.test(title)],
   [-2, ({ title }) => COMPARES.test(title) && !/보다|면 |수록/.test(title)],
   [-2, ({ title, words }) => meansMe(title) || tellsEvent(title) || isPast(words.at(-1)!.text)],
+  // What he did once is clear only to those who heard the story.
+  [-1.5, ({ title, words }) => meansMe(title) && isPast(words.at(-1)!.text)],
   [-1, ({ title }) => HEARD.test(title)],
   // Only an event, as long as nothing is done to anything.
   [

@@ -13,6 +13,7 @@ import {
   advertises,
   asksAgreement,
   asksTheRoom,
+  asksWhat,
   beginsTorn,
   endsWithVerb,
   isCourtesy,
@@ -84,7 +85,6 @@ function why({ part, nouns }: Spoken): Headline[] {
   return [{ text: title, kind: 'why', things: thingsIn(words), score: 5 }];
 }
 
-const ASKS_WHAT = /(?:^|\s)(?:왜|어떻게|어떤|어떨|무엇|무슨|뭐|뭘|얼마|언제|어디|누가|몇)/;
 const ASKS_HOW = /(?:^|\s)(?:왜|어떻게)(?=\s)/;
 const ASKS_ALL = /(?:까요|나요|[은인한된던건운른간]가요|습니까|[됩합입]니까|려면)\?$/;
 /** Asks what everybody may, must or should do: "영수증은 꼭 모아야 하나요?" */
@@ -92,7 +92,7 @@ const ASKS_RULE = /(?:[야도] ?|면 ?(?:안 ?)?)[되돼된될하할해]\S*[요�
 const SHORT_ANSWER = 10;
 /** What somebody asks. A viewer of the scene wants to hear the answer. */
 function asks({ part, after, nouns }: Spoken): Headline[] {
-  if (!isQuestion(part) || (!ASKS_WHAT.test(part) && !ASKS_ALL.test(part))) return [];
+  if (!isQuestion(part) || (!asksWhat(part) && !ASKS_ALL.test(part))) return [];
   const isAnswered = !!after && !isQuestion(after) && after.length >= SHORT_ANSWER;
   const title = shorten(part);
   const words = wordsOf(title, nouns);

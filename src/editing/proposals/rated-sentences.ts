@@ -1,7 +1,7 @@
 // Rates how well each sentence of a talk begins a scene, ends one, and adds to one.
 import type { TimedLine } from '../script/caption-lines.ts';
 import { sentencesIn } from '../script/speech.ts';
-import { standsAlone } from './clear-sentences.ts';
+import { isHalfAsked, standsAlone } from './clear-sentences.ts';
 import { headlinesOf } from './headlines.ts';
 import { hookLineScore } from './hook-lines.ts';
 
@@ -14,6 +14,7 @@ import {
   beginsTorn,
   concludes,
   explains,
+  givesReason,
   goesOn,
   introduces,
   isCourtesy,
@@ -85,8 +86,9 @@ const OPENING: readonly Rule[] = [
   [-2.5, ({ text }) => turnsAway(text)],
   [-4, ({ text }) => (goesOn(text) && !announces(text)) || isCourtesy(text)],
   [-2, ({ text }) => pointsBack(text)],
-  [-1.5, ({ text }) => points(text)],
+  [-3, ({ text }) => points(text)],
   [-4, ({ text }) => (explains(text) || !isFinished(text)) && !announces(text)],
+  [-3, ({ text }) => givesReason(text)],
   [-3, ({ text }) => isInQuote(text) && !/^["“]/.test(text)],
   [-2, ({ text }) => meansSomebody(text) || /^["“‘']/.test(text)],
   [-2, ({ text }) => sentencesIn(text)[0]!.length < FEWEST_CHARS && !announces(text)],
@@ -116,7 +118,11 @@ const CLOSING: readonly Rule[] = [
   // A pause behind a question only waits for the answer.
   [2.5, (line, _, after) => !after || (pauseBetween(line, after) && !isQuestion(line.text))],
   [2, (_, __, after) => after && announces(after.text)],
-  [-6, ({ text }) => isQuestion(text) || !isFinished(lastSentence(text))],
+  [
+    -6,
+    ({ text }, _, after) =>
+      isQuestion(text) || !isFinished(lastSentence(text)) || (after && isHalfAsked(text, after.text)),
+  ],
   [-3, ({ text }) => prepares(text) || isCourtesy(text)],
   // A new thought that isn't followed, and words to somebody in the room.
   [-4, ({ text }) => turnsAway(text) || introduces(text)],

@@ -11,7 +11,11 @@ export interface TitledLine extends Line, TimedLine {
 }
 
 /** With fewer points a stranger may misunderstand the headline, or it is only a side remark. */
-const SURE_SCORE = 4;
+const SURE_SCORE = 1;
+/** A title with these points makes its scene neither better nor worse. */
+const PLAIN_SCORE = 4;
+/** What a point of the title is worth beside those of the sentences. */
+const WORTH = 1.3;
 /** More points don't make it better. */
 const BEST_SCORE = 7.5;
 /** Still better than a mere noun. */
@@ -23,7 +27,7 @@ const MOST_ABOUT = 0.75;
 const ANSWER_SHARE = 2 / 3;
 const UNANSWERED = 3;
 /** What the best title is worth. */
-export const MOST_WORTH = 2 * (BEST_SCORE - SURE_SCORE) + 1;
+export const MOST_WORTH = WORTH * (BEST_SCORE - PLAIN_SCORE) + 1;
 /** A scene is hardly shown for such a title. */
 const UNSURE = -20;
 
@@ -67,7 +71,7 @@ export function sceneTitle(scene: readonly TitledLine[], taken: readonly string[
   }
   if (best.score >= FAIR_SCORE) {
     // A scene that ends with what it says is finished.
-    const worth = 2 * (Math.min(BEST_SCORE, best.score) - SURE_SCORE) + (best.isLast ? 1 : 0);
+    const worth = WORTH * (Math.min(BEST_SCORE, best.score) - PLAIN_SCORE) + (best.isLast ? 1 : 0);
     return { title: best.title, worth, isSure: best.score >= SURE_SCORE };
   }
   const title = subjectOf(scene, taken) || best.title || beginningOf(opening.text);

@@ -39,6 +39,10 @@ const ASKS_UNMARKED =
   /(?:^|\s)(?:뭐라고|뭐가|뭐를|뭘|무엇\S*|어떻게|왜|누가|어디\S*|언제|얼마나?)(?:\s\S+){1,2}(?:[았었했]어요|까|나|냐)[.…]*$|(?:^|\s)(?:(?:뭐|무엇|누구|어디|언제|얼마)(?:이?[에예]요|이?[죠지냐]|입니까|일까요?)|어때요?|어떻습니까|어떨까요?)[.…]*$|[는은인한운른던]지 (?:아세요|아십니까|아시나요|알아요)[.…]*$/;
 export const isQuestion = (text: string) =>
   (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text);
+/** Asks for more than yes or no. */
+export const asksWhat = matches(
+  /(?:^|\s)(?:왜|어떻게|어떤|어떨|어때|무엇|무슨|뭐|뭘|얼마|언제|어디|누가|누구|몇)/,
+);
 /** Somebody asks an expert for advice. */
 export const requestsAdvice = matches(
   /궁금|여쭙|여쭤|질문(?:이|을|도)? ?(?:있|드|하[고려]|[합했])|질문입니다|조언[을도]? ?(?:부탁|구[하합해]|[주듣])|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/,
@@ -95,9 +99,9 @@ const ANSWERS =
 /** Continues or answers what was said before. */
 export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) || ANSWERS.test(text));
 
-/** Contains a word that points to something outside of the sentence. */
+/** Contains a word that points to something outside of the sentence. There is only one world: "이 세상". */
 export const points = matches(
-  /(?:^|\s)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는고]\S*|로부터|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*|날\S*|다음\S*)?|[얘걔쟤](?:네|들)?(?:[는가를도랑의]|한테\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|마찬가지\S*)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?!이 세상)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는고]\S*|로부터|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*|날\S*|다음\S*)?|[얘걔쟤](?:네|들)?(?:[는가를도랑의]|한테\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|그(?:[의는가를도]|에게\S*)|마찬가지\S*)(?=[\s,.?]|$)/,
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(
@@ -119,6 +123,8 @@ export const pointsBack = (text: string) => points(text.split(' ').slice(0, FIRS
 export const explains = matches(
   /(?:거든요|니까요|때문이[에예]요|때문입니다|[다란라]는? ?(?:거|이? ?말이)[가-힣]{1,2}|단 ?말이[가-힣]{1,2})[.,…]*$/,
 );
+/** Only the reason of what was said before: "준비가 되어 있기 때문이에요." */
+export const givesReason = matches(/(?:때문이?[에예]요|때문입니다|니까요)[.,…]*$/);
 /** Prepares what comes next: "제가 어제 거기 갔는데요." */
 export const prepares = matches(
   /(?:거든요|[는은인한던] ?데요|니까요|[고서구면은는]요|(?:달라|냐|자)는 거[예에]요)[.,?…]*$/,

@@ -119,6 +119,26 @@ test.each([
   }
 });
 
+test('a talk offers its second thought, too, where the title of that one tells less', () => {
+  const talk = `
+화분에 물을 매일 주면 뿌리가 썩어요.
+제가 처음에 산 화분은 두 달 만에 다 죽었어요.
+잎이 노래져서 물이 모자란 줄 알고 더 줬거든요.
+알고 보니 흙 속에 물이 가득 차서 뿌리가 숨을 못 쉰 거예요.
+그래서 저는 요즘 손가락으로 흙을 만져 봐요.
+화분은 물을 많이 주는 게 아니라 흙이 마를 때 주는 거예요. /
+햇빛 얘기도 해 볼게요.
+창가에 두면 햇빛이 충분하다고 생각하시죠.
+그런데 겨울에는 유리가 차가워서 잎이 얼어요.
+저희 어머니는 화분마다 신문지를 덮어 주셨어요.
+신문지를 덮은 화분만 봄에 꽃이 피었습니다.
+겨울 창가에서는 잎이 얼어요.`;
+  expect(scenesOf(talk).map(([first, , title]) => [first, title])).toEqual([
+    ['화분에 물을 매일 주면 뿌리가 썩어요.', '화분은 흙이 마를 때 주는 거예요'],
+    ['햇빛 얘기도 해 볼게요.', '겨울에는 유리가 차가워서 잎이 얼어요'],
+  ]);
+});
+
 test('questions to those in the room are told from questions that a viewer understands', () => {
   const toTheRoom = [
     '그 사건 기억나죠?',
@@ -187,6 +207,7 @@ test.each([
   ['that somebody else thinks so', '아내는 남편의 말을 들어야 한다.', '이렇게 생각하면 싸우게 돼요.'],
   ['that people only say so', '술을 마시면 잠이 잘 온다, 맞아요, 빨리 들어요.'],
   ['that it was only half a question', '아이는 채소를 잘 먹어요', '안 먹어요?'],
+  ['that he asked which is true', '사장은 직원보다 먼저 출근해야 돼요', '아니면 더 늦게 출근해야 돼요?'],
   ['the answer', '아이는 왜 채소를 안 먹을까요?', '네.'],
   ['what is sent', '매달 같은 날짜에 부모님 통장으로 보내세요.'],
   ['who is switched off by whom', '엄마가 끄면 울고 아이가 끄면 안 울어요.'],

@@ -14,7 +14,10 @@ const LONGEST_SECONDS = 58;
 /** One scene is offered for this much of the talk. */
 const SECONDS_PER_SCENE = 150;
 const FEWEST_SCENES = 3;
-const WORTH_SHOWING = 2;
+const WORTH_SHOWING = 0;
+/** So many scenes may be worth a little less, since the user wants to choose. */
+const CHOICES = 2;
+const WORTH_CHOOSING = -5;
 /** A long talk without good scenes still offers one for so much of it. */
 const SECONDS_PER_POOR_SCENE = 600;
 export interface Scene {
@@ -22,12 +25,14 @@ export interface Scene {
   lines: readonly RatedLine[];
 }
 
-/** Rates how much of a scene is about the same things, above all its beginning and its end. */
+/** Rates how much of a scene is about the same things, above all its beginning. */
 function unityOf(lines: readonly RatedLine[]): number {
   const counts = new Map<string, number>();
   for (const noun of lines.flatMap(({ nouns }) => [...nouns])) counts.set(noun, (counts.get(noun) ?? 0) + 1);
   const belongs = lines.map(({ nouns }) => [...nouns].some((noun) => counts.get(noun)! > 1));
-  return (5 * belongs.filter(Boolean).length) / lines.length + Number(belongs[0]) + Number(belongs.at(-1));
+  return (
+    (5 * belongs.filter(Boolean).length) / lines.length + 4 * Number(belongs[0]) + Number(belongs.at(-1))
+  );
 }
 
 /** A question needs this much of an answer. */
@@ -39,7 +44,7 @@ function strayCost(row: readonly RatedLine[]): number {
     .slice(1)
     .reduce(
       (cost, { text, end: asked, beginsNew }) =>
-        cost + (beginsNew ? 3 : 0) + (isQuestion(text) && end - asked < ANSWER_SECONDS ? 1.5 : 0),
+        cost + (beginsNew ? 3 : 0) + (isQuestion(text) && end - asked < ANSWER_SECONDS ? 3 : 0),
       0,
     );
 }
@@ -56,7 +61,9 @@ function scoreOf(row: readonly RatedLine[]): number {
   // Nothing makes up for a beginning that isn't understood or a thought that isn't finished.
   const torn = Math.min(0, opens) + Math.min(0, closes - 1);
   const shortness = Math.max(0, SHORT_SECONDS - secondsOf(row)) / 3;
-  return opens + closes + torn + adds + unityOf(row) - bestBreak - strayCost(row) - shortness;
+  // A good end tells more about a scene than a good beginning.
+  const ends = closes + Math.max(0, closes);
+  return opens + ends + torn + adds + unityOf(row) - bestBreak - strayCost(row) - shortness;
 }
 
 /** Every row of sentences that is short enough for a scene, the best first. */
@@ -93,6 +100,7 @@ const titledRows = (rows: readonly Row[], name: VideoName | null): TitledRow[] =
     .toSorted((one, other) => other.score - one.score);
 
 const isGood = ({ score, isSure }: TitledRow) => isSure && score >= WORTH_SHOWING;
+const isFair = ({ score, isSure }: TitledRow) => isSure && score >= WORTH_CHOOSING;
 const rankOf = (row: TitledRow) => (row.isNamed ? 1 : 2 * Number(row.isSure)) + Number(isGood(row));
 
 /** Returns the best scenes in the order of the talk, at most `limit`. One may be called after the video. */
@@ -104,16 +112,18 @@ export function scenesOf(sentences: readonly TimedLine[], limit: number, sourceN
   const wanted = Math.min(limit, Math.max(FEWEST_SCENES, Math.round(secondsOf(lines) / SECONDS_PER_SCENE)));
   const scenes: Scene[] = [];
   const longEnough = rows.filter(({ lines: row }) => secondsOf(row) >= SHORTEST_SECONDS);
-  // No title makes the others good.
+  // No title makes the others worth choosing.
   const likely = titledRows(
-    longEnough.filter(({ score }) => score + MOST_WORTH >= WORTH_SHOWING),
+    longEnough.filter(({ score }) => score + MOST_WORTH >= WORTH_CHOOSING),
     name,
   );
-  const titled = likely.some(isGood) ? likely : titledRows(longEnough, name);
+  const titled = likely.some(isFair) ? likely : titledRows(longEnough, name);
   const fewest = Math.max(1, Math.floor(secondsOf(lines) / SECONDS_PER_POOR_SCENE));
+  const mostWith = (row: TitledRow) =>
+    isGood(row) ? wanted : Math.min(wanted, isFair(row) ? Math.max(CHOICES, fewest) : fewest);
   for (const each of titled.toSorted((one, other) => rankOf(other) - rankOf(one))) {
     const { title: first, lines: row } = each;
-    if (scenes.length >= (isGood(each) ? wanted : Math.min(wanted, fewest))) break;
+    if (scenes.length >= mostWith(each)) break;
     const isFree = scenes.every(
       ({ lines: taken }) => row.at(-1)!.end <= taken[0]!.start || row[0]!.start >= taken.at(-1)!.end,
     );
