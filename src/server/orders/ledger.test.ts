@@ -41,10 +41,11 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
   const state = { user: 'minsu', now: 1_000_000, isWaiting: true };
   const send = vi.fn<OwnServer['call']>();
+  const onLostText = vi.fn();
   const start = () => {
     const store = createOrderStore(dir, () => state.now);
     const untilSure = { firstMs: 1, longestMs: 1, attempts: 4 };
-    return createLedger({ store, account: () => state.user, now: () => state.now, untilSure });
+    return createLedger({ store, account: () => state.user, now: () => state.now, untilSure, onLostText });
   };
   let ledger = start();
   const press = (path: ServerAddress, json: object) => {
@@ -58,7 +59,7 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   const restart = () => {
     ledger = start();
   };
-  return { dir, state, send, press, sentIds, restart, ledger: () => ledger };
+  return { dir, state, onLostText, send, press, sentIds, restart, ledger: () => ledger };
 }
 
 test('every path that costs something is tried here', () => {
@@ -113,12 +114,14 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
 });
 
 test('a text whose answer was lost is fetched without a press, and waits longer than the server keeps it', async () => {
-  const { state, send, press, restart, ledger } = setUp();
+  const { state, onLostText, send, press, restart, ledger } = setUp();
   const comments = () => press('/api/copy', { kind: 'comments', text: '바다' });
   send.mockResolvedValue(LOST);
   await comments();
   restart();
   expect(await ledger().fetchTexts(send)).toBe(false);
+  // Otherwise each attempt would begin the pauses anew.
+  expect(onLostText).toHaveBeenCalledOnce();
   send.mockResolvedValue(answered({ comments: ['좋아요'] }));
   expect(await ledger().fetchTexts(send)).toBe(true);
   state.now += 2 * KEPT_MS;

@@ -369,7 +369,9 @@ export function createLedger({
       const nobody: PageRequest = { endings: [], isWaiting: () => false };
       for (const { path, json } of (await mine()).filter(isLost)) {
         const asked = { path: path as ServerAddress, json, bearer: 'required', timeoutMs: TEXT_MS } as const;
-        await ofPage.run(nobody, () => order({ ...asked, onlyOpen: true }, costOf(asked.path, json)!, send));
+        // When this fails, too, it is no new loss. Otherwise the pauses between the attempts would never grow.
+        const cost = { ...costOf(asked.path, json)!, isText: undefined };
+        await ofPage.run(nobody, () => order({ ...asked, onlyOpen: true }, cost, send));
       }
       return !(await store.list()).some(isLost);
     },
