@@ -129,9 +129,7 @@ export function withOpenOrders(script: Script, run: ScratchRunRequest): ScratchR
     const image = isHeld ? idOf(pictureOf(order.request)) : undefined;
     const text = plan.scenes[at]?.text;
     const voice = scene.voicePreview ? undefined : idOf({ flow, text, voiceId, language, preview: true });
-    if (!image && !voice) return scene;
-    // The picture that was ordered last takes the place of the one that the user didn't want.
-    return { ...scene, preview: image ? undefined : scene.preview, ordered: { image, voice } };
+    return image || voice ? { ...scene, ordered: { image, voice } } : scene;
   });
   const isHeard = scenes.some(({ ordered }) => ordered?.voice);
   return { ...run, scenes, voiceOne: isHeard ? undefined : run.voiceOne };
