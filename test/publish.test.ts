@@ -129,6 +129,8 @@ async function tidyCalendar({ page, social, sees, press, picture, click, until }
   const target = addDays(first, 3);
   const chip = await page.waitForSelector(`[data-chip="${moved!.id}"]`);
   await chip!.drag((await page.$(`[data-day="${localDay(target)}"]`))!);
+  // The browser drops only what the page has accepted.
+  await page.locator(`[data-day="${localDay(target)}"][data-over]`).wait();
   await page.mouse.up();
   await sees('옮겼어요');
   expect(moved!.scheduledAt).toBe(target.toISOString());
