@@ -5,6 +5,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 
@@ -18,13 +19,17 @@ export interface FailedLine {
 /** The part of the panel that shows a job's outcome. */
 export type JobPlace = 'text' | 'lines' | 'own' | 'change' | 'dub';
 
+/** The chosen voice outlives the application. The same text in another voice would be paid for again. */
+const VOICE_KEY = 'narration-voice';
+
 export const manner = createStore<Manner>({
-  voice: 'w1',
+  voice: String(readKept(VOICE_KEY) || 'w1'),
   speed: 1,
   lang: 'ko',
   style: 'plain',
   styleText: '',
 });
+manner.subscribe(() => writeKept(VOICE_KEY, manner.get().voice));
 
 const TEXTS_KEY = 'narration-texts';
 const EARLIER_KEY = 'narration-earlier-texts';

@@ -13,7 +13,12 @@ type Making =
   /** `unsent` is kept until the voice was created, so that the user needn't record a minute of speech again. */
   | { step: 'sample'; consentTicket: string; unsent?: VoiceRecording };
 
-export const ownVoices = createStore({ ids: [] as readonly string[], making: null as Making | null });
+export const ownVoices = createStore({
+  ids: [] as readonly string[],
+  /** Whether the list has been read. Until then, a voice that it lacks may exist. */
+  isRead: false,
+  making: null as Making | null,
+});
 
 let letGo: (() => void) | null = null;
 ownVoices.subscribe(() => {
@@ -31,7 +36,7 @@ const idOf = (voice: unknown) => [asRecord(voice)?.id].filter((id) => typeof id 
 export async function readOwnVoices(): Promise<void> {
   const answer = await qxDesktop!.shorts.ai.voice({ step: 'list' }).catch(() => null);
   const voices = answer?.ok && 'answer' in answer && answer.answer.voices;
-  if (Array.isArray(voices)) ownVoices.set({ ids: voices.flatMap(idOf) });
+  if (Array.isArray(voices)) ownVoices.set({ ids: voices.flatMap(idOf), isRead: true });
 }
 
 /** The voice may have been made, and only its answer been lost. It is then in the list. */

@@ -81,9 +81,9 @@ export function VoiceSections() {
   const [showsAll, setShowsAll] = useState(false);
   const [clones, changes, dubs] = [useOffered('voice-clone'), useOffered('voice-change'), useOffered('dub')];
   const signedIn = useAuth()?.signedIn;
-  const ids = useStore(ownVoices, (state) => state.ids);
+  const { ids, isRead } = useStore(ownVoices, (state) => state);
   useEffect(
-    () => void (clones && signedIn ? readOwnVoices() : ownVoices.set({ ids: [] })),
+    () => void (clones && signedIn ? readOwnVoices() : ownVoices.set({ ids: [], isRead: false })),
     [clones, signedIn],
   );
 
@@ -112,8 +112,9 @@ export function VoiceSections() {
   }));
 
   // When the selected voice was deleted or has another language, the first one is used.
-  const due =
-    list && ![...rows, ...premiumRows].some(({ key }) => key === voice) ? (rows[0]?.key ?? '') : voice;
+  const isKnown = isOwnVoice(voice) ? isRead : list;
+  const isThere = [...rows, ...premiumRows].some(({ key }) => key === voice);
+  const due = isKnown && !isThere ? (rows[0]?.key ?? '') : voice;
   useEffect(() => manner.set({ voice: due }), [due]);
 
   const tier = voices.find(({ key }) => key === voice)?.tier;
