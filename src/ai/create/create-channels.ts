@@ -139,7 +139,7 @@ export function registerAiChannels(
       const result = await forPage(runCreate(request));
       log(`fetch ${request.kind} -> ${logged(result)}`);
       // The user was told that it would come by itself, so he hears when the server has ended it without a result.
-      if (!result.ok && (await runs.isLost(request))) continue;
+      if (!result.ok && (account() !== user || (await runs.isLost(request)))) continue;
       if (result.ok && result.status === 'running') jobs.push(receiveJob(result.jobId));
       else {
         endRow(board.begin({ kind: 'ai' }), result);

@@ -95,16 +95,20 @@ export async function runRecommend(
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
   if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
-  const came: { request: RecommendBody; answer: RecommendAnswer }[] = [];
+  const came: { request: RecommendBody; answer: RecommendAnswer; wasSeen: boolean }[] = [];
   const seenWith = (request: RecommendBody) => [ask.lengths, request];
   async function recommend(body: RecommendBody) {
     const request = { ...body, ...sermonFields };
-    const order = () => qxDesktop!.shorts.recommend(request);
-    const { answer } = await askUnlessUnused(
-      request,
-      async () => (await askUnlessUnused(seenWith(request), order)).answer,
-    );
-    if (answer.ok) came.push({ request, answer });
+    let wasSeen = false;
+    const { answer } = await askUnlessUnused(request, async () => {
+      wasSeen = true;
+      const own = await askUnlessUnused(seenWith(request), () => {
+        wasSeen = false;
+        return qxDesktop!.shorts.recommend(request);
+      });
+      return own.answer;
+    });
+    if (answer.ok) came.push({ request, answer, wasSeen });
     return answer;
   }
   /**
@@ -112,7 +116,8 @@ export async function runRecommend(
    * were seen, whoever asks for this length alone wants others.
    */
   const giveBack = (isSeen: boolean) => {
-    for (const { request, answer } of came) keepUnused(isSeen ? seenWith(request) : request, answer);
+    for (const { request, answer, wasSeen } of came)
+      keepUnused(isSeen || wasSeen ? seenWith(request) : request, answer);
   };
   const project = await withGraft(shown, isMore ? 0 : undefined);
 

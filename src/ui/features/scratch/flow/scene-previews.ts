@@ -125,7 +125,7 @@ export function withOpenOrders(script: Script, run: ScratchRunRequest): ScratchR
   const idOf = (request: unknown) => script.asked?.[keyOf(request)];
   const scenes = run.scenes.map((scene, at) => {
     const order = script.planned.ordered?.find((each) => each.scene === at);
-    const isHeld = order && Date.now() - order.at < SERVER_KEEPS_MS;
+    const isHeld = run.picks[at] === 'image' && order && Date.now() - order.at < SERVER_KEEPS_MS;
     const image = isHeld ? idOf(pictureOf(order.request)) : undefined;
     const text = plan.scenes[at]?.text;
     const voice = scene.voicePreview ? undefined : idOf({ flow, text, voiceId, language, preview: true });
