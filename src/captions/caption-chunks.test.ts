@@ -144,6 +144,8 @@ test.each([
   ['무릎이 약하신 분도 괜찮아요', '무릎이 / 약하신 분도 괜찮아요'],
   ['사실 이건 아무도 안 알려 주는 비밀인데요', '사실 이건 아무도 / 안 알려 주는 비밀인데요'],
   ['아침에 눈 뜨면 할 일이 없는데도 불안해요', '아침에 눈 뜨면 | 할 일이 없는데도 / 불안해요'],
+  ['돌잔치에 와 주신 분들 고맙습니다', '돌잔치에 / 와 주신 분들 고맙습니다'],
+  ['처음 오신 분은 컬러 복사가 무료예요', '처음 오신 분은 / 컬러 복사가 무료예요'],
 ])('%s is shown as %s', (text, cues) => {
   const shown = splitCaptionTextIntoRenderChunks(text, PLAIN).join(' | ');
   expect(shown.replaceAll('\n', ' / ')).toBe(cues);

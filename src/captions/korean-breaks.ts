@@ -94,7 +94,7 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     (tail === '해' && /^[지질졌뜨뜰떴]/.test(head)) ||
     (head === '다음' && isAttributive(tail)) ||
     // A person: "무릎 약하신 분도".
-    (/^분[들께]?[은는이가을를도만]?$/.test(head) && roleOf(tail, before) === 'modifier') ||
+    (/^분들?(께서?)?[은는이가을를도만의]?$/.test(head) && roleOf(tail, before) === 'modifier') ||
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
     (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
     (isCounted(tail, before) && BEHIND_COUNT.test(head))

@@ -45,6 +45,11 @@ const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높�
 export const OPENING_WORD =
   /^(그(래서|래도|러면|러니까|러니|러나|러다가|러므로|런데|리고|렇지만|럼|다음(?:엔|에는?)?)|근데|하지만|따라서|왜냐하면)$/;
 
+/** The verbs that have ㄹ before 러, as in "놀러 가다" and "눌러 주다". Other words in ㄹ러 are nouns: 보일러, 컬러, 달러. */
+const VERB_IN_REO = /([놀팔살빌불눌둘툴흘굴찔질길물]|^[들걸일]|만들)러$/;
+const isNounInReo = (word: string) =>
+  word.endsWith('러') && splitSyllable(word.at(-2))?.final === FINAL.ㄹ && !VERB_IN_REO.test(word);
+
 /** Adverbs that end like a verb. */
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
 
@@ -71,6 +76,9 @@ const OPEN_STEM = /([하되시]|^[두주보가오서사])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
 const PAST =
   /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
+
+/** Short verbs in their polite form: "와 주신 분", "오실 때". */
+const POLITE = /^[하주오가보드계][신실]$/;
 
 /** Words that only verbs, adjectives and adverbs follow. */
 const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아주|훨씬)$/;
@@ -110,7 +118,7 @@ function expectsVerb(before: string): boolean {
 }
 
 function isModifier(word: string, before: string): boolean {
-  if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word)) return true;
+  if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word) || POLITE.test(word)) return true;
   if (!/[가-힣]는$/.test(word)) return false;
   // "코 고는" and "줄 서는" are verbs with their objects, "내 차는" and "두 개는" nouns.
   const isShortVerb = /^[^때날데수번]는$/.test(word) && SHORT_OBJECT.test(before);
@@ -129,6 +137,7 @@ export function roleOf(text: string, textBefore = ''): WordRole {
   if ((before && CLAUSE_NOUN.test(word)) || (/까$/.test(before) && word === '봐')) return 'clause';
   if (
     LEANING_WORD.test(word) ||
+    isNounInReo(word) ||
     (CLAUSE_LIKE_NOUN.test(word) && !expectsVerb(before) && !SHORT_CONVERB.test(before))
   )
     return 'bare';
