@@ -79,6 +79,17 @@ function stillHolds(fact: string, line: string): boolean {
   );
 }
 
+/** Words of a line in which something ends or rests on the day that it names. */
+const ENDS = /닫|마감|종료|끝[나납]|마[칩쳐]|휴[무관업진강점]|(?<!\p{L})쉬[고는니며어]|쉽니다/u;
+/** Whether the date would stand for the opposite alone: 1월 1일은 쉬어요, 1월 10일에 마감됩니다. */
+function isDayOff(before: string, after: string): boolean {
+  // 발인은 1월 3일 오전 8시, 화환은 사양합니다: what follows is about something else.
+  const isTold =
+    IS_FACT.test(after) && (!after.startsWith(',') || (/\S/.test(before) && /[은는] /.test(after)));
+  const told = isTold ? before : after;
+  return ENDS.test(told) || DENIED.test(told);
+}
+
 /** Returns the fact in several lengths, the best first. */
 type Find = (sentence: string) => readonly string[];
 
@@ -130,7 +141,8 @@ const time: Find = (sentence) => {
   const [before, after] = [sentence.slice(0, found.index), sentence.slice(found.index + found[0].length)];
   const isNew = HOLDS.test(after) && CHANGES.test(after);
   const name = (isNew || IS_FACT.test(after)) && nameBefore(before, '.');
-  return [...(name ? forms.map((form) => `${name}: ${form}`) : []), ...(TELLS_DAY.test(words) ? forms : [])];
+  const standsAlone = TELLS_DAY.test(words) && !isDayOff(before, after);
+  return [...(name ? forms.map((form) => `${name}: ${form}`) : []), ...(standsAlone ? forms : [])];
 };
 
 /** 회비는 4만 5천 원. Without its name a price would say nothing, and with a condition it says something else. */

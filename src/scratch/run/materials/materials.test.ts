@@ -62,6 +62,9 @@ test.each([
   ['5월 17일 예배는 취소됩니다', ''],
   ['문의 번호가 1588-1234에서 1588-5678로 바뀌었어요', ''],
   ['입장료 5천 원에서 무료로 바뀝니다', ''],
+  // A day on which nothing happens, or something ends.
+  ['스무 자리뿐이라 12월 30일 밤 10시에 예약을 닫아요', ''],
+  ['쉬는 날은 1월 1일입니다', ''],
   // Single words that say little, and the opposite of what the line says.
   ['과일 바구니는 본당 앞에 놓아 주세요', ''],
   ['오늘 주제는 커피입니다', ''],
