@@ -44,7 +44,7 @@ type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 
 interface VoiceServices {
   client: AiCreateClient;
-  ledger: Pick<Ledger, 'onceReceived' | 'open'>;
+  ledger: Pick<Ledger, 'onceReceived' | 'open' | 'preparing'>;
   made: Pick<AiMadeStore, 'put'>;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
@@ -228,9 +228,10 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const source = taken && (await projectSource(projectId));
       if (!source) return failed('invalid');
       const cutting = ['-i', source, '-filter_complex', joinFilter(taken.spans), '-map', '[out]'];
-      const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
-      if (!speech) return failed('failed');
-      const uploaded = await upload(speech);
+      const uploaded = await ledger.preparing('ai', async () => {
+        const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
+        return speech ? upload(speech) : failed('failed');
+      });
       if (!uploaded.ok) return uploaded;
       const { seconds, cut } = taken;
       const audio = uploaded.url;
@@ -287,14 +288,19 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   }
 
   const joinAttempt = createJoinedWork<AiVoiceAnswer>();
+  /** The keys of the running attempts. Their orders may not be sent yet. */
+  const underWay = new Set<string>();
   /** A press while a lost voice is being fetched gets that voice, and orders no second one. */
   return async (body) => {
     const kind = SOUND_KINDS.get(body.step);
     if (!kind) return attempt(body);
+    const key = JSON.stringify({ ...body, onlyOpen: undefined });
+    const mayArrive = async () =>
+      underWay.has(key) || (await ledger.open()).some(({ json }) => json?.kind === kind);
     // Without this, the speech of the clip would be sent for nothing.
-    if (body.onlyOpen && !(await ledger.open()).some(({ json }) => json?.kind === kind))
-      return failed((await client.signedIn()) ? 'gone' : 'auth');
-    const answer = await joinAttempt(JSON.stringify({ ...body, onlyOpen: undefined }), () => attempt(body));
+    if (body.onlyOpen && !(await mayArrive())) return failed((await client.signedIn()) ? 'gone' : 'auth');
+    underWay.add(key);
+    const answer = await joinAttempt(key, () => attempt(body)).finally(() => underWay.delete(key));
     return !answer.ok && answer.reason === 'gone' && !body.onlyOpen ? attempt(body) : answer;
   };
 }

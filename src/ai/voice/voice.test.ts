@@ -148,8 +148,10 @@ test('a change takes the first minute and follows the speed of the clip', async 
   ];
   const change = { step: 'change', voiceId: 'e1', spans, projectId: 'project', speed: 3 };
   expect(await voice({ ...change, projectId: 'gone' })).toEqual({ ok: false, reason: 'invalid' });
-  const changed = await sound(change);
+  // The page is reloaded while the speech is still being sent.
+  const [changed, fetched] = await Promise.all([sound(change), voice({ ...change, onlyOpen: true })]);
   expect(changed).toMatchObject({ cut: true });
+  expect(fetched).toEqual(changed);
   expect(secondsOf(changed.path)).toBeCloseTo(20, 0);
   // The uploaded sound has 128 kbit per second, which is 16,000 bytes.
   expect(standIn.requests('PUT /*')[0]!.bytes.length / 16_000).toBeCloseTo(60, 0);

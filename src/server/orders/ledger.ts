@@ -376,6 +376,13 @@ export function createLedger({
       return !(await store.list()).some(isLost);
     },
 
+    /** Follows what is done for an order before it is sent. Quitting would lose it. */
+    preparing<Result>(loss: QuitLoss, work: () => Promise<Result>): Promise<Result> {
+      const running = {};
+      atRisk.set(running, loss);
+      return work().finally(() => atRisk.delete(running));
+    },
+
     /** What quitting now would lose. */
     losses: (): QuitLoss[] => [...new Set(atRisk.values())],
 

@@ -171,7 +171,7 @@ function noteOrdered(
  */
 export async function putOver(job: Job, request: AiVoiceRequest, leftOut?: number): Promise<Outcome | null> {
   const { key, voice } = noteOrdered(job, request, { leftOut });
-  const answer = await askVoice(request);
+  const answer = await job.outliving(() => askVoice(request));
   if (!answer.ok) {
     void fetchLater(key, layArrived);
     return failure(answer.failure);
@@ -188,7 +188,8 @@ export const speakNarration = () =>
     const text = textOf(job.clip).trim();
     const key =
       isOwnVoice(how.voice) && noteOrdered(job, speechOf(text, how), { wish: wishOf(text, how) }).key;
-    const spoken = await speakLine(text, how);
+    const speak = () => speakLine(text, how);
+    const spoken = await (key ? job.outliving(speak) : speak());
     if (key && (spoken.ok || job.isStopped())) setOrderedVoice(key);
     else if (key) void fetchLater(key, layArrived);
     if (!spoken.ok) return failure(spoken.failure);

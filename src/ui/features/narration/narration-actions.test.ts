@@ -117,9 +117,10 @@ const MEANWHILE: [string, () => void][] = [
   ['closes the project', leaveFor(editor.close)],
   ['opens another one', leaveFor(() => editor.open({ ...project, id: 'other' }))],
 ];
-const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown][] = [
+const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown, string[]?][] = [
   ['a narration', speakAllLines, ([own]) => own!.design.narration?.lines?.length, 2],
-  ['another voice', () => changeVoice('e1'), ([own]) => own!.design.narration?.path, 'voice'],
+  // The next page fetches it, so closing needn't ask.
+  ['another voice', () => changeVoice('e1'), ([own]) => own!.design.narration?.path, 'voice', []],
   ['a dub', () => dubClip('hd'), ([own]) => own!.design.narration?.path, 'voice'],
   ['a translation', () => translateClip('en'), ([own]) => translatedScript(own!, 'en') !== '', true],
   ['a translated clip', () => makeTranslatedCopy('en'), (clips) => clips.length, 2],
@@ -127,10 +128,10 @@ const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown]
 
 test.each(ORDERS.flatMap(([name, ...order]) => MEANWHILE.map(([does, act]) => ({ name, does, order, act }))))(
   '$name arrives when the user $does meanwhile',
-  async ({ order: [run, read, expected], act }) => {
+  async ({ order: [run, read, expected, losses = ['ai']], act }) => {
     setText(clip.id, 'A. B.');
     const running = run();
-    expect(pageLosses()).toEqual(['ai']);
+    expect(pageLosses()).toEqual(losses);
     act();
     await running;
     const { project: open } = editor.get();

@@ -93,6 +93,8 @@ export interface Job {
   clip: Clip;
   isStopped(): boolean;
   tell(outcome: Outcome): void;
+  /** Closing and reloading don't ask during work that the next page goes on with by itself. */
+  outliving<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 
 type Work = (job: Job) => Promise<Outcome | null>;
@@ -107,7 +109,13 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
   let isStopped = false;
   const tell = (outcome: Outcome | null) =>
     isStopped || narrating.set({ told: outcome && { clipId: clip.id, place, outcome } });
-  const release = keepInMind('ai');
+  let release = keepInMind('ai');
+  async function outliving<Result>(work: () => Promise<Result>): Promise<Result> {
+    release();
+    const result = await work();
+    if (!isStopped) release = keepInMind('ai');
+    return result;
+  }
   const stop = () => {
     release();
     tell({ text: NARRATION_TEXTS.stopped });
@@ -116,7 +124,7 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
   };
   narrating.set({ busy: name, told: null, stopper: canStop ? { place, stop } : null });
   try {
-    const outcome = await work({ projectId: project.id, clip, isStopped: () => isStopped, tell });
+    const outcome = await work({ projectId: project.id, clip, isStopped: () => isStopped, tell, outliving });
     tell(outcome);
     const { clip: open, project: shown, tab } = editor.get();
     const isSeen = open?.id === clip.id && tab === 'audio';
