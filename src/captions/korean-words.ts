@@ -72,7 +72,7 @@ const CLOSED_CONVERB = new RegExp(`[${CLOSED_STEMS}][아어]$`);
 /** After a subject, 도 follows a verb: "비가 와도", "십 년이 지나도". */
 const VERB_DO = /(와|나|가|타|자|사|서|커|봐|춰)도$/;
 /** Verbs that end in a vowel. After a noun, 는 would be a particle. */
-const OPEN_STEM = /([하되시]|^[두주보가오서사])는$/;
+const OPEN_STEM = /([하되시]|^[두주보가오서사쉬])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
 const PAST =
   /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
