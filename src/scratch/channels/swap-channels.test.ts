@@ -215,6 +215,12 @@ test('a stopped picture arrives by itself for its own user, and is put in at his
   const fetched = await swap({ way: 'new', ask: '더 가까이에서' });
   expect(fetched).toMatchObject({ ok: true, isEarlier: true });
   expect([fetched.image === image, jobs()]).toEqual([false, 'image image']);
+
+  // It can also be chosen among the pictures that are there, and isn't awaited any more then.
+  await ask('swap-landed', { key: fetched.key, applied: false });
+  const chosen = await swap({ way: 'other', file: fetched.image });
+  await ask('swap-landed', { key: chosen.key, applied: true });
+  expect((await scenes()).scenes[0]!.pending).toBeUndefined();
 });
 
 test('an id is given up when the server has closed it, when its picture is no good, or after a day', async () => {

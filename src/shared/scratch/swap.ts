@@ -46,6 +46,17 @@ export interface RevideoStep extends SwapStep {
   note?: string;
 }
 
+export type OrderedVideo = Pick<RevideoStep, 'start' | 'model' | 'note'>;
+
+/**
+ * Whether a press gets this video instead of ordering another one. Without a wish it gets any, because after a restart
+ * nobody remembers the exact words.
+ */
+export const isVideoFor = (
+  { start, model, note }: OrderedVideo,
+  asked: { start: string | null; model?: string; wish?: string },
+) => start === asked.start && model === asked.model && (!asked.wish || note === asked.wish);
+
 /** A new reel that waits until the page has accepted or refused it. */
 export interface ScratchLanding {
   key: string;
@@ -59,13 +70,10 @@ export interface ScratchLanding {
   plan: { template: string; scenes: { text: string }[] };
   language: ScratchLanguage;
   projectId: string;
-  /** The key of the step that drew the picture. */
-  redraw?: string;
-  revideo?: string;
   at: number;
 }
 
-export type SwapResult = Omit<ScratchLanding, 'projectId' | 'redraw' | 'revideo' | 'at'>;
+export type SwapResult = Omit<ScratchLanding, 'projectId' | 'at'>;
 
 export interface SwapFailure {
   ok: false;
@@ -97,6 +105,10 @@ export interface SwapInfo<Picture = string> {
     pending?: 'sure' | 'unsure';
     /** The picture that was ordered last can no longer be fetched. */
     lost?: true;
+    /** The ordered videos that have arrived or that the server confirmed. */
+    videos?: OrderedVideo[];
+    /** The picture from which another video is made while the scene shows one. */
+    start?: string | null;
   }[];
   images: Picture[];
   /** The script is too old for drawing new pictures. */

@@ -4,11 +4,13 @@ import { SWAP_FAILURES, SWAP_TEXTS } from './ko-swap.ts';
 import { swapPanelOf } from './swap-panel.ts';
 
 const [A, B] = ['a.png', 'b.png'].map((file) => ({ file, thumb: '' }));
+const VIDEO = { start: 'a.png', model: 'still', note: '빠르게' };
 
 interface Case extends Partial<SwapState> {
   entry?: Partial<SwapState['scenes'][number]>;
   image?: string;
-  offersVideo?: boolean;
+  model?: string;
+  wish?: string;
 }
 
 test.each<[Case, object | null]>([
@@ -29,10 +31,14 @@ test.each<[Case, object | null]>([
     { redrawText: SWAP_TEXTS.fetch, redrawWhy: undefined },
   ],
   [{ entry: { got: 'video' } }, { videoOnly: true, choices: [] }],
-  [{ image: 'new.MP4', offersVideo: false }, null],
-])('what a scene offers with %j', ({ entry, image, offersVideo = true, ...more }, offered) => {
+  [{ entry: { videos: [VIDEO] } }, { videoText: SWAP_TEXTS.fetchVideo }],
+  [{ entry: { videos: [VIDEO] }, wish: '느리게' }, { videoText: SWAP_TEXTS.video }],
+  [{ entry: { videos: [VIDEO] }, image: 'b.png' }, { videoText: SWAP_TEXTS.video }],
+  [{ entry: { videos: [VIDEO], start: 'a.png' }, image: 'new.mp4' }, { videoText: SWAP_TEXTS.fetchVideo }],
+  [{ image: 'new.MP4', model: '' }, null],
+])('what a scene offers with %j', ({ entry, image, model = 'still', wish, ...more }, offered) => {
   const scenes = [{ got: 'image' as const, file: 'a.png', ...entry }];
   const info = { scenes, images: [A!, B!], expired: false, full: false, redraw: true, ...more };
   const scratch = { template: 'story', ai: true, scenes: [{ start: 0, end: 2, pick: 'image', image }] };
-  expect(swapPanelOf(info, scratch, 0, offersVideo)).toEqual(offered && expect.objectContaining(offered));
+  expect(swapPanelOf(info, scratch, 0, model, wish)).toEqual(offered && expect.objectContaining(offered));
 });

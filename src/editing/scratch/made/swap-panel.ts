@@ -3,7 +3,7 @@ import { positiveOr } from '#shared/numbers.ts';
 import type { ProjectSource, ScratchSource } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import type { MaterialKind } from '#shared/scratch/plan.ts';
-import type { SwapResult, SwapState, SwapTable } from '#shared/scratch/swap.ts';
+import { isVideoFor, type SwapResult, type SwapState, type SwapTable } from '#shared/scratch/swap.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 
@@ -29,22 +29,28 @@ export function swapPanelOf(
   info: Pick<SwapState, 'scenes' | 'images' | 'expired' | 'full' | 'redraw'>,
   scratch: ScratchSource,
   scene: number,
-  offersVideo: boolean,
+  /** What makes a video, if anything does. */
+  model?: string,
+  wish?: string,
 ): SwapPanel | null {
   const entry = info.scenes[scene];
   if (!entry) return null;
   const swapped = scratch.scenes[scene]?.image;
   const current = swapped ?? entry.file;
-  if (swapped ? isMovie(swapped) : entry.got === 'video')
-    return offersVideo ? { videoOnly: true, videoText: SWAP_TEXTS.videoAgain, current, choices: [] } : null;
+  const videoOnly = swapped ? isMovie(swapped) : entry.got === 'video';
+  const asked = { start: (videoOnly ? entry.start : current) ?? null, model, wish };
+  const isOrdered = entry.videos?.some((video) => isVideoFor(video, asked));
+  const textOr = (text: string) => (isOrdered ? SWAP_TEXTS.fetchVideo : text);
+  if (videoOnly)
+    return model ? { videoOnly, videoText: textOr(SWAP_TEXTS.videoAgain), current, choices: [] } : null;
 
   const choices = info.images.filter(({ file }) => file !== current);
   const isPicture = swapped !== undefined || PICTURE_KINDS.includes(entry.got);
   const drawText = entry.pending === 'sure' ? SWAP_TEXTS.fetch : SWAP_TEXTS.draw;
   const limit = info.expired ? SWAP_FAILURES.expired : info.full ? SWAP_FAILURES.full : undefined;
   return {
-    videoOnly: false,
-    videoText: offersVideo && isPicture ? SWAP_TEXTS.video : undefined,
+    videoOnly,
+    videoText: model && isPicture ? textOr(SWAP_TEXTS.video) : undefined,
     current,
     choices,
     otherWhy: choices.length === 0 ? SWAP_TEXTS.noOther : undefined,

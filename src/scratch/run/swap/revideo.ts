@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { textUpTo } from '#shared/record.ts';
-import type { RevideoStep, SwapTable } from '#shared/scratch/swap.ts';
+import { isVideoFor, type RevideoStep, type SwapTable } from '#shared/scratch/swap.ts';
 import { derivedId, type SceneClient } from '../materials/ai-job.ts';
 import { aiVideoFor, type ScenePending } from '../materials/ai-video.ts';
 import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
@@ -42,16 +42,13 @@ async function checkStart(
   return !first.ok && first.why === 'unchecked' ? check(1) : first;
 }
 
-/** Without a wish, any unfinished request is continued, because after a restart nobody remembers its exact words. */
 function openRequestOf({ run, scene, ask, user }: Press, start: string, model: string) {
   const same = (run.revideos ?? []).filter(
     (step) =>
       isOpen(step) &&
       isFor(user, run, step) &&
       step.scene === scene &&
-      step.start === start &&
-      step.model === model &&
-      (!ask || step.note === ask),
+      isVideoFor(step, { start, model, wish: ask }),
   );
   return same.find(({ status }) => status === 'done') ?? same[0];
 }

@@ -4,11 +4,11 @@ import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isFlowFile } from '#shared/scratch/ids.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import type { RedrawStep, SwapInfo, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
+import type { SwapInfo, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
 import { flowFoldersIn, planExpiredOf, SERVER_KEEP_MS, swapStepsOf } from '../record/clean-up.ts';
 import { loadRun, saveRun } from '../record/run-file.ts';
 import { imageOptionOf } from '../record/run-steps.ts';
-import { fileOrNull, sceneMaterialOf, swapOf } from '../scene-material.ts';
+import { fileOrNull, i2vStartOf, sceneMaterialOf, swapOf } from '../scene-material.ts';
 
 /** Most pictures that the server draws for one script, including those of the original flow. */
 const PLAN_IMAGES_MAX = 12;
@@ -56,7 +56,7 @@ export const pendingRedraw = (run: ScratchRun, scene: number, user: string | nul
 export const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
   status === 'sent' && nowMs - sentAt! > SERVER_KEEP_MS;
 
-function pendingKind(step: RedrawStep | undefined, nowMs: number) {
+function pendingKind(step: SwapStep | undefined, nowMs: number) {
   if (step?.status === 'done') return 'sure';
   if (step?.status !== 'sent') return undefined;
   if (isOverdue(step, nowMs)) return 'lost';
@@ -82,12 +82,18 @@ export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): S
   const scenes = run.plan.scenes.map((_, scene): SwapInfo['scenes'][number] => {
     const material = sceneMaterialOf(run, scene);
     const kind = pendingKind(pendingRedraw(run, scene, user), nowMs);
+    const videos = run.revideos?.filter(
+      (step) =>
+        step.scene === scene && isOpen(step) && isFor(user, run, step) && pendingKind(step, nowMs) === 'sure',
+    );
     const last = run.redraws?.findLast((step) => step.scene === scene);
     return {
       got: material?.kind ?? 'card',
       file: fileOrNull(material?.file),
       pending: kind === 'lost' ? undefined : kind,
       lost: kind === 'lost' || last?.status === 'lost' || undefined,
+      videos: videos?.map(({ start, model, note }) => ({ start, model, note })),
+      start: i2vStartOf(run, scene),
     };
   });
   return { scenes, images: pictureFiles(run), expired: planExpiredOf(run, nowMs), full: redrawFull(run) };
@@ -110,8 +116,9 @@ export function motionFor(run: ScratchRun, scene: number, file: string, swaps: S
 export function markLanded(run: ScratchRun, key: string, applied: boolean): boolean {
   const { landing } = run;
   if (landing?.key !== key) return false;
-  const step = swapStepsOf(run).find((each) => each.key === (landing.redraw ?? landing.revideo));
-  if (applied && step) step.used = true;
+  // A picture that was ordered for the scene may also have been chosen among those that are there.
+  for (const step of swapStepsOf(run))
+    if (applied && step.scene === landing.scene && step.file === landing.image) step.used = true;
   run.landing = undefined;
   return true;
 }

@@ -101,13 +101,7 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
     plan: { template: run.plan.template, scenes: run.plan.scenes.map(({ text }) => ({ text })) },
     language: run.language,
   };
-  run.landing = {
-    ...result,
-    projectId,
-    redraw: how.way === 'new' ? step?.key : undefined,
-    revideo: how.way === 'video' ? step?.key : undefined,
-    at,
-  };
+  run.landing = { ...result, projectId, at };
   await persist();
   const isEarlier = Boolean(swap.ask) && step?.kind === 'image' && step.ask !== swap.ask;
   return { ok: true, isEarlier, ...result };

@@ -2,8 +2,10 @@ import { ImageOff } from 'lucide-react';
 import { useEffect } from 'react';
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { type SwapPanel, swapPanelOf } from '#editing/scratch/made/swap-panel.ts';
+import { oneLine } from '#editing/scratch/text.ts';
 import type { ProjectSource, ScratchScene } from '#shared/project/project-types.ts';
 import type { ScenePick } from '#shared/scratch/plan.ts';
+import { WISH_MAX } from '#shared/scratch/swap.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { momentAt, usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -140,7 +142,7 @@ function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string
 }
 
 function SceneActions({ source: { scratch }, scene }: { source: ProjectSource; scene: number }) {
-  const { info, work, outcome } = useStore(swapView, (state) => state);
+  const { info, work, outcome, wishes } = useStore(swapView, (state) => state);
   const model = useStore(aiMake, ({ features }) => sceneModelOf(features, 'image'));
   if (!info) return <PanelState kind="loading" title={SWAP_TEXTS.loading} />;
   if (info === 'gone') return <PanelState kind="off" title={SWAP_TEXTS.gone} text={SWAP_TEXTS.goneWhy} />;
@@ -153,7 +155,8 @@ function SceneActions({ source: { scratch }, scene }: { source: ProjectSource; s
       />
     );
 
-  const panel = swapPanelOf(info, scratch!, scene, model !== undefined);
+  const wish = oneLine(wishes[scene], WISH_MAX);
+  const panel = swapPanelOf(info, scratch!, scene, model, wish);
   const busy = work !== null;
   return (
     <>
