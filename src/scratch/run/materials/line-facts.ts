@@ -34,7 +34,9 @@ const TELLS_DAY = new RegExp(`\\d[일월년]|평일|주말|주일|매일|${WEEKD
 /** What a date says without: its weekday and its year. */
 const BESIDE_DATE = new RegExp(`(?<=\\d일) ${WEEKDAY}|\\d{4}년 ?(?=\\d+월 ?\\d+일)`, 'g');
 
-const PHONE = /(?<!\d)(?:0\d{1,2}-\d{3,4}-\d{4}|1\d{3}-\d{4})(?!\d)/g;
+/** Also typed with spaces or dots, or with nothing between: 010 2222 3333, 02)345-6789. */
+const PHONE =
+  /(?<![\d-])(?:(?:\(0\d{1,2}\) ?|0\d{1,2}(?:[-. ]|\) ?)?)\d{3,4}[-. ]?\d{4}|1\d{3}-\d{4})(?!\d)/g;
 /** 만 65세 이상, 5만 원 이하. */
 const LIMIT = /(?<![\p{L}\d])(?:만 )?\d[\d,]*[십백천만억]* ?[가-힣%]{1,2} (?:이상|이하|미만)/gu;
 const FOR_ALL = new RegExp(`(${LIMIT.source})(?:이면|은|이라면)? 누구나`, 'u');
