@@ -26,13 +26,48 @@ function wholeAt(text: string, start: number) {
     : amountAt(text, start);
 }
 
+const NUMERAL_SYLLABLES = '일이삼사오육칠팔구';
+const NUMBER_WORD = `[\\d${NUMERAL_SYLLABLES}십백천만억]+`;
+/** What may follow 원 in a price. Other letters begin another word: 만원버스, 이천 원조, 백 원장님, 이천 원도심. */
+const BEHIND_WON = '[은이을에으만의과씩권입인일대쯤]|도(?!심)|부터|까지|짜리|어치|정도|가량|밖에|하[는던고]';
+/** What makes the words after it a part of a longer, a vague or a second number: 1.5만 오백 원, 몇 천 원, 만~이만 원. */
+const GOES_ON = `(?<!\\p{L})(?:(?:${NUMBER_WORD}|\\d[\\d.,]*만?|몇|수) |${NUMBER_WORD} ?[~∼〜–-] ?)`;
+/** In 오늘 만 5천 원, 만 is rather a particle that was written apart. */
+const APART = '(?<=(?:오늘|하루|지금) )만 \\d';
+const WORD_PRICE = new RegExp(
+  `(?<![\\p{L}\\d.,]|${GOES_ON})(?!${APART})(${NUMBER_WORD}(?: ${NUMBER_WORD})*) ?원(?=\\P{L}|$|${BEHIND_WON})`,
+  'gu',
+);
+const CROWDED = '버스|열차|전철|지하철|엘리베이터|승강기|객석|관중석?|극장|공연장|경기장|사례';
+/** 만원 also means that no more people fit in. */
+const FULL_HOUSE = new RegExp(`(?:${CROWDED})(?:[은는이가도])? 만원$|^만원 (?:${CROWDED})`);
+
+/** Writes 만 오천 as 1만 5천. */
+const inDigits = (words: string) =>
+  words
+    .replace(new RegExp(`[${NUMERAL_SYLLABLES}]`, 'g'), (one) => `${NUMERAL_SYLLABLES.indexOf(one) + 1}`)
+    .replace(/(?<!\d)(?=[십백천])|(?<![\d십백천])(?=[만억])/g, '1');
+
+/** Prices that are written in words, wholly or in part: 만원, 만 오천 원, 3만 천 원. */
+const wordPricesIn = (text: string): Amount[] =>
+  [...text.matchAll(WORD_PRICE)].flatMap(({ 0: all, 1: words = '', index: start }) => {
+    const [digits, end] = [inDigits(words), start + all.length];
+    const amount = amountAt(digits, 0);
+    const isFull = FULL_HOUSE.test(text.slice(0, end)) || FULL_HOUSE.test(text.slice(start));
+    const isPrice = digits !== words && amount.end === digits.length && !isFull;
+    return isPrice ? [{ value: amount.value, start, end, won: true }] : [];
+  });
+
 /** All amounts in a text, each read as a whole: 1만 9,900원 is one amount. */
-const amountsIn = (text: string): Amount[] =>
-  readEach(text, (_, start) => {
+function amountsIn(text: string): Amount[] {
+  const worded = wordPricesIn(text);
+  const inFigures = readEach(text, (_, start) => {
     const amount = wholeAt(text, start);
     const won = WON.exec(text.slice(amount.end, amount.end + 2))?.[0] ?? '';
     return { ...amount, end: amount.end + won.length, won: won !== '' };
-  });
+  }).filter(({ start, end }) => worded.every((price) => end <= price.start || start >= price.end));
+  return [...worded, ...inFigures].sort((one, other) => one.start - other.start);
+}
 
 /** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
