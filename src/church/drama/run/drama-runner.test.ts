@@ -220,6 +220,7 @@ test('answers that are lost and then refused, a dropped download and a day in be
   await runner.resume(runId);
   expect(await ended()).toMatchObject({ stopReason: 'account' });
   session.token = token;
+  expect(await ended()).toMatchObject({ stopReason: 'canceled' });
   laterMs = 25 * 60 * 60_000;
   refuse({});
   const fetching = vi.spyOn(client, 'fetchResult');

@@ -306,7 +306,10 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
             pause(run, run.stopReason ?? 'closed');
             await store.writeRun(run).catch(() => {});
           }
-          return runSummary(run, (index) => store.episodeDir(run, index), deps.now());
+          // Its own user is back.
+          const isMine = run.stopReason === 'account' && !obstacleFor(run.account, deps.account());
+          const shown = isMine ? { ...run, stopReason: 'canceled' } : run;
+          return runSummary(shown, (index) => store.episodeDir(run, index), deps.now());
         }),
       );
       // A damaged record is skipped, so that the others are still listed.

@@ -1,5 +1,6 @@
 import { Drama } from 'lucide-react';
 import { useEffect } from 'react';
+import { auth } from '#ui/account/auth-store.ts';
 import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine } from '#ui/features/church-home/server-line.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
@@ -14,7 +15,9 @@ import { reloadRuns, runsStore } from './runs-store.ts';
 export function DramaScreen({ place }: { place: Place }) {
   const runs = useStore(runsStore, (state) => state.runs);
   const isUnlisted = useStore(runsStore, (state) => state.isUnlisted);
-  useEffect(() => void reloadRuns(), []);
+  const email = useStore(auth, (known) => known.state?.email);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: why a run has stopped may depend on who is signed in
+  useEffect(() => void reloadRuns(), [email]);
   return (
     <div className={styles.screen}>
       <ScreenHead title={SCREEN.title} hint={SCREEN.hint} />

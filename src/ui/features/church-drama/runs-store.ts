@@ -49,8 +49,11 @@ const noteAsked = (runId: string, what?: 'stop' | 'resume') =>
 
 function hear(event: DramaPushes['church:drama-progress']): void {
   const { runId } = event;
-  if ('item' in event) changeEpisode(event, { progress: { ...event, at: Date.now() } });
-  else {
+  if ('item' in event) {
+    changeEpisode(event, { progress: { ...event, at: Date.now() } });
+    // Once the episode goes on, a portrait that couldn't be redrawn says nothing about it any more.
+    if (!('castWait' in event)) changeEpisode(event, { failure: undefined });
+  } else {
     noteAsked(runId);
     for (const { index } of runOf(runId)?.items ?? [])
       changeEpisode({ runId, item: index }, { progress: undefined });

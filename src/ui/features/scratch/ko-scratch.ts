@@ -160,7 +160,7 @@ export const RUN = {
 
 /** Messages by the reason for which a run waits. */
 export const WAITING = {
-  unavailable: '서버에 닿지 않아 기다리고 있어요. 인터넷이 연결되면 저절로 이어서 만들어요',
+  unavailable: '서버의 대답을 기다리고 있어요. 인터넷이 끊겼어도 연결되면 저절로 이어서 만들어요',
   failed: 'AI 서버가 잠시 대답하지 않아 기다리고 있어요. 다시 되면 저절로 이어서 만들어요',
 };
 
