@@ -171,6 +171,7 @@ test.each([
 test('what is said as one word stays together where others break the lines', () => {
   const title = '저희는 아침 여덟 시에 문을 열어요';
   expect(breakableParts(title)).toEqual(['저희는', '아침', '여덟 시에', '문을', '열어요']);
+  expect(breakableParts('저는 삼십 년 동안 했어요')[1]).toBe('삼십 년');
   expect(breakableParts('전기요금 월 3만 9천 원')).toEqual(['전기요금', '월 3만 9천 원']);
   expect(withTiedWords(`커피 두 잔\n${title}`)).toBe(
     '커피 두\u00a0잔\n저희는 아침 여덟\u00a0시에 문을 열어요',

@@ -33,9 +33,9 @@ export function isAttributive(word: string): boolean {
 const NUMBER_PART =
   /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
-/** Matches numbers in digits and in native words: 열두, 스물다섯, 두세. */
+/** Matches numbers in digits and in words: 열두, 스물다섯, 두세, 삼십, 이백만. */
 export const NUMERAL =
-  /^(?=.)(\d.*|석|넉|몇|반|한두|두세|두어|서너|너덧|대여섯|예닐곱|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
+  /^(?=.)(\d.*|(?=..)([이삼사오육칠팔구]?[십백천만억])+((?<=십)[일이삼사오육칠팔구])?|석|넉|몇|반|한두|두세|두어|서너|너덧|대여섯|예닐곱|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "한 시간 전에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
@@ -148,7 +148,7 @@ export const BEST_BREAK = -3;
 /** A break of this cost or more parts words that are one thing. */
 export const TORN = 5;
 /** The cost of a break that leaves a word without the one that it can't stand without. */
-const STRANDED = 10;
+export const STRANDED = 10;
 /** The cost of a break inside what is said as one word. Even a very short caption reads better. */
 const INSIDE = 20;
 

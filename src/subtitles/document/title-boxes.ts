@@ -42,10 +42,13 @@ function rowBoxes(line: TitleLine, settled: SettledTitle, { playRes }: DocumentC
   const { outline, outlineColour } = look.lines[line];
   const placed = titleLinesOf(style)[TITLE_LINES.indexOf(line)]!;
   const x = getTitleAnchorX(style, playRes);
+  // Many fonts have their letters above the middle of the row.
+  const { top: inkTop, bottom: inkBottom } = measures[line]!.ink ?? { top: 0, bottom: 1 };
+  const shift = Math.round(((inkTop + inkBottom - 1) / 2) * placed.size);
   return drawnRows(placed, texts[line]).map(({ text, marginV }) => {
     const width = lineWidth({ ...measures[line]!, text }, placed.size, look.decor.spacing);
     const left = x - width * ({ 7: 0, 9: 1 }[style.alignment] ?? 0.5);
-    const top = getTitleRowY(marginV, playRes);
+    const top = getTitleRowY(marginV, playRes) + shift;
     return {
       left: Math.floor(left - outline),
       right: Math.ceil(left + width + outline),

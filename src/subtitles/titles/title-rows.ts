@@ -3,7 +3,7 @@
  * block. To end above the limit, the block first moves up and then shrinks.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
-import { breakCosts, TORN } from '#captions/korean-breaks.ts';
+import { breakCosts, STRANDED, TORN } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
@@ -23,10 +23,13 @@ const TITLE_MAX_ROWS = 3;
 /** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
 const ROW_TIE = 0.04;
 /**
- * A title that is too tall for its room is shown in fewer rows when its letters then have at least this share of their
- * size: whole phrases read better than slightly larger letters.
+ * Where a title's letters must shrink, or a line can only be wrapped badly, the way with the largest letters is chosen.
+ * The letters of wrapped lines count with these shares of their size, since whole phrases read better than slightly
+ * larger letters.
  */
-const WORTH_A_ROW = 0.85;
+const WORTH = { whole: 1, twoRows: 0.85, moreRows: 0.75, badRows: 0.6 };
+/** A row that is narrower than this share of its line's widest row looks left behind. */
+const STRAY_ROW = 0.55;
 /** The share of an enlarged word's extra height by which the rows below it move down. */
 const WORD_GROW_ASCENT = 1;
 
@@ -63,32 +66,35 @@ interface Folded {
   fits: boolean;
   /** The cost of the breaks that part words which belong together. */
   torn: number;
+  /** Whether a short row or a word such as a number is left alone. */
+  isBad: boolean;
 }
 
 function isBetter(a: Folded, b: Folded): boolean {
   if (a.fits !== b.fits) return a.fits;
+  if (a.fits && a.isBad !== b.isBad) return b.isBad;
   if (a.fits && a.torn !== b.torn) return a.torn < b.torn;
   if (Math.abs(a.widest - b.widest) > ROW_TIE * b.widest) return a.widest < b.widest;
   return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first;
 }
 
-/**
- * Wraps a title line into as few rows as possible, without separating words that belong together, and with the longest
- * row as short as possible. Of equally good ways, it chooses the one with a longer first row and no very short row
- * below it.
- */
-export function wrapTitleRows(
-  line: TitleLineMeasure | null,
+/** The best way to wrap a line into this many rows; null when it has fewer parts. */
+function foldInto(
+  count: number,
+  line: TitleLineMeasure,
   size: number,
   available: number,
-  spacing = 0,
-  maxRows = TITLE_MAX_ROWS,
-): string[] {
-  if (!line) return [];
-  if (lineWidth(line, size, spacing) <= available) return [line.text];
+  spacing: number,
+): Folded | null {
+  if (count === 1) {
+    const width = lineWidth(line, size, spacing);
+    const widths = { first: width, widest: width, narrowest: width };
+    return { rows: [line.text], ...widths, fits: width <= available, torn: 0, isBad: false };
+  }
   // A line of a single word may break between any two syllables.
   const words = line.text.split(' ').filter(Boolean);
   const [tokens, joint] = words.length > 1 ? [words, ' '] : [graphemesOf(line.text), ''];
+  if (count > tokens.length) return null;
 
   const costs = joint ? breakCosts(words) : tokens.map(() => 0);
   const widths = new Map<string, number>();
@@ -101,29 +107,54 @@ export function wrapTitleRows(
     const bounds = [0, ...cuts, tokens.length];
     const rows = bounds.slice(1).map((to, row) => tokens.slice(bounds[row], to).join(joint));
     const all = rows.map(widthOf);
-    const widest = Math.max(...all);
+    const [narrowest, widest] = [Math.min(...all), Math.max(...all)];
     return {
       rows,
       first: all[0]!,
       widest,
-      narrowest: Math.min(...all),
+      narrowest,
+      isBad: narrowest < STRAY_ROW * widest || cuts.some((cut) => costs[cut]! >= STRANDED),
       fits: widest <= available,
       torn: cuts.reduce((sum, cut) => sum + (costs[cut]! < TORN ? 0 : costs[cut]!), 0),
     };
   };
 
-  let least: Folded | null = null;
-  for (let count = 2; count <= Math.min(maxRows, tokens.length); count += 1) {
-    let best: Folded | null = null;
-    for (const cuts of cutPositions(tokens.length, count)) {
-      const folded = fold(cuts);
-      if (!best || isBetter(folded, best)) best = folded;
-    }
-    if (best!.fits) return best!.rows;
-    if (!least || best!.widest < least.widest) least = best;
+  let best: Folded | null = null;
+  for (const cuts of cutPositions(tokens.length, count)) {
+    const folded = fold(cuts);
+    if (!best || isBetter(folded, best)) best = folded;
   }
-  return least?.rows ?? [line.text];
+  return best;
 }
+
+/**
+ * Wraps a title line into as few rows as possible, without separating words that belong together, and with the longest
+ * row as short as possible. Of equally good ways, it chooses the one with a longer first row and no very short row
+ * below it.
+ */
+function foldLine(
+  line: TitleLineMeasure,
+  size: number,
+  available: number,
+  spacing: number,
+  maxRows = TITLE_MAX_ROWS,
+): Folded {
+  let least = foldInto(1, line, size, available, spacing)!;
+  for (let count = 2; count <= maxRows && !least.fits; count += 1) {
+    const best = foldInto(count, line, size, available, spacing);
+    if (best && (best.fits || best.widest < least.widest)) least = best;
+  }
+  return least;
+}
+
+/** The rows of a line, without a limit for its height. */
+export const wrapTitleRows = (
+  line: TitleLineMeasure | null,
+  size: number,
+  available: number,
+  spacing = 0,
+  maxRows = TITLE_MAX_ROWS,
+): string[] => (line ? foldLine(line, size, available, spacing, maxRows).rows : []);
 
 // ---- The block --------------------------------------------------------------------------------------------
 
@@ -186,6 +217,15 @@ interface WrapOptions {
   fit?: boolean;
 }
 
+type Wrapped = Pick<Folded, 'rows' | 'isBad'>;
+const UNMEASURED: Wrapped = { rows: [], isBad: false };
+
+function worthOf(way: readonly Wrapped[]): number {
+  if (way.some(({ isBad }) => isBad)) return WORTH.badRows;
+  if (way.every(({ rows }) => rows.length <= 1)) return WORTH.whole;
+  return way.flatMap(({ rows }) => rows).length <= 2 ? WORTH.twoRows : WORTH.moreRows;
+}
+
 /**
  * Null when the title fits as it is. Titles of three lines are always placed again, so that they end above the limit.
  */
@@ -201,19 +241,21 @@ export function wrapTitleStyle(
   const available = usableWidth(width);
   const spacing = width.spacing ?? 0;
   const lines = titleLinesOf(style);
-  const foldedIn = (maxRows?: number) =>
-    lines.map((line, index) =>
-      wrapTitleRows(measures[index] ?? null, line.size, available, spacing, maxRows),
-    );
-  const folded = foldedIn();
+  const folded = lines.map(({ size }, index) => {
+    const measure = measures[index];
+    return measure ? foldLine(measure, size, available, spacing) : UNMEASURED;
+  });
   const blanks = blankEdgesOf(measures);
   const bottom = Math.max(
-    ...lines.map(({ top, size }, index) => (folded[index]!.length > 0 ? top + size * (1 - blanks.below) : 0)),
+    ...lines.map(({ top, size }, index) =>
+      folded[index]!.rows.length > 0 ? top + size * (1 - blanks.below) : 0,
+    ),
   );
   const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
-  if (!three && staysAbove && folded.every((rows) => rows.length <= 1)) return null;
+  if (!three && staysAbove && folded.every(({ rows }) => rows.length <= 1)) return null;
 
-  const layOut = (rowsOf: readonly string[][]) => {
+  const layOut = (way: readonly Wrapped[]) => {
+    const rowsOf = way.map(({ rows }) => rows);
     const sized = lines.map((line, index): TitleLine => {
       const measure = measures[index];
       if (!measure) return line;
@@ -238,12 +280,24 @@ export function wrapTitleStyle(
     return { block, isShrunk };
   };
   const wrapped = layOut(folded);
-  if (!wrapped.isShrunk) return wrapped.block;
-  // Where the room is too low for so many rows, lines that aren't wrapped may keep larger letters.
-  const flat = layOut(foldedIn(1)).block;
-  const smallest = (block: TitleStyleOptions) =>
-    Math.min(...titleLinesOf(block).flatMap(({ size }, index) => (measures[index] ? size : [])));
-  return smallest(flat) >= WORTH_A_ROW * smallest(wrapped.block) ? flat : wrapped.block;
+  if (!wrapped.isShrunk && !folded.some(({ isBad }) => isBad)) return wrapped.block;
+
+  // The letters become smaller anyway, so rows that are too wide at the chosen size may fit.
+  const ways = folded.reduce<Wrapped[][]>(
+    (before, own, index) => {
+      const others = own.rows.flatMap(
+        (_, at) => foldInto(at + 1, measures[index]!, lines[index]!.size, Infinity, spacing) ?? [],
+      );
+      return before.flatMap((way) => [own, ...others].map((each) => [...way, each]));
+    },
+    [[]],
+  );
+  const rated = ways.map((way) => {
+    const { block } = layOut(way);
+    const sizes = titleLinesOf(block).flatMap(({ size }, index) => (measures[index] ? size : []));
+    return { block, worth: Math.min(...sizes) * worthOf(way) };
+  });
+  return rated.reduce((best, each) => (each.worth > best.worth ? each : best)).block;
 }
 
 // ---- Enlarged words ---------------------------------------------------------------------------------------
