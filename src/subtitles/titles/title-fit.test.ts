@@ -117,19 +117,19 @@ test('a folded title stays inside the width at every size, and above the floor',
 });
 
 test('smaller letters keep a short word from standing alone, and a number with what it counts', () => {
-  const fit = (text: string, size: number, floorY = 1900) => {
+  const wrap = (text: string, size: number, floorY = 1900) => {
     const styled = { ...style, line1Size: size };
     const fitted = wrapTitleStyle(styled, [line(text), letters(5)], { ...frame, floorY, minTop: 90 })!;
     return [fitted.line1Rows!.map((row) => row.text), fitted.line1Size];
   };
-  expect(fit('설날에 다섯 자매가 모이면', 90)).toEqual([['설날에 다섯 자매가 모이면'], 65]);
-  expect(fit('아버지가 삼십 년 동안 숨겨 온 비밀을', 90)).toEqual([
+  expect(wrap('설날에 다섯 자매가 모이면', 90)).toEqual([['설날에 다섯 자매가 모이면'], 65]);
+  expect(wrap('아버지가 삼십 년 동안 숨겨 온 비밀을', 90)).toEqual([
     ['아버지가 삼십 년 동안', '숨겨 온 비밀을'],
     76,
   ]);
   // The rows are chosen for the size at which they are drawn.
-  expect(fit('할머니가 삼십 년째 지켜 온 김치찌개 비법', 160, 400)[0]).toHaveLength(2);
-  expect(fit('먹다 남은 와인 보관법', 90)).toEqual([['먹다 남은', '와인 보관법'], 90]);
+  expect(wrap('할머니가 삼십 년째 지켜 온 김치찌개 비법', 160, 400)[0]).toHaveLength(2);
+  expect(wrap('먹다 남은 와인 보관법', 90)).toEqual([['먹다 남은', '와인 보관법'], 90]);
 });
 
 test('small letters may be larger in the same room, and stay between the same limits', () => {
