@@ -2,6 +2,7 @@
 // pictures.
 import { isChurch } from '#shared/edition.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
+import { saysPrice } from '#shared/scratch/prices.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { templateOf } from '../ko-templates.ts';
@@ -89,10 +90,14 @@ function pricedPhoto(
     scenes.some(
       (scene) => scene.photo === photo && !(subject === 'product' && PRODUCT_ROLES.includes(scene.role)),
     );
+  // A photo whose own line says a price may show another thing that is sold.
+  const hasOwnPrice = (photo: number) =>
+    scenes.some((scene) => scene.photo === photo && saysPrice(scene.text));
+  const best = shown.toSorted((one, other) => Number(hasOwnPrice(one)) - Number(hasOwnPrice(other)));
   return (
-    shown.find((photo) => photoTags[photo] === 'item') ??
-    shown.find((photo) => facts[photo]?.product || facts[photo]?.kind === sold) ??
-    shown.find((photo) => !isOther(photo))
+    best.find((photo) => photoTags[photo] === 'item') ??
+    best.find((photo) => facts[photo]?.product || facts[photo]?.kind === sold) ??
+    best.find((photo) => !isOther(photo))
   );
 }
 

@@ -225,3 +225,14 @@ test.each([
   });
   expect([run.picks[1], run.scenes[1]!.photo]).toEqual([pick, path]);
 });
+
+test('of two things for sale, the price without a photo doesn’t stand on the one with its own price', () => {
+  const lines = [
+    { photo: 0, text: '한라봉은 39,000원이고요' },
+    { role: 'offer', text: '혼합세트는 48,000원이에요', card: { kind: 'price', label: '48,000원' } },
+  ] as const;
+  const photos = ['orange', 'set'].map((name) => photo(name, { kind: 'product' }));
+  expect(runOf(planOf([...lines, { role: 'problem' }], 'product'), { photos }).scenes[1]!.photo).toBe(
+    '/photos/set.jpg',
+  );
+});
