@@ -42,8 +42,12 @@ export function splitParticle(word: string): { stem: string; particle: string } 
   return { stem: word.slice(0, word.length - particle.length), particle };
 }
 
-/** Removes punctuation and symbols at the ends of a word. */
-export const bareWord = (word: string) => word.replace(/^[\p{P}\p{S}]+|[\p{P}\p{S}]+$/gu, '');
+/**
+ * Removes punctuation and symbols at the ends of a word, and single letters behind its syllables, with which people laugh or
+ * cry: 주세요ㅠㅠ, 가세요ㅎㅎ. U+FE0F and U+200D are parts of emoji.
+ */
+export const bareWord = (word: string) =>
+  word.replace(/^[\p{P}\p{S}]+|(?:[\p{P}\p{S}]|\ufe0f|\u200d|(?<=[가-힣].*)[ㄱ-ㅣ])+$/gu, '');
 
 /** Each pair is [after a consonant, after a vowel]. */
 export const PAIRED_PARTICLES = [
