@@ -90,6 +90,7 @@ export const BOARD_TEXTS = {
   needSetPicture: '3장 가운데 하나를 골라 주세요',
   needAiPicture: 'AI 그림을 하나 골라 주세요',
   shot: (number: number) => `AI 그림 ${number}`,
+  earlierShot: (number: number) => `이전 그림 ${number}`,
   edited: { prev: '고치기 전', now: '고친 그림' },
   words: '말로 고치기',
   wordsExample: '말로 고치기: 배경을 더 밝게',

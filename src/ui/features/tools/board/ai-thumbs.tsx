@@ -37,7 +37,7 @@ export function AiThumbs({ board }: { board: Board }) {
   }, [board, isComing]);
   if (!isOffered && items.length + holds.length === 0) return null;
 
-  const { shots, edit } = arrangeAiShots(items);
+  const { shots, edit, earlier } = arrangeAiShots(items);
   const lines = titleLinesOf(state);
   const tooLong = lines.length > 0 && linesFault(lines);
   const waits = busy !== null && BOARD_TEXTS.making;
@@ -54,7 +54,7 @@ export function AiThumbs({ board }: { board: Board }) {
       aria-pressed={shot.ticket === shown?.ticket}
       onClick={() => board.choose(shot)}
     >
-      <img src={mediaSrc(shot.url)} alt="" draggable={false} />
+      <img src={mediaSrc(shot.url)} alt="" loading="lazy" draggable={false} />
       {isNamed && <span>{name}</span>}
     </button>
   );
@@ -91,6 +91,7 @@ export function AiThumbs({ board }: { board: Board }) {
             {shots.map((shot, place) => tile(shot, BOARD_TEXTS.shot(place + 1)))}
             {edit?.prev && tile(edit.prev, BOARD_TEXTS.edited.prev, true)}
             {edit && tile(edit.now, BOARD_TEXTS.edited.now, true)}
+            {earlier.map((shot, place) => tile(shot, BOARD_TEXTS.earlierShot(place + 1), true))}
           </div>
           <div className={styles.line}>
             <Select

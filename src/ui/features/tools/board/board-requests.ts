@@ -121,15 +121,17 @@ export function thumbEditPrompt(lines: readonly string[], aspect: ThumbAspect, w
   return [head, ...lines.map(quoted)].join('\n') + editTail(words);
 }
 
-/** Returns the latest set with its later versions, and the last two edits by chat since then. */
+/**
+ * Returns the latest set with its later versions, and the last two edits by chat since then. All others are `earlier`,
+ * the latest first.
+ */
 export function arrangeAiShots(kept: readonly KeptThumb[]) {
   const sorted = kept.toSorted((one, other) => one.seq - other.seq);
   const ofSets = sorted.filter(({ mode }) => mode === 'set');
   const set = ofSets.filter(({ bundle }) => bundle === ofSets.at(-1)?.bundle);
   const later = sorted.filter(({ seq }) => seq > (set[0]?.seq ?? -1));
   const [now, prev] = later.filter(({ mode }) => mode === 'edit').reverse();
-  return {
-    shots: [...set, ...later.filter(({ mode }) => mode === 'one' || mode === 'fix')],
-    edit: now ? { now, prev } : null,
-  };
+  const shots = [...set, ...later.filter(({ mode }) => mode === 'one' || mode === 'fix')];
+  const earlier = sorted.filter((shot) => ![...shots, now, prev].includes(shot)).reverse();
+  return { shots, edit: now ? { now, prev } : null, earlier };
 }

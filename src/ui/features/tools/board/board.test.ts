@@ -40,7 +40,7 @@ test('the longest prompts are still taken by the core', () => {
     expect(prompt.length).toBeLessThanOrEqual(AI_PROMPT_MAX);
 });
 
-test('the latest set is shown with what came after it', () => {
+test('the latest set is shown with what came after it, and then everything else that was paid for', () => {
   const kept = 'set:a one edit set:b set:b edit fix:b edit one edit'.split(' ').map((text, seq) => {
     const [mode, bundle] = text.split(':') as [ThumbMode, string?];
     return { ticket: '', url: '', lines: [], second: 0, mode, bundle, seq };
@@ -48,6 +48,7 @@ test('the latest set is shown with what came after it', () => {
   expect(arrangeAiShots(kept.reverse())).toMatchObject({
     shots: [3, 4, 6, 8].map((seq) => ({ seq })),
     edit: { now: { seq: 9 }, prev: { seq: 7 } },
+    earlier: [5, 2, 1, 0].map((seq) => ({ seq })),
   });
 });
 
