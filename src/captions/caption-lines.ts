@@ -83,6 +83,9 @@ const PHONE_ROOM = 1.25;
  */
 export function splitLongToken(token: string, budget: number): string[] {
   const fits = (part: string) => getCaptionLineMeasure(part) <= budget * (PHONE.test(part) ? PHONE_ROOM : 1);
+  // 권사님(010-1234-5678)께: a name belongs to the words before it more closely than to its number.
+  const named = getCaptionLineMeasure(token) > budget ? token.split(/(?<=[가-힣]{2})(?=\()/) : [];
+  if (named.length > 1) return named.flatMap((part) => splitLongToken(part, budget));
   if (fits(token)) return [token];
   const letters = token
     .split(/([a-z\d]+(?:[,.:-]\d+)*[./:@?=&_-]*)/i)

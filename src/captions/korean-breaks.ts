@@ -140,6 +140,9 @@ const isInAddress = (tail: string, head: string) =>
 /** Words for a time. Those that aren't followed by a more exact time can stand alone. */
 const TIME = /^(오늘|어제|내일|모레|지금|요즘|올해|작년|내년|오전|오후|새벽|아침|점심|저녁|밤|낮|주말)$/;
 const MORE_EXACT = /^(오늘|오전|오후|새벽|아침|점심|저녁|밤|낮|[월화수목금토일]요일|\d)/;
+/** A day and its weekday are one thing, the hour is another: "16일 토요일 / 오후 5시까지". */
+const WEEKDAY = /^([월화수목금토일]요일|주일)/;
+const HOUR = /^(오전|오후|새벽|아침|점심|저녁|밤|낮|\d+시)/;
 /** "하루에", "3kg에" and "한 달에": the number that follows belongs to them. */
 const RATE = /(\d[가-힣a-z]*|하루|[달년주해]|시간)에$/i;
 
@@ -225,6 +228,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   // The noun that is described comes later: "저축하는 가장 쉬운 방법".
   if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !CLAUSE_END.test(head)) return 4;
   if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
+  if (/\d일$/.test(tail) && WEEKDAY.test(head)) return STRANDED;
+  if (WEEKDAY.test(tail) && role === 'bare' && HOUR.test(head)) return 3;
   return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
 }
 
