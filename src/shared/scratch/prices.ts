@@ -29,7 +29,7 @@ function wholeAt(text: string, start: number) {
 const NUMERAL_SYLLABLES = '일이삼사오육칠팔구';
 const NUMBER_WORD = `[\\d${NUMERAL_SYLLABLES}십백천만억]+`;
 /** What may follow 원 in a price. Other letters begin another word: 만원버스, 이천 원조, 백 원장님, 이천 원도심. */
-const BEHIND_WON = '[은이을에으만의과씩권입인일대쯤]|도(?!심)|부터|까지|짜리|어치|정도|가량|밖에|하[는던고]';
+const BEHIND_WON = '[은이을에으만과씩권입인일대쯤]|도(?!심)|부터|까지|짜리|어치|정도|가량|밖에|하[는던고]';
 /** What makes the words after it a part of a longer, a vague or a second number: 1.5만 오백 원, 몇 천 원, 만~이만 원. */
 const GOES_ON = `(?<!\\p{L})(?:(?:${NUMBER_WORD}|\\d[\\d.,]*만?|몇|수) |${NUMBER_WORD} ?[~∼〜–-] ?)`;
 /** In 오늘 만 5천 원, 만 is rather a particle that was written apart. */
@@ -98,6 +98,11 @@ export const countBefore = (words: string): string => COUNT.exec(words)?.[1] ?? 
 
 const ARROW = '(?:→|➔|➜|➡|⇒|▶|▷|►|->|=>|>)';
 const BESIDE_ARROW = [new RegExp(`^ ?${ARROW}`, 'u'), new RegExp(`${ARROW}\ufe0f? ?$`, 'u')] as const;
+/** 만 → 오천 원: the first price lacks its 원. */
+const WORDS_TO_PRICE = new RegExp(
+  `(?<![\\p{L}\\d.,])[${NUMERAL_SYLLABLES}십백천만억]*[십백천만억](?= ?${ARROW}\ufe0f? ?(?:${NUMBER_WORD}|[\\d,]+) ?원)`,
+  'gu',
+);
 const PRICE_DIGITS = /,\d{3}|^\d{5}/;
 
 /**
@@ -105,7 +110,7 @@ const PRICE_DIGITS = /,\d{3}|^\d{5}/;
  * is none.
  */
 export function withWon(label: string): string {
-  const plain = label.replace(/₩ ?(?=\d)/g, '');
+  const plain = label.replace(/₩ ?(?=\d)/g, '').replace(WORDS_TO_PRICE, '$&원');
   const saysWon = pricesIn(plain).length > 0;
   return amountsIn(plain).reduceRight((text, { start, end, won }) => {
     const [before, after] = [plain.slice(0, start), plain.slice(end)];
