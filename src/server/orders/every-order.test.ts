@@ -157,12 +157,14 @@ async function createWorld({ flavor = 'pomka' }: Order) {
     },
     async openProject() {
       const { projectId } = world.wish;
-      const opening = await new Promise((done) => {
+      const opening = await new Promise<object | null>((done) => {
         leave = world.page.openProject(projectId, { clipId: 'clip' }, done);
       });
-      expect(opening).toHaveProperty('saver');
+      if (!opening || !('saver' in opening)) throw new Error('the project didn’t open');
+      world.saver = opening.saver as { flush(): Promise<boolean> };
     },
     leaveProject: () => leave(),
+    saver: null as { flush(): Promise<boolean> } | null,
 
     /** Starts the application, and ends it first if it runs. */
     async start(user: string = MINSU) {
@@ -290,6 +292,8 @@ const MISHAPS: Record<string, (world: World, press: Press) => Promise<unknown>> 
     await world.closeDuring(press);
     await world.start(JIYOUNG);
     await press();
+    // Half of the edit would make the first user's request another one.
+    await world.saver?.flush();
     await world.start(MINSU);
   },
   async 'the project is closed'(world, press) {
