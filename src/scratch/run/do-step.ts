@@ -52,8 +52,6 @@ async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean
   // When this video fails, the picture from which it would start is shown instead.
   if (step.from) return null;
   const chosen = run.scenes[scene];
-  // The user has an earlier picture, which this one should have replaced.
-  if (failedKind === 'image' && chosen?.preview && !step.fell) return { kind: 'image', file: chosen.preview };
   const takesStock =
     !cardOnly &&
     failedKind !== 'video' &&

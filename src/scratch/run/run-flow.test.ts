@@ -164,14 +164,6 @@ test.each<[string, object, Record<string, StepAnswer>, string]>([
   expect([count('video-0'), saved().steps[2]!.reason]).toEqual([0, reason]);
 });
 
-test('a scene keeps the picture it had when the one that should have replaced it is never made', async () => {
-  const ordered = { image: WITH_STOCK.planId };
-  const run = runOf([{ pick: 'image', query: 'cup', preview: 'first.png', ordered }], WITH_STOCK);
-  const { go, bake, count } = setUp(run, { 'image-0': no('upstream', { refunded: true }) });
-  expect(await go()).toMatchObject({ ok: true, picks: ['image'] });
-  expect([count('image-0'), bake.mock.lastCall![0].scenes[0]!.file]).toEqual([1, 'first.png']);
-});
-
 test('a material that the bake refuses becomes a card, and a reel that is there is not baked again', async () => {
   const run = runOf([
     { pick: 'image', imageFrom: 0 },

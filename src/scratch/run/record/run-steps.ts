@@ -52,14 +52,14 @@ function materialSteps(run: ScratchRunRequest): ScratchStep[] {
   const first = firstPictureScene(run);
   const option = imageOptionOf(run);
   const steps = run.picks.flatMap((pick, scene) => {
-    const { preview, ordered, productScene, place } = run.scenes[scene]!;
+    const { preview, productScene, place } = run.scenes[scene]!;
     if (pick === 'video') return [];
     if (pick === 'i2v' && !productScene) return stepOf('photo', scene);
     if (pick === 'i2v')
       return stepOf('image', scene, { option: run.bundle ? 'scratch' : 'basic', ref: false, product: true });
     if (pick !== 'image') return stepOf(pick, scene);
-    // The picture that was ordered last takes the place of the one that the user didn't want.
-    if ((preview && !ordered?.image) || stepSceneOf(run, scene) !== scene) return [];
+    // The film shows the picture that the user sees, also when the answer to a later order was lost.
+    if (preview || stepSceneOf(run, scene) !== scene) return [];
     const isPlace = (place && option !== 'image-cheap') || undefined;
     return stepOf('image', scene, {
       option,

@@ -264,17 +264,19 @@ test('a picture whose answer was lost comes with the next press, though its line
 
 test('the video takes over what was ordered ahead, though its answer was lost', async () => {
   await askPlan();
-  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'unwanted.png' });
-  await previewScene(1);
-  core.asset.mockRejectedValueOnce(new Error('gone'));
-  await previewScene(1, '밤 풍경으로');
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'seen.png' });
+  await previewScene(0);
+  core.asset.mockRejectedValue(new Error('gone'));
+  for (const scene of [0, 1]) await previewScene(scene, '밤 풍경으로');
   editPlan((planned) => setSceneLine(planned, 1, '바다'));
   core.voice.mockRejectedValueOnce(new Error('gone'));
   await listenScene(2);
   core.run.mockResolvedValue({ ok: false, reason: 'space' });
   await runScript();
-  const { steps } = newRun(core.run.mock.lastCall![0])!;
+  const { steps, scenes } = newRun(core.run.mock.lastCall![0])!;
   const idOf = (key: string) => steps.find((step) => step.key === key)?.requestId;
+  // A picture that the user sees isn't replaced by one that he has never seen.
+  expect([scenes[0]!.preview, idOf('image-0')]).toEqual(['seen.png', undefined]);
   expect([idOf('image-1'), idOf('voice-2')]).toEqual([
     core.asset.mock.lastCall![0].requestId,
     core.voice.mock.lastCall![0].requestId,
