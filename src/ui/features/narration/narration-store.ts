@@ -1,5 +1,6 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -19,17 +20,18 @@ export interface FailedLine {
 /** The part of the panel that shows a job's outcome. */
 export type JobPlace = 'text' | 'lines' | 'own' | 'change' | 'dub';
 
-/** The chosen voice outlives the application. The same text in another voice would be paid for again. */
-const VOICE_KEY = 'narration-voice';
+/** How the text is spoken outlives the application. The same text in another voice or style would be paid for again. */
+const MANNER_KEY = 'narration-manner';
 
 export const manner = createStore<Manner>({
-  voice: String(readKept(VOICE_KEY) || 'w1'),
+  voice: 'w1',
   speed: 1,
   lang: 'ko',
   style: 'plain',
   styleText: '',
+  ...asRecord(readKept(MANNER_KEY)),
 });
-manner.subscribe(() => writeKept(VOICE_KEY, manner.get().voice));
+manner.subscribe(() => writeKept(MANNER_KEY, manner.get()));
 
 const TEXTS_KEY = 'narration-texts';
 const EARLIER_KEY = 'narration-earlier-texts';

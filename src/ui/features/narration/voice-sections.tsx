@@ -111,8 +111,8 @@ export function VoiceSections() {
     hasSample: true,
   }));
 
-  // When the selected voice was deleted or has another language, the first one is used.
-  const isKnown = isOwnVoice(voice) ? isRead : list;
+  // When the selected voice was deleted, the first one is used. An empty list is a failure, which says nothing about it.
+  const isKnown = isOwnVoice(voice) ? isRead : !voice || voices.length > 0;
   const isThere = [...rows, ...premiumRows].some(({ key }) => key === voice);
   const due = isKnown && !isThere ? (rows[0]?.key ?? '') : voice;
   useEffect(() => manner.set({ voice: due }), [due]);
