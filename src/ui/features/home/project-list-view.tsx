@@ -242,6 +242,7 @@ function TagEditor({ tags, onChange }: { tags: readonly string[]; onChange: (tag
         <button
           key={each}
           type="button"
+          name="remove-tag"
           title={PROJECT.removeTag(each)}
           aria-label={PROJECT.removeTag(each)}
           onClick={() => onChange(tags.filter((other) => other !== each))}

@@ -1,6 +1,9 @@
-/** A counter in a button's name changes with each press. */
+/**
+ * Buttons that do the same to different things, such as those that remove a tag, share a `name`. A counter in a button's
+ * text changes with each press.
+ */
 const nameOf = (button: HTMLButtonElement) =>
-  (button.textContent || button.ariaLabel || '').replaceAll(/\d+/g, '');
+  button.name || (button.textContent || button.ariaLabel || '').replaceAll(/\d+/g, '');
 
 /**
  * Ignores the second click of a double click when the first one has put another button in its place, such as 「그만 보내기」
