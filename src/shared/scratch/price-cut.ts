@@ -85,8 +85,10 @@ export function labelCutIn(label: string): PriceCut | null {
     const isTurned = before.value < price.value && OLD_MARK.test(label.slice(before.end, price.start));
     return isTurned ? [{ old: price, sale: before }] : [];
   });
-  // Of several steps down, the first price is the old one and the last one the new one.
-  return cuts[0] ? { old: cuts[0].old, sale: cuts.at(-1)!.sale } : null;
+  if (!cuts[0]) return null;
+  // Of several steps down, the first price is the old one and the last one the new one. Another thing's cut is no step.
+  const sale = cuts.reduce((last, cut) => (cut.old === last ? cut.sale : last), cuts[0].sale);
+  return { old: cuts[0].old, sale };
 }
 
 /** What stands before an old price that is told last: 19,900원 (정가 39,000원). */

@@ -43,6 +43,9 @@ const CROWDED = '버스|열차|전철|지하철|엘리베이터|승강기|객석
 /** 만원 also means that no more people fit in. */
 const FULL_HOUSE = new RegExp(`(?:${CROWDED})(?:[은는이가도])? 만원$|^만원 (?:${CROWDED})`);
 
+/** Two numerals side by side mean "two or three", so 이삼천 원 has no single value. */
+const TWO_NUMERALS = `[\\d${NUMERAL_SYLLABLES}륙][${NUMERAL_SYLLABLES}륙]`;
+
 /** Writes 만 오천 as 1만 5천. */
 const inDigits = (words: string) =>
   words
@@ -55,7 +58,8 @@ const wordPricesIn = (text: string): Amount[] =>
     const [digits, end] = [inDigits(words), start + all.length];
     const amount = amountAt(digits, 0);
     const isFull = FULL_HOUSE.test(text.slice(0, end)) || FULL_HOUSE.test(text.slice(start));
-    const isPrice = digits !== words && amount.end === digits.length && !isFull;
+    const isRange = new RegExp(TWO_NUMERALS).test(words);
+    const isPrice = digits !== words && amount.end === digits.length && !isFull && !isRange;
     return isPrice ? [{ value: amount.value, start, end, won: true }] : [];
   });
 
@@ -72,6 +76,13 @@ function amountsIn(text: string): Amount[] {
 
 /** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
+
+/**
+ * Whether a sentence may say that a place is full, as in 주차장이 만원이에요. 만원에 and 만 원 are always prices, and so are the words
+ * on a price card.
+ */
+export const maySayFull = (sentence: string, { start, end }: Amount): boolean =>
+  sentence.slice(start, end) === '만원' && /^(?:이(?!면)|[입인일]|[^\p{L}\s]|$)/u.test(sentence.slice(end));
 
 export const saysPrice = (text: string): boolean => pricesIn(text).length > 0;
 
@@ -99,11 +110,20 @@ export const countBefore = (words: string): string => COUNT.exec(words)?.[1] ?? 
 
 const ARROW = '(?:→|➔|➜|➡|⇒|▶|▷|►|->|=>|>)';
 const BESIDE_ARROW = [new RegExp(`^ ?${ARROW}`, 'u'), new RegExp(`${ARROW}\ufe0f? ?$`, 'u')] as const;
-/** 만 → 오천 원: the first price lacks its 원. */
-const WORDS_TO_PRICE = new RegExp(
-  `(?<![\\p{L}\\d.,])[${NUMERAL_SYLLABLES}십백천만억]*[십백천만억](?= ?${ARROW}\ufe0f? ?(?:${NUMBER_WORD}|[\\d,]+) ?원)`,
+const ARROW_ONLY = new RegExp(`^ ?${ARROW}\ufe0f? ?$`, 'u');
+const WORDS_BEFORE_ARROW = new RegExp(
+  `(?<![\\p{L}\\d.,])(?:${NUMBER_WORD} )*${NUMBER_WORD}(?<=[십백천만억])(?= ?${ARROW})`,
   'gu',
 );
+/** In 만 → 오천 원, the first price lacks its 원. In 에코 백 → 만 원, 백 is a bag, and 이천 → 일산 1,500원 names towns. */
+const withOldWon = (label: string) =>
+  label.replace(WORDS_BEFORE_ARROW, (words, at: number) => {
+    const priced = `${words}원`;
+    const rest = priced + label.slice(at + words.length);
+    const [old, sale] = pricesIn(rest);
+    const isCut = old?.start === 0 && sale && sale.value < old.value;
+    return isCut && ARROW_ONLY.test(rest.slice(old.end, sale.start)) ? priced : words;
+  });
 const PRICE_DIGITS = /,\d{3}|^\d{5}/;
 
 /**
@@ -111,7 +131,7 @@ const PRICE_DIGITS = /,\d{3}|^\d{5}/;
  * is none.
  */
 export function withWon(label: string): string {
-  const plain = label.replace(/₩ ?(?=\d)/g, '').replace(WORDS_TO_PRICE, '$&원');
+  const plain = withOldWon(label.replace(/₩ ?(?=\d)/g, ''));
   const saysWon = pricesIn(plain).length > 0;
   return amountsIn(plain).reduceRight((text, { start, end, won }) => {
     const [before, after] = [plain.slice(0, start), plain.slice(end)];
@@ -151,13 +171,32 @@ export function statedPrice(text: string, price: Amount): Amount & { isRange: bo
   return { ...price, start: first.start, end: last.end + bound.length, isRange: first !== last };
 }
 
+const IN_WORDS = `[\\d${NUMERAL_SYLLABLES}륙십백천만억 ]*`;
+const RANGE_IN_WORDS = new RegExp(`(?<!\\p{L})(?! )${IN_WORDS}${TWO_NUMERALS}[십백천만억]${IN_WORDS}원`, 'u');
+/** What looks like a price to people among the words that no reader took for one. */
+const UNREAD_PRICE = new RegExp(
+  `(?<!\\p{L})${IN_WORDS}[십백천만억] ?(?:원(?=\\P{L}|$|${BEHIND_WON})|${ARROW})`,
+  'u',
+);
+
+/** A range such as 이삼만 원 in its own words. */
+function statedRange(label: string): { text: string; name: string } | null {
+  const { 0: range, index: start } = RANGE_IN_WORDS.exec(label) ?? { 0: '', index: 0 };
+  const end = start + range.length;
+  const bound = BOUND.exec(label.slice(end))?.[0] ?? '';
+  const name = `${label.slice(0, start)} ${label.slice(end + bound.length)}`;
+  return range && !UNREAD_PRICE.test(name) ? { text: range + bound, name } : null;
+}
+
 /**
  * The first price of a label as the price graphic shows it, and the name of the thing it belongs to. The price is
- * written in digits only, because the graphic would read 1만 9,900원 as 1.
+ * written in digits only, because the graphic would read 1만 9,900원 as 1. Null for a label that is shown as it is written.
  */
 export function statedPriceOf(label: string): { text: string; name: string } | null {
   const prices = pricesIn(label);
-  if (!prices[0]) return null;
+  if (!prices[0]) return statedRange(label);
+  // In 이삼만 원 → 만 오천 원, the first price would stand there as the thing's name.
+  if (UNREAD_PRICE.test(withoutAmounts(label))) return null;
   const { value, start, end, isRange } = statedPrice(label, prices[0]);
   const isAlone = prices.every((price) => price.end <= end);
   const bound = label.slice(prices[0].end, end);
