@@ -10,7 +10,7 @@ const BOUND_NOUN =
   /^((수|것|건|걸|게|날|때|데|줄|바|자|뿐|만큼|듯|채|리)[은는이가을를도만]?|거(랑|[나도만]|보다)?)[.,!?…]*$/;
 /** Bound nouns that also belong to the word after them, as in "할 수 있다". */
 const TIED_NOUN = /^(수|줄|바|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
-const DETERMINERS = new Set(
+export const DETERMINERS = new Set(
   '어떤 모든 무슨 온갖 여러 다른 아무 이번 지난 다음 우리 저희 첫째 둘째 셋째 넷째'.split(' '),
 );
 /** Words of one syllable, such as "새", "그", "안" and "더". Nearly all of them belong to the next word. */

@@ -2,11 +2,11 @@
  * Finds the fact that a line tells, such as a place, a date or a price, with all words that belong to it. A single noun says
  * little beside the caption, and a time without 부터 or 까지 says something else than its line.
  */
-import { isTitled } from '#captions/korean-breaks.ts';
+import { DETERMINERS, isTitled } from '#captions/korean-breaks.ts';
 import { roleOf, type WordRole } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
 import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
-import { pricesIn, statedPrice } from '#shared/scratch/prices.ts';
+import { maySayFull, pricesIn, statedPrice } from '#shared/scratch/prices.ts';
 
 const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|여덟|아홉)';
 const NOUN_ENDINGS = [...PARTICLES, ...'쯤 나 면 던 인 입 예 였'.split(' ')].join('|');
@@ -47,8 +47,8 @@ const EMPTY_NOUN = /^(?:때문|것|거|게|편|정도|중|뿐)$/;
 const IS_FACT =
   /^(?:에 (?:드려|드립|있|합니다|해요|열[려립]|시작)|만?(?:(?:이에요|예요|입니다|인데|이고|이며|이라|이니까)(?!\p{L})|[,.!]|$))/u;
 
-/** Also finds 만 원, which has no digit. */
-const WON = /[\d십백천만] ?원/g;
+/** Also finds 만 원, which has no digit, and $1. */
+const MONEY = /[\d십백천만] ?원|\$ ?\d/g;
 const countOf = (kind: RegExp, text: string) => text.match(kind)?.length ?? 0;
 
 /** A line that tells two of a kind compares them or replaces one by the other, so that neither may stand alone. */
@@ -58,7 +58,7 @@ const KINDS = [
   /\d{4}년/g,
   PHONE,
   LIMIT,
-  WON,
+  MONEY,
 ];
 
 /** Words that take back what stands before them: 5월 17일이 아니라, 13일까지였는데, 5천 원에서 무료로. */
@@ -83,6 +83,8 @@ function stillHolds(fact: string, line: string): boolean {
 
 /** Words of a line in which something ends or rests on the day that it names. */
 const ENDS = /닫|마감|종료|끝[나납]|마[칩쳐]|휴[무관업진강점]|(?<!\p{L})쉬[고는니며어]|쉽니다/u;
+/** Words that only tell how something happens: 쉬지 않고, 쉬는 시간 없이, 별도 신청 없이. */
+const MANNER = /쉬지 않고|(?:\S+는 )?\S+ ?없이/g;
 /** Whether the date would stand for the opposite alone: 1월 1일은 쉬어요, 1월 10일에 마감됩니다. */
 function isDayOff(before: string, after: string): boolean {
   // 발인은 1월 3일 오전 8시, 화환은 사양합니다: what follows is about something else.
@@ -114,7 +116,9 @@ function nameBefore(before: string, after: string): string | undefined {
   const isOfTopic = roles[from - 1] === 'topic' && from < words.length && IS_FACT.test(after);
   const topic = isOfTopic ? [splitParticle(words[from - 1]!).stem] : [];
   const name = [...topic, ...words.slice(from, -1), splitParticle(words.at(-1)!).stem].join(' ');
-  const isSure = name.length > 1 && isNamed && roles[from - 1] !== 'modifier';
+  // 지난 in 지난 11월 28일 names nothing.
+  const isSure =
+    name.length > 1 && isNamed && roles[from - 1] !== 'modifier' && !DETERMINERS.has(words.at(-1)!);
   return isSure && !VAGUE_NOUNS.has(name) && !STOP_WORDS.ko!.has(name) ? name : undefined;
 }
 
@@ -126,7 +130,7 @@ const toldThing: Find = (sentence) => {
     !VAGUE_NOUNS.has(word) &&
     !EMPTY_NOUN.test(word) &&
     (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
-  if (words.length < 2 || !words.every(isName) || countOf(WON, thing!)) return [];
+  if (words.length < 2 || !words.every(isName) || countOf(MONEY, thing!)) return [];
   // 건물 지하 2층 and 두 시간 무료 say little without 주차.
   const name = nameBefore(sentence.slice(0, sentence.lastIndexOf(thing!)), '.');
   return name ? [`${name}: ${thing}`, thing!] : [thing!];
@@ -143,14 +147,17 @@ const time: Find = (sentence) => {
   const [before, after] = [sentence.slice(0, found.index), sentence.slice(found.index + found[0].length)];
   const isNew = HOLDS.test(after) && CHANGES.test(after);
   const name = (isNew || IS_FACT.test(after)) && nameBefore(before, '.');
-  const standsAlone = TELLS_DAY.test(words) && !isDayOff(before, after);
+  // With such a particle the time belongs to the verb. In 1월 17일 예배 없이, it belongs to what is left out.
+  const isOfVerb = /(?:부터|까지)$/.test(words) || /^에 /.test(after);
+  const told = isOfVerb ? after.replace(MANNER, '') : after;
+  const standsAlone = TELLS_DAY.test(words) && !isDayOff(before, told);
   return [...(name ? forms.map((form) => `${name}: ${form}`) : []), ...(standsAlone ? forms : [])];
 };
 
 /** 회비는 4만 5천 원. Without its name a price would say nothing, and with a condition it says something else. */
 const namedPrice: Find = (sentence) => {
   const [price] = pricesIn(sentence);
-  if (!price || DENIED.test(sentence)) return [];
+  if (!price || maySayFull(sentence, price) || DENIED.test(sentence)) return [];
   const { start, end } = statedPrice(sentence, price);
   const before = sentence.slice(0, start);
   const name = !/면(?: |$)/.test(before) && nameBefore(before, sentence.slice(end));
