@@ -18,8 +18,12 @@ const ONE_LINE_LETTERS = 10;
 
 /** Won have no decimals, so 39.000원 is 39,000원. */
 const DOTTED = /^\d{1,3}(?:\.\d{3})+(?= ?원)/;
+/** 2,3만 원 is 2만 to 3만, since only thousands are parted by commas. */
+const COMMA_RANGE = /^\d{1,2},(?=\d{1,2} ?[천만억])/;
 
 function wholeAt(text: string, start: number) {
+  const low = COMMA_RANGE.exec(text.slice(start))?.[0];
+  if (low) return { ...amountAt(text, start + low.length), start };
   const dotted = DOTTED.exec(text.slice(start))?.[0];
   return dotted
     ? { value: Number(dotted.replaceAll('.', '')), start, end: start + dotted.length }
@@ -168,7 +172,8 @@ export function statedPrice(text: string, price: Amount): Amount & { isRange: bo
   };
   const [first, last] = [isRange(at - 1) ? amounts[at - 1]! : price, isRange(at) ? amounts[at + 1]! : price];
   const bound = BOUND.exec(text.slice(last.end))?.[0] ?? '';
-  return { ...price, start: first.start, end: last.end + bound.length, isRange: first !== last };
+  const isOneRange = first !== last || COMMA_RANGE.test(text.slice(price.start));
+  return { ...price, start: first.start, end: last.end + bound.length, isRange: isOneRange };
 }
 
 const IN_WORDS = `[\\d${NUMERAL_SYLLABLES}륙십백천만억 ]*`;
@@ -200,8 +205,10 @@ export function statedPriceOf(label: string): { text: string; name: string } | n
   const { value, start, end, isRange } = statedPrice(label, prices[0]);
   const isAlone = prices.every((price) => price.end <= end);
   const bound = label.slice(prices[0].end, end);
+  // The graphic would read 2,3만 원 as 23.
+  const range = label.slice(start, end).replace(COMMA_RANGE, (low) => low.replace(',', '~'));
   return {
-    text: (isRange ? label.slice(start, end) : wonText(value) + bound).replaceAll(' ', ''),
+    text: (isRange ? range : wonText(value) + bound).replaceAll(' ', ''),
     // The text behind the price may belong to the next thing, as in 갈비 18,000원, 냉면 9,000원.
     name: isAlone ? `${label.slice(0, start)} ${label.slice(end)}` : label.slice(0, start),
   };
