@@ -35,6 +35,8 @@ const titleHomeIn = (kind: keyof typeof TITLE_HOMES, { aspect = '9:16' }: Pick<D
   TITLE_HOMES[kind][aspect === '9:16' ? 'upright' : 'other'];
 
 export const lowTitleHome = (frame: Pick<Design, 'aspect'>) => titleHomeIn('low', frame);
+export const highTitleHome = (look: Pick<Design, 'aspect' | 'layout'>) =>
+  look.layout === 'top-gradient' ? titleHomeIn('high', look) : 0;
 
 const LOW_TITLES: readonly (TextPositionPreset | undefined)[] = ['bottom-info', 'title-bottom-caption-top'];
 

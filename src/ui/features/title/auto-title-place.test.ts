@@ -7,7 +7,7 @@ import { bestTitlePlace, freeTitleSpot, measureTitlePlaceOptions } from './auto-
 const row = (y: number) => ({ x: 10, y, w: 80, h: 10, start: 0, end: 1, lines: 1 });
 const TOPS: Record<string, [title: number, caption: number]> = {
   'title-top-caption-bottom': [12, 70],
-  'title-bottom-caption-top': [75, 55],
+  'title-bottom-caption-top': [86, 2],
   'title-middle-caption-bottom': [40, 70],
 };
 async function rectsOf({ textPositionPreset, captionOffsetY = 0, title }: RenderPayload) {
@@ -54,16 +54,27 @@ test.each<[string, number, number, TitleSpot]>([
   ['lower', 0.3, 0.3, {}],
   ['high', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
   ['large', 0.1, 0.38, { ...MIDDLE, offsetY: 30 }],
+  ['behind every place, by staying above the captions', 0.13, 0.59, {}],
+  ['behind every place, by leaving the eyes free', 0, 0.7, { ...MIDDLE, offsetY: 0 }],
 ])('a title that the user left alone keeps off a face that is %s', async (_, y, h, spot) => {
   expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y, w: 0.4, h }], rectsOf)).toEqual(spot);
 });
 
+const high = async ({ title }: RenderPayload) => ({
+  playRes: { x: 100, y: 100 },
+  title: row(6 + 0.4 * (title?.offsetY ?? 0)),
+  captions: [],
+});
+
+test.each([
+  ['4:5', { positionPreset: 'title-top-caption-bottom' }],
+  [undefined, { ...MIDDLE, offsetY: 15 }],
+] as const)('in the shape %s a title avoids what platforms cover there', async (aspect, spot) => {
+  const options = await measureTitlePlaceOptions({ title: { mode: 'fixed', line1: '제목' }, aspect }, high);
+  expect(bestTitlePlace(options!).spot).toMatchObject(spot);
+});
+
 test("a title under a platform's buttons comes down, unless it would then lie on a face", async () => {
-  const high = async ({ title }: RenderPayload) => ({
-    playRes: { x: 100, y: 100 },
-    title: row(6 + 0.4 * (title?.offsetY ?? 0)),
-    captions: [],
-  });
   const spot = { positionPreset: 'title-top-caption-bottom', offsetY: 10 };
   expect(await freeTitleSpot(...withTitle(), [], high)).toEqual(spot);
   expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y: 0.15, w: 0.4, h: 0.3 }], high)).toEqual({});

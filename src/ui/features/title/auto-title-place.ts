@@ -3,13 +3,18 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { captionHomeOf, lowTitleHome } from '#shared/project/looks/text-home.ts';
+import { captionHomeOf, highTitleHome, lowTitleHome } from '#shared/project/looks/text-home.ts';
 import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
-import { TITLE_SPOTS } from '#ui/editor/looks/title-looks.ts';
-import { COVERED, EDGE_TOLERANCE, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
+import { TITLE_SPOTS, titleSpotOf } from '#ui/editor/looks/title-looks.ts';
+import {
+  COVERED,
+  EDGE_TOLERANCE,
+  isHiddenBy,
+  textRectSummary,
+} from '#ui/features/stage/chrome/chrome-layouts.ts';
 import { pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
@@ -21,6 +26,8 @@ interface TitlePlaceOption {
   /** In fractions of the frame. */
   title: TextRect;
   captions: TextRect | null;
+  /** Whether a platform's own texts cover the title. They lie only on upright videos. */
+  isCovered: boolean;
 }
 type RectsOf = (payload: RenderPayload) => Promise<StageTextRects | null | undefined>;
 
@@ -31,17 +38,22 @@ const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
  * `platform`: the title is covered by a platform's own texts. `moved`: captions leave the place that the user chose.
  * `edge`: the title lies partly on the picture and partly beside it.
  */
-const WEIGHTS = { caption: 3, face: 1, edge: 1, moved: 0.3, platform: 1 };
+const WEIGHTS = { caption: 3, face: 1, eyes: 1, edge: 1, moved: 0.3, platform: 2 };
 /** A title may reach into the picture, or out of it, with this share. */
 const MAX_ACROSS = 0.1;
 /** The top of a head is hair, so a title may cover this share of it. */
 const MAX_TOUCHED = 0.12;
 
-/** Candidate places for the title, from top to bottom. */
-const spotsIn = (frame: Pick<RenderPayload, 'aspect'>): readonly TitleSpot[] => [
-  { positionPreset: TITLE_SPOTS.top },
+/**
+ * Candidate places for the title, from top to bottom. A title at the bottom sends the captions to the top, where they
+ * look like the title, so the bottom is only for titles that are there already.
+ */
+const spotsIn = (base: RenderPayload): readonly TitleSpot[] => [
+  { positionPreset: TITLE_SPOTS.top, offsetY: highTitleHome(base) },
   ...[0, 15, 30, 45].map((offsetY) => ({ positionPreset: TITLE_SPOTS.middle, offsetY })),
-  { positionPreset: TITLE_SPOTS.bottom, offsetY: lowTitleHome(frame) },
+  ...(titleSpotOf(base.textPositionPreset, base.layout) === 'bottom'
+    ? [{ positionPreset: TITLE_SPOTS.bottom, offsetY: lowTitleHome(base) }]
+    : []),
 ];
 
 /** Returns null when no title is visible at a place. */
@@ -58,7 +70,8 @@ async function measured(
     const shown = textRectSummary(rects);
     if (!shown?.title) return null;
     const { captionOffsetY = 0 } = base;
-    options.push({ spot, captionOffsetY, title: shown.title, captions: shown.caption });
+    const isCovered = !base.aspect && isHiddenBy(COVERED.none, shown.title);
+    options.push({ spot, captionOffsetY, title: shown.title, captions: shown.caption, isCovered });
   }
   return options;
 }
@@ -90,6 +103,9 @@ function hiddenShare(one: Box | null, other: Box | null): number {
 const hiddenFaces = ({ title, captions }: TitlePlaceOption, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
+/** The part of a head, hair included, where its eyes are. */
+const eyesOf = (head: Box): Box => ({ ...head, y: head.y + 0.3 * head.h, h: 0.25 * head.h });
+
 /** Where the clip's first cut shows the video. */
 export const firstPictures = (project: Project, clip: Clip): Box[] =>
   clip.segments[0] ? pictureAreas(clip, clip.segments[0], project) : [];
@@ -106,14 +122,13 @@ export function bestTitlePlace(
   pictures: readonly Box[] = [],
 ): TitlePlaceOption {
   const seen = faces.length > 0 ? faces : [USUAL_FACE];
-  const { top, bottom } = COVERED.none;
-  const free = { x: 0, y: top, w: 1, h: 1 - top - bottom };
   const costOf = (option: TitlePlaceOption) =>
     WEIGHTS.caption * hiddenShare(option.title, option.captions) +
     WEIGHTS.face * hiddenFaces(option, seen) +
+    WEIGHTS.eyes * hiddenFaces(option, seen.map(eyesOf)) +
     WEIGHTS.edge * Number(liesAcross(option.title, pictures)) +
     WEIGHTS.moved * Number(option.captionOffsetY !== options[0]!.captionOffsetY) +
-    WEIGHTS.platform * (1 - hiddenShare(option.title, free));
+    WEIGHTS.platform * Number(option.isCovered);
   const costs = new Map(options.map((option) => [option, roundTo(costOf(option), 3)]));
   return options.reduce((best, option) => (costs.get(option)! < costs.get(best)! ? option : best));
 }

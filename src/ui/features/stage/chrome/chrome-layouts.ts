@@ -190,6 +190,10 @@ export const chromeParts = (platform: Platform, channel: string, caption: string
 
 // ── What they hide ──────────────────────────────────────────────────────────────────────────────────────
 
+/** Whether a text extends into the covered areas at the top and bottom. */
+export const isHiddenBy = ({ top, bottom }: Covered, { y, h }: Box): boolean =>
+  Math.max(top - y, y + h - (1 - bottom)) > EDGE_TOLERANCE;
+
 /** The areas covered by the title and by all captions together, in shares of the frame. */
 export function textRectSummary(
   rects: StageTextRects | null | undefined,

@@ -7,7 +7,7 @@ import { MenuItem, Popover } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import type { LiveStage } from '../picture/live-stage.ts';
 import styles from './chrome.module.css';
-import { COVERED, type Covered, EDGE_TOLERANCE, textRectSummary } from './chrome-layouts.ts';
+import { COVERED, type Covered, isHiddenBy, textRectSummary } from './chrome-layouts.ts';
 import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';
 import { GUIDE_TEXTS, PLATFORM_NAMES } from './ko-chrome.ts';
 import { useIsShort } from './stage-guides.tsx';
@@ -76,8 +76,6 @@ function useHiddenTexts(live: LiveStage, covered: Covered | null) {
   const summary = textRectSummary(useStore(live, (view) => view.document.captions?.textRects));
   return (['caption', 'title'] as const).filter((name) => {
     const box = summary?.[name];
-    if (!covered || !box) return false;
-    const [above, below] = [covered.top - box.y, box.y + box.h - (1 - covered.bottom)];
-    return Math.max(above, below) > EDGE_TOLERANCE;
+    return !!covered && !!box && isHiddenBy(covered, box);
   });
 }
