@@ -283,7 +283,6 @@ async function postAgain(account: Account) {
   await app.page.locator('[data-draft-clip]:nth-child(2) input').click();
   await sees('올라갔는지 플랫폼에서 확인해 주세요');
   await app.page.locator('::-p-aria(1개 예약하기)').click({ count: 2 });
-  await press('1개 예약하기');
   await sees('그래도 또 올릴까요?');
   await picture('again');
   expect(social.jobs).toHaveLength(3);
