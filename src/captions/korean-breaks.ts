@@ -252,7 +252,9 @@ const isDone = (words: readonly string[], at: number) =>
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
-    isAttributive(word) && BOUND_NOUN.test(words[at + 1] ?? '') ? 'modifier' : roleOf(word, words[at - 1]),
+    isAttributive(word) && BOUND_NOUN.test(words[at + 1] ?? '')
+      ? 'modifier'
+      : roleOf(word, words[at - 1], words[at + 1]),
   );
   return words.map((head, at) => {
     const tail = words[at - 1];

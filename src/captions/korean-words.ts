@@ -45,10 +45,19 @@ const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높�
 export const OPENING_WORD =
   /^(그(래서|래도|러면|러니까|러니|러나|러다가|러므로|런데|리고|렇지만|럼|다음(?:엔|에는?)?)|근데|하지만|따라서|왜냐하면)$/;
 
-/** The verbs that have ㄹ before 러, as in "놀러 가다" and "눌러 주다". Other words in ㄹ러 are nouns: 보일러, 컬러, 달러. */
+/**
+ * Verbs that are clear from their form, as in "놀러 가다" and "눌러 주다". Other words in ㄹ러 are nouns such as 보일러 and
+ * 컬러, unless an object or an adverb stands before them or somebody goes or comes for it: "돈을 벌러", "밭 갈러 가요".
+ */
 const VERB_IN_REO = /([놀팔살빌불눌둘툴흘굴찔질길물]|^[들걸일]|만들)러$/;
-const isNounInReo = (word: string) =>
-  word.endsWith('러') && splitSyllable(word.at(-2))?.final === FINAL.ㄹ && !VERB_IN_REO.test(word);
+const GOES = /^([갔왔].+|[가오][고는려면자세셨].*|[가와][요서]?|[갈올][게까래]?요?|[갑옵]니다|다[니녀].+)$/;
+const isNounInReo = (word: string, before: string, after: string) =>
+  word.endsWith('러') &&
+  splitSyllable(word.at(-2))?.final === FINAL.ㄹ &&
+  !VERB_IN_REO.test(word) &&
+  !BEFORE_VERB.test(before) &&
+  roleOfNoun(before) !== 'object' &&
+  !GOES.test(after);
 
 /** Adverbs that end like a verb. */
 const LEANING_WORD = /^(드디어|도리어|오히려)$/;
@@ -79,6 +88,9 @@ const PAST =
 
 /** Short verbs in their polite form: "와 주신 분", "오실 때". */
 const POLITE = /^[하주오가보드계][신실]$/;
+
+/** Verbs that describe a noun together with the verb before them: "알려 준 비법", "가 본 식당". */
+const HELPING = /^[준본온둔]$/;
 
 /** Words that only verbs, adjectives and adverbs follow. */
 const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아주|훨씬)$/;
@@ -119,25 +131,25 @@ function expectsVerb(before: string): boolean {
 
 function isModifier(word: string, before: string): boolean {
   if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word) || POLITE.test(word)) return true;
+  if (HELPING.test(word)) return CONVERB.test(before) || SHORT_CONVERB.test(before);
   if (!/[가-힣]는$/.test(word)) return false;
   // "코 고는" and "줄 서는" are verbs with their objects, "내 차는" and "두 개는" nouns.
   const isShortVerb = /^[^때날데수번]는$/.test(word) && SHORT_OBJECT.test(before);
   return isShortVerb || endsInConsonant(word.slice(0, -1)) || expectsVerb(before);
 }
 
-/** The role of a word. The word before it helps where an ending has two meanings. */
-export function roleOf(text: string, textBefore = ''): WordRole {
-  const [word, before] = [text, textBefore].map((each) => bareWord(each).replace(/["'“”‘’]/g, '')) as [
-    string,
-    string,
-  ];
+/** The role of a word. The words around it help where an ending has two meanings. */
+export function roleOf(text: string, textBefore = '', textAfter = ''): WordRole {
+  const [word, before, after] = [text, textBefore, textAfter].map((each) =>
+    bareWord(each).replace(/["'“”‘’]/g, ''),
+  ) as [string, string, string];
   // "오후 4시까지 전 세대": after a particle, 전 means "all".
   const isAll = word === '전' && /(까지|부터|에서?)$/.test(before);
   if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word) && !isAll)) return 'case';
   if ((before && CLAUSE_NOUN.test(word)) || (/까$/.test(before) && word === '봐')) return 'clause';
   if (
     LEANING_WORD.test(word) ||
-    isNounInReo(word) ||
+    isNounInReo(word, before, after) ||
     (CLAUSE_LIKE_NOUN.test(word) && !expectsVerb(before) && !SHORT_CONVERB.test(before))
   )
     return 'bare';
