@@ -150,8 +150,10 @@ const RATE = /(\d[가-힣a-z]*|하루|[달년주해]|시간)에$/i;
 export const BEST_BREAK = -3;
 /** A break of this cost or more parts words that are one thing. */
 export const TORN = 5;
+/** A break of this cost or more parts a verb, a number or a name: "빌려 / 준 돈". */
+export const SPLIT = 8;
 /** The cost of a break that leaves a word without the one that it can't stand without. */
-export const STRANDED = 10;
+const STRANDED = 10;
 /** The cost of a break inside what is said as one word. Even a very short caption reads better. */
 const INSIDE = 20;
 

@@ -3,7 +3,7 @@
  * block. To end above the limit, the block first moves up and then shrinks.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
-import { breakCosts, STRANDED, TORN } from '#captions/korean-breaks.ts';
+import { breakCosts, SPLIT, TORN } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
@@ -23,13 +23,18 @@ const TITLE_MAX_ROWS = 3;
 /** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
 const ROW_TIE = 0.04;
 /**
- * Where a title's letters must shrink, or a line can only be wrapped badly, the way with the largest letters is chosen.
- * The letters of wrapped lines count with these shares of their size, since whole phrases read better than slightly
- * larger letters.
+ * Letters in more rows must be able to become larger, so that fewer rows would have less than this share of their size:
+ * whole phrases read better than slightly larger letters.
  */
-const WORTH = { whole: 1, twoRows: 0.85, moreRows: 0.75, badRows: 0.6 };
-/** A row that is narrower than this share of its line's widest row looks left behind. */
-const STRAY_ROW = 0.55;
+const WORTH_A_ROW = 0.85;
+/**
+ * Letters in rows with a fault count with these shares of their size, so that slightly smaller letters without the fault
+ * are preferred. Between the other lines of a title, a word that stands alone looks worse.
+ */
+const LONE_WORTH = { oneLine: 0.85, severalLines: 0.7 };
+const SPLIT_WORTH = 0.85;
+/** A word that has a row of its own looks left behind when it is narrower than this share of the widest row. */
+const LONE_WORD = 0.55;
 /** The share of an enlarged word's extra height by which the rows below it move down. */
 const WORD_GROW_ASCENT = 1;
 
@@ -66,13 +71,14 @@ interface Folded {
   fits: boolean;
   /** The cost of the breaks that part words which belong together. */
   torn: number;
-  /** Whether a short row or a word such as a number is left alone. */
-  isBad: boolean;
+  /** Whether a short word stands alone. */
+  isLone: boolean;
+  /** Whether a verb, a number or a name is parted. */
+  isSplit: boolean;
 }
 
 function isBetter(a: Folded, b: Folded): boolean {
   if (a.fits !== b.fits) return a.fits;
-  if (a.fits && a.isBad !== b.isBad) return b.isBad;
   if (a.fits && a.torn !== b.torn) return a.torn < b.torn;
   if (Math.abs(a.widest - b.widest) > ROW_TIE * b.widest) return a.widest < b.widest;
   return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first;
@@ -89,7 +95,7 @@ function foldInto(
   if (count === 1) {
     const width = lineWidth(line, size, spacing);
     const widths = { first: width, widest: width, narrowest: width };
-    return { rows: [line.text], ...widths, fits: width <= available, torn: 0, isBad: false };
+    return { rows: [line.text], ...widths, fits: width <= available, torn: 0, isLone: false, isSplit: false };
   }
   // A line of a single word may break between any two syllables.
   const words = line.text.split(' ').filter(Boolean);
@@ -113,7 +119,8 @@ function foldInto(
       first: all[0]!,
       widest,
       narrowest,
-      isBad: narrowest < STRAY_ROW * widest || cuts.some((cut) => costs[cut]! >= STRANDED),
+      isLone: joint !== '' && rows.some((row, at) => !row.includes(joint) && all[at]! < LONE_WORD * widest),
+      isSplit: cuts.some((cut) => costs[cut]! >= SPLIT),
       fits: widest <= available,
       torn: cuts.reduce((sum, cut) => sum + (costs[cut]! < TORN ? 0 : costs[cut]!), 0),
     };
@@ -145,6 +152,17 @@ function foldLine(
     if (best && (best.fits || best.widest < least.widest)) least = best;
   }
   return least;
+}
+
+/** The ways to wrap a line into this many rows, from the best one to the one with the largest letters. */
+function foldings(count: number, line: TitleLineMeasure, size: number, spacing: number): Folded[] {
+  const found: Folded[] = [];
+  let next = foldInto(count, line, size, Infinity, spacing);
+  while (next?.fits) {
+    found.push(next);
+    next = count > 1 ? foldInto(count, line, size, next.widest * (1 - ROW_TIE), spacing) : null;
+  }
+  return found;
 }
 
 /** The rows of a line, without a limit for its height. */
@@ -217,14 +235,15 @@ interface WrapOptions {
   fit?: boolean;
 }
 
-type Wrapped = Pick<Folded, 'rows' | 'isBad'>;
-const UNMEASURED: Wrapped = { rows: [], isBad: false };
+type Wrapped = Pick<Folded, 'rows' | 'isLone' | 'isSplit'>;
+const UNMEASURED: Wrapped = { rows: [], isLone: false, isSplit: false };
 
-function worthOf(way: readonly Wrapped[]): number {
-  if (way.some(({ isBad }) => isBad)) return WORTH.badRows;
-  if (way.every(({ rows }) => rows.length <= 1)) return WORTH.whole;
-  return way.flatMap(({ rows }) => rows).length <= 2 ? WORTH.twoRows : WORTH.moreRows;
-}
+/** All lists that have one item from each of these lists, in their order. */
+const combined = <Item>(lists: readonly (readonly Item[])[]): Item[][] =>
+  lists.reduce<Item[][]>(
+    (before, items) => before.flatMap((list) => items.map((item) => [...list, item])),
+    [[]],
+  );
 
 /**
  * Null when the title fits as it is. Titles of three lines are always placed again, so that they end above the limit.
@@ -254,9 +273,12 @@ export function wrapTitleStyle(
   const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
   if (!three && staysAbove && folded.every(({ rows }) => rows.length <= 1)) return null;
 
-  const layOut = (way: readonly Wrapped[]) => {
+  const top = Math.min(...lines.map((line) => line.top));
+  /** Places the rows for a title whose chosen size is `zoom` times as large. */
+  const layOut = (way: readonly Wrapped[], zoom = 1) => {
     const rowsOf = way.map(({ rows }) => rows);
-    const sized = lines.map((line, index): TitleLine => {
+    const sized = lines.map((chosen, index): TitleLine => {
+      const line = { size: chosen.size * zoom, top: top + (chosen.top - top) * zoom };
       const measure = measures[index];
       if (!measure) return line;
       const rows = rowsOf[index]!.map((text) => ({ ...measure, text }));
@@ -274,30 +296,52 @@ export function wrapTitleStyle(
       if (third) third.top = line2On ? second.top + rowPitch(second.size) : first.top + rowPitch(first.size);
     }
     const [rows1, rows2, rows3] = rowsOf as [string[], string[], string[]?];
-    const limits = { floorY, minTop };
-    const block = layoutTitleRows(withTitleLines(style, sized), rows1, rows2, limits, rows3, blanks);
-    const isShrunk = titleLinesOf(block).some(({ size }, index) => size < sized[index]!.size);
-    return { block, isShrunk };
+    const block = layoutTitleRows(
+      withTitleLines(style, sized),
+      rows1,
+      rows2,
+      { floorY, minTop },
+      rows3,
+      blanks,
+    );
+    const shares = titleLinesOf(block).flatMap(({ size }, index) =>
+      measures[index] ? size / lines[index]!.size : [],
+    );
+    return { block, share: Math.min(...shares) };
   };
-  const wrapped = layOut(folded);
-  if (!wrapped.isShrunk && !folded.some(({ isBad }) => isBad)) return wrapped.block;
 
-  // The letters become smaller anyway, so rows that are too wide at the chosen size may fit.
-  const ways = folded.reduce<Wrapped[][]>(
-    (before, own, index) => {
-      const others = own.rows.flatMap(
-        (_, at) => foldInto(at + 1, measures[index]!, lines[index]!.size, Infinity, spacing) ?? [],
-      );
-      return before.flatMap((way) => [own, ...others].map((each) => [...way, each]));
-    },
-    [[]],
+  const loneWorth = LONE_WORTH[measures.filter(Boolean).length > 1 ? 'severalLines' : 'oneLine'];
+  const worthOf = (way: readonly Wrapped[]) => {
+    if (way.some(({ isSplit }) => isSplit)) return loneWorth * SPLIT_WORTH;
+    return way.some(({ isLone }) => isLone) ? loneWorth : 1;
+  };
+  /** For each line and each number of rows, the ways to wrap it. */
+  const choices = folded.map(({ rows }, index) =>
+    rows.length === 0
+      ? [[UNMEASURED]]
+      : rows.map((_, at) => foldings(at + 1, measures[index]!, lines[index]!.size, spacing)),
   );
-  const rated = ways.map((way) => {
-    const { block } = layOut(way);
-    const sizes = titleLinesOf(block).flatMap(({ size }, index) => (measures[index] ? size : []));
-    return { block, worth: Math.min(...sizes) * worthOf(way) };
-  });
-  return rated.reduce((best, each) => (each.worth > best.worth ? each : best)).block;
+  // Each step to more rows is decided alike at all sizes, so that a larger size never gives smaller letters.
+  return combined(choices)
+    .map((each) =>
+      combined(each)
+        .map((way) => ({
+          way,
+          count: way.flatMap(({ rows }) => rows).length,
+          worth: worthOf(way),
+          ...layOut(way),
+        }))
+        .reduce((best, next) =>
+          best.share < 1 && next.worth * next.share > best.worth * best.share ? next : best,
+        ),
+    )
+    .sort((a, b) => a.count - b.count)
+    .reduce((best, next) => {
+      if (best.share >= 1) return best;
+      if (next.worth < best.worth) return next.worth * next.share > best.worth * best.share ? next : best;
+      const least = best.share / WORTH_A_ROW;
+      return layOut(next.way, Math.max(1, least)).share >= 0.99 * least ? next : best;
+    }).block;
 }
 
 // ---- Enlarged words ---------------------------------------------------------------------------------------
