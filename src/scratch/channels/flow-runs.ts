@@ -15,6 +15,7 @@ import type { SceneClient } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
+import { copyOwnPhotos } from '../run/record/own-copies.ts';
 import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
 import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
 import { runSummary } from '../run/run-views.ts';
@@ -154,6 +155,7 @@ export function createFlowRuns(services: FlowServices) {
     const run = found === 'broken' ? salvageRun(await readRunFile(dir), body) : newRun(body);
     if (!run) return found;
     run.account = services.account() ?? undefined;
+    await copyOwnPhotos(run, dir);
     if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
     await saveRun(dir, run);
     return run;

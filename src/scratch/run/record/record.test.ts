@@ -1,11 +1,12 @@
-import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { ScratchRun } from '#shared/scratch/run.ts';
 import { testFolder } from '../../../../test/fixtures/ai-client.ts';
 import { bodyOf, runOf, type TestScene } from '../testing/flows.ts';
 import { pruneRuns, sweepScratchParts } from './clean-up.ts';
 import { newRun, salvageRun } from './new-run.ts';
+import { copyOwnPhotos } from './own-copies.ts';
 import { loadRun, saveRun } from './run-file.ts';
 
 const DAY = 24 * 60 * 60_000;
@@ -70,6 +71,24 @@ test.each<[TestScene[], object, string]>([
     product && 'product',
   ]);
   expect(words.filter(Boolean).join(' ')).toBe(`${expected} bake project`.trim());
+});
+
+test('a flow keeps its photos when the user moves them, and one that is gone already breaks nothing', async () => {
+  const dir = testFolder();
+  const [photo, gone] = [join(dir, '한라봉.png'), join(dir, 'gone.png')];
+  writeFileSync(photo, 'picture');
+  const run = runOf(
+    [
+      { pick: 'photo', photo },
+      { pick: 'photo', photo: gone },
+    ],
+    { productRefs: [photo] },
+  );
+  await copyOwnPhotos(run, join(dir, 'flow'));
+  rmSync(photo);
+  const [own, missing] = run.scenes.map((scene) => scene.photo!);
+  expect([readFileSync(own!, 'utf8'), basename(own!)]).toEqual(['picture', '한라봉.png']);
+  expect([run.productRefs, missing]).toEqual([[own], gone]);
 });
 
 test('a record that does not load gives its usable ids to the next', async () => {
