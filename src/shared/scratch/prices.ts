@@ -34,13 +34,16 @@ const NUMERAL_SYLLABLES = '일이삼사오육칠팔구';
 const NUMBER_WORD = `[\\d${NUMERAL_SYLLABLES}십백천만억]+`;
 /** What may follow 원 in a price. Other letters begin another word: 만원버스, 이천 원조, 백 원장님, 이천 원도심. */
 const BEHIND_WON = '[은이을에으만과씩권입인일대쯤]|도(?!심)|부터|까지|짜리|어치|정도|가량|밖에|하[는던고]';
-/** What makes the words after it a part of a longer, a vague or a second number: 1.5만 오백 원, 몇 천 원, 만~이만 원. */
-const GOES_ON = `(?<!\\p{L})(?:(?:${NUMBER_WORD}|\\d[\\d.,]*만?|몇|수) |${NUMBER_WORD} ?[~∼〜–-] ?)`;
+/**
+ * What makes the words after it a part of a longer, a vague or a second number: 1.5만 오백 원, 몇 천 원, 만~이만 원. In 5+5 만원, the
+ * number before it counts things.
+ */
+const GOES_ON = `(?<![\\p{L}\\d+])(?:(?:${NUMBER_WORD}|\\d[\\d.,]*만?|몇|수) |${NUMBER_WORD} ?[~∼〜–-] ?)`;
 /** In 오늘 만 5천 원, 만 is rather a particle that was written apart. */
 const APART = '(?<=(?:오늘|하루|지금) )만 \\d';
 /** 구원 and 일원 are other words, so a unit such as 천 stands before 원. */
 const WORD_PRICE = new RegExp(
-  `(?<![\\p{L}\\d.,]|${GOES_ON})(?!${APART})(${NUMBER_WORD}(?: ${NUMBER_WORD})*)(?<=[십백천만억]) ?원(?=\\P{L}|$|${BEHIND_WON})`,
+  `(?<![\\p{L}\\d.,+]|${GOES_ON})(?!${APART})(${NUMBER_WORD}(?: ${NUMBER_WORD})*)(?<=[십백천만억]) ?원(?=\\P{L}|$|${BEHIND_WON})`,
   'gu',
 );
 const CROWDED = '버스|열차|전철|지하철|엘리베이터|승강기|객석|관중석?|극장|공연장|경기장|사례';

@@ -2,7 +2,7 @@
 // pictures.
 import { isChurch } from '#shared/edition.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
-import { saysPrice } from '#shared/scratch/prices.ts';
+import { priceOf, pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { templateOf } from '../ko-templates.ts';
@@ -83,6 +83,7 @@ function pricedPhoto(
   { template, scenes, photoTags = [] }: PagePlan,
   facts: PhotoFacts,
   shown: readonly number[],
+  price: number | null,
 ): number | undefined {
   const subject = templateOf(template)?.subject;
   const sold = subject === 'app' ? 'screen' : 'product';
@@ -90,15 +91,17 @@ function pricedPhoto(
     scenes.some(
       (scene) => scene.photo === photo && !(subject === 'product' && PRODUCT_ROLES.includes(scene.role)),
     );
-  // A photo whose own line says a price may show another thing that is sold.
-  const hasOwnPrice = (photo: number) =>
-    scenes.some((scene) => scene.photo === photo && saysPrice(scene.text));
-  const best = shown.toSorted((one, other) => Number(hasOwnPrice(one)) - Number(hasOwnPrice(other)));
-  return (
-    best.find((photo) => photoTags[photo] === 'item') ??
-    best.find((photo) => facts[photo]?.product || facts[photo]?.kind === sold) ??
-    best.find((photo) => !isOther(photo))
-  );
+  /** The photo of another thing that is sold. */
+  const hasOtherPrice = (photo: number) =>
+    scenes.some((scene) => {
+      const prices = scene.photo === photo ? pricesIn(scene.text) : [];
+      return prices.length > 0 && !prices.some(({ value }) => value === price);
+    });
+  const bestOf = (photos: readonly number[]) =>
+    photos.find((photo) => photoTags[photo] === 'item') ??
+    photos.find((photo) => facts[photo]?.product || facts[photo]?.kind === sold) ??
+    photos.find((photo) => !isOther(photo));
+  return bestOf(shown.filter((photo) => !hasOtherPrice(photo))) ?? bestOf(shown);
 }
 
 /**
@@ -135,7 +138,6 @@ function placeMaterials(
   const shown = [...facts.keys()].filter(
     (photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner',
   );
-  const item = pricedPhoto(plan, facts, shown);
   for (const [at, { role, card }] of open()) {
     // The user's own material shows the solution, so scenes about the problem don't use it.
     if (role === 'problem') continue;
@@ -143,7 +145,8 @@ function placeMaterials(
       clips.find(isFree),
       isChurch() ? undefined : shown.find((each) => usesOf(each) === 0),
     ];
-    if (card?.kind === 'price' && item !== undefined) givePhoto(at, item);
+    const item = card?.kind === 'price' ? pricedPhoto(plan, facts, shown, priceOf(card.label)) : undefined;
+    if (item !== undefined) givePhoto(at, item);
     else if (clip) giveClip(at, clip);
     else if (photo !== undefined) givePhoto(at, photo);
   }

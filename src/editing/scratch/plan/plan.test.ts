@@ -182,6 +182,7 @@ test.each([
   [undefined, ['2만~3만 원이면 돼요', '후기 이벤트로 5,000원!'], [undefined, undefined]],
   [undefined, ['5만 원 이상이면 배송이 무료'], [undefined]],
   [undefined, ['2개 39,000원, 1개는 22,000원'], [undefined]],
+  [undefined, ['텀블러는 만원이고 뚜껑은 삼천 원이에요', '단돈 만원이에요'], [undefined, '만원']],
   [undefined, ['후기를 쓰면 1,000원, 사진까지 2,000원 쌓여요. 가격은 27,900원이고요'], [undefined]],
 ])('with the typed price %s the script %j gets the cards %j', (price, lines, labels) => {
   const plan = planOf(

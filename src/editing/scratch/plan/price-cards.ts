@@ -1,14 +1,7 @@
 // Finds the scene on which the price card should stand. A script names many amounts, and most of them aren't the
 // product's price.
 import { isAsked, labelCutIn, priceCutIn } from '#shared/scratch/price-cut.ts';
-import {
-  type Amount,
-  countBefore,
-  maySayFull,
-  priceOf,
-  pricesIn,
-  withoutAmounts,
-} from '#shared/scratch/prices.ts';
+import { type Amount, countBefore, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import { labelAfterEdit } from './card-words.ts';
@@ -44,8 +37,7 @@ const labelFor = (text: string, price: Amount) =>
 /** Returns the only price that a line asks for. With several, the text doesn't tell which one is meant. */
 function askedPrice(text: string): Amount | undefined {
   const asked = pricesIn(text).filter(
-    (price) =>
-      isAsked(text, price) && !maySayFull(text, price) && !OTHER_COST.test(text.slice(0, price.start)),
+    (price) => isAsked(text, price) && !OTHER_COST.test(text.slice(0, price.start)),
   );
   return priceCutIn(text)?.sale ?? (asked.length === 1 ? asked[0] : undefined);
 }

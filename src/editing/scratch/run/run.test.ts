@@ -231,7 +231,7 @@ test('of two things for sale, the price without a photo doesn’t stand on the o
     { photo: 0, text: '한라봉은 39,000원이고요' },
     { role: 'offer', text: '혼합세트는 48,000원이에요', card: { kind: 'price', label: '48,000원' } },
   ] as const;
-  const photos = ['orange', 'set'].map((name) => photo(name, { kind: 'product' }));
+  const photos = [photo('orange', { kind: 'product' }), photo('set', { kind: 'lifestyle' })];
   expect(runOf(planOf([...lines, { role: 'problem' }], 'product'), { photos }).scenes[1]!.photo).toBe(
     '/photos/set.jpg',
   );

@@ -43,7 +43,8 @@ const widestOf = (rows: readonly string[]) => Math.max(...rows.map(getCaptionLin
 
 function inRows(text: string): string[] {
   const words = text.split(' ');
-  const rows = inTwoRows(text, words.length > 1 ? ONE_ROW.words : ONE_ROW.word);
+  const isWord = words.length === 1 || /^[\d ]+$/.test(text);
+  const rows = inTwoRows(text, isWord ? ONE_ROW.word : ONE_ROW.words);
   if (widestOf(rows) <= WIDE_ROW) return rows;
   const inThree = words.slice(2).flatMap((_, at) => {
     const [first, rest] = [words.slice(0, at + 1).join(' '), words.slice(at + 1).join(' ')];
