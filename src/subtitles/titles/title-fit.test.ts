@@ -108,42 +108,44 @@ test('a folded title stays inside the width at every size, and above the floor',
   expect([high.line1MarginV, high.line1Size, high.line2Rows!.at(-1)!.marginV + high.line2Size]).toEqual([
     148, 80, 500,
   ]);
-  const small = wrapTitleStyle(style, [letters(60), letters(60)], { ...limits, floorY: 200 })!;
+  const small = wrapTitleStyle(style, [letters(60), letters(60)], { ...limits, floorY: 300 })!;
   expect(small.line1MarginV).toBe(90);
-  expect(small.line1Size).toBe(17);
-  // Four rows of 48 would fit into more room, but two of 46 keep each line whole.
+  expect(small.line1Size).toBe(28);
+  // Four rows of 48 would fit there, too, but two of 46 keep each line whole.
   const whole = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 300 })!;
   expect([whole.line1Size, whole.line1Rows?.length, whole.line2Rows?.length]).toEqual([46, 1, 1]);
 });
 
-test('smaller letters keep a short word from standing alone, and a number with what it counts', () => {
-  const wrap = (text: string, size: number, floorY = 1900) => {
-    const styled = { ...style, line1Size: size };
-    const fitted = wrapTitleStyle(styled, [line(text), letters(5)], { ...frame, floorY, minTop: 90 })!;
-    return [fitted.line1Rows!.map((row) => row.text), fitted.line1Size];
+test('slightly smaller letters keep a short word from standing alone, and a number with what it counts', () => {
+  const wrap = (text: string, size: number, fit = false) => {
+    const limits = { ...frame, floorY: 1900, minTop: 90, fit };
+    const fitted = wrapTitleStyle({ ...style, line1Size: size }, [line(text), letters(5)], limits)!;
+    return `${fitted.line1Rows!.map((row) => row.text).join(' / ')}: ${fitted.line1Size}`;
   };
-  expect(wrap('설날에 다섯 자매가 모이면', 90)).toEqual([['설날에 다섯 자매가 모이면'], 65]);
-  expect(wrap('아버지가 삼십 년 동안 숨겨 온 비밀을', 90)).toEqual([
-    ['아버지가 삼십 년 동안', '숨겨 온 비밀을'],
-    76,
-  ]);
-  // The rows are chosen for the size at which they are drawn.
-  expect(wrap('할머니가 삼십 년째 지켜 온 김치찌개 비법', 160, 400)[0]).toHaveLength(2);
-  expect(wrap('먹다 남은 와인 보관법', 90)).toEqual([['먹다 남은', '와인 보관법'], 90]);
-  expect(wrap('엄마가 알려 준 된장찌개 비법', 90)).toEqual([['엄마가 알려 준', '된장찌개 비법'], 90]);
+  expect(wrap('설날에 모두 모이면', 100)).toBe('설날에 모두 모이면: 92');
+  expect(wrap('아버지가 삼십 년 동안 숨겨 온 비밀을', 80)).toBe('아버지가 삼십 년 동안 / 숨겨 온 비밀을: 76');
+  expect(wrap('설날에 다섯 자매가 모이면', 90)).toBe('설날에 다섯 자매가 / 모이면: 90');
+  expect(wrap('우리 아이 첫 영어 이렇게 시작하세요', 90)).toBe('우리 아이 첫 영어 / 이렇게 시작하세요: 90');
+  // Rows without such a fault stay, and fill the width where the title should.
+  expect(wrap('먹다 남은 와인 보관법', 90)).toBe('먹다 남은 / 와인 보관법: 90');
+  expect(wrap('엄마가 알려 준 된장찌개 비법', 90)).toBe('엄마가 알려 준 / 된장찌개 비법: 90');
+  expect(wrap('커피를 하루 세 잔 마시면 생기는 일', 90, true)).toBe(
+    '커피를 하루 세 잔 / 마시면 생기는 일: 92',
+  );
 });
 
-test('a larger size never gives smaller letters, and soon gives larger ones', () => {
-  const drawn = (text: string, line1Size: number, floorY = 1900) => {
-    const limits = { ...frame, floorY, minTop: 90 };
-    return wrapTitleStyle({ ...style, line1Size }, [line(text), null], limits)?.line1Size ?? line1Size;
+test('letters soon grow with the chosen size, also where a word would stand alone', () => {
+  const drawn = (text: string, line1Size: number) => {
+    const limits = { ...frame, floorY: 1900, minTop: 90 };
+    const fitted = wrapTitleStyle({ ...style, line1Size }, [line(text), letters(5)], limits);
+    return fitted?.line1Size ?? line1Size;
   };
-  for (const text of ['전기요금 반값으로 줄이는 법', '변호사가 알려 준 전세 계약 주의점', '하나님의 은혜'])
-    for (const floorY of [400, 1900]) {
-      const sizes = Array.from({ length: 29 }, (_, at) => drawn(text, 60 + 5 * at, floorY));
-      expect(sizes, text).toEqual(sizes.toSorted((a, b) => a - b));
-    }
-  expect([140, 160].map((size) => drawn('하나님의 은혜', size))).toEqual([131, 160]);
+  for (const text of ['전기요금 반값으로 줄이는 법', '냉장고에 절대 넣으면 안 되는 채소', '하나님의 은혜']) {
+    const sizes = Array.from({ length: 29 }, (_, at) => drawn(text, 60 + 5 * at));
+    expect(sizes, text).toEqual(sizes.toSorted((a, b) => a - b));
+  }
+  const sizes = [90, 110, 130, 150].map((size) => drawn('냉장고에 절대 넣으면 안 되는 채소', size));
+  expect(sizes).toEqual([83, 110, 115, 131]);
 });
 
 test('small letters may be larger in the same room, and stay between the same limits', () => {

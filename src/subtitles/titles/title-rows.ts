@@ -23,16 +23,16 @@ const TITLE_MAX_ROWS = 3;
 /** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
 const ROW_TIE = 0.04;
 /**
- * Letters in more rows must be able to become larger, so that fewer rows would have less than this share of their size:
- * whole phrases read better than slightly larger letters.
+ * A title that is too tall for its room is shown in fewer rows when its letters then have at least this share of their
+ * size: whole phrases read better than slightly larger letters.
  */
 const WORTH_A_ROW = 0.85;
 /**
  * Letters in rows with a fault count with these shares of their size, so that slightly smaller letters without the fault
- * are preferred. Between the other lines of a title, a word that stands alone looks worse.
+ * are preferred.
  */
-const LONE_WORTH = { oneLine: 0.85, severalLines: 0.7 };
-const SPLIT_WORTH = 0.85;
+const LONE_WORTH = 0.85;
+const SPLIT_WORTH = 0.75;
 /** A word that has a row of its own looks left behind when it is narrower than this share of the widest row. */
 const LONE_WORD = 0.55;
 /** The share of an enlarged word's extra height by which the rows below it move down. */
@@ -235,8 +235,13 @@ interface WrapOptions {
   fit?: boolean;
 }
 
-type Wrapped = Pick<Folded, 'rows' | 'isLone' | 'isSplit'>;
-const UNMEASURED: Wrapped = { rows: [], isLone: false, isSplit: false };
+type Wrapped = Pick<Folded, 'rows' | 'torn' | 'isLone' | 'isSplit'>;
+const UNMEASURED: Wrapped = { rows: [], torn: 0, isLone: false, isSplit: false };
+
+function worthOf({ isLone, isSplit }: Wrapped): number {
+  if (isSplit) return SPLIT_WORTH;
+  return isLone ? LONE_WORTH : 1;
+}
 
 /** All lists that have one item from each of these lists, in their order. */
 const combined = <Item>(lists: readonly (readonly Item[])[]): Item[][] =>
@@ -260,10 +265,12 @@ export function wrapTitleStyle(
   const available = usableWidth(width);
   const spacing = width.spacing ?? 0;
   const lines = titleLinesOf(style);
-  const folded = lines.map(({ size }, index) => {
-    const measure = measures[index];
-    return measure ? foldLine(measure, size, available, spacing) : UNMEASURED;
-  });
+  const foldedIn = (maxRows?: number) =>
+    lines.map(({ size }, index) => {
+      const measure = measures[index];
+      return measure ? foldLine(measure, size, available, spacing, maxRows) : UNMEASURED;
+    });
+  const folded = foldedIn();
   const blanks = blankEdgesOf(measures);
   const bottom = Math.max(
     ...lines.map(({ top, size }, index) =>
@@ -273,12 +280,9 @@ export function wrapTitleStyle(
   const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
   if (!three && staysAbove && folded.every(({ rows }) => rows.length <= 1)) return null;
 
-  const top = Math.min(...lines.map((line) => line.top));
-  /** Places the rows for a title whose chosen size is `zoom` times as large. */
-  const layOut = (way: readonly Wrapped[], zoom = 1) => {
+  const layOut = (way: readonly Wrapped[]) => {
     const rowsOf = way.map(({ rows }) => rows);
-    const sized = lines.map((chosen, index): TitleLine => {
-      const line = { size: chosen.size * zoom, top: top + (chosen.top - top) * zoom };
+    const sized = lines.map((line, index): TitleLine => {
       const measure = measures[index];
       if (!measure) return line;
       const rows = rowsOf[index]!.map((text) => ({ ...measure, text }));
@@ -304,44 +308,37 @@ export function wrapTitleStyle(
       rows3,
       blanks,
     );
-    const shares = titleLinesOf(block).flatMap(({ size }, index) =>
-      measures[index] ? size / lines[index]!.size : [],
-    );
-    return { block, share: Math.min(...shares) };
+    const sizes = titleLinesOf(block).map(({ size }) => size);
+    return {
+      way,
+      block,
+      sizes: sizes.filter((_, index) => measures[index]),
+      isShrunk: sizes.some((size, index) => size < sized[index]!.size),
+      worth: Math.min(...way.map(worthOf)),
+      torn: way.reduce((sum, line) => sum + line.torn, 0),
+    };
   };
 
-  const loneWorth = LONE_WORTH[measures.filter(Boolean).length > 1 ? 'severalLines' : 'oneLine'];
-  const worthOf = (way: readonly Wrapped[]) => {
-    if (way.some(({ isSplit }) => isSplit)) return loneWorth * SPLIT_WORTH;
-    return way.some(({ isLone }) => isLone) ? loneWorth : 1;
-  };
-  /** For each line and each number of rows, the ways to wrap it. */
-  const choices = folded.map(({ rows }, index) =>
+  const wrapped = layOut(folded);
+  // Where the room is too low for so many rows, lines that aren't wrapped may keep larger letters.
+  const flat = wrapped.isShrunk ? layOut(foldedIn(1)) : wrapped;
+  const usual = Math.min(...flat.sizes) >= WORTH_A_ROW * Math.min(...wrapped.sizes) ? flat : wrapped;
+  if (usual.worth === 1) return usual.block;
+
+  // Only rows with a fault give way to others, so that titles of finished projects stay as they were. No other words may
+  // be torn for it.
+  const choices = usual.way.map(({ rows }, index) =>
     rows.length === 0
-      ? [[UNMEASURED]]
-      : rows.map((_, at) => foldings(at + 1, measures[index]!, lines[index]!.size, spacing)),
+      ? [UNMEASURED]
+      : rows.flatMap((_, at) => foldings(at + 1, measures[index]!, lines[index]!.size, spacing)),
   );
-  // Each step to more rows is decided alike at all sizes, so that a larger size never gives smaller letters.
+  /** How well the rows read, multiplied by the size of the letters that lose most. */
+  const merit = ({ worth, sizes }: typeof usual) =>
+    worth * Math.min(...sizes.map((size, index) => size / usual.sizes[index]!));
   return combined(choices)
-    .map((each) =>
-      combined(each)
-        .map((way) => ({
-          way,
-          count: way.flatMap(({ rows }) => rows).length,
-          worth: worthOf(way),
-          ...layOut(way),
-        }))
-        .reduce((best, next) =>
-          best.share < 1 && next.worth * next.share > best.worth * best.share ? next : best,
-        ),
-    )
-    .sort((a, b) => a.count - b.count)
-    .reduce((best, next) => {
-      if (best.share >= 1) return best;
-      if (next.worth < best.worth) return next.worth * next.share > best.worth * best.share ? next : best;
-      const least = best.share / WORTH_A_ROW;
-      return layOut(next.way, Math.max(1, least)).share >= 0.99 * least ? next : best;
-    }).block;
+    .map(layOut)
+    .filter(({ worth, torn }) => worth > usual.worth && torn <= usual.torn)
+    .reduce((best, next) => (merit(next) > merit(best) ? next : best), usual).block;
 }
 
 // ---- Enlarged words ---------------------------------------------------------------------------------------
