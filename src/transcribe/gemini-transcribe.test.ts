@@ -26,7 +26,7 @@ const SECONDS = {
   'late.mkv': 4,
   'end.mkv': 130,
   'sound.m4a': 122,
-  'joined.mp4': 122,
+  'joined.mp4': 122.06,
 };
 type Source = keyof typeof SECONDS;
 

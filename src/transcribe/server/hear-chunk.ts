@@ -142,7 +142,10 @@ export function createChunkHearing({
   };
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
-    const keys = [sound, ...(soundId ? [soundId] : [])].map((each) => keyOf(range, each));
+    const keys = [keyOf(range, sound)];
+    if (soundId) keys.push(keyOf(range, soundId));
+    // A sound that is heard while its video is still downloaded can end some samples earlier.
+    if (soundId) keys.push(keyOf({ ...range, duration: Math.round(range.duration) }, soundId));
     const attempts = [
       ...keys.map((key) => ['cached', () => cache.read(key)] as const),
       ['sent', () => askServer(range, sound)],
