@@ -20,3 +20,16 @@ test('a transfer ends when nothing arrives any more, however long it has taken',
   await vi.advanceTimersByTimeAsync(100);
   expect(end).toHaveBeenCalledWith(expect.any(TimeLimitError));
 });
+
+test('an answer that arrived while the computer slept is still read', async () => {
+  vi.useFakeTimers();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  const answer = withTimeLimit(100, undefined, async (signal) => {
+    await new Promise((read) => setTimeout(read, 101));
+    return signal.aborted ? 'lost' : 'read';
+  });
+  clock.mockReturnValue(80_000);
+  await vi.advanceTimersByTimeAsync(101);
+  expect(await answer).toBe('read');
+  clock.mockRestore();
+});

@@ -2,6 +2,11 @@ export class TimeLimitError extends Error {
   override name = 'TimeLimitError';
 }
 
+/** Milliseconds. A timer that is later than this had to wait for a computer that slept. */
+const LATE_MS = 1000;
+/** Milliseconds in which an answer can be read that arrived meanwhile. */
+const MOMENT_MS = 5000;
+
 /**
  * Gives work a signal that also fires when its time is over. The call then throws a `TimeLimitError`, even if the work
  * ignores the signal. Transfers call `restart` whenever data arrives, because a slow connection may take as long as it
@@ -16,14 +21,24 @@ export async function withTimeLimit<Result>(
   const hand = new AbortController();
   const stop = () => hand.abort(signal?.reason);
   let isOver = false;
-  const timer = setTimeout(() => {
+  let since = performance.now();
+  const end = () => {
     isOver = !signal?.aborted;
     hand.abort(new TimeLimitError('out of time'));
+  };
+  let timer = setTimeout(() => {
+    const isLate = performance.now() - since > milliseconds + LATE_MS;
+    if (isLate) timer = setTimeout(end, MOMENT_MS);
+    else end();
   }, milliseconds);
+  const restart = () => {
+    since = performance.now();
+    timer.refresh();
+  };
   if (signal?.aborted) stop();
   signal?.addEventListener('abort', stop, { once: true });
   try {
-    return await work(hand.signal, () => timer.refresh());
+    return await work(hand.signal, restart);
   } catch (error) {
     throw isOver ? hand.signal.reason : error;
   } finally {

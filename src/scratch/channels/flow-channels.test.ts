@@ -173,6 +173,8 @@ test('what was sent before a stop is fetched once its user is there, and nothing
   await vi.waitUntil(() => drawn() === 2, 90_000);
   await ask('stop', FLOW);
   expect(await running).toMatchObject({ paused: true });
+  // As if a full disk had kept the pause out of the record.
+  await saveRun(dir, { ...(await loadRun(dir))!, status: 'running' });
   release();
   const user = session.token;
   session.token = 'somebody else';

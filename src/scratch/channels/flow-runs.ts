@@ -101,6 +101,8 @@ export function createFlowRuns(services: FlowServices) {
     const { client } = services;
     const dir = join(root, flow);
     const run = await loadRun(dir);
+    // A full disk has kept the pause out of the record.
+    if (run?.status === 'running') run.status = 'paused';
     if (!client || run?.status !== 'paused') return true;
     const waits = { ...waitsOf(run), onWait() {} };
     const assets = assetsFrom({ client, waits, stock, pending, ffmpeg, cutClip: intake.scratchCutClip });

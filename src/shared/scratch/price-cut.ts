@@ -3,7 +3,7 @@
  * belong to two things.
  */
 import { roundTo } from '../numbers.ts';
-import { type Amount, countBefore, priceOf, pricesIn, withWon } from './prices.ts';
+import { type Amount, countBefore, hasRangeInCut, priceOf, pricesIn, withWon } from './prices.ts';
 
 export interface PriceCut {
   old: Amount;
@@ -77,6 +77,7 @@ function isSameThing(label: string, old: Amount, sale: Amount): boolean {
  * and the new one, whatever follows: 39,000원 → 19,900원 (49%).
  */
 export function labelCutIn(label: string): PriceCut | null {
+  if (hasRangeInCut(label)) return null;
   const prices = pricesIn(label).filter(({ end }) => !NO_PRICE.test(label.slice(end)));
   const cuts = prices.slice(1).flatMap((price, index): PriceCut[] => {
     const before = prices[index]!;

@@ -131,6 +131,11 @@ const withOldWon = (label: string) =>
     const isCut = old?.start === 0 && sale && sale.value < old.value;
     return isCut && ARROW_ONLY.test(rest.slice(old.end, sale.start)) ? priced : words;
   });
+const RANGE_TO = /^ ?[~∼〜–-] ?\d/;
+const PRICE_RANGE = /\d[만천원 ]*[~∼〜–-] ?\d[\d,.]*[만천 ]*원/;
+const ANY_ARROW = new RegExp(ARROW, 'u');
+/** Whether a label tells a cut from or to a range. It is shown as it is written, since no two prices say that. */
+export const hasRangeInCut = (label: string): boolean => ANY_ARROW.test(label) && PRICE_RANGE.test(label);
 const PRICE_DIGITS = /,\d{3}|^\d{5}/;
 
 /**
@@ -144,8 +149,9 @@ export function withWon(label: string): string {
     const [before, after] = [plain.slice(0, start), plain.slice(end)];
     const isTied = BESIDE_ARROW[0].test(after) || BESIDE_ARROW[1].test(before);
     const isPrice = isTied || (!saysWon && PRICE_DIGITS.test(plain.slice(start, end)));
+    const isLowEnd = RANGE_TO.test(after);
     const hasOther = won || /^[\p{L}%]/u.test(after) || /[$€¥£]$/.test(before);
-    return isPrice && !hasOther ? `${text.slice(0, end)}원${text.slice(end)}` : text;
+    return isPrice && !hasOther && !isLowEnd ? `${text.slice(0, end)}원${text.slice(end)}` : text;
   }, plain);
 }
 
@@ -202,6 +208,7 @@ function statedRange(label: string): { text: string; name: string } | null {
  */
 export function statedPriceOf(label: string): { text: string; name: string } | null {
   const prices = pricesIn(label);
+  if (hasRangeInCut(label)) return null;
   if (!prices[0]) return statedRange(label);
   // In 이삼만 원 → 만 오천 원, the first price would stand there as the thing's name.
   if (UNREAD_PRICE.test(withoutAmounts(label))) return null;

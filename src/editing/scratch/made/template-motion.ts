@@ -102,7 +102,7 @@ function priceNameOf(label: string): string {
         label,
       )
     : (statedPriceOf(label)?.name ?? '');
-  const plain = words.replace(PRICE_WORDS, ' ').replace(/[^\p{L}\p{N}%+&.,'’·-]+/gu, ' ');
+  const plain = words.replace(PRICE_WORDS, ' ').replace(/[^\p{L}\p{N}%+&.,'’·~-]+/gu, ' ');
   const named = oneLine(plain.replace(/(?<= |^)[^\p{L}\p{N}]+(?= |$)/gu, ' ')).replace(TO_PRICE, '');
   return [...new Set(named.split(' '))].join(' ');
 }
