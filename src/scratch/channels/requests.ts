@@ -113,7 +113,7 @@ export interface SwapProgress {
 }
 
 export type ScenesAnswer = OkAnswer<SwapState>;
-export type SeedAnswer = OkAnswer<{ scenes: Seeded }>;
+export type SeedAnswer = OkAnswer<{ scenes: Seeded } & Pick<ScratchRunRequest, 'spares'>>;
 
 export interface ScratchRequests {
   /** Keeps the page's material and script for the next start. Answers once they are on the disk. */

@@ -1,6 +1,6 @@
 /**
  * Copies a finished flow's pictures and videos into the folder of a new one, so that another version doesn't buy them
- * again.
+ * again. The user's own photos and videos are named as the flow still has them, since he may have moved them.
  */
 import { mkdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
@@ -12,8 +12,9 @@ import { isValidId } from '#shared/ids.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
 import { SCENES_MAX } from '#shared/scratch/plan.ts';
-import type { Material } from '#shared/scratch/run.ts';
+import type { Material, ScratchRun } from '#shared/scratch/run.ts';
 import type { Seeded } from '#shared/scratch/swap.ts';
+import { addPicked, type PickedPaths } from '../intake/picked-paths.ts';
 import { placeInto } from '../run/materials/place.ts';
 import { runPathOf } from '../run/record/run-file.ts';
 import { sceneMaterialOf } from '../run/scene-material.ts';
@@ -21,20 +22,42 @@ import { cleanSwaps, findRunFor } from '../run/swap/swap-record.ts';
 import type { SeedAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
 
-/** The user's own photos and clips aren't copied but read from their original place. */
-const COPIED_KINDS = ['image', 'stock', 'video'];
+interface Seeding {
+  run: ScratchRun;
+  from: string;
+  to: string;
+  picked: PickedPaths;
+}
 
-/** The credit of a stock photo is stored in a file beside it, which is copied too. */
-async function seedScene({ kind, file, credit }: Material, scene: number, from: string, to: string) {
-  if (!COPIED_KINDS.includes(kind) || !isFlowFile(file)) return { kind };
+/** Returns null for a file that can't be copied. */
+async function seedScene(
+  { run, from, to, picked }: Seeding,
+  scene: number,
+  { kind, file, credit }: Material,
+): Promise<Seeded[number] | 'space'> {
+  if (!isFlowFile(file)) return { kind };
+  const stored = join(from, file);
+  const { photo, clip } = run.scenes[scene]!;
+  if (kind === 'photo') {
+    // The cuts recognise a photo by the name of its file.
+    const path = photo && (await fileExists(photo)) ? photo : stored;
+    await addPicked(picked.scratchPickedPhotos, path);
+    return { kind, photo: path };
+  }
+  if (kind === 'own-video') {
+    await addPicked(picked.scratchPickedVideos, stored);
+    return { kind, clip: clip && { ...clip, path: stored, start: 0, end: clip.end - clip.start } };
+  }
   const name = `seed-${scene}${extname(file).toLowerCase()}`;
-  const placed = await placeInto(to, join(from, file), name, credit && { credit });
-  return placed.ok ? { kind: isMovie(name) ? 'video' : 'image', file: name } : null;
+  // The credit of a stock photo is stored in a file beside it, which is copied too.
+  const placed = await placeInto(to, stored, name, credit && { credit });
+  if (placed.ok) return { kind: isMovie(name) ? 'video' : 'image', file: name };
+  return placed.reason === 'space' ? 'space' : null;
 }
 
 export async function seedFlow(
   payload: unknown,
-  { root, log }: Pick<FlowServices, 'root' | 'log'>,
+  { root, intake: picked, log }: Pick<FlowServices, 'root' | 'intake' | 'log'>,
 ): Promise<SeedAnswer> {
   if (isChurch()) return failed('off');
   const { projectId, ...asked } = asRecord(payload) ?? {};
@@ -47,12 +70,17 @@ export async function seedFlow(
   if (await fileExists(runPathOf(dir))) return failed('busy');
   await mkdir(dir, { recursive: true }).catch(() => {});
 
-  const swaps = cleanSwaps(found.run, asked.swaps);
+  const { run } = found;
+  const swaps = cleanSwaps(run, asked.swaps);
   const scenes: Record<number, Seeded[number]> = {};
   for (const scene of wanted) {
-    const material = sceneMaterialOf(found.run, scene, swaps);
-    scenes[scene] = material && (await seedScene(material, scene, found.dir, dir));
+    const material = sceneMaterialOf(run, scene, swaps);
+    const seeded = material && (await seedScene({ run, from: found.dir, to: dir, picked }, scene, material));
+    // The new version would show text cards instead of its pictures.
+    if (seeded === 'space') return failed('space');
+    scenes[scene] = seeded;
   }
+  for (const { photo } of run.spares ?? []) await addPicked(picked.scratchPickedPhotos, photo);
   log('scratch-seed', `scenes ${wanted.size}`);
-  return { ok: true, scenes };
+  return { ok: true, scenes, spares: run.spares };
 }

@@ -17,7 +17,7 @@ import { resultOf } from '../run/run-views.ts';
 import { withRunLock } from '../run/swap/swap-record.ts';
 import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
 import { narrowRun } from './narrow-run.ts';
-import type { SwapProgress } from './requests.ts';
+import type { SeedAnswer, SwapProgress } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { registerSwapChannels } from './swap-channels.ts';
 import { createSwaps } from './swaps.ts';
@@ -323,6 +323,45 @@ test('a new take gets the swapped pictures, and a stock photo with its credit', 
 
   writeFileSync(join(take, 'run.json'), '{}');
   expect(await seed([0])).toEqual({ ok: false, reason: 'busy' });
+});
+
+test('a new take shows the user’s photo and video as the flow has kept them, since he has moved his own', async () => {
+  const { ask, change, dir, services } = await setUp();
+  const [kept, spare] = ['kept.png', 'spare.png'].map((name) => join(dir, 'own', name));
+  for (const path of [kept!, spare!]) await writeWhole(path, await scenePicture(1));
+  const own = {
+    0: ['photo', 'photo-0.png'],
+    1: ['photo', 'photo-1.png'],
+    2: ['own-video', 'own-2.mp4'],
+  } as const;
+  for (const [, file] of Object.values(own)) await writeWhole(join(dir, file), 'x');
+  await change((run) => {
+    for (const step of run.steps) {
+      const [kind, file] = own[step.scene as 0] ?? [];
+      if (kind && step.kind !== 'scratch') Object.assign(step, { kind, file });
+    }
+    run.scenes[0]!.photo = kept!;
+    run.scenes[1]!.photo = '/moved.png';
+    run.scenes[2]!.clip = { path: '/moved.mp4', start: 4, end: 6, focus: 0.3 };
+    run.spares = [{ photo: spare!, kind: 'product' }];
+  });
+  const { scenes, spares } = (await ask('seed', {
+    flow: 'take',
+    scenes: [0, 1, 2],
+  })) as unknown as SeedAnswer & {
+    ok: true;
+  };
+  expect(scenes).toEqual({
+    0: { kind: 'photo', photo: kept },
+    1: { kind: 'photo', photo: join(dir, 'photo-1.png') },
+    2: { kind: 'own-video', clip: { path: join(dir, 'own-2.mp4'), start: 0, end: 2, focus: 0.3 } },
+  });
+  const named = [0, 1, 2].map((at) => ({ pick: own[at as 0][0], ...scenes[at]! }));
+  const taken = await narrowRun(bodyOf(named, { spares }), join(dir, '..', 'take'), services.intake);
+  expect(taken).toMatchObject({
+    scenes: named.map(({ photo, clip }) => ({ photo: photo ?? null, clip: clip ?? null })),
+    spares,
+  });
 });
 
 test('the church edition makes no video and no other take, and sends no wish', async () => {

@@ -1,7 +1,7 @@
 /** What a finished flow stores about pictures that the user changed in the editor. Times are in milliseconds. */
 import type { ScratchBuild } from './bake.ts';
 import type { MaterialKind, ScratchLanguage } from './plan.ts';
-import type { SceneFacts } from './run.ts';
+import type { SceneClip, SceneFacts } from './run.ts';
 
 /**
  * The pictures that the user chose in the project, by scene. `image` is a file in the flow's folder, `motion` is 0 to
@@ -128,5 +128,10 @@ export interface SwapState extends SwapInfo<{ file: string; thumb: string }> {
   landing?: SwapResult;
 }
 
-/** What a new flow can reuse of a finished one, by scene. `file` lies in the new flow's folder. */
-export type Seeded = Readonly<Record<number, { kind: string; file?: string } | null>>;
+/**
+ * What a new flow can reuse of a finished one, by scene. `file` lies in the new flow's folder. `photo` and `clip` are the
+ * user's own, as the finished flow has kept them.
+ */
+export type Seeded = Readonly<
+  Record<number, { kind: string; file?: string; photo?: string; clip?: SceneClip } | null>
+>;

@@ -110,13 +110,15 @@ function reused(
   seed: Seeded[number] | undefined,
 ): [ScenePick, RunScene] {
   const pick = made.picks[from] ?? 'card';
-  const { prompt = '', videoPrompt = '', photo, motion, photoKind, clip } = made.scenes[from] ?? {};
+  const own: Partial<RunScene> = made.scenes[from] ?? {};
+  const { prompt = '', videoPrompt = '', motion, photoKind } = own;
   const entry: RunScene = { prompt, videoPrompt, query: null, photo: null, motion: 0 };
-  const showsPhoto = pick === 'photo' || (pick === 'i2v' && !seed?.file);
-  if (showsPhoto && photo) return ['photo', { ...entry, photo, motion, photoKind }];
-  if (pick === 'own-video' && clip) return ['own-video', { ...entry, clip }];
+  // The user has put this picture in place of his photo.
   if (seed?.file) return [seed.kind === 'video' ? 'video' : 'image', { ...entry, preview: seed.file }];
-  return ['card', entry];
+  const photo = seed?.photo ?? (pick === 'photo' || pick === 'i2v' ? own.photo : null);
+  if (photo) return ['photo', { ...entry, photo, motion, photoKind }];
+  const clip = seed?.clip ?? (pick === 'own-video' ? own.clip : undefined);
+  return clip ? ['own-video', { ...entry, clip }] : ['card', entry];
 }
 
 export function feelRunRequest(

@@ -181,7 +181,7 @@ test('another feel reuses what was made, and draws nothing', () => {
     made,
     choice!,
     {
-      0: { kind: 'photo' },
+      0: { kind: 'photo', photo: '/flow/own/cup.jpg' },
       1: { kind: 'video', file: 'seed-1.mp4' },
       2: null,
       3: { kind: 'image', file: 'seed-3.png' },
@@ -195,10 +195,16 @@ test('another feel reuses what was made, and draws nothing', () => {
   });
   expect(run.scenes.map(({ preview, photo: path }) => preview ?? path)).toEqual([
     'seed-3.png',
-    '/photos/cup.jpg',
+    '/flow/own/cup.jpg',
     'seed-1.mp4',
     null,
   ]);
+  // The user has put a drawn picture in place of his photo.
+  const drawn = { ...choice!, scenes: [choice!.scenes[1]!] };
+  expect(feelRunRequest(made, drawn, { 0: { kind: 'image', file: 'seed-0.png' } }, 'next')).toMatchObject({
+    picks: ['image'],
+    scenes: [{ preview: 'seed-0.png' }],
+  });
   expect([run.check, run.productRefs]).toEqual([undefined, undefined]);
 });
 

@@ -2,7 +2,6 @@ import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
-import type { Seeded } from '#shared/scratch/swap.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
@@ -36,11 +35,11 @@ export async function askFeels(): Promise<void> {
 }
 
 /** Pictures that the user changed in the editor are used in the new version as well. */
-async function seed(projectId: string, flow: string, scenes: number[]): Promise<Seeded | null> {
+async function seed(projectId: string, flow: string, scenes: number[]) {
   const loaded = await qxDesktop!.project.load({ id: projectId });
   const swaps = swapsOf(loaded.ok ? (loaded.project as Project).source?.scratch : undefined);
   const answer = await scratchBridge().seed({ projectId, flow, scenes, swaps });
-  return answer.ok ? answer.scenes : null;
+  return answer.ok ? answer : null;
 }
 
 export async function runFeel(): Promise<void> {
@@ -59,7 +58,8 @@ export async function runFeel(): Promise<void> {
   if (runs.get().made !== made) return;
   if (!seeded || !isCurrent())
     return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
-  const run = runRequest(feelRunRequest(first.run, choice, seeded, flow));
+  const { scenes, spares } = seeded;
+  const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow), spares });
   await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () =>
     scratchBridge().run(run),
   );
