@@ -18,6 +18,7 @@ import { registerFlowChannels } from './flow-channels.ts';
 import { createFlowRuns } from './flow-runs.ts';
 import { createKeptPage } from './kept-page.ts';
 import type { FlowServices } from './services.ts';
+import { createSwaps } from './swaps.ts';
 
 const FLOW = { flow: 'flow' };
 
@@ -52,7 +53,8 @@ async function setUp() {
   };
   const runs = createFlowRuns(services);
   const keptPage = createKeptPage(root, picked);
-  registerFlowChannels(frame.registerTrustedShortsHandle, services, { runs, keptPage });
+  const swaps = createSwaps(services);
+  registerFlowChannels(frame.registerTrustedShortsHandle, services, { runs, keptPage, swaps });
   const { scratch } = against.standIn;
   return {
     ...against,
@@ -242,6 +244,27 @@ test('what was heard and drawn ahead is not bought again, and stays right when a
   const [first, second] = baked().scenes;
   expect([jobs(), first!.file, second!.pick]).toEqual(['image voice voice', drawn.file, 'card']);
   expect(readFileSync(join(dir, first!.voice!), 'base64')).toBe(heard.audioBase64);
+});
+
+test('a picture that should have replaced the one in the film arrives once the film is made', async () => {
+  const { ask, scratch, jobs, dir } = await setUp();
+  const order = async () => {
+    const requestId = randomUUID();
+    const { file } = await ask('asset', { ...FLOW, pick: 'image', prompt: 'sea', bundle: true, requestId });
+    return { scene: 0, requestId, file, at: Date.now() };
+  };
+  const seen = await order();
+  const goOn = scratch.cut('image', 'after', Number.POSITIVE_INFINITY);
+  const late = await order();
+  goOn();
+  const gone = { scene: 0, requestId: randomUUID(), file: 'gone.png' };
+  await ask('run', bodyOf([{ pick: 'image', preview: `${seen.file}` }], { drawn: [seen, gone, late] }));
+  await ask('made', { ...FLOW, projectId: 'project' });
+  await vi.waitUntil(async () => (await loadRun(dir))!.redraws![1]!.status === 'done', 90_000);
+  expect([(await loadRun(dir))!.redraws, jobs()]).toMatchObject([
+    [{ file: seen.file, used: true }, { requestId: late.requestId }],
+    'image image voice',
+  ]);
 });
 
 test('only files that the user picked are opened, and a stored flow may open its clips after a restart', async () => {

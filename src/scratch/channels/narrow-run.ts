@@ -46,10 +46,16 @@ export async function narrowRun(payload: unknown, dir: string, picked: PickedPat
       .slice(0, SCENES_MAX + 1)
       .map(sceneOf),
   );
+  const drawn = [];
+  for (const entry of listOf(body.drawn)) {
+    const file = asRecord(entry)?.file;
+    if (file === undefined || (await isThere(file))) drawn.push(entry);
+  }
   return {
     ...body,
     picks,
     scenes,
+    drawn,
     check: isFull && body.check === true,
     productRefs: isFull ? await allPicked(picked.scratchPickedPhotos, listOf(body.productRefs)) : [],
     spares: isFull ? await Promise.all(listOf(body.spares).slice(0, SPARES_MAX).map(spareOf)) : [],

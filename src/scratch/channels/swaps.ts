@@ -279,6 +279,8 @@ export function createSwaps(services: FlowServices) {
     },
 
     isRunning,
+    /** Fetches what was ordered for a flow before its film was made. */
+    fetchLater: arriving.fetchLater,
     /** Fetches what was ordered before the application was closed. */
     async fetchAll(): Promise<void> {
       for (const flow of await flowFoldersIn(root)) arriving.fetchLater(flow);

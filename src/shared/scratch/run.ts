@@ -67,6 +67,14 @@ export interface RunScene {
   people?: true;
 }
 
+/** A picture that was ordered before the run, at this time in milliseconds. Without `file`, its answer was lost. */
+export interface DrawnAhead {
+  scene: number;
+  requestId: string;
+  file?: string;
+  at?: number;
+}
+
 export interface ScratchRunRequest {
   flow: string;
   look: ScratchLook;
@@ -94,6 +102,8 @@ export interface ScratchRunRequest {
   cheapImage?: boolean;
   /** Each picture is checked against the description of its scene. */
   check?: boolean;
+  /** All are paid for. Those that no scene shows can be chosen in the editor. */
+  drawn?: DrawnAhead[];
 }
 
 export const RUN_STATUSES = ['running', 'paused', 'built', 'done'] as const;

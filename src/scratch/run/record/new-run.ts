@@ -31,10 +31,11 @@ import {
   type ScratchRunRequest,
   SPARES_MAX,
 } from '#shared/scratch/run.ts';
+import type { RedrawStep } from '#shared/scratch/swap.ts';
 import { isCreditLine } from '#shared/stock.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { cleanPlan, cutOrNone } from './clean-plan.ts';
-import { isServerStep, runSteps } from './run-steps.ts';
+import { imageOptionOf, isServerStep, runSteps } from './run-steps.ts';
 
 type Told = Record<string, unknown>;
 
@@ -114,6 +115,22 @@ function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScen
   });
 }
 
+/** Notes them like pictures that are drawn again in the editor, where the user then finds them. */
+function drawnAheadOf(value: unknown, request: ScratchRunRequest): RedrawStep[] | undefined {
+  const drawn = listOf(value).flatMap((entry) => {
+    const { scene, requestId, file, at } = asRecord(entry) ?? {};
+    if (!isWholeWithin(scene, 0, request.scenes.length - 1) || !isUuid(requestId)) return [];
+    const received = isFlowFile(file) && ({ status: 'done', file, used: true } as const);
+    return {
+      scene,
+      requestId,
+      ...(received || { status: 'sent' as const, sentAt: looseNumber(at) || Date.now() }),
+    };
+  });
+  const [option, ref] = [imageOptionOf(request), request.look !== 'photo'];
+  return unlessEmpty(drawn.map((each, at) => ({ key: `redraw-${at}`, kind: 'image', option, ref, ...each })));
+}
+
 /** Returns null for an invalid request. */
 export function newRun(value: unknown): ScratchRun | null {
   const body = asRecord(value) ?? {};
@@ -150,13 +167,23 @@ export function newRun(value: unknown): ScratchRun | null {
     check: onlyTrue(body.check),
     fit: isOneOf(FIT_SECONDS, body.fit) ? body.fit : undefined,
   };
+  const redraws = drawnAheadOf(body.drawn, request);
   const steps = runSteps(request).map((step) => {
     if (!isServerStep(step)) return step;
     const { image, voice } = request.scenes[step.scene!]!.ordered ?? {};
     const requestId = { image, voice }[step.key.split('-')[0]!];
     return requestId ? { ...step, requestId, status: 'sent' as const } : { ...step, requestId: randomUUID() };
   });
-  return { v: 1, at: Date.now(), status: 'running', ...request, steps, build: null, projectId: null };
+  return {
+    v: 1,
+    at: Date.now(),
+    status: 'running',
+    ...request,
+    steps,
+    redraws,
+    build: null,
+    projectId: null,
+  };
 }
 
 /**

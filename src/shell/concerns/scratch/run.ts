@@ -80,7 +80,7 @@ export function buildScratchRun(core: Core): Concern {
 
   return {
     register({ registerTrustedShortsHandle: handle }) {
-      registerFlowChannels(handle, services, { runs, keptPage });
+      registerFlowChannels(handle, services, { runs, keptPage, swaps });
       registerSwapChannels(handle, services, swaps);
     },
     start() {

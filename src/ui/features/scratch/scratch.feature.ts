@@ -1,10 +1,24 @@
 import { ImagePlay, Images } from 'lucide-react';
+import { isChurch } from '#shared/edition.ts';
+import { onUserChange } from '#ui/account/auth-store.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { madeNews } from './made-news.ts';
 
 const isMade = selected(editor, ({ project }) => project.source?.scratch !== undefined);
+
+/** The server forgets a picture after a day, and the user may not come back to the page by then. */
+const fetchWhatWasOrdered = () =>
+  onUserChange(async ({ signedIn }) => {
+    if (!signedIn || isChurch()) return;
+    const [{ restorePage }, { fetchLostPictures }] = await Promise.all([
+      import('./flow/kept-page.ts'),
+      import('./flow/scene-previews.ts'),
+    ]);
+    await restorePage();
+    fetchLostPictures();
+  });
 
 export const feature: Feature = {
   screens: [
@@ -27,6 +41,7 @@ export const feature: Feature = {
       },
     },
   ],
+  startUp: [{ id: 'scratch-pictures', order: 411, waits: 'idle', run: fetchWhatWasOrdered }],
   homeLines: [
     { id: 'scratch-runs', order: 60, view: async () => (await import('./views/run-lines.tsx')).RunLines },
   ],

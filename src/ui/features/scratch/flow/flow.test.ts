@@ -273,14 +273,33 @@ test('the video takes over what was ordered ahead, though its answer was lost', 
   await listenScene(2);
   core.run.mockResolvedValue({ ok: false, reason: 'space' });
   await runScript();
-  const { steps, scenes } = newRun(core.run.mock.lastCall![0])!;
+  const { steps, scenes, redraws } = newRun(core.run.mock.lastCall![0])!;
   const idOf = (key: string) => steps.find((step) => step.key === key)?.requestId;
-  // A picture that the user sees isn't replaced by one that he has never seen.
+  // A picture that the user sees isn't replaced by one that he has never seen. That one comes in the editor.
   expect([scenes[0]!.preview, idOf('image-0')]).toEqual(['seen.png', undefined]);
+  const late = core.asset.mock.calls[1]![0].requestId;
+  expect(redraws).toMatchObject([
+    { scene: 0, status: 'done', file: 'seen.png', used: true },
+    { scene: 0, status: 'sent', requestId: late },
+  ]);
   expect([idOf('image-1'), idOf('voice-2')]).toEqual([
     core.asset.mock.lastCall![0].requestId,
     core.voice.mock.lastCall![0].requestId,
   ]);
+});
+
+test('a picture whose answer was lost arrives without another press, also where its scene has moved', async () => {
+  await askPlan();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  core.asset.mockRejectedValueOnce(new Error('gone')).mockRejectedValueOnce(new Error('gone'));
+  await previewScene(2);
+  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'late.png' });
+  cutPlan((planned) => dropScene(planned, 0));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.get().script!.planned.previews).toMatchObject([{ scene: 1, file: 'late.png' }]);
+  expect(new Set(core.asset.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
+  expect([core.asset.mock.calls.length, page.get().message]).toEqual([3, null]);
 });
 
 test('a day after a lost answer, when the server has forgotten it, the line is drawn as it reads now', async () => {

@@ -144,7 +144,7 @@ export function cutPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void
   const { script, earlierScripts } = page.get();
   editPlan(edit);
   if (script?.planned !== page.get().script?.planned)
-    page.set({ earlierScripts: withReplaced(earlierScripts, script) });
+    page.set({ earlierScripts: withReplaced(earlierScripts, script), message: null });
 }
 
 /** Shows the scene's picture from before it was drawn again. The one that it replaces comes round after all others. */

@@ -7,7 +7,7 @@ import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
 import { dropScript, emptyThePage, isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
-import { withOpenOrders } from './scene-previews.ts';
+import { withOrdersAhead } from './scene-previews.ts';
 
 /** Reasons after which the core can't resume a run. */
 const DEAD_ENDS = ['broken', 'notfound'];
@@ -82,7 +82,7 @@ export async function runScript(): Promise<void> {
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
   page.set({ flow: run.flow });
   await startRun({ flow: run.flow, title: run.plan.title, take }, () =>
-    scratchBridge().run(withOpenOrders(script, run)),
+    scratchBridge().run(withOrdersAhead(script, run)),
   );
   // Once the core has stored the run, changes to the script would have no effect.
   if (runs.get().paused?.hasRecord !== false) dropScript(state.script);

@@ -1,14 +1,16 @@
 // Creates previews of a scene's voice and picture. Both are paid for, so the final run reuses them.
 import type { SceneOrder } from '#editing/scratch/plan/planned.ts';
 import { promptWithNote } from '#editing/scratch/run/prompts.ts';
-import type { MaterialFailure } from '#scratch/channels/requests.ts';
+import type { AssetAnswer, MaterialFailure } from '#scratch/channels/requests.ts';
+import type { FailedAnswer } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
-import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import type { DrawnAhead, ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
+import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { FAILURES, PLAN } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
@@ -41,7 +43,6 @@ function noteAsked({ settings }: Script, key: string, requestId?: string): void 
 
 /** Another user can't continue a request. */
 const keyOf = (request: unknown) => JSON.stringify([auth.get().state?.email, request]);
-const isAsked = (request: unknown) => page.get().script?.asked?.[keyOf(request)] !== undefined;
 
 /**
  * The server creates only one job per id. So the id is on the disk before anything is sent, and is sent again until the
@@ -54,7 +55,7 @@ async function callOnce<Done extends { ok: true }>(
   receivedId?: string,
 ) {
   let [key, requestId] = ['', ''];
-  const isRepeat = isAsked(request);
+  const isRepeat = script.asked?.[keyOf(request)] !== undefined;
   const answer = await signedCall(async () => {
     key = keyOf(request);
     requestId = receivedId ?? page.get().script?.asked?.[key] ?? newId();
@@ -116,23 +117,77 @@ const SERVER_KEEPS_MS = 24 * 60 * 60_000;
 /** The spoken line is only used for a check, so editing it requires no new picture. */
 const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
+/** The pictures whose answers were lost. The server draws or keeps them, and they are paid for. */
+const openPictures = ({ planned, asked }: Script) =>
+  (planned.ordered ?? []).flatMap((order) => {
+    const requestId = asked?.[keyOf(pictureOf(order.request))];
+    return requestId && Date.now() - order.at < SERVER_KEEPS_MS ? { ...order, requestId } : [];
+  });
+
 /**
- * Adds the ids of pictures and voices that were ordered ahead and whose answers were lost. The run gets them instead of
- * buying new ones. As with a picture that has arrived, the line may have been corrected since.
+ * Adds what was ordered ahead. The run gets pictures and voices whose answers were lost instead of buying new ones. As
+ * with a picture that has arrived, the line may have been corrected since.
  */
-export function withOpenOrders(script: Script, run: ScratchRunRequest): ScratchRunRequest {
-  const { flow, plan, voiceId, language } = run;
-  const idOf = (request: unknown) => script.asked?.[keyOf(request)];
+export function withOrdersAhead(script: Script, run: ScratchRunRequest): ScratchRunRequest {
+  const { flow, plan, picks, voiceId, language } = run;
+  const open = openPictures(script);
   const scenes = run.scenes.map((scene, at) => {
-    const order = script.planned.ordered?.find((each) => each.scene === at);
-    const isHeld = run.picks[at] === 'image' && order && Date.now() - order.at < SERVER_KEEPS_MS;
-    const image = isHeld ? idOf(pictureOf(order.request)) : undefined;
-    const text = plan.scenes[at]?.text;
-    const voice = scene.voicePreview ? undefined : idOf({ flow, text, voiceId, language, preview: true });
+    const drawsOwn = picks[at] === 'image' && scene.imageFrom === at && !scene.preview;
+    const image = drawsOwn ? open.find((order) => order.scene === at)?.requestId : undefined;
+    const request = { flow, text: plan.scenes[at]?.text, voiceId, language, preview: true };
+    const voice = scene.voicePreview ? undefined : script.asked?.[keyOf(request)];
     return image || voice ? { ...scene, ordered: { image, voice } } : scene;
   });
+  // The film shows the picture that the user sees. One that should have replaced it waits in the editor.
+  const late = open.filter(({ scene, requestId }) => scenes[scene]?.ordered?.image !== requestId);
+  const drawn: DrawnAhead[] = [
+    ...(script.planned.previews ?? []).map(({ scene, requestId, file }) => ({ scene, requestId, file })),
+    ...late.map(({ scene, requestId, at }) => ({ scene, requestId, at })),
+  ];
   const isHeard = scenes.some(({ ordered }) => ordered?.voice);
-  return { ...run, scenes, voiceOne: isHeard ? undefined : run.voiceOne };
+  return { ...run, scenes, drawn, voiceOne: isHeard ? undefined : run.voiceOne };
+}
+
+type PictureAnswer = AssetAnswer | typeof UNAVAILABLE | FailedAnswer;
+
+/** Shows a picture in the scene for which it was ordered, wherever that stands now. Returns whether there is one. */
+function showPicture(request: SceneOrder, requestId: string, answer: PictureAnswer): boolean {
+  if (!answer.ok || answer.kind !== 'image' || !answer.file) return false;
+  const { file, thumb } = answer;
+  editPlan((planned) => {
+    const scene = planned.ordered?.find((each) => each.request === request)?.scene;
+    const others = (planned.previews ?? []).filter((each) => each.file !== file);
+    const preview = { scene: scene!, file, requestId, prompt: request.prompt, thumb };
+    return scene === undefined ? planned : { ...planned, previews: [preview, ...others] };
+  });
+  return true;
+}
+
+async function fetchPicture(requestId: string): Promise<boolean> {
+  const open = () =>
+    page.get().script && openPictures(page.get().script!).find((each) => each.requestId === requestId);
+  const order = open();
+  if (!order) return true;
+  const script = editableScript();
+  if (!script || page.get().drawing.includes(order.scene)) return false;
+  const { request } = order;
+  const answer = await scratchBridge()
+    .asset({ ...request, requestId })
+    .catch(() => UNAVAILABLE);
+  // The user may have pressed again, or have begun the film.
+  if (!open() || !isShown(script)) return true;
+  if (!answer.ok && !isSettled(answer)) return false;
+  noteAsked(script, keyOf(pictureOf(request)));
+  if (showPicture(request, requestId, answer) && page.get().message?.at === order.scene)
+    page.set({ message: null });
+  return true;
+}
+
+/** Fetches the pictures whose answers were lost, for as long as the server keeps them. */
+export function fetchLostPictures(): void {
+  const { script } = page.get();
+  for (const { requestId } of script ? openPictures(script) : [])
+    void repeatLater(requestId, () => fetchPicture(requestId));
 }
 
 /** Returns whether the picture was created. */
@@ -157,32 +212,24 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     check,
     text: check ? told.text : undefined,
   };
-  // The picture that was ordered before the line was changed may be waiting on the server, and it is paid for.
-  const before = script.planned.ordered?.find((each) => each.scene === scene);
-  const mayWait = before && Date.now() - before.at < SERVER_KEEPS_MS && isAsked(pictureOf(before.request));
-  const request = mayWait ? before.request : wanted;
+  // The picture that was ordered before the line was changed comes first.
+  const before = openPictures(script).find((each) => each.scene === scene);
+  const { request, at } = before ?? { request: wanted, at: Date.now() };
   page.set({ drawing: [...page.get().drawing, scene], message: null });
   editPlan((planned) => ({
     ...planned,
-    ordered: [
-      ...(planned.ordered ?? []).filter((each) => each.scene !== scene),
-      mayWait ? before : { scene, request, at: Date.now() },
-    ],
+    ordered: [...(planned.ordered ?? []).filter((each) => each.scene !== scene), { scene, request, at }],
   }));
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
   );
   if (!isShown(script)) return false;
   page.set({ drawing: page.get().drawing.filter((each) => each !== scene) });
-  if (!answer.ok || answer.kind !== 'image' || !answer.file) {
+  if (!showPicture(request, requestId, answer)) {
     sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : answer.reason));
+    fetchLostPictures();
     return false;
   }
-  const preview = { scene, file: answer.file, requestId, prompt: request.prompt, thumb: answer.thumb };
-  editPlan((planned) => ({
-    ...planned,
-    previews: [preview, ...(planned.previews ?? []).filter(({ file }) => file !== preview.file)],
-  }));
   const isEarlier = request.prompt !== prompt;
   if (isEarlier) page.set({ message: { at: scene, text: PLAN.earlierPicture } });
   return !isEarlier;

@@ -1,5 +1,5 @@
 import { Check, CircleAlert, Clapperboard, Scissors, Undo2 } from 'lucide-react';
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { genericBrand, keepBrand, trimScenes } from '#editing/scratch/plan/plan-edits.ts';
 import { SCENES_MIN } from '#editing/scratch/plan/planned.ts';
 import { picturesToDraw } from '#editing/scratch/run/run-request.ts';
@@ -16,6 +16,7 @@ import {
   type Script,
 } from '../flow/page-state.ts';
 import { runScript } from '../flow/run-flow.ts';
+import { fetchLostPictures } from '../flow/scene-previews.ts';
 import { MESSAGES, PLAN, SETTINGS } from '../ko-scratch.ts';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './plan.module.css';
@@ -31,6 +32,8 @@ export function PlanSection({ script }: { script: Script }) {
   );
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
+  useEffect(fetchLostPictures, [run.flow]);
   const { planned, request } = script;
   const { title, hook, scenes, asks, brandAsk } = planned.plan;
   const seconds = plannedSeconds(scenes, request.language);
