@@ -138,7 +138,8 @@ const isInAddress = (tail: string, head: string) =>
   /[a-z\d][./:@?=&_-]+$/i.test(tail) && /^[a-z\d]/.test(head);
 
 /** Words for a time. Those that aren't followed by a more exact time can stand alone. */
-const TIME = /^(오늘|어제|내일|모레|지금|요즘|올해|작년|내년|오전|오후|새벽|아침|점심|저녁|밤|낮|주말)$/;
+export const TIME =
+  /^(오늘|어제|내일|모레|지금|요즘|올해|작년|내년|오전|오후|새벽|아침|점심|저녁|밤|낮|주말)$/;
 const MORE_EXACT = /^(오늘|오전|오후|새벽|아침|점심|저녁|밤|낮|[월화수목금토일]요일|\d)/;
 /** A day and its weekday are one thing, the hour is another: "16일 토요일 / 오후 5시까지". */
 const WEEKDAY = /^([월화수목금토일]요일|주일)/;

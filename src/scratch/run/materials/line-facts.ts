@@ -2,7 +2,7 @@
  * Finds the fact that a line tells, such as a place, a date or a price, with all words that belong to it. A single noun says
  * little beside the caption, and a time without 부터 or 까지 says something else than its line.
  */
-import { DETERMINERS, isTitled } from '#captions/korean-breaks.ts';
+import { DETERMINERS, isTitled, TIME } from '#captions/korean-breaks.ts';
 import { roleOf, type WordRole } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
 import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
@@ -31,6 +31,8 @@ const SURE_TIME = new RegExp(
 );
 /** Who reads 오후 2시 전 or 저녁 7시 alone doesn't know which day, or what for. */
 const TELLS_DAY = new RegExp(`\\d[일월년]|평일|주말|주일|매일|${WEEKDAY}`);
+/** A date before the hours of its day, which may be too many for a card. */
+const HOURS_OF_DATE = new RegExp(`(?<=^\\d+월 \\d+일(?: ${WEEKDAY})?) (?:${PART_OF_DAY}) .*`);
 /** What a date says without: its weekday and its year. */
 const BESIDE_DATE = new RegExp(`(?<=\\d일) ${WEEKDAY}|\\d{4}년 ?(?=\\d+월 ?\\d+일)`, 'g');
 
@@ -94,11 +96,14 @@ function isDayOff(before: string, after: string): boolean {
   return ENDS.test(told) || DENIED.test(told);
 }
 
-/** Returns the fact in several lengths, the best first. */
-type Find = (sentence: string) => readonly string[];
+/** Returns the fact in several lengths, the best first. `earlier` is what the line says before the sentence. */
+type Find = (sentence: string, earlier: string) => readonly string[];
+
+/** A noun with such a particle is what its sentence is about. */
+const ABOUT: readonly WordRole[] = ['topic', 'subject'];
 
 /** Returns the words before a fact that name what it is about: 회비 of 회비는 4만 원이고. */
-function nameBefore(before: string, after: string): string | undefined {
+function nameBefore(before: string, after: string, about = ABOUT): string | undefined {
   const words = before
     .trim()
     .split(/[,.!] /)
@@ -110,12 +115,12 @@ function nameBefore(before: string, after: string): string | undefined {
   const isOfName = (role: WordRole, at: number) =>
     role === 'bare' || role === 'linked' || words[at]!.endsWith('부터');
   const from = roles.slice(0, -1).findLastIndex((role, at) => !isOfName(role, at)) + 1;
-  const isNamed =
-    roles.at(-1) === 'bare' || (['topic', 'subject'].includes(roles.at(-1)!) && IS_FACT.test(after));
+  const isNamed = roles.at(-1) === 'bare' || (about.includes(roles.at(-1)!) && IS_FACT.test(after));
   // 케이블카는 왕복 1만 7천 원이에요: without its topic, 왕복 would say little.
   const isOfTopic = roles[from - 1] === 'topic' && from < words.length && IS_FACT.test(after);
   const topic = isOfTopic ? [splitParticle(words[from - 1]!).stem] : [];
-  const name = [...topic, ...words.slice(from, -1), splitParticle(words.at(-1)!).stem].join(' ');
+  const { stem, particle } = splitParticle(words.at(-1)!);
+  const name = [...topic, ...words.slice(from, -1), stem + (/^들(?=.)/.exec(particle)?.[0] ?? '')].join(' ');
   // 지난 in 지난 11월 28일 names nothing.
   const isSure =
     name.length > 1 && isNamed && roles[from - 1] !== 'modifier' && !DETERMINERS.has(words.at(-1)!);
@@ -129,15 +134,62 @@ const toldThing: Find = (sentence) => {
   const isName = (word: string, at: number) =>
     !VAGUE_NOUNS.has(word) &&
     !EMPTY_NOUN.test(word) &&
-    (/\d/.test(word) || at === words.length - 1 || ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
+    ((/\d/.test(word) && !/에$/.test(word)) ||
+      at === words.length - 1 ||
+      ['bare', 'linked'].includes(roleOf(word, words[at - 1])));
   if (words.length < 2 || !words.every(isName) || countOf(MONEY, thing!)) return [];
   // 건물 지하 2층 and 두 시간 무료 say little without 주차.
   const name = nameBefore(sentence.slice(0, sentence.lastIndexOf(thing!)), '.');
   return name ? [`${name}: ${thing}`, thing!] : [thing!];
 };
 
+/**
+ * Verbs that only say that something takes place or can be had, with the place before them: 에 본당에서 드립니다. Behind others,
+ * its name and the time alone would say something else, as in 주차장은 5월 3일까지 공사합니다.
+ */
+const TAKES_PLACE =
+  /^\S* (?:[^,.!?]*(?:에서|에게?|로) )?(?:(?:시작|진행|출발|신청|접수|제출|등록|예약|모집|운영|적용|공개|가능)[하합해되됩돼]|합니다|해[요야]|하[시세]|됩니다|돼요|드[려립]|있[어습]|열[려리립어]|엽니다|모[여이입]|만나|받[아습고]|나[와옵]|오[시세]|옵니다|와 |내 주|보내 주|가져[와오]|\S+ 수 있)/;
+/** 저희 가게는 names nothing else. In 이번 주는 the noun belongs to the time, in 문을 열어요 to the verb. */
+const NOTHING_ELSE = /^(?:(?:저희|우리|제|내|이) |[문주달해날]$)/;
+/** In 부부가 됐어요 and 들을 수 있어요, the word before belongs to the verb. */
+const IN_VERB = /^(?:[되됩된됐돼]|수$)/;
+
+interface Thing {
+  /** Absent when the words don't tell it for sure. */
+  name?: string;
+  /** What the line says behind it. */
+  rest: string;
+}
+
+/** Returns the things that a text names, at the places that `isNear` accepts. */
+function thingsIn(text: string, isNear: (at: number, roles: readonly WordRole[]) => boolean): Thing[] {
+  const words = text.split(' ');
+  const roles = words.map((word, at) => roleOf(word, words[at - 1], words[at + 1]));
+  return words.flatMap((word, at) => {
+    const { stem, particle } = splitParticle(bareWord(word));
+    const isThing = [...ABOUT, 'object'].includes(roles[at]!) || particle === '도';
+    if (!isThing || !isNear(at, roles) || IN_VERB.test(words[at + 1] ?? '')) return [];
+    const from = roles.slice(0, at).lastIndexOf('topic') + 1;
+    const name = nameBefore(words.slice(from, at + 1).join(' '), '.', [...ABOUT, 'object']);
+    const isSame = TIME.test(stem) || STOP_WORDS.ko!.has(stem) || NOTHING_ELSE.test(name ?? stem);
+    return isSame ? [] : [{ name, rest: ` ${words.slice(at + 1).join(' ')}` }];
+  });
+}
+
+/** Returns what the clause around a time is about. A topic also holds for later clauses, up to the next topic. */
+function thingsAround(before: string, after: string): Thing[] {
+  const told = thingsIn(
+    before.trim(),
+    (at, roles) => at > roles.lastIndexOf('clause') || at === roles.lastIndexOf('topic'),
+  ).map(({ name }) => ({ name, rest: after }));
+  // 발인은 12월 31일 오전 7시, 장지는 용인입니다.
+  if (told.length > 0 && after.startsWith(',')) return told;
+  const isInClause = (at: number, roles: readonly WordRole[]) => !roles.slice(0, at).includes('clause');
+  return [...told, ...thingsIn(after.replace(/^\S* ?/, ''), isInClause)];
+}
+
 /** 막차는 밤 열 시 반이니까. */
-const time: Find = (sentence) => {
+const time: Find = (sentence, earlier) => {
   const [found] = [...sentence.matchAll(WHEN)]
     .filter(([words]) => SURE_TIME.test(words))
     .toSorted(([one], [other]) => other.length - one.length);
@@ -146,12 +198,19 @@ const time: Find = (sentence) => {
   const forms = [words, words.replace(BESIDE_DATE, '')];
   const [before, after] = [sentence.slice(0, found.index), sentence.slice(found.index + found[0].length)];
   const isNew = HOLDS.test(after) && CHANGES.test(after);
-  const name = (isNew || IS_FACT.test(after)) && nameBefore(before, '.');
   // With such a particle the time belongs to the verb. In 1월 17일 예배 없이, it belongs to what is left out.
   const isOfVerb = /(?:부터|까지)$/.test(words) || /^에 /.test(after);
   const told = isOfVerb ? after.replace(MANNER, '') : after;
-  const standsAlone = TELLS_DAY.test(words) && !isDayOff(before, told);
-  return [...(name ? forms.map((form) => `${name}: ${form}`) : []), ...(standsAlone ? forms : [])];
+  const near = thingsAround(before, after);
+  // 바자회를 엽니다. 5월 17일 오전 10시에 오세요.
+  const things = near.length > 0 ? near : thingsIn(earlier, () => true);
+  const isOn = !isDayOff(before, told) && TELLS_DAY.test(words);
+  const isSure = isOn && things.length === 1 && TAKES_PLACE.test(things[0]!.rest) && !/면 /.test(before);
+  const name = ((isNew || IS_FACT.test(after)) && nameBefore(before, '.')) || (isSure && things[0]!.name);
+  // Without its name, the time of a side event would seem to be that of what the film is about.
+  const standsAlone = isOn && things.length === 0;
+  const named = [...forms, words.replace(HOURS_OF_DATE, '')].map((form) => `${name}: ${form}`);
+  return [...(name ? named : []), ...(standsAlone ? forms : [])];
 };
 
 /** 회비는 4만 5천 원. Without its name a price would say nothing, and with a condition it says something else. */
@@ -194,7 +253,8 @@ const FINDS: readonly Find[] = [
 /** Returns undefined when the line tells no fact that surely stands alone. */
 export function factIn(line: string, lettersMax: number): string | undefined {
   const sentences = line.split(/(?<=[.!?…])\s+/).filter((sentence) => !sentence.includes('?'));
-  return FINDS.flatMap((find) => sentences.flatMap(find)).find(
+  const earlier = sentences.map((_, at) => sentences.slice(0, at).join(' '));
+  return FINDS.flatMap((find) => sentences.flatMap((sentence, at) => find(sentence, earlier[at]!))).find(
     (fact) => fact.length <= lettersMax && stillHolds(fact, line),
   );
 }
