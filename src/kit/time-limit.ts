@@ -1,9 +1,9 @@
+import { hasSlept } from './count-down.ts';
+
 export class TimeLimitError extends Error {
   override name = 'TimeLimitError';
 }
 
-/** Milliseconds. A timer that is later than this had to wait for a computer that slept. */
-const LATE_MS = 1000;
 /** Milliseconds in which an answer can be read that arrived meanwhile. */
 const MOMENT_MS = 5000;
 
@@ -27,8 +27,7 @@ export async function withTimeLimit<Result>(
     hand.abort(new TimeLimitError('out of time'));
   };
   let timer = setTimeout(() => {
-    const isLate = performance.now() - since > milliseconds + LATE_MS;
-    if (isLate) timer = setTimeout(end, MOMENT_MS);
+    if (hasSlept(since, milliseconds)) timer = setTimeout(end, MOMENT_MS);
     else end();
   }, milliseconds);
   const restart = () => {

@@ -1,3 +1,4 @@
+import { countDown } from '#kit/count-down.ts';
 import type { Farewell, ToPage } from '../page/messages.ts';
 
 /**
@@ -21,13 +22,14 @@ export function createPageQuestions(send: (question: ToPage) => void) {
       let settle = (_agrees: boolean) => {};
       let hasTime = () => {};
       const answer = new Promise<boolean>((done) => {
-        const timer = setTimeout(() => settle(true), LEAVE_MS);
-        hasTime = () => clearTimeout(timer);
+        const heard = new AbortController();
+        hasTime = () => heard.abort();
         settle = (agrees) => {
-          clearTimeout(timer);
+          heard.abort();
           awaited.delete(answerKind);
           done(agrees);
         };
+        void countDown(LEAVE_MS, { signal: heard.signal }).then((isOver) => isOver && settle(true));
       });
       awaited.set(answerKind, { answer, settle, hasTime });
       send(question);

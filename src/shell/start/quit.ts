@@ -1,3 +1,4 @@
+import { countDown } from '#kit/count-down.ts';
 import { stopChildren } from '#kit/process/children.ts';
 import type { Preventable } from '#platform/types.ts';
 import { attempt, type Concerns } from '../concerns.ts';
@@ -23,9 +24,8 @@ export function makeQuitWritesHandler({ quit, pending, waitMs = QUIT_WRITE_WAIT_
     if (writes.length === 0) return;
     event.preventDefault();
     settled = true;
-    const limit = new Promise((done) => setTimeout(done, waitMs));
     // The quit is requested later, because a request during this event would be ignored.
-    void Promise.race([Promise.allSettled(writes), limit]).then(() => setTimeout(quit));
+    void Promise.race([Promise.allSettled(writes), countDown(waitMs)]).then(() => setTimeout(quit));
   };
 }
 
