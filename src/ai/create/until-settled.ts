@@ -8,7 +8,7 @@ import type { AiFailure } from './ai-create-client.ts';
 
 const UNSURE_REASONS = ['unavailable', 'auth', 'account', 'canceled', 'busy'];
 /** The server refuses with these before it looks up the id, so they say nothing about an earlier request. */
-const SAYS_NOTHING = ['off', 'consent', 'notfound'];
+export const SAYS_NOTHING = ['off', 'consent', 'notfound'];
 
 /** How the work waits for a server that can't be reached. */
 export interface Waits {

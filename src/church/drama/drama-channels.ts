@@ -3,9 +3,9 @@
  */
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
+import { countDown } from '#kit/count-down.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -56,11 +56,12 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
       return filePath;
     },
     windowSeen: deps.windowSeen,
+    windowOpen: deps.windowOpen,
+    countDown,
     notify: deps.notifyIfAway,
     onProgress,
     makeId: randomUUID,
     now: Date.now,
-    wait: (ms) => sleep(ms, null, { ref: false }),
   });
 }
 
@@ -70,7 +71,6 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   /** The window that started the latest work receives the updates of all runs. */
   let target: AskerEvent | null = null;
   const runner = bindRunner(deps, (event) => {
-    if (event.step === 'paused') void runner.fetchPaused();
     const shown = 'video' in event ? { ...event, videoUrl: urlOf(event.video) } : event;
     if (target) pushToAsker(target, 'church:drama-progress', shown);
   });
@@ -156,6 +156,6 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   handle('church:drama-open', () => ({ ok: false }));
   handle('church:drama-drop', () => ({ ok: false }));
 
-  void runner.continueCutOff().then(runner.fetchPaused);
+  void runner.continueCutOff();
   return { cancel: runner.stopAll, idle: runner.idle };
 };

@@ -142,6 +142,9 @@ export interface ChurchDeps {
   };
   /** Saves the main window's position and zoom immediately. */
   saveWindow(): boolean;
+  /** Whether the user works in the application. */
   windowSeen(): boolean;
+  /** Whether there is a window to look at, even if he works in another application. */
+  windowOpen(): boolean;
   notifyIfAway(text: string): boolean;
 }

@@ -1,5 +1,5 @@
 import type { AiFailure } from '#ai/create/ai-create-client.ts';
-import { isUnsure, untilSettled } from '#ai/create/until-settled.ts';
+import { isUnsure, SAYS_NOTHING, untilSettled } from '#ai/create/until-settled.ts';
 import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { failed } from '#shared/answer.ts';
 import { text } from '#shared/project/checks/fields.ts';
@@ -16,6 +16,8 @@ import {
 const STOP_REASONS = ['daily', 'limit', 'budget'];
 /** With these, it has ended the request without a result. */
 const SETTLED = [400, 422, 502];
+/** With these, it refuses the user or knows no dramas at present. All other parts would be refused, too. */
+const REFUSES_ALL = [402, 403, 404];
 
 export const wordOf = (value: unknown) => text(1)(value) ?? undefined;
 
@@ -31,9 +33,11 @@ export function stopIfOpen(
   answer: AiFailure,
   nextId?: string,
 ): void {
-  const { reason } = answer;
+  const { reason, jobId } = answer;
   if (signal.aborted) throw new Stop('canceled', nextId);
-  if (['auth', 'account', 'off', 'space', ...STOP_REASONS].includes(reason)) throw new Stop(reason, nextId);
+  const saysNothing = !jobId && SAYS_NOTHING.includes(reason);
+  if (saysNothing || ['auth', 'account', 'off', 'space', ...STOP_REASONS].includes(reason))
+    throw new Stop(reason, nextId);
   if (isUnsure(answer)) throw new Stop('unavailable', nextId);
 }
 
@@ -78,6 +82,7 @@ export async function ask(
       // For a drama, the server's reason is in `code`. Its HTTP status alone would make "daily" look like "busy".
       if (STOP_REASONS.includes(code)) return failed(code);
       const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
+      if (isRefused && REFUSES_ALL.includes(status)) throw new Stop(code);
       if (SETTLED.includes(status) || isRefused) return { ...failed(code), refunded: true };
       mayBeHeld ||= mayHaveDone(status, code);
       if (mayBeHeld) return failed(reason);

@@ -13,7 +13,7 @@ import type { DramaStep, SendStatus } from '../drama-types.ts';
 import type { Reference, StepBody } from '../server-steps.ts';
 import { ask, clientOf, stopIfOpen, wordOf } from './ask.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
-import { originsOf, type Usable, usable } from './steps.ts';
+import { noteRedrawn, originsOf, type Usable, usable } from './steps.ts';
 
 /**
  * Two scenes may need the same portrait at once, and a run may reach a step that a redraw has already sent. They then
@@ -91,8 +91,8 @@ async function fetchTo(
     });
     return true;
   }
-  stopIfOpen(work, fetched);
   if (NEVER_RECEIVED.includes(fetched.reason)) return false;
+  stopIfOpen(work, fetched);
   throw new Stop('unavailable');
 }
 
@@ -129,12 +129,15 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   const file = `${step.step}-${step.index}-${step.try}.${step.step === 'clip' ? 'mp4' : 'png'}`;
   if (!(await fetchTo(work, { url, file, jobId }))) return fail('fetch');
   const isUnfit = step.step === 'scene' && answer.body.fit === false;
-  await settle({
+  Object.assign(step, {
     status: 'done',
     file,
     token: wordOf(answer.body.imageToken),
     fit: isUnfit ? false : undefined,
   });
+  // One write tells both, so that a redraw still gets into the video when the application is killed afterwards.
+  if (work.item.status === 'done' && !step.after) noteRedrawn(work.item, step);
+  await work.save();
   // The server is told only now, because it then deletes its copy. If the step were still stored as open, its result
   // could no longer be requested.
   if (jobId) await clientOf(work).ack(jobId);

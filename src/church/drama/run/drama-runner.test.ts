@@ -28,7 +28,8 @@ const nameOf = (body: StepBody) =>
   'try' in body ? `${body.step}${'cast' in body ? body.cast : body.scene}.${body.try}` : body.step;
 const refusal = (status: number, error: string): Reply => ({ status, json: { error } });
 
-async function begin() {
+/** `fetchMs` is when a run looks for what it has ordered and nobody waits for. */
+async function begin({ fetchMs = 600_000 } = {}) {
   const { standIn, client, session } = await clientAgainstStandIn();
   const server = standIn.churchDrama;
   const dir = testFolder();
@@ -36,8 +37,8 @@ async function begin() {
   const events: DramaProgress[] = [];
   const patience = { firstMs: 1, longestMs: 1, attempts: 4 };
   const notify = vi.fn();
-  const launch = () =>
-    createDramaRunner({
+  const launch = () => {
+    const runner = createDramaRunner({
       dir,
       client: () => client,
       account: () => session.token,
@@ -52,8 +53,20 @@ async function begin() {
       onProgress: (event) => events.push(event),
       makeId: randomUUID,
       now: Date.now,
-      wait: () => new Promise<void>((end) => (world.endLook = end)),
+      windowOpen: () => true,
+      countDown(ms, { signal, onTick } = {}) {
+        if (signal?.aborted) return Promise.resolve(false);
+        onTick?.(ms);
+        return new Promise((end) => {
+          world.endLook = () => end(true);
+          signal?.addEventListener('abort', () => end(false));
+        });
+      },
+      fetching: { firstMs: fetchMs, longestMs: fetchMs },
     });
+    onTestFinished(runner.stopAll);
+    return runner;
+  };
   const runner = launch();
   const until = (isThere: () => unknown) => vi.waitUntil(isThere, { timeout: 90_000, interval: 5 });
   const ended = async () => {
@@ -148,6 +161,9 @@ test.each([
   ['unavailable', 500, 4, 1],
   ['auth', 401, 4, 1],
   ['off', refusal(503, 'off'), 1, 1],
+  ['upstream', 402, 1, 1],
+  ['consent', refusal(403, 'consent'), 1, 1],
+  ['notfound', 404, 1, 1],
 ] as const)(
   'a run pauses with %s at %j, and only a closed id is replaced',
   async (stopReason, reply, sends, ids) => {
@@ -188,7 +204,12 @@ test('a stop ends the cast wait, and a queued run that was stopped pays for noth
   await ended();
   expect((await runner.list()).map(({ stopReason }) => stopReason)).toEqual(['canceled', 'canceled']);
   expect(paid()).toBe('cast0.0 cast1.0 plan');
+  // Who has stopped it may not have liked the portraits.
+  events.length = 0;
   await runner.resume(waiting);
+  await until(() => events.some((event) => 'castWait' in event));
+  expect(paid()).toBe('cast0.0 cast1.0 plan');
+  runner.castOk(waiting);
   await ended();
   expect(paid()).toBe(ALL_STILL);
   expect(await runner.resume(waiting)).toEqual({ ok: false });
@@ -281,15 +302,15 @@ test('a result that a full disk refused is still there after the resume', async 
 test.each(['plan', 'clip1.0'])(
   'when a run was stopped at %s, that is fetched while it is paused, and nothing else is ordered',
   async (name) => {
-    const { start, server, runner, until, ended, paid, sentIds } = await begin();
+    const { start, server, runner, until, ended, paid, sentIds } = await begin({ fetchMs: 1 });
     server.after = (body) => nameOf(body) === name && new Promise(() => {});
     const runId = await start({ mode: 'mix' });
     await until(() => paid().includes(name));
+    server.after = () => undefined;
     runner.stop(runId);
     await ended();
-    server.after = () => undefined;
     const before = paid();
-    await runner.fetchPaused();
+    await runner.idle();
     expect([(await ended()).status, paid()]).toEqual(['paused', before]);
     const sent = sentIds(name).length;
     await runner.resume(runId);
@@ -298,7 +319,7 @@ test.each(['plan', 'clip1.0'])(
 );
 
 test('a picture that was stopped before it was ordered isn’t ordered while the run is paused', async () => {
-  const { start, client, runner, until, ended, paid } = await begin();
+  const { start, client, runner, until, ended, paid } = await begin({ fetchMs: 1 });
   const upload = vi.spyOn(client, 'upload').mockImplementation(() => new Promise(() => {}));
   const runId = await start();
   await until(() => upload.mock.calls.length > 0);
@@ -306,7 +327,7 @@ test('a picture that was stopped before it was ordered isn’t ordered while the
   await ended();
   upload.mockRestore();
   const before = paid();
-  await runner.fetchPaused();
+  await runner.idle();
   expect(paid()).toBe(before);
   await runner.resume(runId);
   await ended();
@@ -314,16 +335,16 @@ test('a picture that was stopped before it was ordered isn’t ordered while the
 });
 
 test('pictures that the server has only refused before the stop aren’t ordered while the run is paused', async () => {
-  const { start, refuse, patience, events, runner, until, ended, paid } = await begin();
+  const { start, refuse, patience, events, runner, until, ended, paid } = await begin({ fetchMs: 1 });
   const busy = refusal(429, 'busy');
   refuse({ 'scene0.0': busy, 'scene1.0': busy });
   patience.firstMs = 60_000;
   const runId = await start();
   await until(() => events.filter(({ step }) => step === 'wait').length === 2);
+  refuse({});
   runner.stop(runId);
   await ended();
-  refuse({});
-  await runner.fetchPaused();
+  await runner.idle();
   expect(paid()).toBe('cast0.0 cast1.0 plan');
 });
 
@@ -401,6 +422,24 @@ test('a run that was stopped while it waited for its turn stays stopped when the
   expect(paid()).toBe(before);
 });
 
+test('what the user was asked about when the application ended isn’t drawn before he goes on', async () => {
+  const { start, world, runner, launch, until, events, paid } = await begin();
+  world.isSeen = true;
+  const runId = await start();
+  await until(() => events.some((event) => 'castWait' in event));
+  runner.stopAll();
+  await until(() => !runner.isDriving());
+  // The window isn't open yet.
+  world.isSeen = false;
+  const next = launch();
+  await next.continueCutOff();
+  await until(() => !next.isDriving());
+  expect([(await next.list())[0]!.stopReason, paid()]).toEqual(['closed', 'cast0.0 cast1.0 plan']);
+  await next.resume(runId);
+  await until(() => !next.isDriving());
+  expect(paid()).toBe(ALL_STILL);
+});
+
 test.each([
   ['scene', 1, 'clip1.1', 'cast0.0 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
   ['cast', 0, 'scene1.1', 'cast0.0 cast0.1 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
@@ -456,10 +495,24 @@ test('a redraw that a full disk has delayed is not put before a later one', asyn
   expect(server.ledger.at(-1)).toMatchObject({ step: 'clip', note: '낮에' });
 });
 
+test('a redraw for which the disk had no room arrives by itself, though another one is still being made', async () => {
+  const { start, ended, runner, client, server } = await begin({ fetchMs: 1 });
+  const runId = await start();
+  await ended();
+  server.before = (body) => (nameOf(body) === 'scene0.1' ? { status: 202, json: {} } : undefined);
+  expect(await runner.redraw(runId, 0, 'scene', 0)).toMatchObject({ ok: false });
+  server.before = (body) => (nameOf(body) === 'scene0.1' ? new Promise(() => {}) : undefined);
+  vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'space' });
+  expect(await runner.redraw(runId, 0, 'scene', 1)).toEqual({ ok: false, reason: 'space' });
+  const shown = async () => (await runner.list())[0]!.items[0]!;
+  await vi.waitFor(async () => expect((await shown()).sceneFiles[1]).toContain('scene-1-1.png'), 90_000);
+  expect((await shown()).rebuild).toBe(true);
+});
+
 test.each(['rebuild', 'redraw'] as const)(
   'a redraw that a stop of the run has cut off gets into the video with the next %s',
   async (next) => {
-    const { runner, server, until, ended, paid, world, drawn } = await begin();
+    const { runner, server, until, ended, paid, world, drawn } = await begin({ fetchMs: 1 });
     const never = new Promise<undefined>(() => {});
     server.before = ({ step }) => (step === 'cast' && world.films > 0 ? never : undefined);
     const started = await runner.start([{ ...EPISODE, mode: 'mix' }, EPISODE]);
@@ -468,12 +521,12 @@ test.each(['rebuild', 'redraw'] as const)(
     server.after = (body) => nameOf(body) === 'scene1.1' && never;
     const redrawn = runner.redraw(runId, 0, 'scene', 1, '밤에');
     await until(() => paid().includes('scene1.1'));
+    server.before = () => undefined;
+    server.after = () => undefined;
     runner.stop(runId);
     expect(await redrawn).toEqual({ ok: false, reason: 'canceled' });
     await ended();
-    server.before = () => undefined;
-    server.after = () => undefined;
-    await runner.fetchPaused();
+    await runner.idle();
     expect((await ended()).items[0]).toMatchObject({
       rebuild: true,
       sceneFiles: { 1: expect.stringContaining('scene-1-1.png') },

@@ -1,24 +1,20 @@
 /** Runs the dramas one at a time. After a stop or a failure, a run continues only when the user resumes it. */
 import { obstacleFor } from '#ai/create/until-settled.ts';
+import type { countDown } from '#kit/count-down.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
-import { untilFinal } from '#kit/patience.ts';
+import type { Patience } from '#kit/patience.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { createArriving } from '#server/orders/arriving.ts';
 import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import {
-  type DramaItem,
-  type DramaProgress,
-  type DramaRun,
-  type DramaStep,
-  MAX_EPISODES,
-} from '../drama-types.ts';
+import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
 import { callStep } from './call-step.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
-import { completeRedraws, fetchRedraw, redrawNow } from './redraw.ts';
+import { completeRedraws, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
 import { doPlan, runItem } from './stages.ts';
-import { isPlanSent, lostRedraws, sentSteps } from './steps.ts';
+import { isPlanSent, lostRedraws, sentSteps, stepsOf } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
@@ -28,6 +24,10 @@ const QUITTING = 'quitting';
 interface DramaRunnerDeps extends EpisodeServices {
   dir: string;
   windowSeen(): boolean;
+  windowOpen(): boolean;
+  countDown: typeof countDown;
+  /** How often it looks for what was ordered and nobody waits for. */
+  fetching?: Pick<Patience, 'firstMs' | 'longestMs'>;
   notify(text: string): unknown;
   onProgress(event: DramaProgress): void;
 }
@@ -58,8 +58,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   const underWay = new Map<AbortController, string>();
   /** Number of edits for each run. */
   const editCounts = new Map<string, number>();
-  /** The paused runs whose ordered parts are being fetched. */
-  const fetching = new Set<string>();
   const castWaits = new Map<string, () => void>();
   let isQuitting = false;
   const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
@@ -79,30 +77,67 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     },
   });
 
+  /** Fetches what a run has ordered while nobody works on it. What wasn't sent stays as it is. */
+  const arriving = createArriving(async (runId, signal) => {
+    const run = await store.readRun(runId);
+    // Whoever works on it asks again afterwards.
+    if (!run || [...underWay.values()].includes(runId)) return true;
+    const works = run.items.map((_, index): EpisodeWork => {
+      const work = workOn(run, index, signal);
+      return { ...work, tell() {}, waits: { ...work.waits, onWait() {} } };
+    });
+    const waiting = () =>
+      works.flatMap((work): (() => Promise<unknown>)[] =>
+        isPlanSent(work.item, deps.now())
+          ? [() => doPlan(work)]
+          : sentSteps(work.item, deps.now()).map((step) => () => callStep(work, step)),
+      );
+    // One that the server is still busy with doesn't hold up the others.
+    await Promise.allSettled(waiting().map((fetch) => fetch()));
+    return waiting().length === 0;
+  }, deps.fetching);
+
   async function stoppable<Result>(runId: string, work: (signal: AbortSignal) => Promise<Result>) {
     const stop = new AbortController();
     if (isQuitting) stop.abort(QUITTING);
     underWay.set(stop, runId);
-    return work(stop.signal).finally(() => underWay.delete(stop));
+    return work(stop.signal).finally(() => {
+      underWay.delete(stop);
+      arriving.fetchLater(runId);
+    });
   }
 
-  /** Gives a user who is present time to look at the portraits before every scene is drawn from them. */
-  async function castWait(work: EpisodeWork): Promise<void> {
+  /**
+   * Gives a user who is present time to look at the portraits before every scene is drawn from them. `isCutOff`: the
+   * application has ended since the user started the run.
+   */
+  async function castWait(work: EpisodeWork, isCutOff: boolean): Promise<void> {
     const { run, item, signal } = work;
     const total = item.plan!.cast.length;
-    if (item.castOk || total === 0 || signal.aborted || !deps.windowSeen()) return;
-    let [isAccepted, edited] = [false, editCounts.get(run.id)];
+    if (item.castOk || total === 0 || signal.aborted) return;
+    if (!deps.windowSeen()) {
+      // He may have ended it because of the portraits, and its window is only just opening.
+      if (isCutOff && stepsOf(item, 'scene').every(({ status }) => status === 'todo'))
+        throw new Stop('closed');
+      return;
+    }
+    const acceptance = new AbortController();
+    const look = {
+      signal: AbortSignal.any([signal, acceptance.signal]),
+      isSeen: deps.windowOpen,
+      onTick: (waitMs: number) => work.tell({ step: 'cast', castWait: true, done: total, total, waitMs }),
+    };
+    castWaits.set(run.id, () => acceptance.abort());
+    let edited: number | undefined;
     do {
       edited = editCounts.get(run.id);
-      isAccepted = await new Promise<boolean>((end) => {
-        castWaits.set(run.id, () => end(true));
-        void deps.wait(CAST_WAIT_MS).then(() => end(false));
-        work.tell({ step: 'cast', castWait: true, done: total, total, waitMs: CAST_WAIT_MS });
-      });
-      castWaits.delete(run.id);
       // The scenes need a portrait that is being drawn again, and the user may look at that one, too.
       await edits.inTurn(run.id, () => {});
-    } while (!isAccepted && edited !== editCounts.get(run.id));
+      await deps.countDown(CAST_WAIT_MS, look);
+    } while (edited !== editCounts.get(run.id));
+    castWaits.delete(run.id);
+    // Who stops the run hasn't accepted the portraits.
+    if (signal.aborted) throw new Stop('canceled');
     item.castOk = true;
     await work.save();
   }
@@ -115,6 +150,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   async function drive(run: DramaRun, signal: AbortSignal): Promise<void> {
     // A second resume may have waited until the first one finished the run.
     if (run.status === 'done') return;
+    await arriving.stop(run.id);
     try {
       if (stopped.has(run.id)) throw new Stop('canceled');
       run.status = 'running';
@@ -123,7 +159,9 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       for (const [index, { status }] of run.items.entries()) {
         if (status === 'done' || status === 'failed') continue;
         if (signal.aborted || stopped.has(run.id)) throw new Stop('canceled');
-        await runItem(workOn(run, index, signal), castWait);
+        // Every other end of a run leaves its episodes paused.
+        const isCutOff = status === 'running';
+        await runItem(workOn(run, index, signal), (work) => castWait(work, isCutOff));
       }
       const done = run.items.filter(({ status }) => status === 'done');
       const status = done.length === run.items.length ? 'done' : done.length > 0 ? 'partial' : 'failed';
@@ -138,39 +176,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       await store.writeRun(run).catch(() => {});
       tell({ runId: run.id, step: 'paused', reason });
     }
-  }
-
-  /**
-   * Fetches what a paused run has ordered, because the server deletes it after a day. What wasn't sent stays as it is.
-   */
-  async function fetchSent(run: DramaRun): Promise<void> {
-    /** The plan, without which there are no steps, has none here. */
-    const waiting = () =>
-      run.items.flatMap((item, index): { index: number; step?: DramaStep }[] =>
-        isPlanSent(item, deps.now())
-          ? [{ index }]
-          : sentSteps(item, deps.now()).map((step) => ({ index, step })),
-      );
-    if (fetching.has(run.id) || waiting().length === 0) return;
-    fetching.add(run.id);
-    await stoppable(run.id, async (signal) => {
-      const fetchOne = (work: EpisodeWork, step?: DramaStep): Promise<unknown> => {
-        if (!step) return doPlan(work);
-        return (work.item.status === 'done' ? fetchRedraw : callStep)(work, step);
-      };
-      const fetchAll = async () => {
-        for (const { index, step } of waiting()) {
-          if (signal.aborted || driven.includes(run.id)) return true;
-          const work = workOn(run, index, signal);
-          const quiet = { ...work, tell() {}, waits: { ...work.waits, onWait() {} } };
-          // A redraw may have been fetched meanwhile, and be in the video.
-          if (step && step.status !== 'sent') continue;
-          await fetchOne(quiet, step).catch(() => {});
-        }
-        return waiting().length === 0;
-      };
-      await untilFinal(fetchAll, Boolean, signal, deps.patience);
-    }).finally(() => fetching.delete(run.id));
   }
 
   const leave = (runId: string) => void driven.splice(driven.indexOf(runId), 1);
@@ -188,6 +193,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     editCounts.set(runId, (editCounts.get(runId) ?? 0) + 1);
     return stoppable(runId, (signal) =>
       edits.inTurn(runId, async () => {
+        await arriving.stop(runId);
         const run = await store.readRun(runId);
         const work = run?.items[index] ? workOn(run, index, signal) : null;
         return edit(work).catch(async (error) => {
@@ -247,7 +253,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     async stop(runId: string): Promise<void> {
       stopped.add(runId);
       for (const [stop, id] of underWay) if (id === runId) stop.abort();
-      castOk(runId);
       // The run may end only much later, and the application before it.
       const run = await store.readRun(runId);
       if (run?.status !== 'running' || !stopped.has(runId)) return;
@@ -257,6 +262,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
     stopAll(): void {
       isQuitting = true;
+      arriving.stopAll();
       for (const stop of underWay.keys()) stop.abort(QUITTING);
     },
 
@@ -273,10 +279,11 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
 
     /**
      * Continues the runs and redraws that were under way when the application ended, while the server still keeps their
-     * results.
+     * results. What others have ordered is fetched.
      */
     async continueCutOff(): Promise<void> {
       for (const run of await store.readable()) {
+        arriving.fetchLater(run.id);
         for (const [index, item] of run.items.entries())
           if (lostRedraws(item, deps.now()).length > 0) void rebuild(run.id, index).catch(() => {});
         if (run.status === 'running' && run.stopReason) {
@@ -289,12 +296,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         driven.push(run.id);
         enqueue(run);
       }
-    },
-
-    /** Fetches what paused runs have ordered. */
-    async fetchPaused(): Promise<void> {
-      const runs = await store.readable();
-      await Promise.allSettled(runs.map((run) => (run.status === 'paused' ? fetchSent(run) : null)));
     },
 
     /** Returns the newest run first. */
@@ -343,6 +344,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     /** Rejects when the files in use can't be determined. */
     usedSources: async () => (await store.all()).flatMap(sourcesOf),
     isDriving: () => driven.length > 0,
-    idle: store.idle,
+    idle: () => arriving.idle().then(store.idle),
   };
 }

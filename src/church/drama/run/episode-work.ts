@@ -27,7 +27,6 @@ export interface EpisodeServices {
   persist(path: string): Promise<string | null>;
   makeId(): string;
   now(): number;
-  wait(ms: number): Promise<unknown>;
 }
 
 /** An episode that a run or a redraw is working on. */

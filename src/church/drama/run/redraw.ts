@@ -7,7 +7,7 @@ import { type DramaStep, MAX_NOTE, REDRAW_CAP, STEP_KINDS, type StepKind } from 
 import { addStep, callStep } from './call-step.ts';
 import type { EpisodeWork } from './episode-work.ts';
 import { doBuild } from './stages.ts';
-import { becomesClip, isOpen, lostRedraws, nextTry, stepKey, stepsOf, usable } from './steps.ts';
+import { becomesClip, isOpen, lostRedraws, nextTry, noteRedrawn, stepKey, stepsOf } from './steps.ts';
 
 type Wish = Pick<DramaStep, 'note' | 'asked' | 'after'>;
 
@@ -68,28 +68,10 @@ async function follow(work: EpisodeWork, redrawn: DramaStep): Promise<void> {
   }
 }
 
-/**
- * Notes that this redraw must get into the video. It takes the place of an earlier one of the same picture, which may
- * arrive later.
- */
-function noteRedrawn({ item }: EpisodeWork, step: DramaStep): void {
-  if (usable(item, step.step, step.index) !== step) return;
-  const others = item.steps.filter((each) => each.step !== step.step || each.index !== step.index);
-  const keys = others.map(stepKey);
-  item.redrawn = [...(item.redrawn ?? []).filter((key) => keys.includes(key)), stepKey(step)];
-  item.rebuild = true;
-}
-
-/** Fetches what an earlier redraw of a finished episode has ordered. */
-export async function fetchRedraw(work: EpisodeWork, step: DramaStep): Promise<void> {
-  if ((await callStep(work, step)) && !step.after) noteRedrawn(work, step);
-  await work.save();
-}
-
 /** Fetches what earlier redraws have ordered, makes what follows from them, and joins the video. */
 export async function completeRedraws(work: EpisodeWork): Promise<boolean> {
   const { item } = work;
-  for (const step of lostRedraws(item, work.now())) await fetchRedraw(work, step);
+  for (const step of lostRedraws(item, work.now())) await callStep(work, step);
   for (const step of item.steps.filter((each) => item.redrawn?.includes(stepKey(each))))
     await follow(work, step);
   return doBuild(work);
@@ -113,8 +95,8 @@ export async function redrawNow(
   const step = await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
   if (!step) return failed('cap');
   if (!step.file) return failed(step.why ?? 'upstream');
-  // This is noted early, so that the new material still gets into the video if the rest is interrupted.
-  if (item.status === 'done') noteRedrawn(work, step);
+  // The episode may have been finished, or the step been ordered because of another redraw.
+  if (item.status === 'done') noteRedrawn(item, step);
   await work.save();
   if (item.status === 'done' && !(await completeRedraws(work))) return failed('build');
   return { ok: true, file: join(work.dir, step.file), video: item.video ?? null };

@@ -1,5 +1,4 @@
 /** Runs the stages of an episode. Each does only what is still open, so that an episode continues where it stopped. */
-import { createJoinedWork } from '#kit/joined-work.ts';
 import type { DramaStep, SendStatus, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
 import { addStep, callStep, mayBeHeld } from './call-step.ts';
@@ -9,12 +8,7 @@ import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsO
 /** Number of steps that are sent at the same time. The server accepts at most three. */
 const LANES = { cast: 2, scene: 2, clip: 3 };
 
-const joinPlan = createJoinedWork<void>();
-
-/** A run may reach a plan that is being fetched since it was paused. The two then share it, and its steps. */
-export const doPlan = (work: EpisodeWork): Promise<void> => joinPlan(work.item.planReq, () => makePlan(work));
-
-async function makePlan(work: EpisodeWork): Promise<void> {
+export async function doPlan(work: EpisodeWork): Promise<void> {
   const { item } = work;
   const { segment, style, mode, model } = item;
   const note = (planStatus: SendStatus) => {

@@ -52,6 +52,18 @@ export const usable = (item: DramaItem, kind: StepKind, index: number) =>
     .filter((step): step is Usable => step.status === 'done' && Boolean(step.file) && !step.stale)
     .sort((one, other) => other.try - one.try)[0];
 
+/**
+ * Notes that this redraw must get into the video. It takes the place of an earlier one of the same picture, which may
+ * arrive later.
+ */
+export function noteRedrawn(item: DramaItem, step: DramaStep): void {
+  if (usable(item, step.step, step.index) !== step) return;
+  const others = item.steps.filter((each) => each.step !== step.step || each.index !== step.index);
+  const keys = others.map(stepKey);
+  item.redrawn = [...(item.redrawn ?? []).filter((key) => keys.includes(key)), stepKey(step)];
+  item.rebuild = true;
+}
+
 /** Returns the portraits from which a scene's picture is made now, or the picture from which a clip is made. */
 export function originsOf(item: DramaItem, { step, index }: DramaStep): string[] {
   if (step === 'cast') return [];

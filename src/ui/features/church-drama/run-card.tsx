@@ -8,7 +8,6 @@ import { Chip } from '#ui/kit/controls/panel.tsx';
 import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 import { FilmDialog } from '#ui/kit/films/film-dialog.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { useNow } from '#ui/kit/state/use-now.ts';
 import styles from './drama.module.css';
 import { dramaReasonText, LOOKS, RUN, STAGES, STATUS_NAMES, STORY_NAMES, secondsText } from './ko-drama.ts';
 import {
@@ -34,13 +33,11 @@ const TONES = {
 
 type Progress = EpisodeState['progress'];
 
-const castWaitEnd = (progress: Progress) =>
-  progress && 'waitMs' in progress ? progress.at + progress.waitMs! : null;
+const castWaitMs = (progress: Progress) => (progress && 'waitMs' in progress ? progress.waitMs! : null);
 
-function CastWait({ runId, until, off }: { runId: string; until: number; off: string | false }) {
-  const left = Math.max(0, Math.ceil((until - useNow(1000)) / 1000));
+function CastWait({ runId, leftMs, off }: { runId: string; leftMs: number; off: string | false }) {
   return (
-    <StatusRow text={RUN.castWait(left)}>
+    <StatusRow text={RUN.castWait(Math.ceil(leftMs / 1000))}>
       <Button kind="main" off={off} onClick={() => acceptCast(runId)}>
         {RUN.castOk}
       </Button>
@@ -66,8 +63,8 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
   const [wantsBoard, setWantsBoard] = useState<boolean | null>(null);
   const { status, videoUrl, kind, seconds, style, mode } = episode;
   const title = episode.title || RUN.untitled;
-  const waitEnd = status === 'running' ? castWaitEnd(progress) : null;
-  const showsBoard = waitEnd !== null || (wantsBoard ?? startsOpen);
+  const waitMs = status === 'running' ? castWaitMs(progress) : null;
+  const showsBoard = waitMs !== null || (wantsBoard ?? startsOpen);
   const off = Boolean(doing) && RUN.isBusy;
   const facts = [
     kind && STORY_NAMES[kind],
@@ -102,10 +99,8 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
           </>
         )}
       </header>
-      {waitEnd !== null && <CastWait runId={of.runId} until={waitEnd} off={off} />}
-      {waitEnd === null && status === 'running' && (
-        <ProgressRow progress={progress} otherwise={RUN.working} />
-      )}
+      {waitMs !== null && <CastWait runId={of.runId} leftMs={waitMs} off={off} />}
+      {waitMs === null && status === 'running' && <ProgressRow progress={progress} otherwise={RUN.working} />}
       {status === 'done' && doing && doing.what !== 'open' && (
         <ProgressRow progress={progress?.step === 'build' ? progress : undefined} otherwise={RUN.redrawing} />
       )}
@@ -115,7 +110,7 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
         </StatusRow>
       )}
       <OutcomeLine outcome={reason ? { text: dramaReasonText(reason), failed: true } : null} />
-      {showsBoard && <Storyboard of={of} episode={episode} doing={doing} waitsForCast={waitEnd !== null} />}
+      {showsBoard && <Storyboard of={of} episode={episode} doing={doing} waitsForCast={waitMs !== null} />}
       {isPlaying && videoUrl && <FilmDialog title={title} url={videoUrl} onClose={() => setPlaying(false)} />}
     </article>
   );

@@ -11,8 +11,7 @@ import { projectOfEpisode } from './episode-project.ts';
 import { dramaReasonText } from './ko-drama.ts';
 
 export interface EpisodeState {
-  /** `at` is when the progress was received, in milliseconds. */
-  progress?: EpisodeProgress & { at: number };
+  progress?: EpisodeProgress;
   /** The user's request that the core hasn't finished yet. */
   doing?: { what: StepKind; index: number } | { what: 'rebuild' | 'open' };
   failure?: string;
@@ -49,17 +48,21 @@ const noteAsked = (runId: string, what?: 'stop' | 'resume') =>
 
 function hear(event: DramaPushes['church:drama-progress']): void {
   const { runId } = event;
+  const isLook = (progress?: object) => progress !== undefined && 'castWait' in progress;
+  // The look at the cast is told every second.
+  const isKnown =
+    'item' in event && isLook(event) && isLook(runsStore.get().episodes[episodeKey(event)]?.progress);
   if ('item' in event) {
-    changeEpisode(event, { progress: { ...event, at: Date.now() } });
+    changeEpisode(event, { progress: event });
     // Once the episode goes on, a portrait that couldn't be redrawn says nothing about it any more.
-    if (!('castWait' in event)) changeEpisode(event, { failure: undefined });
+    if (!isLook(event)) changeEpisode(event, { failure: undefined });
   } else {
     noteAsked(runId);
     for (const { index } of runOf(runId)?.items ?? [])
       changeEpisode({ runId, item: index }, { progress: undefined });
     if (event.step === 'paused' && event.reason === 'auth') void refreshAuth();
   }
-  if (!('ratio' in event)) void reloadRuns();
+  if (!('ratio' in event || isKnown)) void reloadRuns();
 }
 
 let turn = 0;
