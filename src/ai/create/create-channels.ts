@@ -88,7 +88,8 @@ export function registerAiChannels(
     const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
     let result = await forPage(runCreate(body));
     // It is no failure yet, since the answer is fetched by itself.
-    if (!result.ok && result.reason === 'unavailable' && (await runs.isLost(body))) result = failed('late');
+    if (!result.ok && ['unavailable', 'upstream'].includes(result.reason) && (await runs.isLost(body)))
+      result = failed('late');
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);

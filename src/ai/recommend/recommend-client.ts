@@ -1,3 +1,4 @@
+import type { Health } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
@@ -36,11 +37,13 @@ export function createRecommendClient(
    * longer text.
    */
   let takesLongWishes = false;
+  /** The last status report. A later one that didn't come says nothing, and mustn't change what the user has chosen. */
+  let known: Health | null = null;
 
   async function supports(feature: AiFeatureName): Promise<boolean> {
-    const health = await server.health(HEALTH_KEEP);
-    takesLongWishes ||= offers(health, 'recommend-instructions-500');
-    return offers(health, feature);
+    known = (await server.health(HEALTH_KEEP)) ?? known;
+    takesLongWishes ||= offers(known, 'recommend-instructions-500');
+    return offers(known, feature);
   }
 
   async function ask(request: RecommendRequest, signal: AbortSignal): Promise<RecommendAnswer> {

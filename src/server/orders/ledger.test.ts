@@ -185,17 +185,38 @@ test('what is running and would be lost is known, and joins the same wish', asyn
   expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
 });
 
-test('a wish about a transcript stays the same when the application improves the times of its lines', async () => {
+test('a wish about speech stays the same when the application improves the times of its lines', async () => {
   const { state, send, press } = setUp();
-  const ask = (start: number, text = '바다') =>
-    press('/api/recommend', {
-      transcript: { sentences: [{ text, start, end: 2 }] },
-      genreSpots: [{ start }],
-    });
-  send.mockResolvedValue(answered({ candidates: [] }));
+  send.mockResolvedValue(answered({}));
   state.isWaiting = false;
-  for (const [start, text] of [[1], [1.03], [1, '산']] as const) await ask(start, text);
-  expect(send).toHaveBeenCalledTimes(2);
+  const line = (start: number, text: string) => ({ text, start, at: start, end: 9 });
+  const scenes = (...sentences: object[]) =>
+    press('/api/recommend', { transcript: { sentences }, genreSpots: sentences });
+  const texts = (...lines: object[]) => press('/api/copy', { kind: 'thumbnails', lines });
+  const longCut = (...sentences: object[]) => press('/api/longform-plan', { sentences });
+  for (const ask of [scenes, texts, longCut]) {
+    send.mockClear();
+    await ask(line(1, '푸른 바다'));
+    await ask(line(1.03, '푸른 바다'));
+    // Better times can also divide a long sentence elsewhere.
+    if (ask === longCut) await ask(line(1, '푸른'), line(2, '바다'));
+    expect(send).toHaveBeenCalledOnce();
+    await ask(line(1, '푸른 산'));
+    expect(send).toHaveBeenCalledTimes(2);
+  }
+});
+
+test('a gateway that lost its connection doesn’t end an order', async () => {
+  const { send, press, sentIds } = setUp();
+  const refused = (body?: object) => answered(body, 502);
+  const answers = [refused(), refused({ error: 'upstream' }), refused()];
+  for (const answer of answers) {
+    send.mockResolvedValueOnce(answer);
+    await press('/api/ai-create', { kind: 'image', prompt: '바다' });
+  }
+  const [first, second, third] = sentIds();
+  expect(second).toBe(first);
+  expect(third).not.toBe(second);
 });
 
 /** Sends a request and stops it on its way, or has only `timeoutMs` for it. `answer` lets the server answer it then. */

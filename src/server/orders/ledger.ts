@@ -34,7 +34,7 @@ type Fate =
 
 const NEVER_SENT: readonly string[] = ['no-server', 'no-token', 'never-sent'];
 
-function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
+function fateOf(answer: ServerAnswer, cost?: Cost, isNew = false): Fate {
   if (NEVER_SENT.includes(answer.kind)) return 'unsent';
   if (!('status' in answer)) return 'open';
   const { status, error, running, ...told } = asRecord(answer.body) ?? {};
@@ -44,7 +44,9 @@ function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
   }
   // The id was used before. Its result is either still being made, or was never made.
   if (error === 'repeat') return running === true ? 'open' : 'over';
-  if (answer.status === 502 && (error ?? 'upstream') === 'upstream') return 'over';
+  // Without a word, it may come from a gateway that lost its connection while our server worked on. Then the repeated
+  // request gets the result.
+  if (answer.status === 502 && (error === 'upstream' || (error === undefined && !isNew))) return 'over';
   if (answer.status === 422 && error === 'blocked') return 'over';
   return answer.status >= 500 && error !== 'busy' && error !== 'off' ? 'open' : 'refused';
 }
@@ -242,7 +244,7 @@ export function createLedger({
       }
     }
     const answer = await send();
-    const fate = fateOf(answer, cost);
+    const fate = fateOf(answer, cost, isNew);
     if (fate === 'told' && 'status' in answer)
       await keep({ ...order, jobId: jobOf(answer) }, answer, cost, isAwaited());
     else if (!isById) return answer;

@@ -2,7 +2,7 @@
  * Every path of our server, and what a request to it costs. A path that isn't listed here can't be called, so whoever
  * adds one has to decide whether the user pays for it.
  */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 
 /**
@@ -64,9 +64,22 @@ const COMMENTS: Cost = { ...byId(({ comments }) => Array.isArray(comments)), isT
 const spokenWish = ({ genreSpots: _, focusRanges: __, ...request }: Fields) =>
   JSON.stringify(request, (_key, value) => {
     const line = asRecord(value);
-    return typeof line?.text === 'string' ? { ...line, start: undefined, end: undefined } : value;
+    return typeof line?.text === 'string'
+      ? { ...line, start: undefined, end: undefined, at: undefined }
+      : value;
   });
+const ABOUT_SPEECH: Cost = { ...WRITTEN, wishOf: spokenWish };
 const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
+/** Long sentences are divided at their pauses, so better times also divide them elsewhere. */
+const LONG_CUT: Cost = {
+  ...SCENES,
+  wishOf: ({ sentences, ...request }) => [
+    request,
+    listOf(sentences)
+      .map((line) => asRecord(line)?.text)
+      .join(' '),
+  ],
+};
 /** The stories in a sermon from which dramas can be made. */
 const STORIES: Cost = {
   ...byId(({ picks, only }) => Boolean(picks ?? only)),
@@ -94,10 +107,10 @@ export const SERVER_PATHS = {
 
   '/api/transcribe': () => HEARING,
   '/api/recommend': () => SCENES,
-  '/api/longform-plan': () => SCENES,
+  '/api/longform-plan': () => LONG_CUT,
   '/api/say': TEXT,
   '/api/translate': TEXT,
-  '/api/copy': ({ kind }) => (kind === 'comments' ? COMMENTS : WRITTEN),
+  '/api/copy': ({ kind }) => (kind === 'comments' ? COMMENTS : ABOUT_SPEECH),
   '/api/design-reference': TEXT,
   /** A spoken sentence is a file that the caller keeps by what it says. */
   '/api/tts': paid('by caller', 'ai'),
