@@ -320,8 +320,13 @@ test('the page finds its material again after a restart, until a video is made f
   const earlierScript = { input, settings: { flow: 'other' } };
   await ask('keep-page', { base: 'a', name: 'of an earlier version', change: { value: { earlierScript } } });
   expect(await next.load()).toMatchObject({ earlierScripts: [earlierScript] });
-  await ask('keep-page', { base: null, name: 'b', change: { value: { ...page, flow: 'flow' } } });
-  expect(await next.load()).toBeNull();
+  await ask('keep-page', {
+    base: null,
+    name: 'b',
+    change: { value: { ...page, flow: 'flow', left: [page] } },
+  });
+  expect(await next.load()).toMatchObject({ left: [{ input, script: null }] });
+  expect(await next.load()).not.toHaveProperty('input');
 });
 
 test('a broken record is listed and never written over with new ids, and a stop may come before its run', async () => {

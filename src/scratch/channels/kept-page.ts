@@ -20,9 +20,9 @@ type Fields = Record<string, unknown>;
 
 /** The photos or videos in the material on the page and in that of its scripts, as paths. */
 function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
-  const inputs = [page, page.script, ...listOf(page.earlierScripts)].map((holder) =>
-    asRecord(asRecord(holder)?.input),
-  );
+  const pages = [page, ...listOf(page.left).map((each) => asRecord(each) ?? {})];
+  const holders = pages.flatMap((each) => [each, each.script, ...listOf(each.earlierScripts)]);
+  const inputs = holders.map((holder) => asRecord(asRecord(holder)?.input));
   const files = inputs.flatMap((input) => listOf(input?.[kind]).map(asRecord));
   return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);
 }
@@ -58,6 +58,15 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   }
   const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
+  async function unmade(page: Fields): Promise<Fields> {
+    if (await hasRun(page.flow)) return { user: page.user };
+    // Earlier versions kept only the latest of them.
+    const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
+    const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
+    const script = (await isRun(page.script)) ? null : page.script;
+    return { ...page, script, earlierScripts: earlier.flat() };
+  }
+
   return {
     /** Answers once this or a newer version is on the disk. */
     async keep(revision: unknown): Promise<OkAnswer> {
@@ -71,17 +80,14 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       }).catch(writeFailure);
     },
 
-    /** Returns what was kept, unless a video is being made from it, and accepts the user's files in it again. */
+    /** Returns what was kept and has no video being made from it, and accepts the user's files in it again. */
     async load(): Promise<Fields | null> {
       const { page, photos, videos } = await inTurn(read);
       for (const path of photos) scratchPickedPhotos.add(path);
       for (const path of videos) scratchPickedVideos.add(path);
-      if (!page || (await hasRun(page.flow))) return null;
-      // Earlier versions kept only the latest of them.
-      const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
-      const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
-      const script = (await isRun(page.script)) ? null : page.script;
-      return { ...page, script, earlierScripts: earlier.flat() };
+      if (!page) return null;
+      const left = await Promise.all(listOf(page.left).map((each) => unmade(asRecord(each) ?? {})));
+      return { ...(await unmade(page)), left };
     },
 
     /** The files that the page still needs. */

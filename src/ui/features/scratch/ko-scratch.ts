@@ -221,6 +221,7 @@ export const MESSAGES = {
   videoFailed: '읽지 못한 영상이 있어요. 다른 파일로 해 주세요',
   shopClosed: '이 쇼핑몰은 링크로 읽을 수 없어요. 상품 사진과 설명을 직접 넣어 주세요',
   placeClosed: '이 장소는 링크로 읽을 수 없어요. 가게 사진과 소개를 직접 넣어 주세요',
+  otherUser: '로그인한 계정이 바뀌었어요. 먼저 만들던 것은 그 계정으로 로그인하면 다시 나와요',
   feelFailed: '이 느낌으로 시작하지 못했어요. 다시 해 주세요',
 };
 
@@ -230,6 +231,7 @@ const OF_SERVER = {
   off: '지금은 AI 서버를 쓸 수 없어요. 잠시 뒤에 다시 해 주세요',
   unavailable: NO_SERVER,
   auth: '로그인하면 쓸 수 있어요',
+  account: '로그인한 계정이 바뀌었어요. 다시 눌러 주세요',
   busy: '서버가 붐벼요. 잠시 뒤에 다시 해 주세요',
   blocked: '이 내용으로는 만들 수 없어요. 표현을 바꿔 주세요',
   space: FULL_DISK,

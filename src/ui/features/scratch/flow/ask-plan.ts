@@ -5,14 +5,12 @@ import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { isChurch } from '#shared/edition.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { auth } from '#ui/account/auth-store.ts';
-import { failureText, signedCall } from '#ui/account/signed-call.ts';
+import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { withReplaced } from '#ui/kit/state/earlier.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {
   isPreviewing,
-  type LostPlan,
   type PageState,
   page,
   type Script,
@@ -21,6 +19,7 @@ import {
   thisDraft,
   wholeInput,
 } from './page-state.ts';
+import { callAsOwner, isOthersPage } from './page-users.ts';
 import { forgetRun, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
@@ -46,7 +45,7 @@ export function whyNoPlan(state: PageState, isRunning: boolean): string | null {
 }
 
 export const callPlan = (request: PlanRequest) =>
-  signedCall(() =>
+  callAsOwner(() =>
     scratchBridge()
       .plan(request)
       .catch(() => UNAVAILABLE),
@@ -101,13 +100,11 @@ function scriptOf(
   return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
 }
 
-const isOthers = ({ user }: LostPlan) => user !== auth.get().state?.email;
-
 /** They lie behind the present script, because the user has changed his text since. */
 export async function fetchLostPlans(): Promise<void> {
   const isCurrent = thisDraft();
   for (const lost of page.get().lostPlans) {
-    if (isOthers(lost) || page.get().asking) continue;
+    if (isOthersPage() || page.get().asking) return;
     const answer = await scratchBridge()
       .plan({ ...lost.request, onlyOpen: true })
       .catch(() => UNAVAILABLE);
@@ -142,10 +139,10 @@ export async function askPlan(): Promise<void> {
   const answer = await callPlan(request);
   const offered = await offeredMaterials();
   if (!isCurrent()) return;
-  const others = page.get().lostPlans.filter((lost) => isOthers(lost) || !same(lost.request, request));
+  const others = page.get().lostPlans.filter((lost) => !same(lost.request, request));
   page.set({ asking: null, lostPlans: others });
   if (!answer.ok) {
-    page.set({ lostPlans: [...others, { request, input, user: auth.get().state?.email }] });
+    page.set({ lostPlans: [...others, { request, input }] });
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);

@@ -17,8 +17,10 @@ import {
   cutPlan,
   editInput,
   editPlan,
-  emptyByUser,
+  emptied,
   emptyThePage,
+  emptyWithUndo,
+  mayUndoEmptying,
   page,
   undoEmptying,
 } from './page-state.ts';
@@ -98,6 +100,7 @@ beforeEach(async () => {
   await restorePage();
   forgetRun();
   emptyThePage();
+  emptied.set({ pages: [] });
   editInput({ text: '고양이 이야기' });
 });
 
@@ -192,10 +195,10 @@ test('whatever was typed stays within reach, however often a script is rewritten
   expect(page.get().script!.planned.plan.scenes).toHaveLength(3);
   backToEarlierScript();
   expect(page.get().script).toBe(script);
-  emptyByUser();
+  emptyWithUndo();
   expect([page.get().script, page.get().input.text]).toEqual([null, '']);
   editInput({ text: '강아지 이야기' });
-  emptyByUser();
+  emptyWithUndo();
   const items = [{ name: '1위 고양이' }];
   page.set({ items });
   undoEmptying();
@@ -204,6 +207,51 @@ test('whatever was typed stays within reach, however often a script is rewritten
   expect(page.get()).toMatchObject({ script, input: { text: '고양이 이야기' } });
   undoEmptying();
   expect(page.get().items).toBe(items);
+});
+
+test('on a shared computer, nobody pays for another user’s script or makes it vanish', async () => {
+  const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
+  signIn('first');
+  const answer = held<object>();
+  core.plan.mockReturnValueOnce(answer.promise);
+  const asked = askPlan();
+  signIn('second');
+  await Promise.resolve();
+  // The script that is being written still comes to the one who has ordered it.
+  expect(page.get().asking).toBe('plan');
+  answer.answer(PLAN);
+  await asked;
+  await vi.waitUntil(() => page.get().user === 'second');
+  expect(page.get()).toMatchObject({
+    script: null,
+    input: { text: '고양이 이야기' },
+    message: { at: 'input' },
+  });
+
+  await askPlan();
+  const { flow } = page.get().script!.settings;
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  expect([core.run.mock.calls.map(([run]) => run.flow), runs.get().made?.flow]).toEqual([[flow], flow]);
+
+  signIn('first');
+  expect([page.get().script?.request.input.text, runs.get().made, mayUndoEmptying()]).toEqual([
+    '고양이 이야기',
+    null,
+    false,
+  ]);
+  expect(page.get().script!.settings.flow).not.toBe(flow);
+  core.asset.mockRejectedValueOnce(new Error('gone'));
+  await previewScene(1);
+  signIn('second');
+  expect(page.get().input.text).toBe('');
+  undoEmptying();
+  expect(page.get()).toMatchObject({ script: null, input: { text: '고양이 이야기' } });
+  signIn('first');
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'p.png' });
+  await previewScene(1);
+  expect(new Set(core.asset.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
 });
 
 test('a script whose answer was lost comes behind the one for the corrected text', async () => {

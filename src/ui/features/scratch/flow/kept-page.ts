@@ -3,20 +3,22 @@ import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
-import { type PageState, page, type Script, scratchBridge } from './page-state.ts';
+import { emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
+import { followUser, left } from './page-users.ts';
 
 /** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 const contentOf = (state: PageState) => {
   const { flow, input, linkProduct, items, template, seconds, voiceId, questions } = state;
-  const { script, earlierScripts, lostPlans } = state;
+  const { user, script, earlierScripts, lostPlans } = state;
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  return { ...texts, script, earlierScripts, lostPlans };
+  return { ...texts, user, script, earlierScripts, lostPlans };
 };
+const contentNow = () => ({ ...contentOf(page.get()), left: left.get().pages.map(contentOf) });
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
-let last = contentOf(page.get());
+let last = contentNow();
 let writing = Promise.resolve(true);
 
 async function write(): Promise<boolean> {
@@ -26,7 +28,7 @@ async function write(): Promise<boolean> {
 }
 
 function keep(): void {
-  const content = contentOf(page.get());
+  const content = contentNow();
   if (same(content, last)) return;
   last = content;
   writing = write();
@@ -35,25 +37,28 @@ function keep(): void {
 /** Resolves when the page's present content is on the disk; to false if it can't be written. */
 export const pageKept = () => writing;
 
+const fresh = (scripts: unknown) =>
+  listOf(scripts).filter((script) => Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS) as Script[];
+
+const pageOf = (kept: Record<string, unknown>): PageState => ({
+  ...emptyPage(),
+  ...kept,
+  template: templateOf(kept.template) ?? FIRST_TEMPLATE,
+  script: fresh([kept.script])[0] ?? null,
+  earlierScripts: fresh(kept.earlierScripts),
+});
+
 async function restore(): Promise<void> {
-  const kept = asRecord(
-    (
-      await scratchBridge()
-        .keptPage()
-        .catch(() => null)
-    )?.page,
-  );
-  const fresh = (scripts: unknown) =>
-    listOf(scripts).filter((script) => Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS) as Script[];
-  if (kept)
-    page.set({
-      ...kept,
-      template: templateOf(kept.template) ?? FIRST_TEMPLATE,
-      script: fresh([kept.script])[0] ?? null,
-      earlierScripts: fresh(kept.earlierScripts),
-    });
-  last = contentOf(page.get());
+  const answer = await scratchBridge()
+    .keptPage()
+    .catch(() => null);
+  const { left: others, ...kept } = asRecord(answer?.page) ?? {};
+  left.set({ pages: listOf(others).flatMap((each) => pageOf(asRecord(each) ?? {})) });
+  if (answer?.page) page.set(pageOf(kept));
+  last = contentNow();
   page.subscribe(keep);
+  left.subscribe(keep);
+  followUser();
 }
 
 let restoring: Promise<void> | null = null;

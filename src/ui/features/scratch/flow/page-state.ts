@@ -31,7 +31,7 @@ export interface Script {
   asked?: Readonly<Record<string, string>>;
 }
 
-export type LostPlan = Pick<Script, 'request' | 'input'> & { user?: string | null };
+export type LostPlan = Pick<Script, 'request' | 'input'>;
 
 /** A message is shown beside the button that caused it. */
 export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
@@ -39,6 +39,8 @@ export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
 export const emptyPage = () => ({
   /** Identifies this content of the page. Responses for an earlier content are ignored. */
   draft: {},
+  /** Who pays for what is ordered here. Null until somebody has signed in. */
+  user: null as string | null,
   /** The run that makes a video from this content, unless the content has changed since. */
   flow: null as string | null,
   input: EMPTY_INPUT,
@@ -55,7 +57,7 @@ export const emptyPage = () => ({
   questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
-  /** The scripts whose answers were lost. They are paid for, and may be waiting on the server for their user. */
+  /** The scripts whose answers were lost. They are paid for, and may be waiting on the server. */
   lostPlans: [] as readonly LostPlan[],
   /** The scripts that newer ones have replaced, with the user's lines and the pictures drawn for them. */
   earlierScripts: [] as Earlier<Script>,
@@ -75,7 +77,7 @@ keepInMindWhile(
   'typed',
 );
 
-/** What the user has emptied. */
+/** What was emptied, by the user or after a film was made from it. */
 export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
 export const emptyThePage = () => page.set(emptyPage());
@@ -84,17 +86,22 @@ export const emptyThePage = () => page.set(emptyPage());
 export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
 
 /** The page's content, if there is something to lose. */
-const contentNow = () => (hasNoInput(page.get()) && !page.get().script ? null : page.get());
+export const contentNow = () => (hasNoInput(page.get()) && !page.get().script ? null : page.get());
 
-export function emptyByUser(): void {
+export function emptyWithUndo(): void {
   emptied.set({ pages: withReplaced(emptied.get().pages, contentNow()) });
   emptyThePage();
 }
 
+const isOwn = ({ user }: PageState) => user === null || user === page.get().user;
+export const mayUndoEmptying = () => emptied.get().pages.some(isOwn);
+
 export function undoEmptying(): void {
-  const { latest, earlier } = takeBack(emptied.get().pages, contentNow());
-  if (latest) page.set({ ...latest, draft: {} });
-  emptied.set({ pages: earlier });
+  const { pages } = emptied.get();
+  const { latest, earlier } = takeBack(pages.filter(isOwn), contentNow());
+  emptied.set({ pages: [...pages.filter((each) => !isOwn(each)), ...earlier] });
+  if (latest) page.set({ ...latest, draft: {}, flow: null });
+  if (!page.get().script) backToEarlierScript();
 }
 
 export function backToEarlierScript(): void {
@@ -103,10 +110,14 @@ export function backToEarlierScript(): void {
   page.set({ script: latest, earlierScripts: earlier, flow: null, message: null });
 }
 
-/** Removes a script from which a video is being made, also where the user has emptied the page meanwhile. */
-export function dropScript(script: Script): void {
-  const without = (state: PageState) =>
-    state.script === script ? { ...state, script: null, earlierScripts: [] } : state;
+/** Removes a script from which a video is being made, also where the page was emptied meanwhile. */
+export function dropScript({ settings: { flow } }: Script): void {
+  const isOther = ({ settings }: Script) => settings.flow !== flow;
+  const without = (state: PageState) => ({
+    ...state,
+    script: state.script && isOther(state.script) ? state.script : null,
+    earlierScripts: state.earlierScripts.filter(isOther),
+  });
   page.set(without(page.get()));
   emptied.set({ pages: emptied.get().pages.map(without) });
 }

@@ -1,11 +1,23 @@
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
 import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
+import { failureText } from '#ui/account/signed-call.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
 import { placeNow } from '#ui/places/place.ts';
+import { FAILURES } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
-import { dropScript, emptyThePage, isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
+import {
+  dropScript,
+  emptyWithUndo,
+  isPreviewing,
+  page,
+  preparedRun,
+  sayFailure,
+  scratchBridge,
+} from './page-state.ts';
+import { callAsOwner } from './page-users.ts';
 import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 import { withOrdersAhead } from './scene-previews.ts';
 
@@ -29,7 +41,7 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const known = take && { ...take, first: { projectId, pictures, ...take.first } };
   runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
   // A used input would only be in the way of the next video.
-  if (page.get().flow === view.flow) emptyThePage();
+  if (page.get().flow === view.flow) emptyWithUndo();
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);
@@ -77,6 +89,11 @@ export async function startRun(
 export async function runScript(): Promise<void> {
   const state = page.get();
   if (!state.script || state.asking || isPreviewing(state) || runs.get().progress) return;
+  // Whoever signs in later would pay for what is missing.
+  if (!auth.get().state?.signedIn) {
+    const owner = await callAsOwner(async () => ({ ok: true }) as const);
+    return owner.ok ? runScript() : sayFailure('plan', failureText(FAILURES.plan, owner.reason));
+  }
   const { script } = state;
   const run = preparedRun(script, state);
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };

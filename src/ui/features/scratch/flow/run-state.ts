@@ -51,7 +51,7 @@ export interface FeelsPanel {
   failure?: string;
 }
 
-const NO_RUN = {
+export const NO_RUN = {
   made: null as Made | null,
   /** `hasRecord`: the core has stored the run, so it can be resumed. */
   paused: null as { view: RunView; reason: string; hasRecord: boolean; take?: Take } | null,

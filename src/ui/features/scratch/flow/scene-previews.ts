@@ -7,7 +7,7 @@ import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
 import type { DrawnAhead, ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
-import { failureText, signedCall } from '#ui/account/signed-call.ts';
+import { failureText } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
@@ -15,6 +15,7 @@ import { placeNow } from '#ui/places/place.ts';
 import { FAILURES, PLAN } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
 import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
+import { callAsOwner } from './page-users.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
 
 /** Audio in Base64 by file, discarded together with its script. */
@@ -56,7 +57,7 @@ async function callOnce<Done extends { ok: true }>(
 ) {
   let [key, requestId] = ['', ''];
   const isRepeat = script.asked?.[keyOf(request)] !== undefined;
-  const answer = await signedCall(async () => {
+  const answer = await callAsOwner(async () => {
     key = keyOf(request);
     requestId = receivedId ?? page.get().script?.asked?.[key] ?? newId();
     noteAsked(script, key, requestId);

@@ -18,9 +18,10 @@ import { useStore } from '#ui/kit/state/store.ts';
 import {
   editInput,
   emptied,
-  emptyByUser,
+  emptyWithUndo,
   hasNoInput,
   isPreviewing,
+  mayUndoEmptying,
   page,
   undoEmptying,
 } from '../flow/page-state.ts';
@@ -189,7 +190,7 @@ export function InputSection() {
   const isReading = useStore(page, ({ reading }) => reading > 0);
   const isBusy = useStore(page, (state) => state.asking !== null || isPreviewing(state)) || isReading;
   const isEmpty = useStore(page, hasNoInput);
-  const mayUndo = useStore(emptied, ({ pages }) => pages.length > 0) && !isBusy;
+  const mayUndo = useStore(emptied, mayUndoEmptying) && !isBusy;
   const isOver = useFileDrop((files) => dropFiles(files));
   const { text, link, doc, product, photos } = input;
   return (
@@ -199,7 +200,7 @@ export function InputSection() {
         <>
           {inputSummary(input)}{' '}
           {!isEmpty && !isBusy && (
-            <Button kind="quiet" onClick={emptyByUser}>
+            <Button kind="quiet" onClick={emptyWithUndo}>
               {INPUT.empty}
             </Button>
           )}
