@@ -14,7 +14,7 @@ import {
 
 /** With these reasons, the server closes a request id without doing the work. */
 const STOP_REASONS = ['daily', 'limit', 'budget'];
-/** With these, it has ended the request without a result. */
+/** With these and a word, it has ended the request without a result. A gateway in front of it says no word. */
 const SETTLED = [400, 422, 502];
 /** With these, it refuses the user or knows no dramas at present. All other parts would be refused, too. */
 const REFUSES_ALL = [402, 403, 404];
@@ -83,7 +83,7 @@ export async function ask(
       if (STOP_REASONS.includes(code)) return failed(code);
       const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
       if (isRefused && REFUSES_ALL.includes(status)) throw new Stop(code);
-      if (SETTLED.includes(status) || isRefused) return { ...failed(code), refunded: true };
+      if ((SETTLED.includes(status) && answer.code) || isRefused) return { ...failed(code), refunded: true };
       mayBeHeld ||= mayHaveDone(status, code);
       if (mayBeHeld) return failed(reason);
       await note('todo');
@@ -101,7 +101,9 @@ export async function ask(
       failed('canceled'),
       () => client.cancel(jobId),
     );
-    return job.ok ? { ok: true, body: { ...told, url: job.url } } : { jobId, ...job };
+    if (job.ok) return { ok: true, body: { ...told, url: job.url } };
+    // Any other refusal of the question says nothing about the job.
+    return job.reason === 'notfound' ? { jobId, ...job } : job;
   }
 
   const answer = await untilSettled({ waits, isRepeat, signal }, send).catch((error) => {

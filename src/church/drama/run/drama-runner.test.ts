@@ -159,6 +159,7 @@ test.each([
   ['unavailable', { status: 202, json: {} }, 4, 1],
   ['unavailable', 'drop', 4, 1],
   ['unavailable', 500, 4, 1],
+  ['unavailable', 502, 4, 1],
   ['auth', 401, 4, 1],
   ['off', refusal(503, 'off'), 1, 1],
   ['upstream', 402, 1, 1],
@@ -423,10 +424,16 @@ test('a run that was stopped while it waited for its turn stays stopped when the
 });
 
 test('what the user was asked about when the application ended isn’t drawn before he goes on', async () => {
-  const { start, world, runner, launch, until, events, paid } = await begin();
+  const { start, world, runner, launch, until, events, paid, ended } = await begin();
+  const isAsked = () => until(() => events.some((event) => 'castWait' in event));
   world.isSeen = true;
   const runId = await start();
-  await until(() => events.some((event) => 'castWait' in event));
+  await isAsked();
+  runner.stop(runId);
+  await ended();
+  events.length = 0;
+  await runner.resume(runId);
+  await isAsked();
   runner.stopAll();
   await until(() => !runner.isDriving());
   // The window isn't open yet.

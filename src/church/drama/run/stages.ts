@@ -107,6 +107,8 @@ export async function runItem(
 ): Promise<void> {
   const { item } = work;
   item.status = 'running';
+  // The next start must know that this episode was cut off.
+  await work.save();
   if (!item.plan) await doPlan(work);
   if (!item.plan) return;
   await doStage(work, 'cast', item.plan.cast.length);
