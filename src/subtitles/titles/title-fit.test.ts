@@ -124,7 +124,9 @@ test('slightly smaller letters keep a short word from standing alone, and a numb
   };
   expect(wrap('설날에 모두 모이면', 100)).toBe('설날에 모두 모이면: 92');
   expect(wrap('아버지가 삼십 년 동안 숨겨 온 비밀을', 80)).toBe('아버지가 삼십 년 동안 / 숨겨 온 비밀을: 76');
-  expect(wrap('설날에 다섯 자매가 모이면', 90)).toBe('설날에 다섯 자매가 / 모이면: 90');
+  // Beside a larger line, a line may shrink further.
+  expect(wrap('남편이 처음 끓인 미역국', 90)).toBe('남편이 처음 끓인 미역국: 70');
+  expect(wrap('설날에는 다섯 자매가 모이면', 90)).toBe('설날에는 / 다섯 자매가 모이면: 90');
   expect(wrap('우리 아이 첫 영어 이렇게 시작하세요', 90)).toBe('우리 아이 첫 영어 / 이렇게 시작하세요: 90');
   // Rows without such a fault stay, and fill the width where the title should.
   expect(wrap('먹다 남은 와인 보관법', 90)).toBe('먹다 남은 / 와인 보관법: 90');
@@ -137,7 +139,7 @@ test('slightly smaller letters keep a short word from standing alone, and a numb
 test('letters soon grow with the chosen size, also where a word would stand alone', () => {
   const drawn = (text: string, line1Size: number) => {
     const limits = { ...frame, floorY: 1900, minTop: 90 };
-    const fitted = wrapTitleStyle({ ...style, line1Size }, [line(text), letters(5)], limits);
+    const fitted = wrapTitleStyle({ ...style, line1Size }, [line(text), null], limits);
     return fitted?.line1Size ?? line1Size;
   };
   for (const text of ['전기요금 반값으로 줄이는 법', '냉장고에 절대 넣으면 안 되는 채소', '하나님의 은혜']) {

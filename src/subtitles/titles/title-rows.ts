@@ -332,9 +332,16 @@ export function wrapTitleStyle(
       ? [UNMEASURED]
       : rows.flatMap((_, at) => foldings(at + 1, measures[index]!, lines[index]!.size, spacing)),
   );
-  /** How well the rows read, multiplied by the size of the letters that lose most. */
-  const merit = ({ worth, sizes }: typeof usual) =>
-    worth * Math.min(...sizes.map((size, index) => size / usual.sizes[index]!));
+  /**
+   * How well the rows read, multiplied by the size of the letters that lose most. That loss counts less where the largest
+   * line keeps its size, since a small line beside a large one looks intended.
+   */
+  const merit = ({ worth, sizes }: typeof usual) => {
+    const kept = sizes.map((size, index) => size / usual.sizes[index]!);
+    const smallest = Math.min(1, ...kept);
+    const ofLargest = kept[sizes.indexOf(Math.max(...sizes))]!;
+    return worth * (ofLargest > 1 - ROW_TIE ? Math.sqrt(smallest) : smallest);
+  };
   return combined(choices)
     .map(layOut)
     .filter(({ worth, torn }) => worth > usual.worth && torn <= usual.torn)
