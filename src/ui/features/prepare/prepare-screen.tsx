@@ -65,7 +65,8 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
   const speak = async (next: TranscribeLanguage) => {
     setLanguage(next);
     rememberSpeechLanguage(localStorage, next);
-    if (step !== 'speech') return;
+    // Another language may need no download, or another one.
+    if (step !== 'speech' && step !== 'model') return;
     await preparation.stop();
     start({ language: next });
   };
@@ -97,12 +98,10 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
             </footer>
           </Working>
         )}
-        {step !== 'model' && failure?.of !== 'model' && (
-          <div className={styles.language}>
-            {PREPARE.language}
-            <Select label={PREPARE.language} value={language} choices={LANGUAGE_CHOICES} onChange={speak} />
-          </div>
-        )}
+        <div className={styles.language}>
+          {PREPARE.language}
+          <Select label={PREPARE.language} value={language} choices={LANGUAGE_CHOICES} onChange={speak} />
+        </div>
       </main>
       <SubtitleInput
         ref={subtitles}
