@@ -46,10 +46,8 @@ test('a photo and a price become a project whose pictures can be changed, and a 
   await sees('장면 3개');
   for (const [at, line] of LINES.entries()) await fill(`장면 ${at + 1} 대사`, line);
 
+  // Its answer is lost, and it arrives by itself.
   scratch.cut('image', 'after');
-  await press('미리 그리기');
-  await sees('서버에 닿지 않아요');
-  await picture('lost answer');
   await press('미리 그리기');
   await sees('다시 그리기');
   await picture('plan');
