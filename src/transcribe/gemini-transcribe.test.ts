@@ -27,6 +27,7 @@ const SECONDS = {
   'end.mkv': 130,
   'sound.m4a': 122,
   'joined.mp4': 122.06,
+  'paused.wav': 70,
 };
 type Source = keyof typeof SECONDS;
 
@@ -185,11 +186,13 @@ test.each([
   ['another model', { model: 'new' }],
   ['segments that were never heard there', { segments: [{ text: '가', start: 5, end: 8 }] }],
 ])('%s ends the run, and is not kept', async (_, answer) => {
-  const { cacheDir, transcribe } = await setUp({ answer: () => answer });
+  const { asked, transcribe } = await setUp({ answer: () => answer });
   const fallback = vi.fn();
-  await expect(transcribe('short.wav', { fallback })).rejects.toMatchObject({ reason: 'parse-failed' });
+  for (const requests of [1, 2]) {
+    await expect(transcribe('short.wav', { fallback })).rejects.toMatchObject({ reason: 'parse-failed' });
+    expect(asked.chunks).toHaveLength(requests);
+  }
   expect(fallback).not.toHaveBeenCalled();
-  expect(() => readdirSync(cacheDir)).toThrow('ENOENT');
 });
 
 test('this machine hears what the server does not, one chunk at a time, and that is kept too', async () => {
@@ -253,7 +256,8 @@ test('a stop waits for no answer, and the next start gets what was under way', a
   await expect(run).rejects.toThrow('enough');
 
   answer(null);
-  expect(await transcribe('long.wav')).toMatchObject({ chunks: 3, cachedChunks: 2 });
+  const next = await transcribe('long.wav', { prompt: '강릉, 바다, 안목' });
+  expect(next).toMatchObject({ chunks: 3, cachedChunks: 2 });
   expect(asked.chunks).toHaveLength(3);
 });
 
@@ -280,6 +284,57 @@ test('"scribe" is told the names of the title, times its own words, and gets no 
   expect(prompt).toBe('강릉, 바다, 도쿄, 야경, 부산');
   // The expected size belongs to a constant 24 kbit/s.
   expect(audio.length / 50).toBeCloseTo(3000, -3);
+});
+
+test.each([
+  ['was missing and has come', [false, true]],
+  ['had come and is missing', [true, false]],
+])('a sound is heard only once when its level curve %s', async (_, curves) => {
+  const silence = `volume=0:enable='between(t,57,57.6)'`;
+  const paused = ['-i', join(dir, 'long.wav'), '-t', '70', '-af', silence, join(dir, 'paused.wav')];
+  execFileSync('ffmpeg', ['-y', '-v', 'error', ...paused]);
+  // This program fails to write the loudness curve while the file beside it is there, and otherwise runs ffmpeg.
+  const program = join(dir, `${randomUUID()}-ffmpeg`);
+  const script = 'case "$*" in *levels.pcm*) [ -e "$0.off" ] && exit 1;; esac; exec ffmpeg "$@"';
+  writeFileSync(program, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { asked, events, transcribe } = await setUp({ client: { ffmpegPath: program } });
+  for (const hasCurve of curves) {
+    if (hasCurve) rmSync(`${program}.off`, { force: true });
+    else writeFileSync(`${program}.off`, '');
+    await transcribe('paused.wav');
+  }
+  warn.mockRestore();
+  const plans = events.filter((event) => event.kind === 'plan');
+  expect(plans.map(({ peaks }) => peaks !== null)).toEqual(curves);
+  expect(plans[0]!.spans[0]![1] < 60, 'the curve decides where a chunk ends').toBe(curves[0]);
+  expect(asked.chunks).toHaveLength(2);
+});
+
+test("a broken-off transcription goes on whatever has become of its terms, and a new one hears the user's", async () => {
+  let answer = (_: 401) => {};
+  const refusal = new Promise<401>((done) => (answer = done));
+  const { asked, events, transcribe } = await setUp({
+    engine: 'scribe',
+    refuse: ({ tone }, count) => (tone === 600 && count <= 3 ? refusal : null),
+  });
+  const run = transcribe('long.wav', { prompt: '', title: '도쿄 야경' });
+  await vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(2), 15_000);
+  answer(401);
+  await expect(run).rejects.toMatchObject({ reason: 'signed-out' });
+
+  const starts: [prompt: string, title: string, cachedChunks: number][] = [
+    ['안목', '도쿄 야경', 2],
+    ['안목', '강릉 바다', 3],
+    ['안목해변', '강릉 바다', 0],
+    ['안목', '강릉 바다', 3],
+  ];
+  for (const [prompt, title, cachedChunks] of starts)
+    expect(await transcribe('long.wav', { prompt, title })).toMatchObject({ cachedChunks });
+  expect(asked.chunks.slice(3).map(({ prompt }) => prompt.split(', ')[0])).toEqual([
+    '안목',
+    ...Array(3).fill('안목해변'),
+  ]);
 });
 
 test('a level curve that takes too long costs only the quiet cuts', async () => {

@@ -7,13 +7,14 @@ import { reasonError } from './cancelled-error.ts';
 import { createAnswerCache } from './server/answer-cache.ts';
 import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
-import { CHUNK_SEC, chunkPeaks, MIN_TAIL_SEC, quietChunkPlan } from './server/chunk-plan.ts';
+import { CHUNK_SEC, chunkPeaks, chunkPlan, cutsOf, MIN_TAIL_SEC } from './server/chunk-plan.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
 import { soundIdOf } from './server/sound-id.ts';
+import { openSoundNote } from './server/sound-note.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
 import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
@@ -67,13 +68,18 @@ export function createGeminiTranscriber({
     capabilities,
 
     async transcribe(request) {
-      const { videoPath, prompt, title, language, tempDir, signal, onChunk, onProgress } = request;
+      const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
       const identifying = soundIdOf({ ffmpegPath, videoPath, tempDir, signal });
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
-      const ranges = chunkRanges(quietChunkPlan(audioSeconds, curve), tempDir);
+      const soundId = await identifying;
+      const { engine, model, version } = server;
+      const asked = [account, model, version, language, spoken ?? ''];
+      const note = await openSoundNote(cache, soundId, asked, prompt);
+      const plan = chunkPlan(audioSeconds, curve, note.cuts);
+      const ranges = chunkRanges(plan, tempDir);
       const tell = (event: ChunkEvent) => {
         try {
           onChunk(event);
@@ -87,6 +93,7 @@ export function createGeminiTranscriber({
         peaks: curve && chunkPeaks(curve, ranges),
       });
       signal.throwIfAborted();
+      await note.begin(cutsOf(plan));
 
       const failure = new AbortController();
       const stop = AbortSignal.any([signal, failure.signal]);
@@ -95,11 +102,11 @@ export function createGeminiTranscriber({
         failure.abort(error);
         throw error;
       };
-      const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
+      const fullPrompt = extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt);
       const hearChunk = createChunkHearing({
         ...request,
-        soundId: await identifying,
+        soundId,
         ownServer,
         server,
         account,
@@ -107,7 +114,9 @@ export function createGeminiTranscriber({
         retryWaitsMs,
         stop,
         fail,
-        prompt: extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt),
+        prompt: fullPrompt,
+        // Earlier versions stored answers under the whole prompt.
+        terms: [...note.terms, fullPrompt],
       });
 
       const hear = async (index: number): Promise<HeardChunk> => {
@@ -146,6 +155,8 @@ export function createGeminiTranscriber({
       // Waits for ffmpeg to end, because the caller then removes the folder in which it writes.
       await written.stop();
       stop.throwIfAborted();
+      // The transcript is complete, even if a full disk refuses the note.
+      await note.end(cutsOf(plan)).catch(() => {});
 
       const records = heard.map(({ record }) => record);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;

@@ -90,8 +90,15 @@ const STORIES: Cost = {
 const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
 /** The figures of a channel change from day to day. */
 const FIGURES: Cost = { ...WRITTEN, trueMs: 2 * 24 * 60 * 60_000 };
-/** A minute of speech. */
-const HEARING: Cost = { ...costing('by caller', 'speech'), usualMs: 30_000 };
+/**
+ * A minute of speech. The names and terms that go with it can change while its answer is on its way. What is kept here
+ * belongs to a transcription that was broken off, and its continuation takes it with any of them.
+ */
+const HEARING: Cost = {
+  ...costing('by caller', 'speech'),
+  usualMs: 30_000,
+  wishOf: ({ prompt: _, ...request }) => request,
+};
 /**
  * One consent gives one voice, even if the speech for it was recorded again. A repeated request is answered without the
  * voice, which must then be found in the list.

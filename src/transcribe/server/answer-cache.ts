@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -7,6 +8,10 @@ import { RecentMap } from '#kit/recent-map.ts';
 const KEEP_MS = 30 * 24 * 60 * 60 * 1000;
 
 const MAX_UNWRITTEN = 500;
+
+/** Returns the name under which an answer is stored: what was asked, and of which sound. */
+export const answerKey = (asked: readonly unknown[], sound: Buffer | string): string =>
+  createHash('sha256').update(JSON.stringify(asked)).update(sound).digest('hex');
 
 /** Stores each chunk's answer as soon as it arrives, so that a stop loses none. */
 export function createAnswerCache(dir: string) {

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { chunkPeaks, quietChunkPlan } from './chunk-plan.ts';
+import { chunkPeaks, chunkPlan } from './chunk-plan.ts';
 
 const STEP = 0.02;
 /** Makes a steady sound with parts at other levels. Positions are given in windows. */
@@ -10,7 +10,7 @@ function curveOf(seconds: number, loud: number, ...pauses: [from: number, to: nu
   return { step: STEP, db };
 }
 const cutsOf = (seconds: number, curve: ReturnType<typeof curveOf> | null) =>
-  quietChunkPlan(seconds, curve)
+  chunkPlan(seconds, curve)
     .slice(1)
     .map(({ start }) => start);
 
@@ -21,7 +21,7 @@ test.each([
   [120.5, '0+60 60+60.5'],
   [125.5, '0+60 60+60 120+5.5'],
 ])('%s seconds without a curve', (seconds, spans) => {
-  const plan = quietChunkPlan(seconds, null);
+  const plan = chunkPlan(seconds, null);
   expect(plan.map(({ start, duration }) => `${start}+${duration}`).join(' ')).toBe(spans);
 });
 
@@ -48,7 +48,7 @@ test('chunks cover the whole sound, and the server takes each', () => {
   fc.assert(
     fc.property(fc.double({ min: 61, max: 400, noNaN: true }), levels, (seconds, pauses) => {
       const quiet = pauses.map(([from, length]): [number, number, number] => [from, from + length, -70]);
-      const spans = quietChunkPlan(seconds, curveOf(seconds - 3, -25, ...quiet));
+      const spans = chunkPlan(seconds, curveOf(seconds - 3, -25, ...quiet));
       let end = 0;
       for (const [place, { start, duration }] of spans.entries()) {
         expect(start).toBeCloseTo(end, 9);

@@ -13,33 +13,40 @@ export const MIN_TAIL_SEC = 1;
 export const SERVER_MAX_CHUNK_SEC = 61;
 const QUIET_MIN_CHUNK_SEC = 55;
 
-/** Plans chunks of one minute. A rest of less than a second joins the last chunk. */
-function chunkPlan(audioSeconds: number): ChunkSpan[] {
-  const count = Math.max(1, Math.floor((audioSeconds - MIN_TAIL_SEC) / CHUNK_SEC) + 1);
-  return Array.from({ length: count }, (_, index) => {
-    const start = index * CHUNK_SEC;
-    return { start, duration: index < count - 1 ? CHUNK_SEC : audioSeconds - start };
-  });
-}
-
-/** Plans chunks of about a minute that end in silence. The same sound always gives the same chunks. */
-export function quietChunkPlan(audioSeconds: number, curve: LevelCurve | null): ChunkSpan[] {
-  if (!curve?.db.length) return chunkPlan(audioSeconds);
-  const spans: ChunkSpan[] = [];
+/**
+ * Plans chunks of about a minute. They end in silence if the curve is known, else after exactly a minute. Where the same
+ * sound was divided before, it is divided again, because the answers to its chunks are only good for the same ones.
+ */
+export function chunkPlan(
+  audioSeconds: number,
+  curve: LevelCurve | null,
+  earlierCuts: readonly number[] = [],
+): ChunkSpan[] {
+  const audioMs = audioSeconds * 1000;
   const lastCutMs = Math.floor((audioSeconds - MIN_TAIL_SEC) * 1000);
-  let startMs = 0;
-  while (audioSeconds * 1000 - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
-    const cutMs = quietCut(curve, {
+  const cuts = earlierCuts.filter((cutMs) => cutMs < audioMs);
+  let startMs = cuts.at(-1) ?? 0;
+  while (audioMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
+    const defMs = startMs + CHUNK_SEC * 1000;
+    const search = {
       startMs,
       loMs: startMs + QUIET_MIN_CHUNK_SEC * 1000,
       hiMs: Math.min(startMs + SERVER_MAX_CHUNK_SEC * 1000, lastCutMs),
-      defMs: startMs + CHUNK_SEC * 1000,
-    });
-    spans.push({ start: startMs / 1000, duration: (cutMs - startMs) / 1000 });
-    startMs = cutMs;
+      defMs,
+    };
+    startMs = curve?.db.length ? quietCut(curve, search) : defMs;
+    cuts.push(startMs);
   }
-  return [...spans, { start: startMs / 1000, duration: audioSeconds - startMs / 1000 }];
+  return [0, ...cuts].map((from, index) => {
+    const to = cuts[index];
+    const start = from / 1000;
+    return { start, duration: to === undefined ? audioSeconds - start : (to - from) / 1000 };
+  });
 }
+
+/** Returns the milliseconds at which a plan divides its sound. */
+export const cutsOf = (plan: readonly ChunkSpan[]): number[] =>
+  plan.slice(1).map(({ start }) => Math.round(start * 1000));
 
 const CHUNK_PEAKS = 24;
 /** Levels of speech in dB, which are drawn as the digits 0 to 9. */

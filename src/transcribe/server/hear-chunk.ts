@@ -1,11 +1,10 @@
-import { createHash } from 'node:crypto';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../types.ts';
-import type { createAnswerCache } from './answer-cache.ts';
+import { answerKey, type createAnswerCache } from './answer-cache.ts';
 import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
 import { createGate } from './gate.ts';
@@ -34,6 +33,8 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   /** The account to which the answers belong. */
   account: string;
   cache: ReturnType<typeof createAnswerCache>;
+  /** Answers are stored under the first of these terms. Those that were stored under the others are good as well. */
+  terms: readonly [string, ...string[]];
   /** Finds answers to the same sound in another file. */
   soundId: string | null;
   retryWaitsMs: readonly number[];
@@ -56,6 +57,7 @@ export function createChunkHearing({
   prompt,
   fallback,
   cache,
+  terms,
   soundId,
   retryWaitsMs,
   signal,
@@ -66,9 +68,15 @@ export function createChunkHearing({
   const uploads = createGate(UPLOAD_LIMIT, stop);
   const oneByOne = createSerialQueue();
 
-  const keyOf = ({ start, duration }: ChunkRange, sound: Buffer | string) => {
-    const asked = [account, model, version, language, prompt, start, duration, ...(spoken ? [spoken] : [])];
-    return createHash('sha256').update(JSON.stringify(asked)).update(sound).digest('hex');
+  const keysOf = ({ start, duration }: ChunkRange, sound: Buffer, heardWith: string) => {
+    const keyOf = (by: Buffer | string, seconds: number) => {
+      const asked = [account, model, version, language, heardWith, start, seconds];
+      return answerKey(spoken ? [...asked, spoken] : asked, by);
+    };
+    const keys = [keyOf(sound, duration)];
+    // A sound that is heard while its video is still downloaded can end some samples earlier.
+    if (soundId) keys.push(keyOf(soundId, duration), keyOf(soundId, Math.round(duration)));
+    return keys;
   };
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
@@ -142,12 +150,9 @@ export function createChunkHearing({
   };
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
-    const keys = [keyOf(range, sound)];
-    if (soundId) keys.push(keyOf(range, soundId));
-    // A sound that is heard while its video is still downloaded can end some samples earlier.
-    if (soundId) keys.push(keyOf({ ...range, duration: Math.round(range.duration) }, soundId));
+    const keysFor = (heardWith: string) => keysOf(range, sound, heardWith);
     const attempts = [
-      ...keys.map((key) => ['cached', () => cache.read(key)] as const),
+      ...terms.flatMap(keysFor).map((key) => ['cached', () => cache.read(key)] as const),
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;
@@ -156,7 +161,7 @@ export function createChunkHearing({
       const heard = read(range, answer);
       if (!heard) continue;
       signal.throwIfAborted();
-      for (const key of keys) await cache.write(key, answer);
+      for (const key of keysFor(terms[0])) await cache.write(key, answer);
       return { ...heard, how };
     }
     throw reasonError('parse-failed');
