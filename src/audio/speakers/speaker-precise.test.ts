@@ -35,7 +35,9 @@ function start(...statuses: number[]) {
     cache: { read: async (key) => kept.get(key), write: async (key, answer) => void kept.set(key, answer) },
     async ffmpeg(args) {
       expect(args.join(' ').length, 'the room in a command line of Windows').toBeLessThan(32_000);
-      for (const path of args.filter((arg) => arg.endsWith('.ogg'))) writeFileSync(path, path);
+      const sounds = args.join(' ').match(/atrim=[^,]+/g)!;
+      const paths = args.filter((arg) => arg.endsWith('.ogg'));
+      for (const [index, path] of paths.entries()) writeFileSync(path, sounds[index]!);
     },
     retryDelayMs: 1,
   });
@@ -64,6 +66,22 @@ test('ranges go in equal chunks with names of their own, and only once for an ac
   expect([(await labelled()).cachedChunks, state.posts, state.gets]).toEqual([3, 3, 1]);
   state.token = 'other';
   expect([(await labelled()).cachedChunks, state.posts, state.gets]).toEqual([0, 6, 2]);
+});
+
+test('chunks keep their edges when those of the clip move a little, and only what is new is sent', async () => {
+  const { ask, state } = start();
+  const sentFor = async (...cuts: [number, number][]) => {
+    const before = state.posts;
+    const { speakers } = await ask(...cuts);
+    expect(speakers.every(([from, to]) => cuts.some((cut) => cut[0] <= from && to <= cut[1]))).toBe(true);
+    return state.posts - before;
+  };
+  expect(await sentFor([10, 610])).toBe(10);
+  expect(await sentFor([700, 750])).toBe(1);
+  expect(await sentFor([9.75, 610.25])).toBe(0);
+  expect(await sentFor([10.25, 609.75], [700.1, 750])).toBe(0);
+  expect(await sentFor([10, 620])).toBe(1);
+  expect(await sentFor([100, 200])).toBe(2);
 });
 
 test('a clip of two hundred cuts is labelled, too', async () => {

@@ -6,15 +6,15 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { eachLimit } from '#kit/each-limit.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
+import { anyNumber, listOf, recordOf } from '#shared/project/checks/fields.ts';
 import type { SpeakerRow } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { inMilliseconds, isTooLongToLabel, type Range, SLACK } from './ranges.ts';
+import { inMilliseconds, isTooLongToLabel, liesAbout, type Range, rangesToLabel, SLACK } from './ranges.ts';
 import type { SpeakerLabelResult } from './requests.ts';
 
 const PATH = '/api/transcribe';
 const CONCURRENCY = 3;
 const CHUNK_SECONDS = 60;
-const MIN_SECONDS = 1;
 /** Windows has no room for more chunks in one command line. */
 const CHUNKS_A_RUN = 80;
 const ATTEMPTS = 3;
@@ -42,9 +42,14 @@ export class LabelFailure extends Error {
   }
 }
 
+const rangeOf = ({ start, duration }: Chunk): Range => ({ from: start, to: start + duration });
+
+const cleanChunks = listOf(
+  recordOf<Chunk>({ start: anyNumber, duration: anyNumber }, { required: ['start', 'duration'] }),
+);
+
 /** Returns parts of equal length, so that no short rest is left at the end. */
-function speakerChunks({ from, to }: Range): Chunk[] {
-  if (to - from < MIN_SECONDS) return [];
+function equalChunks({ from, to }: Range): Chunk[] {
   const count = Math.ceil((to - from) / CHUNK_SECONDS - SLACK);
   const size = (to - from) / count;
   return Array.from({ length: count }, (_, index) => ({
@@ -52,6 +57,24 @@ function speakerChunks({ from, to }: Range): Chunk[] {
     duration: roundTo(size, 3),
   }));
 }
+
+/**
+ * Divides a range as it was divided before, even if its edges have moved a little since then. The answers to its chunks
+ * are only good for the same ones.
+ */
+function speakerChunks(range: Range, earlier: readonly Chunk[]): Chunk[] {
+  const kept = earlier.filter((chunk) => liesAbout(rangeOf(chunk), range));
+  const added = rangesToLabel([range], kept.map(rangeOf)).flatMap(equalChunks);
+  return [...kept, ...added].sort((one, other) => one.start - other.start);
+}
+
+/** Cuts off what lies outside of the ranges. */
+const rowsWithin = (ranges: readonly Range[], rows: readonly SpeakerRow[]): SpeakerRow[] =>
+  rows.flatMap(([start, end, name]) =>
+    ranges
+      .map(({ from, to }): SpeakerRow => [Math.max(start, from), Math.min(end, to), name])
+      .filter(([from, to]) => to > from),
+  );
 
 /** The server's names are valid for one chunk only, so each name gets its chunk as a prefix. */
 function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
@@ -172,8 +195,19 @@ export function createSpeakerLabeler({
     const token = await server.accessToken();
     if (!token) throw new LabelFailure('signed-out');
     if (isTooLongToLabel(ranges)) throw new LabelFailure('too-long');
-    const chunks = ranges.flatMap(speakerChunks);
+    const { model, version } = capability;
+    const keyOf = (asked: string | number, by: string | Buffer) =>
+      createHash('sha256')
+        .update(JSON.stringify([scopeOf(token), model, version, 'speakers', asked]))
+        .update(by)
+        .digest('hex');
+    const planKey = keyOf('plan', videoPath);
+    const earlier = cleanChunks(await cache.read(planKey)) ?? [];
+    const chunks = ranges.flatMap((range) => speakerChunks(range, earlier));
     if (chunks.length === 0) throw new LabelFailure('too-short');
+    const overlaps = (one: Range, other: Range) => one.from < other.to && one.to > other.from;
+    const others = earlier.filter((old) => !chunks.some((chunk) => overlaps(rangeOf(chunk), rangeOf(old))));
+    await cache.write(planKey, [...chunks, ...others]);
     for (let first = 0; first < chunks.length; first += CHUNKS_A_RUN) {
       const taken = chunks.slice(first, first + CHUNKS_A_RUN);
       await ffmpeg(
@@ -183,7 +217,6 @@ export function createSpeakerLabeler({
       signal.throwIfAborted();
     }
 
-    const { model, version } = capability;
     const count = chunks.length;
     const hand = new AbortController();
     const stop = () => hand.abort();
@@ -192,10 +225,7 @@ export function createSpeakerLabeler({
     const labelChunk = async (chunk: Chunk, index: number) => {
       hand.signal.throwIfAborted();
       const audio = await readFile(chunkPath(tempDir, index));
-      const key = createHash('sha256')
-        .update(JSON.stringify([scopeOf(token), model, version, 'speakers', chunk.duration]))
-        .update(audio)
-        .digest('hex');
+      const key = keyOf(chunk.duration, audio);
       const known = turnsIn(await cache.read(key), capability);
       const turns = known ?? (await askTurns(audio, capability, hand.signal));
       if (known) cachedChunks += 1;
@@ -207,13 +237,14 @@ export function createSpeakerLabeler({
     onProgress({ done, count });
     signal.addEventListener('abort', stop);
     const rows = await eachLimit(chunks, CONCURRENCY, labelChunk).finally(stop);
+    const labelled = ranges.map(inMilliseconds);
     return {
-      speakers: rows.flat(),
+      speakers: rowsWithin(labelled, rows.flat()),
       model,
       version,
       chunks: count,
       cachedChunks,
-      ranges: ranges.map(inMilliseconds),
+      ranges: labelled,
     };
   }
 

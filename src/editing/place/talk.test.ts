@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { askUntilFree, isLabelledPrecisely, speakerMarks, wideSpeakerWindow } from './talk.ts';
+import { askUntilFree, speakerMarks, unlabelledRanges, wideSpeakerWindow } from './talk.ts';
 
 const clip = sampleProject.clips[0]!;
 
@@ -44,8 +44,12 @@ test("the server's labels take the place of the transcript's, for the source tha
     [11, 19, 'p10:B'],
   ]);
   expect(speakerMarks(foreign, ranges)).toEqual([[0, 30, '0:A']]);
-  expect([own, foreign].map((project) => isLabelledPrecisely(project, ranges))).toEqual([true, false]);
-  expect(isLabelledPrecisely(own, [{ from: 10, to: 21 }])).toBe(false);
+  expect(unlabelledRanges(foreign, ranges)).toEqual(ranges);
+  expect(unlabelledRanges(own, [{ from: 9.75, to: 20.25 }])).toEqual([]);
+  expect(unlabelledRanges(own, [{ from: 5, to: 21 }])).toEqual([
+    { from: 5, to: 10 },
+    { from: 20, to: 21 },
+  ]);
 });
 
 test('a busy core is asked again, but not for ever and not after a stop', async () => {

@@ -1,11 +1,5 @@
 // Makes a clip of two people in two frames, in which the current speaker gets the whole picture.
-import {
-  isTooLongToLabel,
-  lengthOf,
-  mergeRanges,
-  type Range,
-  rangesSeconds,
-} from '#audio/speakers/ranges.ts';
+import { lengthOf, mergeRanges, type Range, rangesSeconds, rangesToLabel } from '#audio/speakers/ranges.ts';
 import type { VoiceChunk, VoiceClusterAnswer } from '#audio/speakers/requests.ts';
 import type { SpeakerTurn } from '#audio/speakers/turns/build-turns.ts';
 import { speakerTurns, type TalkFindings } from '#audio/speakers/turns/speaker-turns.ts';
@@ -27,7 +21,7 @@ export function clipSourceRanges({ segments }: Clip) {
   const ranges = mergeRanges(cuts, SPEAKER_RANGE_MERGE_GAP);
   if (ranges.length === 0) return null;
   const span = { from: ranges[0]!.from, to: ranges.at(-1)!.to };
-  return { ranges, span, seconds: rangesSeconds(ranges), tooLong: isTooLongToLabel(ranges) };
+  return { ranges, span, seconds: rangesSeconds(ranges) };
 }
 
 /**
@@ -53,11 +47,9 @@ const preciseOf = ({ source, preciseSpeakers }: Project) =>
 const measuredRanges = (project: Project) =>
   mergeRanges((preciseOf(project)?.ranges ?? []).map(([from, to]) => ({ from, to })));
 
-/** The tolerance is there because the core rounds the ends of the ranges that it has labelled. */
-export const isLabelledPrecisely = (project: Project, ranges: readonly Range[]) =>
-  ranges.every(({ from, to }) =>
-    measuredRanges(project).some((known) => known.from <= from + 0.001 && known.to >= to - 0.001),
-  );
+/** Returns the parts of these ranges for which the server hasn't told yet who speaks. */
+export const unlabelledRanges = (project: Project, ranges: readonly Range[]): Range[] =>
+  rangesToLabel(ranges, measuredRanges(project));
 
 /** Returns who speaks in these ranges. The server's labels are used where they exist, else the transcript's. */
 export function speakerMarks(project: Project, ranges: readonly Range[]): SpeakerRow[] {

@@ -108,8 +108,6 @@ async function createWorld({ flavor = 'pomka' }: Order) {
   const userDataDir = mkdtempSync(join(folder, 'data-'));
   const media = join(userDataDir, 'shorts-source-media');
   mkdirSync(media);
-  const source = join(media, 'sea.mp4');
-  copyFileSync(video, source);
   const ofEdition: ConcernRows = {
     scratchBake({ slots }) {
       slots.bakeScratchFlow = (input) => bakeInto(join(media, 'reel.mp4'), input);
@@ -139,7 +137,7 @@ async function createWorld({ flavor = 'pomka' }: Order) {
     page: null as unknown as Page,
     standIn,
     paths,
-    wish: { projectId: '', text: '', id: '', video: source, speech, photo },
+    wish: { projectId: '', text: '', id: '', video, speech, photo },
     survival: 'by id' as Survival,
     /** What happens to the next paid requests: a refusal, or something while the server works on it. */
     mishaps: [] as (Exclude<Reply, string> | (() => unknown))[],
@@ -186,7 +184,10 @@ async function createWorld({ flavor = 'pomka' }: Order) {
       paid.clear();
       world.mishaps = [];
       leave();
-      Object.assign(world.wish, { projectId: `project${turn}`, text: `바다 ${turn}`, id: randomUUID() });
+      const source = join(media, `sea-${turn}.mp4`);
+      copyFileSync(video, source);
+      const own = { projectId: `project${turn}`, text: `바다 ${turn}`, id: randomUUID(), video: source };
+      Object.assign(world.wish, own);
       const { captionId } = sampleProject.clips[0]!.segments[1]!.captions[0]!;
       const project = edited(
         { ...sampleProject, id: world.wish.projectId, source: { ...sampleProject.source!, path: source } },

@@ -1,4 +1,5 @@
-import { clipSourceRanges, isLabelledPrecisely } from '#editing/place/talk.ts';
+import { isTooLongToLabel } from '#audio/speakers/ranges.ts';
+import { clipSourceRanges, unlabelledRanges } from '#editing/place/talk.ts';
 import type { PersonSeed } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -19,18 +20,19 @@ export function createSpeakerLabels(work: PlaceWork, { pairIn, layOut }: TalkLay
     const used = clipSourceRanges(openClip());
     if (!used) return;
     const pair = pairIn(openClip().id);
-    if (isLabelledPrecisely(editor.get().project, used.ranges)) return layOut(pair);
-    if (used.tooLong) return editor.say(TALK_TEXTS.tooLong);
+    const ranges = unlabelledRanges(editor.get().project, used.ranges);
+    if (ranges.length === 0) return layOut(pair);
+    if (isTooLongToLabel(ranges)) return editor.say(TALK_TEXTS.tooLong);
     const at = subjectNow();
     const source = sourceNow();
     const unfollow = finders().speakers.onProgress(({ projectId, done, count }) => {
       if (projectId === source.projectId) store.set({ ratio: done / count });
     });
     const answer = await ask('voices', async () => {
-      const labelled = await finders().speakers.label({ ...source, ranges: used.ranges });
+      const labelled = await finders().speakers.label({ ...source, ranges });
       if (labelled.ok) {
-        const ranges = labelled.ranges.map(({ from, to }): [number, number] => [from, to]);
-        const labels = { sourcePath: source.videoPath, ranges, speakers: labelled.speakers };
+        const told = labelled.ranges.map(({ from, to }): [number, number] => [from, to]);
+        const labels = { sourcePath: source.videoPath, ranges: told, speakers: labelled.speakers };
         // They are paid for and belong to the source, whichever clip is open by now.
         await amendProject(source.projectId, () => [{ type: 'set-precise-speakers', ...labels }]);
       }
