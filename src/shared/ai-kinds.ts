@@ -83,6 +83,8 @@ export const VIDEO_NEW_OPTIONS = ['5s', '10s'] as const;
 export const VIDEO_LOOKS = ['quick', 'natural'] as const;
 export type VideoLook = (typeof VIDEO_LOOKS)[number];
 export const DUB_LIMITS = { lines: 80, characters: 200 } as const;
+/** How many stretches of speech a request for another voice may name. */
+export const MAX_VOICE_SPANS = 200;
 
 export interface AiMadeRow {
   kind: AiKind;

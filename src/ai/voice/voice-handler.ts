@@ -9,7 +9,7 @@ import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
-import { type AiKind, madeProvider } from '#shared/ai-kinds.ts';
+import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -19,7 +19,7 @@ import type { AiCreateClient, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, dubbedLinesOf } from '../create/pick-job.ts';
-import { newStamp } from '../create/result-files.ts';
+import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
@@ -44,7 +44,7 @@ type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 
 interface VoiceServices {
   client: AiCreateClient;
-  ledger: Pick<Ledger, 'onceReceived' | 'open' | 'preparing'>;
+  ledger: Pick<Ledger, 'end' | 'onceReceived' | 'open' | 'preparing'>;
   made: Pick<AiMadeStore, 'put'>;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
@@ -75,7 +75,7 @@ const isBase64 = (value: unknown, maxBytes: number): value is string =>
 
 /** Limits the spans to one minute in total. `cut` tells whether there were more. */
 function takeSpans(value: unknown): { spans: Span[]; seconds: number; cut: boolean } | null {
-  if (!isListOf(value, 1, 200)) return null;
+  if (!isListOf(value, 1, MAX_VOICE_SPANS)) return null;
   const spans: Span[] = [];
   let asked = 0;
   for (const span of value) {
@@ -128,9 +128,14 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
 
   async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
-    if (fetched.ok) files.push(fetched.path);
+    if (fetched.ok) {
+      files.push(fetched.path);
+      return fetched;
+    }
+    // What can never be received would stand in the way of the next press, which orders another one.
+    if (NEVER_RECEIVED.includes(fetched.reason)) await ledger.end(jobId);
     // The reason "failed" would tell the user to check the recording, but here only the download failed.
-    return !fetched.ok && ['failed', 'unusable'].includes(fetched.reason) ? failed('retry') : fetched;
+    return fetched.reason === 'failed' ? failed('retry') : fetched;
   }
 
   async function keepNarration(sound: string | null, kind: AiKind, job: DoneJob): Promise<AiVoiceAnswer> {

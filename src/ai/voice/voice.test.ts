@@ -104,6 +104,16 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
   expect(leftInTemp()).toEqual([]);
 });
 
+test('a voice whose file is broken on the server ends its order, so that the next press makes another one', async () => {
+  const { voice, sound, standIn } = await setUp();
+  standIn.fail('GET /results/*', { body: 'no sound at all', headers: { 'content-type': 'audio/mpeg' } }, 1);
+  expect(await voice(SOUNDS[0]!)).toEqual({ ok: false, reason: 'unusable' });
+  expect(await voice({ ...SOUNDS[0]!, onlyOpen: true })).toEqual({ ok: false, reason: 'gone' });
+  expect(await sound(SOUNDS[0]!)).toMatchObject({ ok: true });
+  const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
+  expect(new Set(ids).size).toBe(2);
+});
+
 test('a consent gives one voice, also after a lost answer, a restart and another recording', async () => {
   const { voice, restart, standIn, source, leftInTemp } = await setUp();
   const sampleBase64 = readFileSync(source, 'base64');
