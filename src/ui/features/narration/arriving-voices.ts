@@ -3,10 +3,10 @@
  * lost, or whose window was closed, is fetched in the background for as long as the server keeps it.
  */
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import { type Clip, clipSpeed, type Design, type NarrationLine } from '#shared/project/project-types.ts';
+import type { Clip, Design, NarrationLine } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -16,7 +16,7 @@ import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { fetchLater, type Sound, userKey } from './lost-voices.ts';
-import { commit, placeNarration } from './narration-actions.ts';
+import { commit, type LatestClip, placeNarration } from './narration-actions.ts';
 import {
   failure,
   type Job,
@@ -28,15 +28,16 @@ import {
   textOf,
 } from './narration-store.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
-import { askVoice, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
-
-/** What a voice is made for: the cuts with their speed and pauses. */
-const voicedPartsOf = (clip: Clip) => ({
-  cuts: cutSpans(clip).map(({ sourceStart, sourceEnd, rate }) => ({ sourceStart, sourceEnd, rate })),
-  speed: clipSpeed(clip),
-  pauses: clip.design.silenceTrimMode,
-});
-export const hasSameCuts = (one: Clip, other: Clip) => same(voicedPartsOf(one), voicedPartsOf(other));
+import {
+  askVoice,
+  isKept,
+  isOwnVoice,
+  speakLine,
+  speechOf,
+  spoken,
+  spokenLine,
+  wishOf,
+} from './speak-line.ts';
 
 const overSource = (path: string): Patch<Design> => ({
   narration: { path, from: 0, volume: 1 },
@@ -76,6 +77,16 @@ function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {
   writeKept(LATE_KEY, voices);
 }
 
+/** No project names these sounds yet, so the clean-up at a start hears of them here. */
+function tellUnplaced(): void {
+  const late = Object.values(lateVoices.get().voices).flatMap((voices = []) => voices);
+  const finished = Object.values(spoken.get().sounds);
+  const paths = [...late, ...finished].flatMap((sound) => (sound && 'path' in sound ? sound.path : []));
+  void qxDesktop!.shorts.tts.unplaced({ paths }).catch(() => {});
+}
+lateVoices.subscribe(tellUnplaced);
+spoken.subscribe(tellUnplaced);
+
 const isClipThere = (clipId: string) => editor.get().project.clips.some(({ id }) => id === clipId);
 
 /** Replaces what the panel says, for example that the voice hasn't come. */
@@ -85,13 +96,16 @@ function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice):
     editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
 }
 
-export function putLateVoice(clipId: string): void {
+export async function putLateVoice(clipId: string): Promise<void> {
   const voice = lateVoices.get().voices[clipId]?.at(-1);
+  const isThere = voice && (await isKept(voice.path));
   // An undo may bring a deleted clip back, so the voice waits for it.
   if (!voice || !isClipThere(clipId)) return;
   noteLate(clipId, voice, false);
-  if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) }))
-    tell(editor.get().project.id, clipId, voice);
+  const { id } = editor.get().project;
+  if (!isThere) tell(id, clipId, { ...voice, outcome: failure(NARRATION_TEXTS.gone) });
+  else if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) }))
+    tell(id, clipId, voice);
 }
 
 const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
@@ -126,8 +140,8 @@ async function lay(
   const { projectId, clipId, parts, wish } = ordered;
   const voice = await laidVoice(ordered, sound);
   if (!voice) return null;
-  const placed = await placeNarration({ projectId, clip: { id: clipId } }, (clip) => {
-    if ((wish || same(parts, voicedPartsOf(clip))) && isFor(clip)) return designWith(voice);
+  const placed = await placeNarration({ projectId, clip: { id: clipId } }, (clip, project) => {
+    if ((wish || same(parts, chosenCuts(project, clip))) && isFor(clip)) return designWith(voice);
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
     if (narration?.path === sound.path) return { narration };
@@ -145,20 +159,29 @@ async function lay(
   return isLate ? null : voice;
 }
 
-/** The order is known to the next page until `setOrderedVoice` forgets its key. */
+/** Fields of a request that are measured anew at each press. */
+const MEASURED = ['spans', 'clipSeconds', 'start', 'end'];
+
+/**
+ * The order is known to the next page until `setOrderedVoice` forgets its key. If the same is still on its way, its
+ * request is repeated as it was, since other times would make it a new order.
+ */
 function noteOrdered(
-  { projectId, clip }: Job,
+  { projectId, clip }: Pick<Job, 'projectId' | 'clip'>,
   request: AiVoiceRequest,
-  more: Pick<OrderedVoice, 'leftOut' | 'wish'>,
+  more: Pick<OrderedVoice, 'parts' | 'leftOut' | 'wish'>,
 ): { key: string; voice: OrderedVoice } {
-  const key = fnv1aKey(JSON.stringify([clip.id, request]));
+  const user = userKey();
+  const wish = JSON.stringify([user, clip.id, more.parts, request], (name, value) =>
+    MEASURED.includes(name) ? undefined : value,
+  );
+  const key = fnv1aKey(wish);
   const voice: OrderedVoice = {
-    user: userKey(),
+    user,
     projectId,
     clipId: clip.id,
-    parts: voicedPartsOf(clip),
     narration: clip.design.narration?.path,
-    request,
+    request: orderedVoices()[key]?.request ?? request,
     ...more,
   };
   setOrderedVoice(key, voice);
@@ -166,12 +189,18 @@ function noteOrdered(
 }
 
 /**
- * Returns what to tell the user, or null when the voice has arrived too late and waits for him. `leftOut` is the number
- * of lines for which the request had no room.
+ * Orders a voice for this state of the job's clip. Returns what to tell the user, or null when the voice has arrived too
+ * late and waits for him. `leftOut` is the number of lines for which the request had no room.
  */
-export async function putOver(job: Job, request: AiVoiceRequest, leftOut?: number): Promise<Outcome | null> {
-  const { key, voice } = noteOrdered(job, request, { leftOut });
-  const answer = await job.outliving(() => askVoice(request));
+export async function putOver(
+  job: Job,
+  { project, clip }: LatestClip,
+  request: AiVoiceRequest,
+  leftOut?: number,
+): Promise<Outcome | null> {
+  const parts = chosenCuts(project, clip);
+  const { key, voice } = noteOrdered({ projectId: job.projectId, clip }, request, { parts, leftOut });
+  const answer = await job.outliving(() => askVoice(voice.request));
   if (!answer.ok) {
     void fetchLater(key, layArrived);
     return failure(answer.failure);
@@ -186,16 +215,18 @@ export const speakNarration = () =>
   runSpeaking('speak', 'text', async (job) => {
     const how = manner.get();
     const text = textOf(job.clip).trim();
-    const key =
-      isOwnVoice(how.voice) && noteOrdered(job, speechOf(text, how), { wish: wishOf(text, how) }).key;
+    const request = speechOf(text, how);
+    const key = isOwnVoice(how.voice) && noteOrdered(job, request, { wish: wishOf(text, how) }).key;
+    // A stopped voice stays out of the clip. It is paid for, so it is still fetched, and the next press has it.
+    if (key) job.onStop(() => orderedVoices()[key] && setOrderedVoice(key, { user: userKey(), request }));
     const speak = () => speakLine(text, how);
-    const spoken = await (key ? job.outliving(speak) : speak());
-    if (key && (spoken.ok || job.isStopped())) setOrderedVoice(key);
+    const told = await (key ? job.outliving(speak) : speak());
+    if (key && told.ok) setOrderedVoice(key);
     else if (key) void fetchLater(key, layArrived);
-    if (!spoken.ok) return failure(spoken.failure);
-    const trouble = await commit(job, () => [spoken.line]);
+    if (!told.ok) return failure(told.failure);
+    const trouble = await commit(job, () => [told.line]);
     if (!trouble) setFailed(job.clip.id, []);
-    return trouble ?? { text: spoken.note ?? NARRATION_TEXTS.done };
+    return trouble ?? { text: told.note ?? NARRATION_TEXTS.done };
   });
 
 async function layArrived(voice: OrderedVoice, sound: Sound): Promise<void> {

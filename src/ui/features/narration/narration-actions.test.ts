@@ -1,11 +1,14 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { captionsOf, translatedScript } from '#editing/translation/translate-captions.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
-import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { MAKE_TEXTS, SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { timing } from '#ui/editor/timing/timing.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
 import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
@@ -20,8 +23,22 @@ vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarr
 
 let refused: string[] = [];
 const speak = vi.fn(async ({ text }: { text: string }) => ({ ok: !refused.includes(text), path: text }));
-const voice = vi.fn(async () => ({ ok: true, path: 'voice', trimmed: 0 }));
+const VOICE = { ok: true, path: 'voice', trimmed: 0 };
+const voice = vi.fn(async (_request: object) => VOICE);
 const translate = vi.fn(async ({ lines }: TranslateRequest) => ({ ok: true, lines }));
+const keep = vi.fn(async () => ({ ok: true, kept: 1 }));
+/** The film leaves out the second half of each of these cuts. */
+let halved: string[] = [];
+const captions = vi.fn(async ({ candidate }: RenderPayload) => {
+  const renderedSegments = candidate!.segments!.map(
+    ({ id, sourceStartSeconds: start, sourceEndSeconds: end }) => ({
+      id,
+      startSeconds: start,
+      endSeconds: halved.includes(id!) ? (start + end) / 2 : end,
+    }),
+  );
+  return { timeMap: buildStageTimeMap({ renderedSegments }) };
+});
 /** The projects on the disk. */
 let files = new Map<string, Project>();
 vi.stubGlobal('qxDesktop', {
@@ -29,11 +46,13 @@ vi.stubGlobal('qxDesktop', {
     tts: {
       speak,
       stitch: async () => ({ ok: true, path: 'track' }),
-      keep: async () => ({ ok: true, kept: 1 }),
+      keep,
+      unplaced: async () => ({ ok: true }),
     },
     ai: { voice },
     translate,
     silence: { estimate: async () => null },
+    stage: { captions },
   },
   project: {
     load: async ({ id }: { id: string }) => ({ ok: files.has(id), project: files.get(id) }),
@@ -57,6 +76,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   spoken.set({ sounds: {} });
   refused = [];
+  halved = [];
 });
 
 test('sentences that failed side by side come back in their order, whichever is tried first', async () => {
@@ -117,10 +137,9 @@ const MEANWHILE: [string, () => void][] = [
   ['closes the project', leaveFor(editor.close)],
   ['opens another one', leaveFor(() => editor.open({ ...project, id: 'other' }))],
 ];
-const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown, string[]?][] = [
+const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown][] = [
   ['a narration', speakAllLines, ([own]) => own!.design.narration?.lines?.length, 2],
-  // The next page fetches it, so closing needn't ask.
-  ['another voice', () => changeVoice('e1'), ([own]) => own!.design.narration?.path, 'voice', []],
+  ['another voice', () => changeVoice('e1'), ([own]) => own!.design.narration?.path, 'voice'],
   ['a dub', () => dubClip('hd'), ([own]) => own!.design.narration?.path, 'voice'],
   ['a translation', () => translateClip('en'), ([own]) => translatedScript(own!, 'en') !== '', true],
   ['a translated clip', () => makeTranslatedCopy('en'), (clips) => clips.length, 2],
@@ -128,10 +147,10 @@ const ORDERS: [string, () => Promise<void>, (clips: Clip[]) => unknown, unknown,
 
 test.each(ORDERS.flatMap(([name, ...order]) => MEANWHILE.map(([does, act]) => ({ name, does, order, act }))))(
   '$name arrives when the user $does meanwhile',
-  async ({ order: [run, read, expected, losses = ['ai']], act }) => {
+  async ({ order: [run, read, expected], act }) => {
     setText(clip.id, 'A. B.');
     const running = run();
-    expect(pageLosses()).toEqual(losses);
+    expect(pageLosses()).toEqual(['ai']);
     act();
     await running;
     const { project: open } = editor.get();
@@ -162,10 +181,11 @@ test('a late voice waits while others are made, and for a deleted clip that an u
   await changeVoice('e1');
   expect(narration()?.path).toBe('voice');
   editor.dispatch({ type: 'remove-clip', clipId: clip.id });
-  putLateVoice(clip.id);
+  await putLateVoice(clip.id);
   editor.undo();
-  putLateVoice(clip.id);
-  expect(narration()?.path).toBe('dub');
+  keep.mockResolvedValueOnce({ ok: true, kept: 0 });
+  await putLateVoice(clip.id);
+  expect([narration()?.path, told()]).toEqual(['voice', NARRATION_TEXTS.gone]);
 });
 
 test('a voice stays with the cuts for which it was made, until the user wants it all the same', async () => {
@@ -178,14 +198,20 @@ test('a voice stays with the cuts for which it was made, until the user wants it
       sourceStart,
       sourceEnd: end as typeof sourceEnd,
     });
-  const changing = changeVoice('e1');
-  trim(sourceEnd - 1);
-  await changing;
-  expect([narration(), editor.get().notice]).toEqual([
+  let losses: string[] | undefined;
+  voice.mockImplementationOnce(async () => {
+    trim(sourceEnd - 1);
+    losses = pageLosses();
+    return VOICE;
+  });
+  await changeVoice('e1');
+  // The next page fetches the voice, so closing needn't ask.
+  expect([losses, narration(), editor.get().notice]).toEqual([
+    [],
     undefined,
     expect.objectContaining({ text: REVOICE_TEXTS.late, action: expect.anything() }),
   ]);
-  putLateVoice(clip.id);
+  await putLateVoice(clip.id);
   expect(narration()?.path).toBe('voice');
 
   // With the old cuts, the voice that is already there is taken. So is one that an undo has taken back.
@@ -210,11 +236,71 @@ test('a voice stays with the cuts for which it was made, until the user wants it
 });
 
 const LOST = { ok: false, reason: 'unavailable' } as never;
-/** The next voice is "late". */
 function useLateVoice() {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
 }
+
+/** A background measurement that moves the edges of both cuts by some hundredths. */
+const measure = (by: number) => {
+  const words = [2, 3, 9].map((index) => {
+    const { text, start, end } = sampleProject.transcript!.words[index]!;
+    return { index, text, start: start + by, end: end + by, confidence: 0.9, unknownChars: '' };
+  });
+  const ranges = [{ from: 0, to: 9 }];
+  editor.amend({ type: 'precision-transcript', words, ranges, wordCount: 10 });
+  return editor.get().clip!.segments.map(({ sourceStart, sourceEnd }) => [sourceStart, sourceEnd]);
+};
+
+test.each([
+  ['another voice', () => changeVoice('e1')],
+  ['a dub', () => dubClip('hd')],
+])(
+  '%s that was ordered before the word times were measured is laid in, and paid for once',
+  async (_, run) => {
+    useLateVoice();
+    const before = measure(0.02);
+    voice.mockImplementationOnce(async () => {
+      expect(measure(0.07)).not.toEqual(before);
+      return LOST;
+    });
+    await run();
+    await run();
+    await vi.advanceTimersByTimeAsync(2000);
+    const [first, ...others] = voice.mock.calls;
+    expect([narration()?.path, others]).toEqual(['voice', [first]]);
+  },
+);
+
+test('another voice waits for the word times, and for what the film leaves out', async () => {
+  let end = () => {};
+  vi.spyOn(timing, 'pendingFor').mockReturnValueOnce(true);
+  vi.spyOn(timing, 'settled').mockReturnValueOnce(new Promise((done) => (end = done)));
+  const changing = changeVoice('e1');
+  expect(told()).toBe(MAKE_TEXTS.waiting);
+  const [[start, half]] = measure(0.07) as [[number, number]];
+  halved = ['a'];
+  end();
+  await changing;
+  expect(voice.mock.calls).toEqual([
+    [expect.objectContaining({ spans: [{ start, end: half / 2 }, expect.anything()] })],
+  ]);
+  captions.mockRejectedValueOnce(new Error('no source'));
+  await changeVoice('e2');
+  expect([voice.mock.calls.length, told()]).toEqual([1, REVOICE_TEXTS.unread]);
+});
+
+test('a dubbed line stands where the film plays it, also when a scene plays twice', async () => {
+  const [cut] = project.clips[0]!.segments;
+  const scene = (id: string) => ({ ...cut!, id, captions: [{ ...cut!.captions[0]!, captionId: id }] });
+  editor.open({ ...project, clips: [{ ...project.clips[0]!, segments: [scene('a'), scene('c')] }] });
+  halved = ['a'];
+  await dubClip('hd');
+  const [{ lines, clipSeconds }] = voice.mock.calls[0] as [
+    { lines: { start: number }[]; clipSeconds: number },
+  ];
+  expect([lines.map(({ start }) => start), clipSeconds]).toEqual([[0, 2.5], 7.5]);
+});
 
 test.each([
   {
@@ -263,7 +349,7 @@ test.each([
   // What the user has made meanwhile stays, and the voice waits for him.
   const isLate = narrated !== 'late';
   expect(lateVoices.get().voices[clip.id]?.map(({ path }) => path)).toEqual(isLate ? ['late'] : []);
-  if (isLate) putLateVoice(clip.id);
+  if (isLate) await putLateVoice(clip.id);
   expect(told()).toBe(says);
 });
 
@@ -337,6 +423,21 @@ test('a line in the user’s own voice whose answer was lost is fetched, and the
   await vi.advanceTimersByTimeAsync(2000);
   expect(voice.mock.calls).toEqual([[expect.anything()], [expect.objectContaining({ onlyOpen: true })]]);
   await speakAllLines();
+  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 2]);
+});
+
+test('an own voice that was stopped stays out of the clip, and the next press has it though its answer was lost', async () => {
+  useLateVoice();
+  manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
+  setText(clip.id, '둘째 줄.');
+  voice.mockImplementationOnce(async () => {
+    narrating.get().stopper!.stop();
+    return LOST;
+  });
+  await speakNarration();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([narration(), voice.mock.calls.length]).toEqual([undefined, 2]);
+  await speakNarration();
   expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 2]);
 });
 

@@ -53,11 +53,11 @@ import {
  */
 export async function placeNarration(
   { projectId, clip: { id: clipId } }: { projectId: string; clip: Pick<Clip, 'id'> },
-  designFor: (clip: Clip) => Patch<Design> | null,
+  designFor: (clip: Clip, project: Project) => Patch<Design> | null,
 ): Promise<Placed> {
-  const placed = await changeProject(projectId, ({ clips }) => {
-    const clip = clips.find(({ id }) => id === clipId);
-    const design = clip && designFor(clip);
+  const placed = await changeProject(projectId, (project) => {
+    const clip = project.clips.find(({ id }) => id === clipId);
+    const design = clip && designFor(clip, project);
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
@@ -65,7 +65,7 @@ export async function placeNarration(
   return placed;
 }
 
-interface LatestClip {
+export interface LatestClip {
   project: Project;
   clip: Clip;
 }

@@ -94,7 +94,9 @@ export interface Job {
   /** The clip as it was when the job began. Its project may be closed meanwhile. */
   clip: Clip;
   isStopped(): boolean;
-  tell(outcome: Outcome): void;
+  /** Sets what happens at once when the user stops the job. */
+  onStop(follow: () => unknown): void;
+  tell(outcome: Outcome | null): void;
   /** Closing and reloading don't ask during work that the next page goes on with by itself. */
   outliving<Result>(work: () => Promise<Result>): Promise<Result>;
 }
@@ -109,6 +111,7 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
   const { clip, project } = editor.get();
   if (!clip || narrating.get().busy) return;
   let isStopped = false;
+  let followStop: () => unknown = () => {};
   const tell = (outcome: Outcome | null) =>
     isStopped || narrating.set({ told: outcome && { clipId: clip.id, place, outcome } });
   let release = keepInMind('ai');
@@ -122,11 +125,21 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
     release();
     tell({ text: NARRATION_TEXTS.stopped });
     isStopped = true;
+    followStop();
     narrating.set({ busy: null, stopper: null });
   };
   narrating.set({ busy: name, told: null, stopper: canStop ? { place, stop } : null });
   try {
-    const outcome = await work({ projectId: project.id, clip, isStopped: () => isStopped, tell, outliving });
+    const outcome = await work({
+      projectId: project.id,
+      clip,
+      isStopped: () => isStopped,
+      onStop(follow) {
+        followStop = follow;
+      },
+      tell,
+      outliving,
+    });
     tell(outcome);
     const { clip: open, project: shown, tab } = editor.get();
     const isSeen = open?.id === clip.id && tab === 'audio';

@@ -13,8 +13,8 @@ interface Ordered {
 export interface OrderedVoice extends Ordered {
   projectId: string;
   clipId: string;
-  /** The parts of the clip for which the voice is made. */
-  parts: unknown;
+  /** What the clip played (`chosenCuts`) when a voice was ordered that replaces the source's sound. */
+  parts?: unknown;
   /** The narration that the clip had before. */
   narration?: string;
   /** Of a text that is read aloud. Other voices replace the source's sound. */

@@ -87,7 +87,7 @@ export function forgetSpoken(narration: Narration): void {
 }
 
 /** Files that were used longest ago are deleted at the start of the application. */
-const isKept = (path: string) =>
+export const isKept = (path: string) =>
   qxDesktop!.shorts.tts.keep({ paths: [path] }).then(
     ({ kept }) => kept > 0,
     () => false,
