@@ -63,6 +63,16 @@ function rig(services: Partial<ReadServices> = {}) {
   return { ...intake, read, cut, lines, dispose };
 }
 
+test('a photo that the user moves after choosing it is still there for the film', async () => {
+  const { read, scratchPickedPhotos } = rig();
+  const given = await photo('moved.jpg', 600, 400);
+  const [first] = (await read('photos', { paths: [given] })).photos;
+  const [again] = (await read('photos', { paths: [given] })).photos;
+  rmSync(given);
+  expect(await pickedPhoto(scratchPickedPhotos, first!.path)).toMatch(/moved\.jpg$/);
+  expect(again!.path).toBe(first!.path);
+});
+
 test('photos are sorted, and only those that were read may be named later', async () => {
   const { read, lines, scratchPickedPhotos, dispose } = rig();
   const banner = await photo('banner.png', 800, 400, 'black');

@@ -18,9 +18,11 @@ import {
   type SortedPhoto,
   type VideosReadResult,
 } from '#shared/scratch/read-types.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { writeWhole } from '../run/materials/place.ts';
+import { copyOwnPhoto } from '../run/record/own-copies.ts';
 import { readDoc } from './documents/read-doc.ts';
 import type { LinkReader } from './links/link-reader.ts';
 import { spreadPick } from './photos/photo-kind.ts';
@@ -83,6 +85,14 @@ async function scratchSortPhotos(
   } finally {
     detector?.dispose();
   }
+}
+
+/** The same photo is kept once, so that the page recognises it. */
+async function keptPhoto(photo: SortedPhoto, given: string, reading: Reading): Promise<SortedPhoto> {
+  const folder = join(reading.heldDir(), `own-${fnv1aKey(given)}`);
+  const path = await copyOwnPhoto(given, folder);
+  await addPicked(reading.scratchPickedPhotos, path);
+  return { ...photo, path };
 }
 
 async function readPhotos(paths: readonly string[], reading: Reading): Promise<ShrinkResult<SortedPhoto>> {
@@ -185,7 +195,8 @@ export async function readInput(
   if (kind === 'photos') {
     const read = await readPhotos(paths.slice(0, PHOTO_PATHS_MAX), reading);
     log(`photos ${countsOf(read)}`);
-    return read;
+    const kept = read.photos.map((photo) => keptPhoto(photo, paths[photo.index]!, reading));
+    return { ...read, photos: await Promise.all(kept) };
   }
   if (kind === 'pages' && isChurch) {
     const read = await shrinkPages(paths.slice(0, PAGES_MAX));

@@ -55,6 +55,8 @@ export interface PhotoSlice extends SmallPicture {
  * A photo with what sorting found out about it. These fields are absent in the church edition and when sorting failed.
  */
 export interface SortedPhoto extends ShrunkPhoto {
+  /** Where the application keeps the full-size photo. */
+  path?: string;
   kind?: PhotoKind;
   /** The share of the photo that text covers, 0 to 1. */
   textShare?: number;
@@ -116,7 +118,6 @@ export interface LinkFacts {
 }
 
 export interface LinkPhoto extends SortedPhoto {
-  /** The path of the saved photo in the folder for held files. */
   path: string;
   /** The photo shows the inside or outside of a place. */
   space?: true;

@@ -10,6 +10,7 @@ import type { FlowServices } from '#scratch/channels/services.ts';
 import { registerSwapChannels } from '#scratch/channels/swap-channels.ts';
 import { createSwaps } from '#scratch/channels/swaps.ts';
 import { pruneRuns, sweepScratchParts } from '#scratch/run/record/clean-up.ts';
+import { HELD_FOLDER } from '#shared/scratch/ids.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
@@ -86,13 +87,18 @@ export function buildScratchRun(core: Core): Concern {
     start() {
       void runs.continueAll(hasConsent);
       void swaps.fetchAll();
-      void keptPage
-        .files()
-        .then((files) => {
-          const isNeeded = (flow: string) => files.some((path) => isPathInside(join(root, flow), path));
-          return pruneRuns(root, Date.now(), (flow) => isAtWork(flow) || isNeeded(flow));
-        })
-        .then(logRemoved('scratch-prune'));
+      void keptPage.files().then(async (files) => {
+        const isNeeded = (folder: string) => files.some((path) => isPathInside(folder, path));
+        const flows = await pruneRuns(
+          root,
+          Date.now(),
+          (flow) => isAtWork(flow) || isNeeded(join(root, flow)),
+        );
+        // Copies of photos that no page names any more.
+        const held = join(root, HELD_FOLDER);
+        const copies = await pruneRuns(held, Date.now(), (name) => isNeeded(join(held, name)));
+        logRemoved('scratch-prune')(flows + copies);
+      });
       void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(
         logRemoved('scratch-sweep'),
       );

@@ -100,7 +100,9 @@ async function addPhotos(given: readonly string[]): Promise<void> {
   if (paths.length < given.length) sayFailure('input', INPUT.photosFull);
   const answer = paths.length > 0 && (await read({ kind: 'photos', paths }));
   if (!answer) return;
-  const photos = answer.ok ? answer.photos.map((photo) => photoOf(photo, paths[photo.index]!)) : [];
+  const photos = answer.ok
+    ? answer.photos.map((photo) => photoOf(photo, photo.path ?? paths[photo.index]!))
+    : [];
   if (photos.length < paths.length) sayFailure('input', MESSAGES.photosFailed(paths.length - photos.length));
   if (photos.length > 0) editInput({ photos: mergePhotos(page.get().input.photos, photos) });
 }
