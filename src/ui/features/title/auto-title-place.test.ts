@@ -60,6 +60,15 @@ test.each<[string, number, number, TitleSpot]>([
   expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y, w: 0.4, h }], rectsOf)).toEqual(spot);
 });
 
+test('a title stays at its place when only the captions lie on the face', async () => {
+  const rects = async ({ textPositionPreset }: RenderPayload) => ({
+    playRes: { x: 100, y: 100 },
+    title: row(textPositionPreset?.includes('middle') ? 66 : 12),
+    captions: [row(55)],
+  });
+  expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y: 0.2, w: 0.4, h: 0.4 }], rects)).toEqual({});
+});
+
 const high = async ({ title }: RenderPayload) => ({
   playRes: { x: 100, y: 100 },
   title: row(6 + 0.4 * (title?.offsetY ?? 0)),

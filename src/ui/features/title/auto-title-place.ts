@@ -100,7 +100,8 @@ function hiddenShare(one: Box | null, other: Box | null): number {
   return (Math.max(0, across) * Math.max(0, down)) / (one.w * one.h);
 }
 
-const hiddenFaces = ({ title, captions }: TitlePlaceOption, faces: readonly Box[]) =>
+type Texts = Pick<TitlePlaceOption, 'title' | 'captions'>;
+const hiddenFaces = ({ title, captions }: Texts, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
 /** The part of a head, hair included, where its eyes are. */
@@ -193,8 +194,10 @@ export async function freeTitleSpot(
   const places = await ownPlaces(project, clip, rectsOf);
   if (!places) return null;
   const { base, own, lower } = places;
-  const isFree = (option: TitlePlaceOption) =>
-    faces.length === 0 || hiddenFaces(option, faces) <= MAX_TOUCHED;
+  const hasLeft = clip.autoTitle?.positionPreset !== undefined;
+  // Captions hide as much of a face wherever the title stands. They only keep a title away that has left before.
+  const isFree = ({ title, captions }: TitlePlaceOption) =>
+    faces.length === 0 || hiddenFaces({ title, captions: hasLeft ? captions : null }, faces) <= MAX_TOUCHED;
   if (lower && isFree(lower)) return lower.spot;
   if (isFree(own)) return {};
   const others = await measured(base, spotsIn(base), rectsOf);
