@@ -187,7 +187,6 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       layout: 'top-gradient',
       captionFontPreset: 'pretendard-black',
       captionScale: 1.3,
-      captionOffsetY: -28,
       captionLineMode: 'one',
       captionOutlines: [{ color: 'ink', width: 7 }],
       captionAnimation: 'karaoke',
