@@ -153,6 +153,12 @@ export function rebalanceCaptionRenderChunks(
   const most = Math.min(count, chunks.length + (spare > 0 ? spare + sentences - 1 : 0));
   if (most < 2 || count < chunks.length) return [...chunks];
 
+  /**
+   * The costs of the breaks between chunks. Two rows are visible together, but 올해의 at the end of a chunk would wait for its
+   * noun.
+   */
+  const gaps = breaks.map((cost, at) => (/의$/.test(words[at - 1] ?? '') ? Math.max(cost, TORN) : cost));
+
   /** The cost of each possible chunk, by its first word and its number of words. */
   const costs = words.map((_, start) => {
     const fill = createLineFill(budget, maxLines);
@@ -167,7 +173,7 @@ export function rebalanceCaptionRenderChunks(
       row.push(
         PENALTIES.uneven * measure ** 2 +
           PENALTIES.short * Math.max(0, SHORT_CHUNK - measure) ** 2 +
-          (end < count ? (breaks[end]! - BEST_BREAK) ** 2 : 0) +
+          (end < count ? (gaps[end]! - BEST_BREAK) ** 2 : 0) +
           // Both lines are visible together, so a good break between them costs nothing.
           (line === null ? 0 : PENALTIES.line * Math.max(0, breaks[line]!) ** 2) +
           (line === null ? 0 : PENALTIES.lone * missingWidth(measured, start, line, end)) +

@@ -39,7 +39,7 @@ export const NUMERAL =
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "한 시간 전에", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
-  /^(뒤|후|전|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|부터|까지|의|이면|은|는)?[.,!?…]*$/;
+  /^(뒤|후|전|중|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|에서|부터|까지|의|이면|은|는)?[.,!?…]*$/;
 
 /** Whether the word is the unit of the number before it: "한 번". */
 const isUnit = (word: string, before: string) =>
@@ -252,6 +252,24 @@ const isDone = (words: readonly string[], at: number) =>
   /.만$/.test(words[at - 1] ?? '') &&
   !new RegExp(`^(?:${COUNTERS}|사람|가지|곳|끼|입|표)`).test(words[at + 1] ?? '번');
 
+/** Years, times and prices tell something about the verb: "오늘은 7시 / 강당에서 만나요", "두 번 / 시험을 봤어요". */
+const OF_VERB = /(?:[\d시분초일월년주달번회원]|시간)$/;
+const NOUNS: readonly WordRole[] = ['bare', 'linked', 'topic', 'subject', 'object', 'case'];
+
+/**
+ * Whether a word is what the number before it counts or names: "세 가지 재료", "강남역 5번 출구". In "수건 두 장 가격", the number
+ * counts what stands before it.
+ */
+function isNumbered(words: readonly string[], roles: readonly WordRole[], at: number): boolean {
+  const [tail, before = ''] = [words[at - 1]!, words[at - 2]];
+  if (!NOUNS.includes(roles[at]!) || !/^\p{L}{2}/u.test(words[at]!)) return false;
+  if (/^\d+번$/.test(tail)) return !RATE.test(before) && before !== '하루';
+  const isOfNounBefore = roles[at - (/\d/.test(tail) ? 2 : 3)] === 'bare';
+  // In "2026 여름 수련회", the number isn't one of a count.
+  const isCount = isCounted(tail, /\d/.test(before) ? '' : before);
+  return isCount && !OF_VERB.test(tail) && !isOfNounBefore;
+}
+
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
@@ -273,6 +291,7 @@ export function breakCosts(words: readonly string[]): number[] {
     const [role, next] = [roles[at - 1]!, roles[at]!];
     // "마른 수건 두 장": a number follows the noun that is described.
     if (role === 'modifier' && next === 'bare' && NUMERAL.test(words[at + 1] ?? '')) return COSTS.modifier;
+    if (isNumbered(words, roles, at)) return STRANDED;
     const cost = costOfGap({ tail, head, role, next });
     // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =

@@ -32,7 +32,7 @@ const isNounInMyeon = (word: string) =>
   /[면며]$/.test(word) && ![0, FINAL.ㄹ, undefined].includes(splitSyllable(word.at(-2))?.final);
 /** The endings of a whole sentence, since speech is often written down without marks. */
 const SENTENCE =
-  /(니다|시오|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[봐줘]요|[가-힣][가라거고겨와워]요|죠|까|[았었했겠있없]다)$/;
+  /(니다|시오|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[봐줘]요|[가-힣][가라거고겨와워]요|거든요|죠|까|[았었했겠있없]다)$/;
 /** Nouns that end a clause when a verb describes them: "시작할 때", "헹군 다음". */
 const CLAUSE_NOUN = /^(때|동안|다음|뒤|후|대신)$/;
 
