@@ -155,10 +155,21 @@ export function withWon(label: string): string {
   }, plain);
 }
 
+/** Endings that belong to the price before them, not to the thing behind it: 만 원짜리 세트, 만 원어치 과일, 만 원에 세 개. */
+const OF_PRICE = /^(?: ?짜리|어치|권|에)(?=\P{L}|$)/u;
+const behindPrice = (text: string, end: number) => text.slice(end).replace(OF_PRICE, '');
+/** Endings of the price of a single thing, and words that tell how many there are: 만 원짜리 양말 두 켤레. */
+const OF_ONE = /^(?: ?짜리|권)/;
+const HOW_MANY = /\d|(?<!\p{L})(?:[한두세네열]|다섯|여섯|일곱|여덟|아홉) /u;
+
 /** A label's words, with its amounts and currency marks replaced by spaces. */
 export function withoutAmounts(label: string): string {
   return amountsIn(label)
-    .reduceRight((rest, { start, end }) => `${rest.slice(0, start)} ${rest.slice(end)}`, label)
+    .reduceRight(
+      (rest, { start, end, won }) =>
+        `${rest.slice(0, start)} ${won ? behindPrice(rest, end) : rest.slice(end)}`,
+      label,
+    )
     .replace(CURRENCY_MARKS, ' ');
 }
 
@@ -217,11 +228,11 @@ export function statedPriceOf(label: string): { text: string; name: string } | n
   const bound = label.slice(prices[0].end, end);
   // The graphic would read 2,3만 원 as 23.
   const range = label.slice(start, end).replace(COMMA_RANGE, (low) => low.replace(',', '~'));
-  return {
-    text: (isRange ? range : wonText(value) + bound).replaceAll(' ', ''),
-    // The text behind the price may belong to the next thing, as in 갈비 18,000원, 냉면 9,000원.
-    name: isAlone ? `${label.slice(0, start)} ${label.slice(end)}` : label.slice(0, start),
-  };
+  // The text behind the price may belong to the next thing, as in 갈비 18,000원, 냉면 9,000원.
+  const name = isAlone ? `${label.slice(0, start)} ${behindPrice(label, end)}` : label.slice(0, start);
+  // Beside the price, such a name would promise all of them for it.
+  if (OF_ONE.test(label.slice(end)) && HOW_MANY.test(name)) return null;
+  return { text: (isRange ? range : wonText(value) + bound).replaceAll(' ', ''), name };
 }
 
 /** Splits a label into one or two lines for a card. It never breaks inside an amount. */
