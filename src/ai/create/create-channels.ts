@@ -56,6 +56,8 @@ export function registerAiChannels(
   const openRows = new Map<string, string[]>();
   /** The jobs that somebody waits for. */
   const polled = new Set<string>();
+  /** By wish, what the user was told would come by itself. */
+  const promised = new Map<string, { user: string | null; asked: Asked }>();
   const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
 
   function endRow(row: string, result: AiCreateResult): void {
@@ -83,13 +85,18 @@ export function registerAiChannels(
     return { ok };
   });
 
-  async function create(body: { kind?: unknown; projectId?: unknown } | null | undefined) {
+  async function create(
+    body: (Partial<Record<keyof Asked, unknown>> & { projectId?: unknown }) | null | undefined,
+  ) {
     const kind = aiKindOf(body?.kind);
+    promised.delete(runs.wishOf(body));
     const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
     let result = await forPage(runCreate(body));
     // It is no failure yet, since the answer is fetched by itself.
-    if (!result.ok && ['unavailable', 'upstream'].includes(result.reason) && (await runs.isLost(body)))
+    if (!result.ok && ['unavailable', 'upstream'].includes(result.reason) && (await runs.isLost(body))) {
       result = failed('late');
+      promised.set(runs.wishOf(body), { user: account(), asked: body as Asked });
+    }
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);
@@ -120,14 +127,19 @@ export function registerAiChannels(
 
   /** Returns whether nothing is left to fetch. Failures are told only when no further attempt follows. */
   async function fetchUnattended(user: string): Promise<boolean> {
-    const { lost, jobIds } = await unattended();
-    // When he signs in again, his page asks for the features, and with them for this.
-    if (account() !== user || lost.length + jobIds.length === 0) return true;
-    if ((await client.features()).on.length === 0) return false;
     const receive = (result: AiCreateResult, { kind, option, prompt }: Asked) => {
       if (listener && account() === user)
         pushToAsker(listener, 'qx:shorts:ai:received', { kind, option, prompt, result });
     };
+    for (const [wish, { user: owner, asked }] of promised) {
+      // The server has been unreachable for longer than it keeps results.
+      if (owner === user && !(await runs.isLost(asked)) && promised.delete(wish))
+        receive(failed('notfound'), asked);
+    }
+    const { lost, jobIds } = await unattended();
+    // When he signs in again, his page asks for the features, and with them for this.
+    if (account() !== user || lost.length + jobIds.length === 0) return true;
+    if ((await client.features()).on.length === 0) return false;
     const receiveJob = async (jobId: string) => {
       const result = await poll(jobId);
       const isOver = result.ok || (!result.noRoom && !(await isPending(jobId)));
@@ -141,6 +153,7 @@ export function registerAiChannels(
       log(`fetch ${request.kind} -> ${logged(result)}`);
       // The user was told that it would come by itself, so he hears when the server has ended it without a result.
       if (!result.ok && (account() !== user || (await runs.isLost(request)))) continue;
+      promised.delete(runs.wishOf(request));
       if (result.ok && result.status === 'running') jobs.push(receiveJob(result.jobId));
       else {
         endRow(board.begin({ kind: 'ai' }), result);

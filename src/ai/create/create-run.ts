@@ -1,5 +1,4 @@
 /** Handles a press from the order to the file in the library. It also waits for slow jobs, and downloads the result. */
-import { isDeepStrictEqual } from 'node:util';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import type { AddLibraryFiles } from '#media/library/types.ts';
@@ -164,6 +163,9 @@ export function createAiRuns({
     return acknowledged(result);
   }
 
+  /** Requests for the same thing have the same wish. */
+  const wishOf = (body: unknown) => JSON.stringify(pickCreate(body, client.isResultUrl));
+
   /**
    * Returns the requests whose answers were lost. Sent again, they get the ids that the ledger has kept, so nothing is
    * made twice.
@@ -174,7 +176,7 @@ export function createAiRuns({
     return lost.flatMap(({ json }) => {
       const request = pickCreate(json, client.isResultUrl);
       return request &&
-        !underWay.has(JSON.stringify(request)) &&
+        !underWay.has(wishOf(request)) &&
         isOneOf(LIBRARY_KINDS, request.kind) &&
         isOptionOf(request.kind, request.option)
         ? request
@@ -184,17 +186,15 @@ export function createAiRuns({
 
   return {
     lostRequests,
-    async isLost(body: unknown) {
-      const request = pickCreate(body, client.isResultUrl);
-      return (await lostRequests()).some((lost) => isDeepStrictEqual(lost, request));
-    },
+    wishOf,
+    isLost: async (body: unknown) => (await lostRequests()).some((lost) => wishOf(lost) === wishOf(body)),
 
     /** Orders a result. If the same press is already being handled, both calls get one result and one file. */
     async runCreate(body: unknown): Promise<AiCreateResult> {
       const request = pickCreate(body, client.isResultUrl);
       // Sets of thumbnails consist of several files, so they are handled elsewhere.
       if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
-      const key = JSON.stringify(request);
+      const key = wishOf(request);
       return joinPress(key, () => {
         underWay.add(key);
         return createOnce(request).finally(() => underWay.delete(key));
