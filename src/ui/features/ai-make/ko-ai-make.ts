@@ -73,6 +73,7 @@ export const AI_TEXTS = {
 
   results: '만든 것',
   noResults: '아직 만든 것이 없어요',
+  earlierResults: '전에 만든 것은 보관함에 있어요',
   earlier: (name: string) => `전에 맡긴 ${name}`,
   insert: '클립에 넣기',
   asMusic: '배경음으로 쓰기',

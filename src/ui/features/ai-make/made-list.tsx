@@ -15,6 +15,7 @@ import { AI_TEXTS, KINDS } from './ko-ai-make.ts';
 /** Results since the application started that are still in the library. */
 export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
   const results = useStore(aiMake, (state) => state.results);
+  const made = useStore(aiMake, ({ features }) => features?.made) ?? {};
   const items = useLibrary();
   const preview = useUserTrackPreview();
   const list = useRef<HTMLUListElement>(null);
@@ -34,7 +35,9 @@ export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
       onClick={() => preview.play(file)}
     />
   );
-  if (rows.length === 0) return <p className={styles.hint}>{AI_TEXTS.noResults}</p>;
+  const hasEarlier = items?.some(({ path, hidden }) => made[path] && !hidden);
+  if (rows.length === 0)
+    return <p className={styles.hint}>{hasEarlier ? AI_TEXTS.earlierResults : AI_TEXTS.noResults}</p>;
   return (
     <ul ref={list} className={styles.list} aria-label={AI_TEXTS.results}>
       {rows.map(({ item, name }) => (
