@@ -131,6 +131,9 @@ export const BRIDGE = {
     quitLosses: ['qx:shorts:jobs:quit-losses', 'payload', null],
     onState: ['qx:shorts:jobs:state', 'all windows'],
   },
+  orders: {
+    giveBack: ['qx:shorts:orders:give-back', 'payload', null],
+  },
   held: {
     take: ['qx:shorts:held:take', 'payload', null],
     drop: ['qx:shorts:held:drop', 'payload', null],

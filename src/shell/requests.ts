@@ -43,6 +43,8 @@ export interface ShellRequests {
   'qx:shorts:jobs:seen': (id: string) => boolean;
   /** Returns what would be lost if the application quit now, or if the page were reloaded. */
   'qx:shorts:jobs:quit-losses': (payload: { reload: boolean }) => QuitLoss[];
+  /** Takes the ids of orders whose answers the page couldn't use. The same wishes then get them again. */
+  'qx:shorts:orders:give-back': (ids: readonly string[]) => void;
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
   'qx:shorts:held:drop': (payload: HeldPayload) => boolean;
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];

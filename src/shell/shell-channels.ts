@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { checkFfmpeg } from '#media/ffmpeg/check-ffmpeg.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import { asRecord } from '#shared/record.ts';
 import type { OpenExternal } from './external-opener.ts';
 import { isResultUrl } from './external-url.ts';
@@ -38,6 +39,7 @@ interface ShellServices {
   downloadStops: Pick<DownloadStops, 'running'>;
   busyTests: BusyTests;
   runningRequests: Pick<RunningRequests, 'reloadLosses'>;
+  ledger: Pick<Ledger, 'giveBack'>;
 }
 
 /** Registers the channels that belong to the whole application and not to one feature. */
@@ -97,6 +99,8 @@ export function registerShellChannels(
     'qx:shorts:jobs:seen',
     (_, id) => typeof id === 'string' && id.length <= MAX_JOB_ID && jobBoard.seen(id),
   );
+
+  handle('qx:shorts:orders:give-back', (_, ids) => services.ledger.giveBack(Array.isArray(ids) ? ids : []));
 
   // The store itself refuses requests without a valid project or kind.
   handle('qx:shorts:held:take', (_, payload) => held.take(asRecord(payload) ?? {}));

@@ -302,6 +302,13 @@ const MISHAPS: Record<string, (world: World, press: Press) => Promise<unknown>> 
     await press();
     await world.openProject();
   },
+  async 'the clip is gone for a while'(world, press) {
+    world.mishaps = [() => edit(world, { type: 'remove-clip', clipId: 'clip' })];
+    await press();
+    world.page.editor.undo();
+    // What a page has received and used is forgotten after an hour.
+    vi.setSystemTime(Date.now() + 2 * HOUR);
+  },
   async 'the clip is renamed'(world, press) {
     world.mishaps = [() => edit(world, { type: 'rename-clip', clipId: 'clip', title: '파도' })];
     await press();

@@ -152,6 +152,44 @@ test('what a page has received is there again for an hour if the page ended befo
   expect(presses).toEqual([1, 0, 1, 1]);
 });
 
+test('an answer that was of no use yet waits for the same wish, also after a restart', async () => {
+  const { dir, state, send, restart, ledger } = setUp();
+  send.mockResolvedValue(answered({ titles: [] }));
+  const call: ServerCall = { path: '/api/copy', json: {}, bearer: 'required', timeoutMs: 60_000 };
+  /** Returns the page's answer, and whether the server was asked. */
+  const ask = async (told: { ok: boolean; orders?: string[] }) => {
+    const before = send.mock.calls.length;
+    const work = async () => {
+      await ledger().call(call, send);
+      if (!told.ok) ledger().noteUnstored();
+      return told;
+    };
+    const { orders = [] } = await ledger().duringPageRequest(work, () => true);
+    return { orders, isPaid: send.mock.calls.length > before };
+  };
+  const later = () => {
+    state.now += 2 * KEPT_MS;
+    restart();
+  };
+  // The page has no place for it, and then the core can't store what it makes of it.
+  await ledger().giveBack((await ask({ ok: true })).orders);
+  later();
+  expect(await ask({ ok: false })).toMatchObject({ isPaid: false });
+  later();
+  expect(await ask({ ok: true })).toMatchObject({ isPaid: false });
+
+  // The next wish is another one. A file where the folder should be fails like a full disk.
+  rmSync(dir, { recursive: true });
+  writeFileSync(dir, '');
+  const { orders, isPaid } = await ask({ ok: true });
+  expect(isPaid).toBe(true);
+  await vi.waitUntil(() => ledger().losses().length === 0);
+  await ledger().giveBack(orders);
+  expect(ledger().losses()).toEqual(['unsaved']);
+  expect(await ask({ ok: true })).toMatchObject({ isPaid: false });
+  await vi.waitUntil(() => ledger().losses().length === 0);
+});
+
 test('what can be repeated is on the disk before it is sent, and a full disk sends nothing', async () => {
   const { dir, send, press, restart, ledger } = setUp();
   const [path, json] = ORDERS[0]!;

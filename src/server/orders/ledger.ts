@@ -4,7 +4,8 @@
  * 1. What the server can repeat is on the disk before it is sent. A lost answer says nothing about the result, so the
  *    order stays open whatever later refusals say, and the same wish gets the same id until the result is stored.
  * 2. What the server would make anew is stored as soon as it arrives, until a page has received it, and for another
- *    hour in case that the page ends before it is saved. It also arrives when nobody waits for it any more.
+ *    hour in case that the page ends before it is saved. It also arrives when nobody waits for it any more. A page that
+ *    couldn't use it gives it back, and the same wish gets it again.
  *
  * Clients needn't know any of this: they call `core.server`, which `withLedger` has wrapped.
  */
@@ -16,7 +17,7 @@ import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
-import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
+import type { Order, OrderStore } from './order-store.ts';
 import { type Cost, costOf, type ServerAddress } from './server-paths.ts';
 
 /** What an answer says about the order. */
@@ -116,10 +117,20 @@ async function answerFor({ signal }: ServerCall, running: Running, timeoutMs: nu
   }
 }
 
+/**
+ * - used: the page has a result.
+ * - unstored: the result couldn't be stored, and would be at another time.
+ * - useless: the server's answer gives no result.
+ */
+type Use = 'used' | 'unstored' | 'useless';
+
 /** A running request of a page. */
 interface PageRequest {
-  /** What ends its orders once the page has received its answer. `isUsed`: the answer is more than a failure. */
-  endings: ((isUsed: boolean) => unknown)[];
+  /** What ends its orders once the page has received its answer. */
+  endings: ((use: Use) => unknown)[];
+  /** The ids of the orders whose answers are kept until the page has received them. */
+  orders: string[];
+  isUnstored?: true;
   /** Whether the page is still open. */
   isWaiting(): boolean;
 }
@@ -147,6 +158,8 @@ export function createLedger({
   const onTheirWay = new Map<string, Running>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
+  /** Answers that wait for their wish, and for room on the disk. */
+  const unwritten = new Set<Order>();
   const ofPage = new AsyncLocalStorage<PageRequest>();
   /** By order, tells whether the page that has received the answer is still open. */
   const receivers = new Map<string, () => boolean>();
@@ -177,41 +190,53 @@ export function createLedger({
     isAwaited: boolean,
   ): Promise<void> {
     const page = ofPage.getStore();
-    const answered = { ...order, answer: { status, body, lines } };
-    if (!isAwaited) return store.put(answered).catch(() => {});
-    if (!page || survives === 'by caller') return store.remove(order.id);
-    const isWritten = await store.put(answered).then(
-      () => true,
-      () => false,
-    );
-    page.endings.push((isUsed) => {
-      if (isUsed) return noteReceived(answered, page);
-      // On a full disk, whoever asked can't store the result either. The same wish then gets this answer again.
-      return isWritten && store.remove(order.id);
+    const answered = { ...order, answer: { status, body, lines }, receivedAt: undefined };
+    if (isAwaited && (!page || survives === 'by caller')) return store.remove(order.id);
+    const isWritten = await keepForNext(answered);
+    if (!page || !isAwaited) return;
+    page.orders.push(order.id);
+    page.endings.push((use) => {
+      if (use === 'used') return noteReceived(answered, page);
+      // On a full disk, whoever asked can't store the result either.
+      return use === 'useless' && isWritten && store.remove(order.id);
     });
+  }
+
+  /**
+   * The same wish gets this answer. On a full disk, it is written as soon as there is room. Returns whether it is
+   * written.
+   */
+  async function keepForNext(order: Order): Promise<boolean> {
+    const write = () =>
+      store.put(order).then(
+        () => true,
+        () => false,
+      );
+    const isWritten = await write();
+    if (!isWritten) {
+      unwritten.add(order);
+      const isOver = async () => !store.holds(order) || write();
+      void untilFinal(isOver, Boolean, new AbortController().signal).then(() => unwritten.delete(order));
+    }
+    return isWritten;
   }
 
   /** As long as the page is open, the same wish orders something new. */
   async function noteReceived(order: Order, { isWaiting }: PageRequest): Promise<void> {
     receivers.set(order.id, isWaiting);
-    setTimeout(() => drop(order.id), RECEIVED_KEPT_MS).unref();
     await store.put({ ...order, receivedAt: now() }).catch(() => {});
   }
 
   /** The page request that began an order may have been stopped. Then only the one that joined it gets the answer. */
   function joinReceiving(id: string): void {
     const page = ofPage.getStore();
-    page?.endings.push(async (isUsed) => {
-      if (!isUsed) return;
+    page?.orders.push(id);
+    page?.endings.push(async (use) => {
+      if (use !== 'used') return;
       receivers.set(id, page.isWaiting);
       const kept = (await mine()).find((order) => order.id === id);
       if (kept) await noteReceived(kept, page);
     });
-  }
-
-  function drop(id: string): Promise<void> {
-    receivers.delete(id);
-    return store.remove(id);
   }
 
   /** Returns the user's open order for this wish. */
@@ -219,7 +244,8 @@ export function createLedger({
     const known = (await mine()).find((open) => open.wish === wish);
     const isOutdated = known?.answer && now() - known.at > trueMs;
     if (!known || !(isOutdated || receivers.get(known.id)?.())) return known;
-    await drop(known.id);
+    receivers.delete(known.id);
+    await store.remove(known.id);
     return undefined;
   }
 
@@ -368,7 +394,7 @@ export function createLedger({
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
       const isLost = ({ answer, path, json }: Order) =>
         !answer && costOf(path as ServerAddress, json)?.isText;
-      const nobody: PageRequest = { endings: [], isWaiting: () => false };
+      const nobody: PageRequest = { endings: [], orders: [], isWaiting: () => false };
       for (const { path, json } of (await mine()).filter(isLost)) {
         const asked = { path: path as ServerAddress, json, bearer: 'required', timeoutMs: TEXT_MS } as const;
         // When this fails, too, it is no new loss. Otherwise the pauses between the attempts would never grow.
@@ -386,18 +412,44 @@ export function createLedger({
     },
 
     /** What quitting now would lose. */
-    losses: (): QuitLoss[] => [...new Set(atRisk.values())],
+    losses(): QuitLoss[] {
+      const losses = new Set(atRisk.values());
+      if ([...unwritten].some(store.holds)) losses.add('unsaved');
+      return [...losses];
+    },
 
-    /** Runs the handler of a page's request. `isWaiting` tells whether the page can still receive the answer. */
+    /**
+     * Runs the handler of a page's request. `isWaiting` tells whether the page can still receive the answer. A paid one
+     * names its orders, so that the page can give them back.
+     */
     async duringPageRequest<Result>(
       work: () => Result | Promise<Result>,
       isWaiting: () => boolean,
     ): Promise<Result> {
-      const page: PageRequest = { endings: [], isWaiting };
+      const page: PageRequest = { endings: [], orders: [], isWaiting };
       const result = await ofPage.run(page, async () => work());
-      const isUsed = asRecord(result)?.ok !== false;
-      if (isWaiting()) for (const end of page.endings) void end(isUsed);
-      return result;
+      const told = asRecord(result) ?? {};
+      const failure = page.isUnstored ? 'unstored' : 'useless';
+      if (isWaiting()) for (const end of page.endings) void end(told.ok === false ? failure : 'used');
+      return told.ok === true && page.orders.length > 0 ? { ...result, orders: page.orders } : result;
+    },
+
+    /**
+     * Tells that the core can't store now what it has made for a page's request. The same request then gets the server's
+     * answer again.
+     */
+    noteUnstored(): void {
+      const page = ofPage.getStore();
+      if (page) page.isUnstored = true;
+    },
+
+    /** Takes answers back that a page has received and couldn't use. The same wishes then get them. */
+    async giveBack(ids: readonly unknown[]): Promise<void> {
+      const isGiven = ({ id }: Order) => ids.includes(id);
+      for (const { receivedAt, ...order } of (await store.list()).filter(isGiven)) {
+        receivers.delete(order.id);
+        if (receivedAt !== undefined) await keepForNext(order);
+      }
     },
 
     /**
@@ -406,7 +458,7 @@ export function createLedger({
      */
     async onceReceived(confirm: () => Promise<unknown>): Promise<void> {
       const page = ofPage.getStore();
-      if (page) page.endings.push(confirm);
+      if (page) page.endings.push(() => confirm());
       else await confirm();
     },
   };

@@ -68,11 +68,23 @@ export function createOrderStore(dir: string, now = Date.now) {
     return reading;
   };
 
+  async function remove(id: string): Promise<void> {
+    await ready();
+    if (orders.delete(id)) await inTurn(() => rm(join(dir, `${id}.json`), { force: true }).catch(() => {}));
+  }
+
   return {
+    remove,
+
+    /** Whether the order is still open, and as it is here. */
+    holds: (order: Order) => orders.get(order.id) === order,
+
     /** All open orders, the oldest first. */
     async list(): Promise<Order[]> {
       await ready();
-      return [...orders.values()].filter((order) => !isOld(order)).sort((one, other) => one.at - other.at);
+      const known = [...orders.values()];
+      for (const { id } of known.filter(isOld)) void remove(id);
+      return known.filter((order) => !isOld(order)).sort((one, other) => one.at - other.at);
     },
 
     /** Rejects when the order can't be written. It is still known until the application ends. */
@@ -85,11 +97,6 @@ export function createOrderStore(dir: string, now = Date.now) {
         // Owner only, because an order contains what the user wrote.
         await replaceFile(join(dir, `${order.id}.json`), text, { mode: 0o600 });
       });
-    },
-
-    async remove(id: string): Promise<void> {
-      await ready();
-      if (orders.delete(id)) await inTurn(() => rm(join(dir, `${id}.json`), { force: true }).catch(() => {}));
     },
   };
 }

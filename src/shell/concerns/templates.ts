@@ -15,6 +15,7 @@ export function buildTemplates(core: Core): Concern {
     server: core.server,
     stills: createVideoStills({ devOrigin: env.QX_DEV_ASSET_HOST }),
     save: (template) => usageWrite(() => store.save(template, { fetched: true })),
+    noteUnstored: core.ledger.noteUnstored,
     noteUse: () => core.noteUsage('design', 1, 'count'),
     notifyIfAway: core.notifyIfAway,
   });

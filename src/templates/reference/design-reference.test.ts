@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
 import { DESIGN_DEFAULTS } from '#shared/project/looks/templates.ts';
+import { testFolder } from '../../../test/fixtures/ai-client.ts';
 import type { SaveAnswer } from '../requests.ts';
 import { createDesignReference } from './design-reference.ts';
 import { createVideoStills, youtubeVideoId } from './video-stills.ts';
@@ -15,9 +18,11 @@ function readerOf(
   stills: Record<string, string> = {},
   saved: SaveAnswer = { ok: true },
 ) {
+  const read = vi.fn();
   const fetchImpl = async (url: unknown) => {
     const name = new URL(String(url)).pathname.split('/').at(-1)!;
     if (name === 'oembed') return Response.json({ author_name: ' 🌊바다   여행을 좋아하는 사람의 채널' });
+    if (name === 'design-reference') read();
     if (name === 'design-reference')
       return typeof answer === 'number' ? new Response('', { status: answer }) : Response.json(answer);
     const type = stills[name];
@@ -25,18 +30,26 @@ function readerOf(
   };
   const noteUse = vi.fn();
   const save = vi.fn(async () => saved);
-  const { fromReference } = createDesignReference({
-    server: createOwnServer({
-      baseUrl: 'https://server.test',
-      getAccessToken: async () => 'token',
-      fetchImpl,
-    }),
+  const server = createOwnServer({
+    baseUrl: 'https://server.test',
+    getAccessToken: async () => 'token',
+    fetchImpl,
+  });
+  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
+  const reference = createDesignReference({
+    server: withLedger(server, ledger),
     stills: createVideoStills({ fetchImpl }),
     save,
+    noteUnstored: ledger.noteUnstored,
     noteUse,
     notifyIfAway() {},
   });
-  return { fromReference, noteUse, save };
+  const fromReference = (payload: unknown) =>
+    ledger.duringPageRequest(
+      () => reference.fromReference(payload),
+      () => true,
+    );
+  return { fromReference, read, noteUse, save };
 }
 
 test('links of the video site give their id, and no others', () => {
@@ -73,31 +86,32 @@ test('an answer keeps its good keys and brings no path of this machine', async (
       design: { ...DESIGN_DEFAULTS, captionStyle: 'box', outro: { enabled: true } },
     },
     notes: [...'1234'],
+    orders: [expect.any(String)],
     preview: `data:image/jpeg;base64,${btoa('hqdefault.jpg'.repeat(20))}`,
   });
 });
 
 const good = { design: { captionStyle: 'box' } };
-test.each<[string, object | number, object, string, number]>([
-  ['five pictures', good, { kind: 'image', images: Array(5).fill(picture) }, 'invalid', 0],
-  ['a short without stills', good, { kind: 'youtube', url: `https://youtu.be/${ID}` }, 'failed', 0],
-  ['a refused token', 401, pictures, 'auth', 0],
-  ['a resting server', 503, pictures, 'unavailable', 0],
-  ['too long an answer', { ...good, more: 'x'.repeat(300_000) }, pictures, 'failed', 0],
-  ['nothing that a template may hold', { design: { layers: [] } }, pictures, 'failed', 1],
-  ['a full list', good, pictures, 'limit', 1],
-])('%s', async (_, answer, request, reason, uses) => {
+test.each<[string, object | number, object, string]>([
+  ['five pictures', good, { kind: 'image', images: Array(5).fill(picture) }, 'invalid'],
+  ['a short without stills', good, { kind: 'youtube', url: `https://youtu.be/${ID}` }, 'failed'],
+  ['a refused token', 401, pictures, 'auth'],
+  ['a resting server', 503, pictures, 'unavailable'],
+  ['too long an answer', { ...good, more: 'x'.repeat(300_000) }, pictures, 'failed'],
+  ['nothing that a template may hold', { design: { layers: [] } }, pictures, 'failed'],
+  ['a full list', good, pictures, 'limit'],
+])('%s', async (_, answer, request, reason) => {
   const { fromReference, noteUse } = readerOf(answer, {}, { ok: false, reason: 'limit' });
   expect(await fromReference(request)).toEqual({ ok: false, reason });
-  expect(noteUse).toHaveBeenCalledTimes(uses);
+  expect(noteUse).not.toHaveBeenCalled();
 });
 
 test('a look that could not be saved is saved by the next press, without being read again', async () => {
-  const { fromReference, noteUse, save } = readerOf(good);
+  const { fromReference, read, noteUse, save } = readerOf(good);
   save.mockRejectedValueOnce(new Error('ENOSPC'));
   expect(await fromReference(pictures)).toEqual({ ok: false, reason: 'unsaved' });
   for (const uses of [1, 2]) {
     expect(await fromReference(pictures)).toMatchObject({ ok: true, template: { design: good.design } });
-    expect(noteUse).toHaveBeenCalledTimes(uses);
+    expect([read.mock.calls.length, noteUse.mock.calls.length]).toEqual([uses, uses]);
   }
 });

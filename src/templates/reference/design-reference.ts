@@ -49,14 +49,20 @@ interface ReferenceServices {
   server: Pick<OwnServer, 'call' | 'health'>;
   stills: VideoStills;
   save(template: Template): Promise<SaveAnswer>;
+  /** Lets the same request get the server's answer again, without another reading. */
+  noteUnstored(): void;
   noteUse(): void;
   notifyIfAway(body: string): unknown;
 }
 
-export function createDesignReference({ server, stills, save, noteUse, notifyIfAway }: ReferenceServices) {
-  /** The last look that was read and paid for, but not saved. The same request saves it without reading again. */
-  let unsaved: { asked: string; template: Template; notes: string[]; preview: string } | null = null;
-
+export function createDesignReference({
+  server,
+  stills,
+  save,
+  noteUnstored,
+  noteUse,
+  notifyIfAway,
+}: ReferenceServices) {
   async function analyze(images: ReferenceImage[]): Promise<OkAnswer<{ design: Fields; notes: string[] }>> {
     const answer = await server.call({
       path: '/api/design-reference',
@@ -90,28 +96,24 @@ export function createDesignReference({ server, stills, save, noteUse, notifyIfA
     },
 
     async fromReference(payload: unknown): Promise<ReferenceAnswer> {
-      const asked = JSON.stringify(payload);
-      let look = unsaved?.asked === asked ? unsaved : null;
-      if (!look) {
-        const gathered = await gather(payload);
-        if (!gathered) return failed('invalid');
-        const [images, channel] = gathered;
-        if (!images[0]) return failed('failed');
-        const read = await analyze(images);
-        if (!read.ok) return read;
-        noteUse();
-        const design = designFromReference(read.design);
-        if (!design) return failed('failed');
-        const id = `ref-${randomUUID().slice(0, 8)}`;
-        const template = { id, name: referenceTemplateName(channel), builtIn: false, design };
-        look = { asked, template, notes: read.notes, preview: dataUrlOf(images[0]) };
-      }
-      const { template, notes, preview } = look;
+      const gathered = await gather(payload);
+      if (!gathered) return failed('invalid');
+      const [images, channel] = gathered;
+      if (!images[0]) return failed('failed');
+      const read = await analyze(images);
+      if (!read.ok) return read;
+      const design = designFromReference(read.design);
+      if (!design) return failed('failed');
+      const id = `ref-${randomUUID().slice(0, 8)}`;
+      const template = { id, name: referenceTemplateName(channel), builtIn: false, design };
       const saved = await save(template).catch(() => failed('failed'));
-      unsaved = saved.ok ? null : look;
-      if (!saved.ok) return failed(saved.reason === 'limit' ? 'limit' : 'unsaved');
+      if (!saved.ok) {
+        noteUnstored();
+        return failed(saved.reason === 'limit' ? 'limit' : 'unsaved');
+      }
+      noteUse();
       notifyIfAway(SAVED_NOTICE);
-      return { ok: true, template, notes, preview };
+      return { ok: true, template, notes: read.notes, preview: dataUrlOf(images[0]) };
     },
   };
 }

@@ -1,20 +1,13 @@
 // Sends AI requests, waits for long jobs, and collects results of jobs from earlier sessions.
-import type { AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/create/requests.ts';
+import type { AiAsset, AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 import { type AiResult, aiMake, changeComments, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
-import {
-  type MadePicture,
-  noteOrdered,
-  type PicturePlace,
-  pictureWish,
-  putOrdered,
-} from './placed-pictures.ts';
+import { type PicturePlace, pictureNote, putOrdered } from './placed-pictures.ts';
 
 const ai = () => qxDesktop!.shorts.ai;
 const broken = () => failed('failed');
@@ -84,17 +77,27 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   return end;
 }
 
-async function orderPicture(prompt: string, place: PicturePlace): Promise<MadePicture> {
-  const unmade = (why: string) => ({ ok: false, why }) as const;
+/** Returns a picture, or an error message. */
+async function orderPicture(prompt: string, place: PicturePlace): Promise<AiAsset | string> {
+  const note = pictureNote(prompt);
   const features = await readAiFeatures();
-  if (!features || !offeredKinds(features).includes('image')) return unmade(AI_TEXTS.off);
-  if (aiMake.get().run) return unmade(AI_TEXTS.busy);
-  noteOrdered(prompt, place);
+  if (!features || !offeredKinds(features).includes('image')) return AI_TEXTS.off;
+  if (aiMake.get().run) return AI_TEXTS.busy;
+  note.order(place);
   const request = aiAssetRequest({ ...FIRST_DRAFT, prompt }, features);
   const end = await makeWithAi({ ...request, projectId: place.projectId });
-  if (typeof end === 'string') return unmade(end);
-  noteOrdered(prompt, null);
-  return 'asset' in end ? { ok: true, picture: end.asset } : unmade(AI_FAILURES.failed!);
+  if (typeof end === 'string') return end;
+  note.forget();
+  return 'asset' in end ? end.asset : AI_FAILURES.failed!;
+}
+
+async function pictureFor(
+  prompt: string,
+  place: PicturePlace,
+): Promise<{ picture: AiAsset; giveBack(): void } | { why: string }> {
+  const note = pictureNote(prompt);
+  const picture = (await note.takePicture()) ?? (await orderPicture(prompt, place));
+  return typeof picture === 'string' ? { why: picture } : { picture, giveBack: () => note.keep(picture) };
 }
 
 let ordering: Promise<unknown> = Promise.resolve();
@@ -103,12 +106,11 @@ let ordering: Promise<unknown> = Promise.resolve();
  * Makes a picture for a clip with the server's simplest options. The caller lays it in, or calls `giveBack` if it has no
  * place any more. The next wish for this picture then gets it.
  */
-export const makePicture = (prompt: string, place: PicturePlace) =>
-  askUnlessUnused(pictureWish(prompt), () => {
-    const ordered = orderPicture(prompt, place);
-    ordering = ordered.catch(() => {});
-    return ordered;
-  });
+export function makePicture(prompt: string, place: PicturePlace): ReturnType<typeof pictureFor> {
+  const made = pictureFor(prompt, place);
+  ordering = made.catch(() => {});
+  return made;
+}
 
 function tellLate(answer: AiCreateResult): void {
   if (answer.ok) return;

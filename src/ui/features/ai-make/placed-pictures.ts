@@ -1,6 +1,6 @@
 /**
  * Pictures that were ordered for a moment of a clip. One whose answer was lost is laid in there when it arrives, even in
- * a later session.
+ * a later session. One that has lost its place is there for the same wish.
  */
 import type { AiAsset } from '#ai/create/requests.ts';
 import { elementsNow } from '#editing/merge/unchanged-since.ts';
@@ -12,7 +12,6 @@ import type { Clip } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { keepUnused } from '#ui/editor/project/unused-answers.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { assetUseCommands, type Usable } from '#ui/features/library/asset-uses.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -26,15 +25,12 @@ export interface PicturePlace {
   at: JoinedSeconds;
 }
 
-export type MadePicture = { ok: true; picture: AiAsset } | { ok: false; why: string };
-/** Names a picture that has found no place, for the next wish like it. */
-export const pictureWish = (prompt: string) => ['picture', prompt];
+/** What is known of a picture that a user has asked for: where it belongs, or that it lies in the library without a place. */
+type PictureNote = (PicturePlace & { since: number }) | { picture: AiAsset };
 
 const KEY = 'ordered-pictures';
 /** The server forgets a picture after a day. */
 const KEPT_MS = 24 * 60 * 60_000;
-/** What is asked for and by whom doesn't belong in the page's open storage. */
-const keyOf = (prompt: string) => fnv1aKey(JSON.stringify([userNow(), prompt]));
 
 /** Only the cuts tell which scene was meant. */
 const bare = ({ segments, design: { aspect, speed }, ...clip }: Clip): Clip => ({
@@ -43,8 +39,37 @@ const bare = ({ segments, design: { aspect, speed }, ...clip }: Clip): Clip => (
   design: { aspect, speed },
 });
 
-export const noteOrdered = (prompt: string, place: PicturePlace | null) =>
-  keepAnswer(KEY, keyOf(prompt), place && { ...place, clip: bare(place.clip), since: Date.now() });
+/** What is noted of this wish. It stays that of the user who asked, whoever signs in meanwhile. */
+export function pictureNote(prompt: string) {
+  // What is asked for and by whom doesn't belong in the page's open storage.
+  const key = fnv1aKey(JSON.stringify([userNow(), prompt]));
+  const write = (note: PictureNote | null) => keepAnswer(KEY, key, note);
+  const read = () => readAnswers<PictureNote | null>(KEY)[key];
+  return {
+    order: (place: PicturePlace) => write({ ...place, clip: bare(place.clip), since: Date.now() }),
+    /** The picture has come, and has found no place. */
+    keep: (picture: AiAsset) => write({ picture }),
+    forget: () => write(null),
+
+    /** Returns where the picture belongs that has just come, once. */
+    takePlace(): PicturePlace | null {
+      const known = read();
+      if (!known || 'picture' in known || Date.now() - known.since > KEPT_MS) return null;
+      write(null);
+      return known;
+    },
+
+    /** Returns the picture without a place, once, if it still lies in the library. */
+    async takePicture(): Promise<AiAsset | null> {
+      const known = read();
+      if (!known || !('picture' in known)) return null;
+      write(null);
+      const items = await qxDesktop!.shorts.assets.listAll().catch(() => null);
+      const isThere = !items || items.some(({ path, hidden }) => path === known.picture.path && !hidden);
+      return isThere ? known.picture : null;
+    },
+  };
+}
 
 const cutsOf = ({ segments }: Clip) => segments.map(({ captions: _, ...cut }) => cut);
 
@@ -71,9 +96,9 @@ export function layerCommands(
 
 /** Lays a picture in that has arrived by itself, if it was ordered for a clip. */
 export async function putOrdered(prompt: string, picture: AiAsset): Promise<void> {
-  const place = readAnswers<(PicturePlace & { since: number }) | null>(KEY)[keyOf(prompt)];
-  if (!place || Date.now() - place.since > KEPT_MS) return;
-  noteOrdered(prompt, null);
+  const note = pictureNote(prompt);
+  const place = note.takePlace();
+  if (!place) return;
   const { projectId, clip: before, at } = place;
   const isOpen = () => editor.get().project.id === projectId;
   const placed = await changeProject(projectId, ({ clips }) => {
@@ -82,6 +107,6 @@ export async function putOrdered(prompt: string, picture: AiAsset): Promise<void
     if (!clip || whyNoLayer({ ...editor.get(), clip, layersLocked: isOpen() && layersLocked })) return null;
     return layerCommands(picture, { at }, clip, before, clip);
   });
-  if (placed === 'unfit') keepUnused(pictureWish(prompt), { ok: true, picture } satisfies MadePicture);
+  if (placed === 'unfit' || placed === 'gone') note.keep(picture);
   if (placed === 'placed' && isOpen()) editor.say(AI_TEXTS.madeFor(prompt));
 }

@@ -9,7 +9,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { LyricLine, Project } from '#shared/project/project-types.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { AI } from './ko-worship.ts';
 
@@ -65,9 +65,7 @@ export async function askAboutLyrics(): Promise<void> {
     hints: hints.split(','),
     focus,
   };
-  const { answer, giveBack } = await askUnlessUnused(request, () =>
-    qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed')),
-  );
+  const answer = await qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed'));
   let reason = answer.ok ? null : (answer.reason ?? 'failed');
   if (answer.ok) {
     let told = '';
@@ -77,7 +75,7 @@ export async function askAboutLyrics(): Promise<void> {
       return edits?.commands ?? null;
     });
     if (placed === 'waiting') reason = placed;
-    if (placed === 'unfit') giveBack();
+    if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
     if (placed === 'placed' && editor.get().project.id === project.id) editor.say(told, { undo: true });
   }
   aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });

@@ -2,7 +2,7 @@ import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 
 /** Call `giveBack` when the value couldn't be used. The next request like this one then gets it. */
@@ -27,12 +27,12 @@ export async function askCopy<Value>(
   if (!text) return { failure: COPY_TEXTS.noScript };
   for (;;) {
     const request: CopyRequest = { ...wish, text, language: 'ko' };
-    const { answer, giveBack } = await askUnlessUnused(request, () =>
-      qxDesktop!.shorts.copy.generate(request).catch(() => null),
-    );
+    const answer = await qxDesktop!.shorts.copy.generate(request).catch(() => null);
     if (answer?.ok) {
       const value = read(answer.result);
-      return value === null ? { failure: COPY_TEXTS.failed } : { value, giveBack };
+      return value === null
+        ? { failure: COPY_TEXTS.failed }
+        : { value, giveBack: () => void giveBack(answer) };
     }
     const reason = answer?.reason ?? 'failed';
     if (SENTENCES[reason]) return { failure: SENTENCES[reason] };

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
 import { writeTexts } from './copy-actions.ts';
 
 test('written texts reach their scenes, although the clip was cut and another one opened meanwhile', async () => {
@@ -22,7 +23,8 @@ test('written texts reach their scenes, although the clip was cut and another on
 test('texts for a clip that was deleted meanwhile are there for the next press, and the one after asks anew', async () => {
   const texts = [{ at: 1, seconds: 1, text: '바다', look: 'plain' }];
   const generate = vi.fn(async () => ({ ok: true, result: { texts } }));
-  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  const { ask, orders } = paidRequest('/api/copy', generate);
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate: ask } }, orders });
   editor.open(sampleProject);
   const press = () => writeTexts(editor.get().clip!, { tone: 'auto', frequency: 'few' });
   const pressed = press();

@@ -184,7 +184,10 @@ export async function makePlans(): Promise<void> {
   if (answer.ok) {
     changeList((items) => firstOfEachId([...answer.items, ...items]));
     const planNote = { text: PLANS.madeCount(answer.items.length) };
-    return channel.set({ isMaking: false, planNote, open: answer.items[0]?.id });
+    // After a full disk, the same request gets the ideas again that it couldn't store.
+    const isStored = ({ angle }: ChannelPlan) => answer.items.some((plan) => plan.angle === angle);
+    const unsaved = channel.get().unsaved.filter((plan) => !isStored(plan));
+    return channel.set({ isMaking: false, planNote, open: answer.items[0]?.id, unsaved });
   }
   const rows = 'plans' in answer ? unsavedPlans(answer.plans, request, ++turns, Date.now()) : [];
   const reason = answer.reason === 'unsaved' && rows.length === 0 ? 'empty' : answer.reason;

@@ -2,10 +2,10 @@
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
 import { saveUploadDraft } from './upload-drafts.ts';
@@ -73,15 +73,13 @@ export function takeTextsBack(): void {
 /** Writes texts on the user's request. Returns an error message, or null. */
 export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
   const request = uploadRequest(subjectOf(items[0]!));
-  const { answer, giveBack } = await askUnlessUnused(request, () =>
-    qxDesktop!.shorts.copy.generate(request).catch(() => null),
-  );
+  const answer = await qxDesktop!.shorts.copy.generate(request).catch(() => null);
   const { set, sending } = publishing.get();
   // The user may have left the page and opened the same video again.
   const isSameVideo =
     set?.items.length === 1 && draftKeyOf(set.items[0]!.row) === draftKeyOf(items[0]!.row) && !set.results;
   if (!set || (set.id !== id && (!isSameVideo || sending || set.form.agreed))) {
-    giveBack();
+    void giveBack(answer);
     return null;
   }
   if (answer && !answer.ok && answer.reason !== 'failed') {

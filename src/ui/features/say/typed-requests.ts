@@ -25,7 +25,7 @@ import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
-import { askUnlessUnused } from '#ui/editor/project/unused-answers.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { registered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
@@ -200,12 +200,10 @@ async function askServer(server: SayServer, text: string, isHeard: () => boolean
   };
   const ask = () =>
     server.sayAsk({ requestId: newId(), ...request }).catch(() => ({ ok: false as const, reason: 'failed' }));
-  const { answer, giveBack } = await askUnlessUnused([editor.get().clip!.id, request], async () => {
-    const first = await ask();
-    return !first.ok && first.reason === 'repeat' ? ask() : first;
-  });
+  const first = await ask();
+  const answer = !first.ok && first.reason === 'repeat' ? await ask() : first;
   if (!answer.ok) return answer.reason ?? 'failed';
-  if (!isHeard()) giveBack();
+  if (!isHeard()) void giveBack(answer);
   return cleanSayReply(answer);
 }
 

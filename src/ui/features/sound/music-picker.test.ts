@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { MusicTrack } from '#media/music/types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
 import { askAiMusicPick, createMusicPicker } from './music-picker.ts';
 import { musicTracks } from './music-store.ts';
 
@@ -37,7 +38,8 @@ test('the music that a user has chosen stays when the one chosen for him comes l
   const tracks = ['a', 'b'].map((id) => ({ id, label: id, genre: '', mood: '', source: 'bundled' }));
   const result = { fit: true, trackId: 'a', reason: '잘 어울려요' };
   const generate = vi.fn(async () => ({ ok: true, result }));
-  vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks, copy: { generate } } });
+  const { ask, orders } = paidRequest('/api/copy', generate);
+  vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks, copy: { generate: ask } }, orders });
   await musicTracks.reload();
   editor.open(sampleProject);
   const musicId = () => editor.get().clip!.design.bgm?.id;

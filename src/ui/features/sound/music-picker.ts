@@ -94,7 +94,7 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
       ? null
       : [musicCommand(now, id), { type: 'set-clip-bgm-pick', clipId: clip.id, pick: { by: 'ai', id } }];
   });
-  if (placed === 'unfit') written.giveBack?.();
+  if (placed === 'unfit' || placed === 'gone') written.giveBack?.();
   if (isChosen) return { text: MUSIC_TEXTS.aiLate };
   if (placed === 'unfit') return { text: MUSIC_TEXTS.aiNoClip, failed: true };
   return placed === 'placed' && why ? { text: why } : null;

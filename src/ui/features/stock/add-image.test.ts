@@ -15,7 +15,7 @@ const result: AiCreateResult = { ok: true, status: 'done', asset, jobId: 'job' }
 function setUp() {
   const create = vi.fn<() => Promise<AiCreateResult>>(async () => ({ ok: false, reason: 'late' }));
   const features = async () => ({ on: ['image'], made: {}, pending: [] });
-  const assets = { listAll: async () => [] };
+  const assets = { listAll: vi.fn(async (): Promise<object[]> => [asset]) };
   vi.stubGlobal('qxDesktop', { shorts: { ai: { features, create }, assets } });
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
@@ -25,7 +25,7 @@ function setUp() {
       { intent: 'image-add', text: '', args: { subject: '고양이', via: 'ai' } },
       { project: editor.get().project, clip: editor.get().clip!, cutsLocked: false, layersLocked: false },
     );
-  return { create, ask };
+  return { create, ask, assets };
 }
 
 test('a picture asked for in words is laid in once, whether the press or the background receives it', async () => {
@@ -53,8 +53,8 @@ test('a picture asked for in words is laid in once, whether the press or the bac
   expect(pictures()).toBe(2);
 });
 
-test('a picture lies inside of a film that was cut meanwhile, and one without a place is not made again', async () => {
-  const { create, ask } = setUp();
+test('a picture lies inside of a film that was cut meanwhile, and one without a place is made again only when it was deleted', async () => {
+  const { create, ask, assets } = setUp();
   playhead.settle(10 as PlayedSeconds, 9 as PlayedSeconds);
   create.mockImplementationOnce(async () => {
     editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'b' });
@@ -66,4 +66,7 @@ test('a picture lies inside of a film that was cut meanwhile, and one without a 
     if ('giveBack' in done) done.giveBack?.();
   }
   expect(create).toHaveBeenCalledOnce();
+  assets.listAll.mockResolvedValue([]);
+  await ask();
+  expect(create).toHaveBeenCalledTimes(2);
 });

@@ -52,8 +52,9 @@ export const addImage: IntentRunner<'image-add'> = async (
     return { commands, line: BY_WORDS.done(subject) };
   }
   const ordered = { projectId: project.id, clip: before ?? clip, at: place.at };
-  const { answer, giveBack } = await makePicture(subject, ordered);
-  if (!answer.ok) return answer;
-  const commands = layerCommands(answer.picture, place, clip, before, await latest());
+  const made = await makePicture(subject, ordered);
+  if ('why' in made) return made;
+  const { picture, giveBack } = made;
+  const commands = layerCommands(picture, place, clip, before, await latest());
   return { commands, giveBack, line: AI_TEXTS.madeFor(subject) };
 };

@@ -15,3 +15,12 @@ export function keepAnswer(key: string, madeFor: string, answer: unknown): void 
   const latest = [...Object.entries(others), [madeFor, answer]].slice(-MOST_KEPT);
   writeKept(key, Object.fromEntries(latest));
 }
+
+/**
+ * Gives back what the core has ordered for this answer and the page couldn't use, for example because its clip was
+ * deleted meanwhile. The same request then gets it again, also after a restart.
+ */
+export async function giveBack(answer: unknown): Promise<void> {
+  const { orders } = asRecord(answer) ?? {};
+  if (Array.isArray(orders)) await qxDesktop!.orders.giveBack(orders).catch(() => {});
+}

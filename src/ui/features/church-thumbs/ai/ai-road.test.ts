@@ -1,5 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { gatherStills, readSermon } from './ai-road.ts';
+import { paidRequest } from '../../../../../test/fixtures/paid-answers.ts';
+import { docOf } from '../thumb-doc.ts';
+import { gatherStills, makeCard, readSermon } from './ai-road.ts';
+
+// There is no canvas here.
+vi.mock('../pictures.ts', () => ({ keepPicture: async () => ({ ok: true, id: 'background' }) }));
+vi.mock('../cards.ts', async () => ({ newDoc: async () => docOf(null), previewOf: async () => null }));
 
 test('what was asked about a link is paid once, though its dialog was closed before the answer came', async () => {
   const items = new Map<string, string>();
@@ -34,4 +40,25 @@ test('what was asked about a link is paid once, though its dialog was closed bef
   const read = await readSermon('https://youtu.be/aaaaaaaaaaa', watcher);
   expect(read.ok && (await gatherStills(read.sermon, watcher))).toMatchObject({ best: 2 });
   expect(thumbAiCall.mock.calls.map(([{ body }]) => body.step)).toEqual(['info', 'pick']);
+});
+
+test('the background of a card that a full disk refused is there for the next attempt', async () => {
+  const draw = vi.fn(async () => ({ ok: true, body: { mime: 'image/png', base64: 'AAAA' } }));
+  const { ask, orders } = paidRequest('/api/copy', draw);
+  const thumbCardSave = vi.fn(async () => ({ ok: true })).mockRejectedValueOnce(new Error('ENOSPC'));
+  const church = {
+    thumbAiFrame: async () => ({ ok: true, bytes: new Uint8Array() }),
+    thumbPhoto: async () => ({ ok: true, id: 'photo' }),
+    thumbAiCall: ask,
+    thumbCardSave,
+  };
+  vi.stubGlobal('qxDesktop', { church, orders });
+  const text = { label: '', title: '탕자', verse: '', name: '', role: '' };
+  const sermon = { url: '', span: { start: 0, end: 9 }, text };
+  const press = () =>
+    makeCard(sermon, { t: 1, cuts: false }, { tell() {}, signal: new AbortController().signal });
+  expect(await press()).toMatchObject({ ok: false });
+  expect([await press(), draw.mock.calls.length]).toMatchObject([{ ok: true, notes: [] }, 1]);
+  await press();
+  expect(draw).toHaveBeenCalledTimes(2);
 });

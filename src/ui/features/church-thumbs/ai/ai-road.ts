@@ -6,9 +6,9 @@ import { CARD_TITLE_MAX, firstLetters, oneLine, PREACHER_FIELD_MAX } from '#chur
 import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
 import { type FailedAnswer, failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
-import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { giveBack, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { newDoc, previewOf } from '../cards.ts';
-import { church } from '../core-calls.ts';
+import { answered, church } from '../core-calls.ts';
 import { AI, failureOf } from '../ko-thumbs.ts';
 import { cutOut, keepPicture } from '../pictures.ts';
 import { type ThumbDoc, withBackground, withPhoto, withText } from '../thumb-doc.ts';
@@ -39,12 +39,13 @@ async function ask<Step extends keyof ThumbSteps>(
   step: Step,
   sent: ThumbSteps[Step]['sent'],
   signal: AbortSignal,
-): Promise<OkAnswer<{ told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown } }>> {
+): Promise<OkAnswer<{ told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown }; giveBack(): void }>> {
   if (signal.aborted) return failed('cancelled');
   const answer = await church().thumbAiCall({
     body: { kind: 'church-thumb', step, ...sent } as ThumbStepBody,
   });
-  return answer.ok ? { ok: true, told: asRecord(answer.body) ?? {} } : answer;
+  if (!answer.ok) return answer;
+  return { ok: true, told: asRecord(answer.body) ?? {}, giveBack: () => void giveBack(answer) };
 }
 
 const KEY = 'sermon-thumbs';
@@ -125,27 +126,23 @@ export async function gatherStills(
   return { ok: true, stills, best: pick.ok ? bestOf(pick.told) : null };
 }
 
-/** Backgrounds whose card hasn't been saved, by what they were drawn for. The next attempt uses them. */
-const unsaved = new Map<string, Blob>();
-const backgroundKey = ({ title, verse }: Sermon['text']) => JSON.stringify([title, verse]);
-
-async function drawBackground(text: Sermon['text'], signal: AbortSignal): Promise<OkAnswer<{ id: string }>> {
-  const key = backgroundKey(text);
-  let picture = unsaved.get(key);
-  if (!picture) {
-    const answer = await ask('bg', { title: text.title, scripture: text.verse, size: 'wide' }, signal);
-    if (!answer.ok) return answer;
-    const fetched = await fetch(`data:application/octet-stream;base64,${answer.told.base64}`).catch(
-      () => null,
-    );
-    picture = await fetched?.blob();
-    if (!picture) return failed('failed');
-    unsaved.set(key, picture);
-  }
-  const kept = await keepPicture(picture, 'bg');
-  if (kept.ok || kept.reason !== 'not-picture') return kept;
-  unsaved.delete(key);
-  return failed('failed');
+/** Call `giveBack` when the card can't be saved. The next attempt then gets this background. */
+async function drawBackground(
+  { title, verse: scripture }: Sermon['text'],
+  signal: AbortSignal,
+): Promise<OkAnswer<{ id: string; giveBack(): void }>> {
+  const answer = await ask('bg', { title, scripture, size: 'wide' }, signal);
+  if (!answer.ok) return answer;
+  const data = `data:application/octet-stream;base64,${answer.told.base64}`;
+  const picture = await fetch(data).then(
+    (fetched) => fetched.blob(),
+    () => null,
+  );
+  const kept = picture ? await keepPicture(picture, 'bg') : failed('not-picture');
+  if (kept.ok) return { ...kept, giveBack: answer.giveBack };
+  if (kept.reason === 'not-picture') return failed('failed');
+  answer.giveBack();
+  return kept;
 }
 
 /** `notes` list what is missing from the card. */
@@ -174,14 +171,9 @@ export async function makeCard(
   if (background.ok) doc = withBackground(doc, background.id);
   else notes.push(AI.noBackground(failureOf(background).text));
   const id = crypto.randomUUID();
-  const saved = await church().thumbCardSave({
-    id,
-    doc,
-    size: 'wide',
-    ai: true,
-    preview: await previewOf(doc, 'wide'),
-  });
-  if (!saved.ok) return saved;
-  if (background.ok) unsaved.delete(backgroundKey(text));
-  return { ok: true, id, notes };
+  const preview = await previewOf(doc, 'wide');
+  const saved = await answered(church().thumbCardSave({ id, doc, size: 'wide', ai: true, preview }));
+  if (saved.ok) return { ok: true, id, notes };
+  if (background.ok) background.giveBack();
+  return saved;
 }

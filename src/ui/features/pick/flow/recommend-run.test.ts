@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import { sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { paidRequest } from '../../../../../test/fixtures/paid-answers.ts';
 import { askOf } from './ask-choices.ts';
 import { cancelRecommend, runRecommend } from './recommend-run.ts';
 
@@ -24,7 +25,9 @@ test.each([
     const texts = { id: targetLength, title: '바다', hook: '', reason: '', emphasisKeywords: [] };
     return isLost ? { ok: false } : { ok: true, candidates: [{ ...texts, startSeconds: 0, endSeconds: 4 }] };
   });
-  vi.stubGlobal('qxDesktop', { shorts: { recommend, recommendCancel: async () => ({ ok: true }) } });
+  const { ask, orders } = paidRequest('/api/recommend', recommend);
+  const recommendCancel = async () => ({ ok: true });
+  vi.stubGlobal('qxDesktop', { shorts: { recommend: ask, recommendCancel }, orders });
   editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
   const { project } = editor.get();
   const press = async (lengths: string[]) => {

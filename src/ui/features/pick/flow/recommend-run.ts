@@ -10,15 +10,16 @@ import {
 import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { answerRefusal, type Refusal } from '#ui/account/sheets.ts';
 import { readChoices } from '#ui/editor/films/remembered-choices.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askUnlessUnused, keepUnused } from '#ui/editor/project/unused-answers.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
@@ -32,6 +33,12 @@ const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', t
 
 /** The latest request for each project. Results of earlier ones are ignored. */
 const wanted = new Map<string, object>();
+
+/**
+ * The answers that came when only one of two lengths did, by project. Each is paid for by itself, so the same press isn't
+ * to order this one again for the sake of the other. Who asks for it alone has seen its scenes, and wants others.
+ */
+const halves = new Map<string, { ask: RecommendAsk; came: readonly RecommendAnswer[] }>();
 
 const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
 
@@ -95,40 +102,31 @@ export async function runRecommend(
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
   if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
-  const came: { request: RecommendBody; answer: RecommendAnswer; wasSeen: boolean }[] = [];
-  const seenWith = (request: RecommendBody) => [ask.lengths, request];
+  const half = halves.get(id);
+  halves.delete(id);
+  if (half && same(half.ask, ask)) await Promise.all(half.came.map(giveBack));
+  const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
-    const request = { ...body, ...sermonFields };
-    let wasSeen = false;
-    const { answer } = await askUnlessUnused(request, async () => {
-      wasSeen = true;
-      const own = await askUnlessUnused(seenWith(request), () => {
-        wasSeen = false;
-        return qxDesktop!.shorts.recommend(request);
-      });
-      return own.answer;
-    });
-    if (answer.ok) came.push({ request, answer, wasSeen });
+    const answer = await qxDesktop!.shorts.recommend({ ...body, ...sermonFields });
+    if (answer.ok) came.push(answer);
     return answer;
   }
-  /**
-   * Each length is paid for by itself. The one that has come isn't ordered again for the sake of the other. If its scenes
-   * were seen, whoever asks for this length alone wants others.
-   */
-  const giveBack = (isSeen: boolean) => {
-    for (const { request, answer, wasSeen } of came)
-      keepUnused(isSeen || wasSeen ? seenWith(request) : request, answer);
-  };
   const project = await withGraft(shown, isMore ? 0 : undefined);
 
   async function call(): Promise<Partial<FlowState>> {
     if (!isWanted()) return {};
     const answer = await askCandidates(recommend, project, { ...ask, genre }, newId);
-    if (!isWanted() || (answer.ok && answer.partial)) giveBack(isWanted());
-    if (!isWanted()) return {};
+    if (!isWanted()) {
+      came.forEach(giveBack);
+      return {};
+    }
+    if (answer.ok && answer.partial) halves.set(id, { ask, came });
     if (answer.ok) {
       const notes = [answer.partial && partialNote(answer.partialReason), cutOffNote(project, ask)];
-      return deliver(id, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
+      const end = await deliver(id, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
+      // It couldn't be put aside for the closed project.
+      if (end.outcome?.failed && !isOpen(id)) came.forEach(giveBack);
+      return end;
     }
     const refused = SHEET_REASONS[answer.reason ?? ''];
     if (!refused) return failureOf(answer.reason, ask);
