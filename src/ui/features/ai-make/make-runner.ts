@@ -3,6 +3,7 @@ import type { AiAsset, AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/
 import { failed } from '#shared/answer.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 import { type AiResult, aiMake, changeComments, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
@@ -64,6 +65,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   await readAiFeatures();
   // Another user has signed in. What was ordered waits for the one who ordered it.
   if (!isSeenBy(user)) {
+    void giveBack(end);
     aiMake.set({ run: null });
     return end;
   }

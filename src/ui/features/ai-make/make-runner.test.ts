@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
+import { aiMake, showMadeBy } from './ai-store.ts';
+import { makeWithAi } from './make-runner.ts';
+
+test('comments that came while another user was signed in are there for the one who ordered them', async () => {
+  const comments = [{ nick: '갈매기', text: '바다다' }];
+  const write = vi.fn(async () => {
+    showMadeBy('jiyoung');
+    return { ok: true, status: 'done', comments };
+  });
+  const { ask: create, orders } = paidRequest('/api/copy', write);
+  const features = async () => ({ on: ['comments'], made: {}, pending: [] });
+  vi.stubGlobal('qxDesktop', { shorts: { ai: { features, create } }, orders });
+  const press = async () => {
+    showMadeBy('minsu');
+    await makeWithAi({ kind: 'comments', option: 'five', tone: 'empathy', prompt: '바다' }, 'clip');
+    return aiMake.get().comments.clip;
+  };
+  expect(await press()).toBeUndefined();
+  expect([await press(), write.mock.calls.length]).toEqual([{ comments, isUsed: false }, 1]);
+  vi.unstubAllGlobals();
+});
