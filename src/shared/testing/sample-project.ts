@@ -1,4 +1,4 @@
-import type { EditCommand } from '../project/edit-commands.ts';
+import type { CommandOf, EditCommand } from '../project/edit-commands.ts';
 import { applyCommand } from '../project/project-reducer.ts';
 import { emptyProject, type Project, type Transcript } from '../project/project-types.ts';
 
@@ -50,3 +50,12 @@ export const sampleProject: Project = edited(
     ],
   },
 );
+
+/** A measurement in the background that moves some words of the sample, and with them the edges of both cuts. */
+export function wordsMeasured(by: number): CommandOf<'precision-transcript'> {
+  const words = [2, 3, 9].map((index) => {
+    const { text, start, end } = sampleProject.transcript!.words[index]!;
+    return { index, text, start: start + by, end: end + by, confidence: 0.9, unknownChars: '' };
+  });
+  return { type: 'precision-transcript', words, ranges: [{ from: 0, to: 9 }], wordCount: 10 };
+}

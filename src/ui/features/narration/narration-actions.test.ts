@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { captionsOf, translatedScript } from '#editing/translation/translate-captions.ts';
 import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
+import { sampleProject, wordsMeasured } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { MAKE_TEXTS, SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -241,14 +241,9 @@ function useLateVoice() {
   onTestFinished(() => void vi.useRealTimers());
 }
 
-/** A background measurement that moves the edges of both cuts by some hundredths. */
+/** Returns the edges of the cuts after a measurement. */
 const measure = (by: number) => {
-  const words = [2, 3, 9].map((index) => {
-    const { text, start, end } = sampleProject.transcript!.words[index]!;
-    return { index, text, start: start + by, end: end + by, confidence: 0.9, unknownChars: '' };
-  });
-  const ranges = [{ from: 0, to: 9 }];
-  editor.amend({ type: 'precision-transcript', words, ranges, wordCount: 10 });
+  editor.amend(wordsMeasured(by));
   return editor.get().clip!.segments.map(({ sourceStart, sourceEnd }) => [sourceStart, sourceEnd]);
 };
 

@@ -3,7 +3,7 @@ import { sayAdjustChip } from '#editing/say/say-adjust.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Design, Project } from '#shared/project/project-types.ts';
 import { isSayRequest, type SayRequest, type SayStep } from '#shared/say-types.ts';
-import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
+import { edited, sampleProject, transcriptOf, wordsMeasured } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { feature as caption } from '#ui/features/caption/caption.feature.ts';
 import { feature as elements } from '#ui/features/elements/elements.feature.ts';
@@ -20,7 +20,8 @@ import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
 
-/** Draws a picture, during which the user leaves the project. */
+/** What happens while a picture is drawn. */
+let whileDrawing = () => {};
 const drawing: Feature = {
   intents: [
     {
@@ -29,7 +30,7 @@ const drawing: Feature = {
       tabs: [],
       async load() {
         return async () => {
-          editor.close();
+          whileDrawing();
           const layer = {
             id: 'cat',
             kind: 'image',
@@ -296,8 +297,16 @@ test('a server that is off or fails costs only the clause that it was asked abou
   }
 });
 
+test('a cut is still made though word times have moved its edges while a picture was drawn', async () => {
+  open();
+  whileDrawing = () => editor.amend(wordsMeasured(0.07));
+  await answerTypedRequest('앞에 2초 잘라줘. 고양이 그림 넣어줘');
+  expect([playedLength(clip()), clip().design.layers?.length]).toEqual([expect.closeTo(8, 1), 1]);
+});
+
 test('a picture reaches the project that was closed while it was drawn', async () => {
   open();
+  whileDrawing = editor.close;
   const save = vi.fn(async (_: { project: Project }) => ({ ok: true }));
   const load = async () => ({ ok: true, project: sampleProject });
   vi.stubGlobal('qxDesktop', { project: { load, save } });

@@ -117,7 +117,8 @@ async function runSteps(steps: readonly SayStep[], key: string) {
   const changed = await placeSteps(before.id, key, (project) => {
     const now = editor.get();
     const isLocked = now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
-    fitting = isLocked && project === now.project ? [] : commandsThatFit(commands, before, project);
+    const base = editor.measured(before);
+    fitting = isLocked && project === now.project ? [] : commandsThatFit(commands, base, project);
     return fitting;
   });
   // The request's own entry shows what was done and offers undo, so the notice is hidden.

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
+import { sampleProject, wordsMeasured } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { createPlaceActions } from './place-actions.ts';
@@ -32,10 +32,10 @@ function open(answer: unknown, crop?: unknown, product?: unknown, voices?: unkno
   const finders = {
     faces: { analyze: call, track: call, onProgress: () => () => {} },
     product: { find: async () => product },
-    talkLocal: async () => voices,
+    talkLocal: vi.fn(async () => voices),
     source: { bars: async () => ({ ok: true, crop }) },
   };
-  return { editor, call, actions: createPlaceActions(editor, () => finders as never) };
+  return { editor, call, finders, actions: createPlaceActions(editor, () => finders as never) };
 }
 
 test('tracks, splits and the mode are one undo step', async () => {
@@ -199,18 +199,27 @@ const mouthRows = Array.from({ length: 40 }, (_, frame) => frame / 4).flatMap((t
   [0, 1].map((who) => [t, 0.25 + who / 2, 0.4, 0.2, who, Number(t >= 4) === who ? 0.1 : 0.02, 0.01]),
 );
 
-test.each([
-  [
-    {
-      ok: true,
-      speakers: [
-        [0, 4, 'A'],
-        [4, 10, 'B'],
-      ],
-    },
-    ['top', 'bottom', 'bottom'],
-    TALK_TEXTS.switches(1),
+const TWO_VOICES = {
+  ok: true,
+  speakers: [
+    [0, 4, 'A'],
+    [4, 10, 'B'],
   ],
+};
+const TALKING = { ...TRACKED, tracks: { a: { ...TRACKED.tracks.a, faceTrackPeople: mouthRows } } };
+
+test('a talk is divided by its voices though word times have moved the cuts meanwhile', async () => {
+  const { editor, finders, actions } = open(TALKING);
+  finders.talkLocal.mockImplementation(async () => {
+    editor.amend(wordsMeasured(0.07));
+    return TWO_VOICES;
+  });
+  await actions.runLayout('talk');
+  expect(editor.get().clip!.segments.map(({ focus }) => focus)).toEqual(['top', 'bottom', 'bottom']);
+});
+
+test.each([
+  [TWO_VOICES, ['top', 'bottom', 'bottom'], TALK_TEXTS.switches(1)],
   [{ ok: true, speakers: null }, [undefined, undefined], TALK_TEXTS.bothFrames(TALK_TEXTS.oneVoice)],
   [
     { ok: false, reason: 'model' },
@@ -218,12 +227,7 @@ test.each([
     TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit('model')),
   ],
 ])('a talk whose voices come as %j is laid out in one undo step', async (voices, focuses, note) => {
-  const { editor, actions } = open(
-    { ...TRACKED, tracks: { a: { ...TRACKED.tracks.a, faceTrackPeople: mouthRows } } },
-    null,
-    null,
-    voices,
-  );
+  const { editor, actions } = open(TALKING, null, null, voices);
   await actions.runLayout('talk');
   const { design, segments } = editor.get().clip!;
   expect([Boolean(design.dualFrame), segments.map(({ focus }) => focus)]).toEqual([true, focuses]);

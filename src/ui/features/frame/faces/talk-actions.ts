@@ -1,4 +1,5 @@
 // Shows one or two speakers, and who speaks when.
+import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult } from '#editing/place/place-layouts.ts';
 import { same } from '#shared/project/checks/fields.ts';
@@ -7,7 +8,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, PersonSeed } from '#shared/project/project-types.ts';
 import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { asked, clipAfter, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
+import { clipAfter, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
 import { type FaceSearch, peopleRowsOf } from './face-search.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
 import { createTalkQueue } from './queued-talk.ts';
@@ -93,10 +94,12 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
         isStopped: () => isStopped,
       }),
     );
-    // Checks that the cuts haven't changed since the splits were planned.
-    const now = (await latestProject(at.projectId))?.clips.find(({ id }) => id === clipId);
-    const fits = 'commands' in plan && now && same(asked(clip.segments), asked(now.segments));
-    if (fits) await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note, since);
+    // The user may have changed the cuts since the splits were planned.
+    const latest = await latestProject(at.projectId);
+    const now = latest?.clips.find(({ id }) => id === clipId);
+    const isSame = latest && now && same(chosenCuts(project, clip), chosenCuts(latest, now));
+    if (isSame && 'commands' in plan)
+      await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note, since);
     else await layOut(at, 'talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()), since);
   }
 
