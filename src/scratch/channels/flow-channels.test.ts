@@ -173,13 +173,13 @@ test('what was sent before a stop is fetched once its user is there, and nothing
   const drawn = () => jobs().match(/image/g)?.length;
   // Two pictures are drawn at a time.
   await vi.waitUntil(() => drawn() === 2, 90_000);
+  const user = session.token;
+  session.token = 'somebody else';
   await ask('stop', FLOW);
   expect(await running).toMatchObject({ paused: true });
   // As if a full disk had kept the pause out of the record.
   await saveRun(dir, { ...(await loadRun(dir))!, status: 'running' });
   release();
-  const user = session.token;
-  session.token = 'somebody else';
   const looks = vi.spyOn(services, 'account');
   await vi.waitUntil(() => looks.mock.calls.length > 20, 90_000);
   session.token = user;
@@ -188,6 +188,36 @@ test('what was sent before a stop is fetched once its user is there, and nothing
   const pictures = steps.filter(({ kind }) => kind === 'image').map((step) => step.status);
   expect([status, pictures.includes('sent'), drawn()]).toEqual(['paused', false, 2]);
   expect(pictures.filter((each) => each === 'done')).toHaveLength(2);
+});
+
+test('an order that the server never answers keeps no other one from arriving', async () => {
+  const { ask, runs, scratch, standIn, dir } = await setUp();
+  const release = scratch.hold('image');
+  const running = ask('run', bodyOf(['image', 'image']));
+  const drawn = () => scratch.ledger.filter(({ option }) => option === 'image');
+  await vi.waitUntil(() => drawn().length === 2, 90_000);
+  const [first] = drawn();
+  standIn.fail('POST /api/ai-create', async ({ json }, answer) =>
+    json.requestId === first!.requestId ? refused(429) : answer(),
+  );
+  await ask('stop', FLOW);
+  await running;
+  release();
+  const statuses = async () =>
+    (await loadRun(dir))!.steps.filter(({ kind }) => kind === 'image').map((step) => step.status);
+  await vi.waitUntil(async () => (await statuses()).includes('done'), 90_000);
+  expect(await statuses()).toContain('sent');
+  runs.stopAll();
+});
+
+test('a question about a video that the server refuses says nothing about the video', async () => {
+  const { ask, standIn, jobs } = await setUp();
+  for (const refusal of [refused(503, 'off'), refused(403, 'consent')])
+    standIn.fail('GET /api/ai-create', refusal, 1);
+  expect([await ask('run', bodyOf(['video'])), jobs()]).toMatchObject([
+    { ok: true, fellBack: 0 },
+    'video voice',
+  ]);
 });
 
 test('what the server has refused until the stop is not ordered behind the user’s back', async () => {

@@ -131,25 +131,27 @@ export async function fetchSteps({
   assets,
   signal,
 }: Pick<Running, 'run' | 'dir' | 'assets' | 'signal'>): Promise<boolean> {
+  const inTurn = createSerialQueue();
   const running: Running = {
     run,
     dir,
     assets,
     signal,
-    persist: () => saveRun(dir, run),
+    persist: () => inTurn(() => saveRun(dir, run)),
     stockTried: new Set(),
     onStep() {},
     tick() {},
   };
   const isHeld = (step: SceneStep) =>
     isServerStep(step) && step.status === 'sent' && Date.now() - (step.sentAt ?? run.at) < SERVER_KEEP_MS;
-  let isOver = true;
-  for (const step of run.steps as SceneStep[])
-    if (isHeld(step))
-      await doStep(running, step).catch(() => {
-        isOver = false;
-      });
-  return isOver;
+  // One that the server never answers must not keep the others waiting until they are deleted.
+  const received = (run.steps as SceneStep[]).filter(isHeld).map((step) =>
+    doStep(running, step).then(
+      () => true,
+      () => false,
+    ),
+  );
+  return (await Promise.all(received)).every(Boolean);
 }
 
 /** Changes the record directly and saves it after every change. Never rejects: every failure becomes a pause. */

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import type { DoneJob } from '#ai/create/pick-job.ts';
 import type { Medium } from '#ai/create/result-files.ts';
-import { untilSettled, type Waits } from '#ai/create/until-settled.ts';
+import { isUnsure, untilSettled, type Waits } from '#ai/create/until-settled.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { isUuid } from '#shared/uuid.ts';
@@ -97,7 +97,11 @@ async function sendJob(
     failed('canceled'),
     () => client.cancel(jobId),
   );
-  return polled.ok ? polled : { jobId, ...polled };
+  if (polled.ok) return polled;
+  // A refusal of the question, such as "off", says nothing about the job.
+  const { reason, refunded }: AiFailure = polled;
+  const isTold = refunded || reason === 'notfound' || isUnsure(polled);
+  return { jobId, ...polled, reason: isTold ? reason : 'unavailable' };
 }
 
 /** The result is already paid for at this point. After a failure, the caller must ask again with the same id. */

@@ -4,7 +4,7 @@
  */
 import type { Waits } from '#ai/create/until-settled.ts';
 import { failed } from '#shared/answer.ts';
-import type { SwapFailure } from '#shared/scratch/swap.ts';
+import type { RedrawStep, RevideoStep, SwapFailure } from '#shared/scratch/swap.ts';
 import { swapStepsOf } from '../record/clean-up.ts';
 import { saveRun } from '../record/run-file.ts';
 import type { StepHandlers } from '../step-handlers.ts';
@@ -24,9 +24,7 @@ interface Fetching
 export async function fetchOrdered(found: FoundRun, fetching: Fetching): Promise<boolean> {
   const { dir, run } = found;
   const { user, imageWith, onReceived } = fetching;
-  let isOver = true;
-  for (const step of swapStepsOf(run)) {
-    if (step.status !== 'sent' || isOverdue(step, Date.now())) continue;
+  async function isOver(step: RedrawStep | RevideoStep): Promise<boolean> {
     /** The record may be written meanwhile, for example when the page has used another picture. */
     const persist = () =>
       withRunLock(found, (stored) => {
@@ -39,7 +37,9 @@ export async function fetchOrdered(found: FoundRun, fetching: Fetching): Promise
     const notNow: SwapFailure = { ...failed('failed'), held: true };
     const received = user && isFor(user, run, step) ? await fetch().catch(() => notNow) : notNow;
     if (received.ok) onReceived();
-    else if (received.held) isOver = false;
+    return received.ok || !received.held;
   }
-  return isOver;
+  const open = swapStepsOf(run).filter((step) => step.status === 'sent' && !isOverdue(step, Date.now()));
+  // One that the server never answers must not keep the others waiting until they are deleted.
+  return (await Promise.all(open.map(isOver))).every(Boolean);
 }
