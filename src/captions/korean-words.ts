@@ -84,7 +84,7 @@ const VERB_DO = /(와|나|가|타|자|사|서|커|봐|춰)도$/;
 const OPEN_STEM = /([하되시]|^[두주보가오서사쉬])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
 const PAST =
-  /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
+  /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|[아어가나려와]오는|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
 
 /** Short verbs in their polite form: "와 주신 분", "오실 때". */
 const POLITE = /^[하주오가보드계][신실]$/;
@@ -129,6 +129,11 @@ function expectsVerb(before: string): boolean {
   return role === 'subject' || role === 'object';
 }
 
+/** 시 only follows a verb's vowel, so 전시는 and 택시는 are nouns. 합격자는 is one, too, unless somebody says it: 하자는 말. */
+const isNounWithNeun = (word: string, after: string) =>
+  (/.시는$/.test(word) && endsInConsonant(word.slice(0, -2))) ||
+  (/.자는$/.test(word) && !/^(?:말|얘기|이야기|소리|뜻|의견|제안|생각|취지|시간|[거건것게])/.test(after));
+
 function isModifier(word: string, before: string): boolean {
   if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word) || POLITE.test(word)) return true;
   if (HELPING.test(word)) return CONVERB.test(before) || SHORT_CONVERB.test(before);
@@ -164,6 +169,7 @@ export function roleOf(text: string, textBefore = '', textAfter = ''): WordRole 
   if (CLOSED_CONVERB.test(word) || (VERB_DO.test(word) && roleOfNoun(before) === 'subject')) return 'clause';
   // "10분짜리 강의라" gives a reason.
   if (/..라$/.test(word) && isModifier(before, '')) return 'clause';
+  if (isNounWithNeun(word, after)) return 'topic';
   if (isModifier(word, before)) return 'modifier';
   const role = roleOfNoun(word, before);
   const isConverb = role === 'bare' && CONVERB.test(word) && (/[에로]$/.test(before) || expectsVerb(before));
