@@ -285,6 +285,18 @@ test('another voice waits for the word times, and for what the film leaves out',
   expect([voice.mock.calls.length, told()]).toEqual([1, REVOICE_TEXTS.unread]);
 });
 
+test('a dub also has the lines that the user has added while it waited for the word times', async () => {
+  const [whole] = project.clips;
+  editor.open({ ...project, clips: [{ ...whole!, segments: whole!.segments.slice(0, 1) }] });
+  vi.spyOn(timing, 'pendingFor').mockReturnValueOnce(true);
+  vi.spyOn(timing, 'settled').mockImplementationOnce(async () => {
+    const range = { segmentId: 'new', sourceStart: 5, sourceEnd: 10 };
+    editor.dispatch({ type: 'add-segment', clipId: clip.id, ...range });
+  });
+  await dubClip('hd');
+  expect(voice.mock.calls).toMatchObject([[{ lines: Array(4).fill({}) }]]);
+});
+
 test('a dubbed line stands where the film plays it, also when a scene plays twice', async () => {
   const [cut] = project.clips[0]!.segments;
   const scene = (id: string) => ({ ...cut!, id, captions: [{ ...cut!.captions[0]!, captionId: id }] });

@@ -73,11 +73,12 @@ export const dubClip = (option: string) =>
   runJob('dub', 'dub', async (job) => {
     const { lang, voice } = manner.get();
     const before = await settledClip(job);
-    const now = await translatedClip(job, lang);
+    if (!before) return failure(NARRATION_TEXTS.changed);
+    const now = await translatedClip({ ...job, clip: before.clip }, lang);
     if (!('clip' in now)) return now;
     const { project, clip } = now;
     // Lines that were added meanwhile have no translation.
-    if (!before || !same(chosenCuts(before.project, before.clip), chosenCuts(project, clip)))
+    if (!same(chosenCuts(before.project, before.clip), chosenCuts(project, clip)))
       return failure(TEXTS.cutsChanged);
     const film = await filmOf(now);
     if (!film) return failure(TEXTS.unread);
