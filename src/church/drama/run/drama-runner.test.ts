@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clientAgainstStandIn, testFolder } from '../../../../test/fixtures/ai-client.ts';
@@ -33,7 +33,14 @@ async function begin({ fetchMs = 600_000 } = {}) {
   const { standIn, client, session } = await clientAgainstStandIn();
   const server = standIn.churchDrama;
   const dir = testFolder();
-  const world = { isSeen: false, builds: true, scenes: [] as DramaScene[], films: 0, endLook: () => {} };
+  const world = {
+    isSeen: false,
+    builds: true,
+    scenes: [] as DramaScene[],
+    films: 0,
+    endLook: () => {},
+    onBuild: () => {},
+  };
   const events: DramaProgress[] = [];
   const patience = { firstMs: 1, longestMs: 1, attempts: 4 };
   const notify = vi.fn();
@@ -45,6 +52,7 @@ async function begin({ fetchMs = 600_000 } = {}) {
       patience,
       async build({ scenes }) {
         world.scenes = scenes;
+        world.onBuild();
         return world.builds ? { ok: true, path: `film-${++world.films}` } : { ok: false };
       },
       persist: async (path) => `/library/${path}`,
@@ -500,6 +508,23 @@ test('a redraw that a full disk has delayed is not put before a later one', asyn
   expect(await runner.redraw(runId, 0, 'scene', 1, '밤에')).toEqual({ ok: false, reason: 'space' });
   expect(await runner.redraw(runId, 0, 'scene', 1, '낮에')).toMatchObject({ ok: true });
   expect(server.ledger.at(-1)).toMatchObject({ step: 'clip', note: '낮에' });
+});
+
+test('a redraw whose end can’t be written is completed by the next press, and not ordered again', async () => {
+  const { start, ended, runner, dir, world, paid } = await begin();
+  const runId = await start({ mode: 'mix' });
+  await ended();
+  const record = join(dir, runId, 'run.json');
+  world.onBuild = () => {
+    rmSync(record);
+    mkdirSync(record);
+  };
+  expect(await runner.redraw(runId, 0, 'scene', 1, '밤에')).toMatchObject({ ok: false });
+  rmdirSync(record);
+  world.onBuild = () => {};
+  const before = paid();
+  expect(await runner.redraw(runId, 0, 'scene', 1, '밤에')).toMatchObject({ ok: true });
+  expect(paid()).toBe(before);
 });
 
 test('a redraw for which the disk had no room arrives by itself, though another one is still being made', async () => {

@@ -1,5 +1,5 @@
 /** Runs the stages of an episode. Each does only what is still open, so that an episode continues where it stopped. */
-import type { DramaStep, SendStatus, StepKind } from '../drama-types.ts';
+import type { DramaItem, DramaStep, SendStatus, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
 import { addStep, callStep, mayBeHeld } from './call-step.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
@@ -91,12 +91,19 @@ export async function doBuild(work: EpisodeWork): Promise<boolean> {
     return false;
   }
   const video = (await work.persist(built.path)) ?? built.path;
-  item.video = video;
-  item.status = 'done';
-  item.rebuild = undefined;
-  item.redrawn = undefined;
-  item.doneAt = work.now();
-  await work.save();
+  const { rebuild, redrawn } = item;
+  Object.assign(item, {
+    video,
+    status: 'done',
+    rebuild: undefined,
+    redrawn: undefined,
+    doneAt: work.now(),
+  } satisfies Partial<DramaItem>);
+  await work.save().catch((error) => {
+    // The user hears that it failed. The same redraw must then be completed instead of being ordered again.
+    Object.assign(item, { rebuild, redrawn });
+    throw error;
+  });
   work.tell({ step: 'done', done: 1, total: 1, video });
   return true;
 }
