@@ -171,7 +171,8 @@ function thingsIn(text: string, isNear: (at: number, roles: readonly WordRole[])
     if (!isThing || !isNear(at, roles) || IN_VERB.test(words[at + 1] ?? '')) return [];
     const from = roles.slice(0, at).lastIndexOf('topic') + 1;
     const name = nameBefore(words.slice(from, at + 1).join(' '), '.', [...ABOUT, 'object']);
-    const isSame = TIME.test(stem) || STOP_WORDS.ko!.has(stem) || NOTHING_ELSE.test(name ?? stem);
+    const isTime = roles[at] !== 'object' && TIME.test(stem);
+    const isSame = isTime || STOP_WORDS.ko!.has(stem) || NOTHING_ELSE.test(name ?? stem);
     return isSame ? [] : [{ name, rest: ` ${words.slice(at + 1).join(' ')}` }];
   });
 }
@@ -204,8 +205,10 @@ const time: Find = (sentence, earlier) => {
   const near = thingsAround(before, after);
   // 바자회를 엽니다. 5월 17일 오전 10시에 오세요.
   const things = near.length > 0 ? near : thingsIn(earlier, () => true);
-  const isOn = !isDayOff(before, told) && TELLS_DAY.test(words);
-  const isSure = isOn && things.length === 1 && TAKES_PLACE.test(things[0]!.rest) && !/면 /.test(before);
+  // 예배가 끝나면 주일 오후 1시에, 주말 밤 10시에도: alone, the time would say something else.
+  const isPart = /면 /.test(before) || /^에도 /.test(after);
+  const isOn = !isPart && !isDayOff(before, told) && TELLS_DAY.test(words);
+  const isSure = isOn && things.length === 1 && TAKES_PLACE.test(things[0]!.rest);
   const name = ((isNew || IS_FACT.test(after)) && nameBefore(before, '.')) || (isSure && things[0]!.name);
   // Without its name, the time of a side event would seem to be that of what the film is about.
   const standsAlone = isOn && things.length === 0;
