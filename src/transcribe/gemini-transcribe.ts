@@ -4,7 +4,7 @@ import { subjectOf } from '#server/account/server-token.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
-import { createAnswerCache } from './server/answer-cache.ts';
+import { type AnswerCache, createAnswerCache } from './server/answer-cache.ts';
 import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
 import { CHUNK_SEC, chunkPeaks, chunkPlan, cutsOf, MIN_TAIL_SEC } from './server/chunk-plan.ts';
@@ -48,7 +48,7 @@ export function createGeminiTranscriber({
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
-}: GeminiTranscriberOptions): ServerTranscriber {
+}: GeminiTranscriberOptions): ServerTranscriber & Pick<AnswerCache, 'hasUnwritten'> {
   const capabilities = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
 
@@ -66,6 +66,7 @@ export function createGeminiTranscriber({
 
   return {
     capabilities,
+    hasUnwritten: cache.hasUnwritten,
 
     async transcribe(request) {
       const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;

@@ -13,6 +13,8 @@ import type { Core } from '../core.ts';
 export function buildSpeakers(core: Core): Concern {
   const { sourceLibrary } = core.slots;
   const { speakerLabelControllers, talkLocalControllers, preparingTimelineIds } = core.queues;
+  const cache = createAnswerCache(core.inUserData('speaker-cache'));
+  core.busyTests.set(cache.hasUnwritten, 'unsaved');
   const ffmpegPath = () => core.resolveMediaBinary('ffmpeg');
   core.removalFollowers.add(({ id }) => {
     speakerLabelControllers.get(id)?.abort();
@@ -26,7 +28,7 @@ export function buildSpeakers(core: Core): Concern {
         labeler: createSpeakerLabeler({
           server: core.server,
           scopeOf: (token) => subjectOf(token) ?? token,
-          cache: createAnswerCache(core.inUserData('speaker-cache')),
+          cache,
           ffmpeg: (args, signal) => runProcess(ffmpegPath(), args, { signal }),
         }),
         speakerLabelControllers,

@@ -10,7 +10,6 @@ import { adultOnlyCloud, transcribeReady } from '#transcribe/server/consent.ts';
 import { registerTranscribeChannels } from '#transcribe/transcribe-channels.ts';
 import { createTranscribeController, fastTranscribeOn } from '#transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '#transcribe/transcribe-jobs.ts';
-import type { ServerTranscriber } from '#transcribe/types.ts';
 import { stopAllChildren } from '#transcribe/whisper/child-run.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -23,7 +22,7 @@ export interface EditionSpeech {
   polish(transcript: Transcript): { transcript: Transcript };
 }
 
-function createCloud(core: Core): ServerTranscriber | undefined {
+function createCloud(core: Core) {
   if (!core.server.isConfigured || !fastTranscribeOn(core.env)) return undefined;
   return createGeminiTranscriber({
     ownServer: core.server,
@@ -89,6 +88,7 @@ export function buildTranscribe(core: Core): Concern {
       }),
   });
 
+  if (cloud) core.busyTests.set(cloud.hasUnwritten, 'unsaved');
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;
   core.consentGate.setReadyCheck('qx:shorts:transcribe:start', transcribeReady(cloud, transcribe.hasEarly));

@@ -1,8 +1,6 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { replaceFile } from '#kit/atomic-file.ts';
-import { untilFinal } from '#kit/patience.ts';
-import { rm } from '#kit/patient-files.ts';
+import { createLateFiles } from '#kit/late-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -37,16 +35,14 @@ export type HeldStore = ReturnType<typeof createHeldStore>;
 export function createHeldStore(dir: string) {
   /** Without this queue, taking an old value could delete a new one that arrives at the same time. */
   const inTurn = createSerialQueue();
-  /** Values that the disk has refused, by file. They are there like all others, and written as soon as they can be. */
-  const unwritten = new Map<string, string>();
-  let isRepeating = false;
+  const files = createLateFiles();
 
   const pathOf = ({ projectId, kind }: HeldKey) =>
     isValidId(projectId) && isHeldKind(kind) ? join(dir, `${projectId}.${kind}.json`) : null;
 
   const readText = async (key: HeldKey) => {
     const path = pathOf(key);
-    return path === null ? null : (unwritten.get(path) ?? readFile(path, 'utf8').catch(() => null));
+    return path === null ? null : files.read(path);
   };
   const parse = (text: string | null): unknown => {
     try {
@@ -56,47 +52,18 @@ export function createHeldStore(dir: string) {
     }
   };
 
-  async function writeAll(): Promise<void> {
-    for (const [path, text] of unwritten) {
-      const written = mkdir(dir, { recursive: true }).then(() => replaceFile(path, text));
-      await written.then(
-        () => unwritten.delete(path),
-        () => {},
-      );
-    }
-  }
-
-  async function repeatWriting(): Promise<void> {
-    if (isRepeating) return;
-    isRepeating = true;
-    await untilFinal(
-      () => inTurn(writeAll),
-      () => unwritten.size === 0,
-      new AbortController().signal,
-    );
-    isRepeating = false;
-  }
-
-  async function write(path: string, text: string): Promise<void> {
-    unwritten.set(path, text);
-    await writeAll();
-    if (unwritten.size > 0) void repeatWriting();
-  }
+  /** On a full disk, the value is written later. */
+  const write = (path: string, text: string) => files.write(path, text).catch(() => {});
 
   const remove = async (key: HeldKey): Promise<boolean> => {
     const path = pathOf(key);
-    if (path === null) return false;
-    const wasUnwritten = unwritten.delete(path);
-    return rm(path).then(
-      () => true,
-      () => wasUnwritten,
-    );
+    return path !== null && files.remove(path);
   };
   const drop = (key: HeldKey) => inTurn(() => remove(key));
 
   const heldKinds = async () => {
     const written = await readdir(dir).catch(() => []);
-    const names = new Set([...written, ...[...unwritten.keys()].map((path) => basename(path))]);
+    const names = new Set([...written, ...files.unwrittenPaths().map((path) => basename(path))]);
     const held = new Map<string, HeldKind[]>();
     for (const name of [...names].sort()) {
       const [projectId, kind, json, ...rest] = name.split('.');
@@ -110,7 +77,7 @@ export function createHeldStore(dir: string) {
     drop,
 
     /** Whether quitting now would lose a value. */
-    hasUnwritten: () => unwritten.size > 0,
+    hasUnwritten: files.hasUnwritten,
 
     /** Returns the kinds of stored results for every project. */
     async list(): Promise<Record<string, HeldKind[]>> {

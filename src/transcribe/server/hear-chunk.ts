@@ -4,7 +4,7 @@ import { asRecord } from '#shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../types.ts';
-import { answerKey, type createAnswerCache } from './answer-cache.ts';
+import { type AnswerCache, answerKey } from './answer-cache.ts';
 import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
 import { createGate } from './gate.ts';
@@ -32,7 +32,7 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   server: TranscribeCapabilities;
   /** The account to which the answers belong. */
   account: string;
-  cache: ReturnType<typeof createAnswerCache>;
+  cache: AnswerCache;
   /** Answers are stored under the first of these terms. Those that were stored under the others are good as well. */
   terms: readonly [string, ...string[]];
   /** Finds answers to the same sound in another file. */

@@ -1,5 +1,5 @@
 import { integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
-import { answerKey, type createAnswerCache } from './answer-cache.ts';
+import { type AnswerCache, answerKey } from './answer-cache.ts';
 
 interface SoundNote {
   /** The milliseconds at which the sound was divided. */
@@ -21,7 +21,7 @@ const cleanNote = recordOf<SoundNote>(
  * Without an id, the sound can't be recognised, and nothing is remembered.
  */
 export async function openSoundNote(
-  cache: ReturnType<typeof createAnswerCache>,
+  cache: AnswerCache,
   soundId: string | null,
   asked: readonly unknown[],
   terms: string,
