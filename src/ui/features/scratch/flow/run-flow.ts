@@ -64,6 +64,7 @@ export async function startRun(
 ) {
   if (runs.get().progress) return;
   const { board = null, done = 0, all = 0 } = before ?? {};
+  const { made, feels } = runs.get();
   forgetRun();
   page.set({ message: null });
   runs.set({ progress: { flow, title, board, done, all, percent: null, startedAt: Date.now() } });
@@ -82,7 +83,9 @@ export async function startRun(
   const reason = answer.ok ? 'project' : answer.reason;
   const hasRecord = isResume || answer.ok || answer.paused === true;
   const told = 'plan' in answer ? { title: answer.plan.title, done: answer.done, all: answer.all } : {};
-  runs.set({ progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
+  // The other versions of the last film are paid for, and would be out of reach.
+  const last = hasRecord ? {} : { made, feels: feels && { ...feels, isStarting: false } };
+  runs.set({ ...last, progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
 }
 
 /** Runs when the user presses the make button. */
