@@ -11,8 +11,6 @@ export const hasSlept = (since: number, milliseconds: number) =>
 interface CountDown {
   /** Ends it early. */
   signal?: AbortSignal;
-  /** Whether the user could stop what is going to happen. Other time isn't counted. */
-  isSeen?(): boolean;
   /** Called every second with the milliseconds that are left. */
   onTick?(leftMs: number): void;
 }
@@ -21,16 +19,13 @@ interface CountDown {
  * Waits before something happens that the user, or work that is still running, could prevent. Neither has any time while
  * the computer sleeps. Returns whether the time is over.
  */
-export async function countDown(
-  milliseconds: number,
-  { signal, isSeen = () => true, onTick }: CountDown = {},
-): Promise<boolean> {
+export async function countDown(milliseconds: number, { signal, onTick }: CountDown = {}): Promise<boolean> {
   for (let leftMs = milliseconds; leftMs > 0 && !signal?.aborted; ) {
     const since = performance.now();
     onTick?.(leftMs);
     const tickMs = Math.min(leftMs, TICK_MS);
     await sleep(tickMs, null, { signal }).catch(() => {});
-    if (!hasSlept(since, tickMs) && isSeen()) leftMs -= tickMs;
+    if (!hasSlept(since, tickMs)) leftMs -= tickMs;
   }
   return !signal?.aborted;
 }

@@ -56,7 +56,6 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
       return filePath;
     },
     windowSeen: deps.windowSeen,
-    windowOpen: deps.windowOpen,
     countDown,
     notify: deps.notifyIfAway,
     onProgress,

@@ -144,7 +144,5 @@ export interface ChurchDeps {
   saveWindow(): boolean;
   /** Whether the user works in the application. */
   windowSeen(): boolean;
-  /** Whether there is a window to look at, even if he works in another application. */
-  windowOpen(): boolean;
   notifyIfAway(text: string): boolean;
 }

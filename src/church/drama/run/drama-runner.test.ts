@@ -61,7 +61,6 @@ async function begin({ fetchMs = 600_000 } = {}) {
       onProgress: (event) => events.push(event),
       makeId: randomUUID,
       now: Date.now,
-      windowOpen: () => true,
       countDown(ms, { signal, onTick } = {}) {
         if (signal?.aborted) return Promise.resolve(false);
         onTick?.(ms);

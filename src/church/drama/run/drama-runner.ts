@@ -24,7 +24,6 @@ const QUITTING = 'quitting';
 interface DramaRunnerDeps extends EpisodeServices {
   dir: string;
   windowSeen(): boolean;
-  windowOpen(): boolean;
   countDown: typeof countDown;
   /** How often it looks for what was ordered and nobody waits for. */
   fetching?: Pick<Patience, 'firstMs' | 'longestMs'>;
@@ -124,7 +123,6 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     const acceptance = new AbortController();
     const look = {
       signal: AbortSignal.any([signal, acceptance.signal]),
-      isSeen: deps.windowOpen,
       onTick: (waitMs: number) => work.tell({ step: 'cast', castWait: true, done: total, total, waitMs }),
     };
     castWaits.set(run.id, () => acceptance.abort());

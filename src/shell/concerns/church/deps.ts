@@ -153,7 +153,6 @@ export function createChurchDeps(core: Core): ChurchDeps {
     },
     saveWindow: core.mainWindow.save,
     windowSeen: () => shell.windows().some((win) => win.isVisible() && win.isFocused()),
-    windowOpen: () => shell.windows().some((win) => win.isVisible() && !win.isMinimized()),
     notifyIfAway: core.notifyIfAway,
   };
 }
