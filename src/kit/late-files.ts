@@ -1,7 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from './atomic-file.ts';
-import { untilFinal } from './patience.ts';
+import { A_DAY, untilFinal } from './patience.ts';
 import { rm } from './patient-files.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
@@ -28,7 +28,8 @@ export function createLateFiles({ mode }: { mode?: number } = {}) {
     if (isRepeating) return;
     isRepeating = true;
     const writeAll = () => Promise.allSettled([...unwritten.keys()].map(writeNow));
-    await untilFinal(writeAll, () => unwritten.size === 0, new AbortController().signal);
+    const endless = { ...A_DAY, attempts: Number.POSITIVE_INFINITY };
+    await untilFinal(writeAll, () => unwritten.size === 0, new AbortController().signal, endless);
     isRepeating = false;
   }
 

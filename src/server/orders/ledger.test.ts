@@ -247,14 +247,13 @@ test('a wish about speech stays the same when the application improves the times
 test('a gateway that lost its connection doesn’t end an order', async () => {
   const { send, press, sentIds } = setUp();
   const refused = (body?: object) => answered(body, 502);
-  const answers = [refused(), refused({ error: 'upstream' }), refused()];
+  const answers = [refused(), refused(), refused({ error: 'upstream' }), refused()];
   for (const answer of answers) {
     send.mockResolvedValueOnce(answer);
     await press('/api/ai-create', { kind: 'image', prompt: '바다' });
   }
-  const [first, second, third] = sentIds();
-  expect(second).toBe(first);
-  expect(third).not.toBe(second);
+  const [first, ...others] = sentIds();
+  expect(others.map((id) => id === first)).toEqual([true, true, false]);
 });
 
 /** Sends a request and stops it on its way, or has only `timeoutMs` for it. `answer` lets the server answer it then. */

@@ -35,7 +35,7 @@ type Fate =
 
 const NEVER_SENT: readonly string[] = ['no-server', 'no-token', 'never-sent'];
 
-function fateOf(answer: ServerAnswer, cost?: Cost, isNew = false): Fate {
+function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
   if (NEVER_SENT.includes(answer.kind)) return 'unsent';
   if (!('status' in answer)) return 'open';
   const { status, error, running, ...told } = asRecord(answer.body) ?? {};
@@ -45,9 +45,8 @@ function fateOf(answer: ServerAnswer, cost?: Cost, isNew = false): Fate {
   }
   // The id was used before. Its result is either still being made, or was never made.
   if (error === 'repeat') return running === true ? 'open' : 'over';
-  // Without a word, it may come from a gateway that lost its connection while our server worked on. Then the repeated
-  // request gets the result.
-  if (answer.status === 502 && (error === 'upstream' || (error === undefined && !isNew))) return 'over';
+  // Without this word, it comes from a gateway that has lost our server. The server may work on.
+  if (answer.status === 502 && error === 'upstream') return 'over';
   if (answer.status === 422 && error === 'blocked') return 'over';
   return answer.status >= 500 && error !== 'busy' && error !== 'off' ? 'open' : 'refused';
 }
@@ -158,8 +157,6 @@ export function createLedger({
   const onTheirWay = new Map<string, Running>();
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
-  /** Answers that wait for their wish, and for room on the disk. */
-  const unwritten = new Set<Order>();
   const ofPage = new AsyncLocalStorage<PageRequest>();
   /** By order, tells whether the page that has received the answer is still open. */
   const receivers = new Map<string, () => boolean>();
@@ -202,24 +199,12 @@ export function createLedger({
     });
   }
 
-  /**
-   * The same wish gets this answer. On a full disk, it is written as soon as there is room. Returns whether it is
-   * written.
-   */
-  async function keepForNext(order: Order): Promise<boolean> {
-    const write = () =>
-      store.put(order).then(
-        () => true,
-        () => false,
-      );
-    const isWritten = await write();
-    if (!isWritten) {
-      unwritten.add(order);
-      const isOver = async () => !store.holds(order) || write();
-      void untilFinal(isOver, Boolean, new AbortController().signal).then(() => unwritten.delete(order));
-    }
-    return isWritten;
-  }
+  /** The same wish gets this answer. Returns whether it is already written. */
+  const keepForNext = (order: Order): Promise<boolean> =>
+    store.put(order).then(
+      () => true,
+      () => false,
+    );
 
   /** As long as the page is open, the same wish orders something new. */
   async function noteReceived(order: Order, { isWaiting }: PageRequest): Promise<void> {
@@ -270,7 +255,7 @@ export function createLedger({
       }
     }
     const answer = await send();
-    const fate = fateOf(answer, cost, isNew);
+    const fate = fateOf(answer, cost);
     if (fate === 'told' && 'status' in answer)
       await keep({ ...order, jobId: jobOf(answer) }, answer, cost, isAwaited());
     else if (!isById) return answer;
@@ -414,7 +399,7 @@ export function createLedger({
     /** What quitting now would lose. */
     losses(): QuitLoss[] {
       const losses = new Set(atRisk.values());
-      if ([...unwritten].some(store.holds)) losses.add('unsaved');
+      if (store.hasUnwrittenAnswer()) losses.add('unsaved');
       return [...losses];
     },
 

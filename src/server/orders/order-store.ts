@@ -1,9 +1,7 @@
 /** Stores each open order in a file of its own, so that a restart knows what was paid for and hasn't arrived. */
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile } from '#kit/atomic-file.ts';
-import { rm } from '#kit/patient-files.ts';
-import { createSerialQueue } from '#kit/serial-queue.ts';
+import { createLateFiles } from '#kit/late-files.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { jsonOf } from '../http-call.ts';
@@ -35,7 +33,7 @@ export const ANSWER_KEPT_MS = 30 * KEPT_MS;
 /** How long an answer stays after a page has received it, since the page may end before all of it is saved. */
 export const RECEIVED_KEPT_MS = 60 * 60_000;
 
-function orderOf(text: string): Order | null {
+function orderOf(text: string | null): Order | null {
   const { version, ...order } = asRecord(jsonOf(text)) ?? {};
   const { id, account, path, wish, at } = order;
   const isWhole =
@@ -47,8 +45,9 @@ export type OrderStore = ReturnType<typeof createOrderStore>;
 
 export function createOrderStore(dir: string, now = Date.now) {
   const orders = new Map<string, Order>();
-  /** Without this queue, an order could be written again after its file was removed. */
-  const inTurn = createSerialQueue();
+  // Owner only, because an order contains what the user wrote.
+  const files = createLateFiles({ mode: 0o600 });
+  const pathOf = (id: string) => join(dir, `${id}.json`);
   const isOld = ({ at, answer, receivedAt }: Order) =>
     receivedAt === undefined
       ? now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS)
@@ -57,9 +56,9 @@ export function createOrderStore(dir: string, now = Date.now) {
   async function read(): Promise<void> {
     for (const name of await readdir(dir).catch(() => [])) {
       const path = join(dir, name);
-      const order = name.endsWith('.json') && orderOf(await readFile(path, 'utf8').catch(() => ''));
+      const order = name.endsWith('.json') && orderOf(await files.read(path));
       if (order && !isOld(order)) orders.set(order.id, order);
-      else await rm(path, { force: true }).catch(() => {});
+      else await files.remove(path);
     }
   }
   let reading: Promise<void> | null = null;
@@ -70,14 +69,18 @@ export function createOrderStore(dir: string, now = Date.now) {
 
   async function remove(id: string): Promise<void> {
     await ready();
-    if (orders.delete(id)) await inTurn(() => rm(join(dir, `${id}.json`), { force: true }).catch(() => {}));
+    if (orders.delete(id)) await files.remove(pathOf(id));
   }
 
   return {
     remove,
 
-    /** Whether the order is still open, and as it is here. */
-    holds: (order: Order) => orders.get(order.id) === order,
+    /** Whether quitting now would lose an answer for which the disk has had no room. */
+    hasUnwrittenAnswer: (): boolean =>
+      [...orders.values()].some(
+        ({ id, answer, receivedAt }) =>
+          answer && receivedAt === undefined && files.unwrittenPaths().includes(pathOf(id)),
+      ),
 
     /** All open orders, the oldest first. */
     async list(): Promise<Order[]> {
@@ -87,16 +90,11 @@ export function createOrderStore(dir: string, now = Date.now) {
       return known.filter((order) => !isOld(order)).sort((one, other) => one.at - other.at);
     },
 
-    /** Rejects when the order can't be written. It is still known until the application ends. */
+    /** Rejects when the disk has no room. The order is known all the same, and written once there is some. */
     async put(order: Order): Promise<void> {
       await ready();
       orders.set(order.id, order);
-      const text = JSON.stringify({ version: 1, ...order });
-      await inTurn(async () => {
-        await mkdir(dir, { recursive: true });
-        // Owner only, because an order contains what the user wrote.
-        await replaceFile(join(dir, `${order.id}.json`), text, { mode: 0o600 });
-      });
+      await files.write(pathOf(order.id), JSON.stringify({ version: 1, ...order }));
     },
   };
 }
