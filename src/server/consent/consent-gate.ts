@@ -11,6 +11,9 @@ import { type GatedPayload, gateRuleOf } from './gate-rules.ts';
 
 const REFUSAL_REASONS = { adult: 'age', sns: 'consent' };
 
+/** With `unsent`, the page knows that this request has ordered nothing, and doesn't repeat it for a lost answer. */
+const refused = (reason: string, unsent: unknown = true) => ({ ...failed(reason), unsent });
+
 type ReadyCheck = (payload: GatedPayload) => Promise<boolean>;
 
 interface ConsentGateOptions {
@@ -66,11 +69,11 @@ export function createConsentGate({ records, ask, ageWatch }: ConsentGateOptions
 
     const { kind, refusedArgs } = rule;
     const verdict = await ensure(kind, event);
-    if (verdict === 'terms') return failed('terms');
+    if (verdict === 'terms') return refused('terms');
     if (verdict === 'refused') {
       return refusedArgs
         ? handler(event, ...refusedArgs(payload), ...args.slice(1))
-        : failed(REFUSAL_REASONS[kind]);
+        : refused(REFUSAL_REASONS[kind]);
     }
     if (kind === 'sns') return work();
 
@@ -80,7 +83,8 @@ export function createConsentGate({ records, ask, ageWatch }: ConsentGateOptions
     // request is repeated at most once.
     const meta = await records.read({ fresh: true });
     if (!meta || needsAdult(meta)) {
-      if (!(await ask('adult', event))) return refusedArgs ? first.value : failed(REFUSAL_REASONS.adult);
+      if (!(await ask('adult', event)))
+        return refusedArgs ? first.value : refused(REFUSAL_REASONS.adult, asRecord(first.value)?.unsent);
       if (!(await records.confirm({ adult: true })).ok) return first.value;
     }
     return (await ageWatch.run(work)).value;

@@ -53,7 +53,7 @@ test.each<[string, object | null, string, object, string, number]>([
 ])('%s, and a user who says no', async (_, metadata, channel, payload, outcome, questions) => {
   const { request, ask, writes } = await setUp(metadata, false);
   expect(await request(channel, payload)).toEqual(
-    outcome === 'ran' ? outcome : { ok: false, reason: outcome },
+    outcome === 'ran' ? outcome : { ok: false, reason: outcome, unsent: true },
   );
   expect([ask.mock.calls.length, writes()]).toEqual([questions, 0]);
 });
@@ -77,7 +77,7 @@ test('a time that was written once is never changed', async () => {
 test.each(['GET', 'PUT'])('while %s fails, only what was confirmed in this run counts', async (method) => {
   const { standIn, user, records, gate, request, ask } = await setUp({});
   const mend = standIn.fail(`${method} /auth/v1/user`, 503);
-  expect(await request('recommend')).toEqual({ ok: false, reason: 'terms' });
+  expect(await request('recommend')).toMatchObject({ ok: false, reason: 'terms' });
   expect(await records.confirm({ terms: true })).toMatchObject({ ok: false });
   expect(await gate.isConfirmed('adult')).toBe(false);
   expect([await request('recommend'), await request('recommend')]).toEqual(['ran', 'ran']);

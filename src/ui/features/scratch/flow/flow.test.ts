@@ -5,6 +5,7 @@ import { newRun } from '#scratch/run/record/new-run.ts';
 import { type Revision, revised, type Version } from '#shared/changes.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
+import { endSheets, sheets } from '#ui/account/sheets.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { PLAN as TEXTS } from '../ko-scratch.ts';
@@ -92,6 +93,8 @@ beforeEach(async () => {
   const shorts = {
     scratch: { ...core, onRunProgress: () => () => {} },
     stock: { status: async () => ({ sources: [] }) },
+    auth: { getState: async () => null },
+    consent: { get: async () => null },
     getPathForFile: async ({ name }: File) => `/${name}`,
   };
   vi.stubGlobal('qxDesktop', { shorts, project: core });
@@ -348,6 +351,21 @@ test('a picture whose answer was lost arrives without another press, also where 
   expect(page.get().script!.planned.previews).toMatchObject([{ scene: 1, file: 'late.png' }]);
   expect(new Set(core.asset.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
   expect([core.asset.mock.calls.length, page.get().message]).toEqual([3, null]);
+});
+
+test('a picture for which the user has refused the terms is never ordered by itself', async () => {
+  await askPlan();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  core.asset.mockResolvedValueOnce({ ok: false, reason: 'terms', unsent: true });
+  const pressed = previewScene(1);
+  await vi.waitUntil(() => sheets.get().waiting.length > 0);
+  // Not even when the application is closed over the question.
+  expect(page.get().script!.asked).toEqual({});
+  endSheets('unreadable', 'no');
+  await pressed;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(core.asset).toHaveBeenCalledOnce();
 });
 
 test('a day after a lost answer, when the server has forgotten it, the line is drawn as it reads now', async () => {

@@ -55,16 +55,18 @@ async function callOnce<Done extends { ok: true }>(
   call: (requestId: string) => Promise<Done | MaterialFailure>,
   receivedId?: string,
 ) {
-  let [key, requestId] = ['', ''];
-  const isRepeat = script.asked?.[keyOf(request)] !== undefined;
+  let requestId = '';
   const answer = await callAsOwner(async () => {
-    key = keyOf(request);
-    requestId = receivedId ?? page.get().script?.asked?.[key] ?? newId();
+    const key = keyOf(request);
+    const before = page.get().script?.asked?.[key];
+    requestId = receivedId ?? before ?? newId();
     noteAsked(script, key, requestId);
-    return (await pageKept()) ? call(requestId).catch(() => UNAVAILABLE) : FULL_DISK;
+    const told = (await pageKept()) ? await call(requestId).catch(() => UNAVAILABLE) : FULL_DISK;
+    // This comes before any question for the user, who may refuse or close the application.
+    const isUnsent = !told.ok && 'unsent' in told && told.unsent === true && before === undefined;
+    if (told.ok || isUnsent || isSettled(told)) noteAsked(script, key);
+    return told;
   });
-  const isUnsent = !answer.ok && 'unsent' in answer && answer.unsent === true && !isRepeat;
-  if (answer.ok || isUnsent || isSettled(answer)) noteAsked(script, key);
   return { answer, requestId };
 }
 
