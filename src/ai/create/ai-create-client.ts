@@ -85,6 +85,18 @@ function refusalOf({ status, body }: Reply): AiFailure {
   return { ...failed('unavailable'), ...(body?.error === 'unsent' && { unsent: true }) };
 }
 
+/** Whether the server itself says that the request has no result, or never had one. A gateway in front of it says no word. */
+function isEnded({ status, body }: Reply): boolean {
+  const { error, running } = body ?? {};
+  if (error === 'repeat') return running !== true;
+  return (status === 502 && error === 'upstream') || (status === 422 && error === 'blocked');
+}
+
+const jobRefusalOf = (reply: Reply): AiFailure => ({
+  ...refusalOf(reply),
+  ...(isEnded(reply) && { refunded: true }),
+});
+
 export function createAiCreateClient(options: AiCreateClientOptions) {
   const { server, account, putImpl, sentFiles, isResultUrl, pollMs = POLL_MS } = options;
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
@@ -121,12 +133,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
 
   function answerOf(reply: Reply, kind?: AiKind): JobAnswer {
     const { status, body } = reply;
-    if (status !== 200 && status !== 202) {
-      const answer = refusalOf(reply);
-      const isFree =
-        (status === 502 && answer.reason === 'upstream') || (status === 422 && answer.reason === 'blocked');
-      return isFree ? { ...answer, refunded: true } : answer;
-    }
+    if (status !== 200 && status !== 202) return jobRefusalOf(reply);
     const job = pickJob(body, isResultUrl, kind);
     if (!job) return failed('upstream');
     if ('reason' in job) return { ...failed(job.reason), jobId: job.jobId, refunded: true };
@@ -302,7 +309,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       if (status === 200 || status === 202) return body ? { ok: true, status, body } : failed('upstream');
       const code =
         typeof body?.error === 'string' && /^[a-z_]{1,24}$/.test(body.error) ? body.error : undefined;
-      return { ...refusalOf(reply), status: status || undefined, code };
+      return { ...jobRefusalOf(reply), status: status || undefined, code };
     },
 
     /** Stops waiting for one job or for all, and their downloads. The jobs continue on the server. */

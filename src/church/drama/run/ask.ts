@@ -83,7 +83,8 @@ export async function ask(
       if (STOP_REASONS.includes(code)) return failed(code);
       const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
       if (isRefused && REFUSES_ALL.includes(status)) throw new Stop(code);
-      if ((SETTLED.includes(status) && answer.code) || isRefused) return { ...failed(code), refunded: true };
+      const isSettled = answer.refunded || (SETTLED.includes(status) && answer.code);
+      if (isSettled || isRefused) return { ...failed(code), refunded: true };
       mayBeHeld ||= mayHaveDone(status, code);
       if (mayBeHeld) return failed(reason);
       await note('todo');

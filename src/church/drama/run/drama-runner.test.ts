@@ -160,6 +160,14 @@ test('failed pictures are absorbed: a portrait gets one more try, a scene borrow
   expect(notify.mock.calls).toEqual([['설교 드라마가 다 됐어요 · 탕자']]);
 });
 
+test('a scene ends without a picture when a gateway lost its request and the server never carried it out', async () => {
+  const { start, server, ended } = await begin();
+  const replies: Reply[] = [502, refusal(409, 'repeat')];
+  server.before = (body) => (nameOf(body) === 'scene0.0' ? replies.shift() : undefined);
+  await start();
+  expect(await ended()).toMatchObject({ status: 'done', items: [{ fallbacks: [0] }] });
+});
+
 test.each([
   ['daily', refusal(429, 'daily'), 1, 2],
   ['unavailable', refusal(429, 'busy'), 4, 1],
