@@ -21,7 +21,7 @@ import {
   type TitleBlock,
 } from '../project-types.ts';
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
-import { captionHomeOf, withTitleHome } from './text-home.ts';
+import { areCaptionsHome, captionHomeOf, withTitleHome } from './text-home.ts';
 
 /** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
@@ -234,8 +234,7 @@ export function templateFromDesign(
   const look: TemplateDesign = without(design, CLIP_KEYS);
   const { thumbnail, brand, outro, intro, pauseAuto, title } = look;
   // Captions that nobody moved take the place that fits the next clip.
-  if (look.captionOffsetY === captionHomeOf({ ...look, positionPreset: title?.positionPreset }))
-    delete look.captionOffsetY;
+  if (areCaptionsHome({ ...look, positionPreset: title?.positionPreset })) delete look.captionOffsetY;
   if (title) look.title = withTitleHome(title, design, {});
   if (thumbnail) look.thumbnail = { enabled: thumbnail.enabled };
   if (pauseAuto) look.pauseAuto = { overSeconds: pauseAuto.overSeconds, keepSeconds: pauseAuto.keepSeconds };

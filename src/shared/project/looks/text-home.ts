@@ -27,6 +27,16 @@ export function captionHomeOf({ aspect = '9:16', layout, positionPreset, caption
 }
 
 /**
+ * Whether nobody has moved the captions. Existing clips have those of one row where earlier versions put them, as high as
+ * others.
+ */
+export function areCaptionsHome(look: Look & Pick<Design, 'captionOffsetY'>): boolean {
+  const home = captionHomeOf(look);
+  const { captionOffsetY = 0 } = look;
+  return captionOffsetY === home || (home === CAPTION_HOME.row && captionOffsetY === CAPTION_HOME.bottom);
+}
+
+/**
  * In steps of a title's `offsetY`. In an upright video, titles at the bottom end above what platforms show there, and
  * titles over a video that fills the frame begin below it. In other frames the low ones stand in the middle of the room
  * below the video, and the high ones close to the top.
@@ -55,17 +65,16 @@ export function withTitleHome(
   return earlier === home || title.offsetY !== earlier ? title : { ...title, offsetY: home };
 }
 
-const homeIn = (clip: Clip) =>
-  captionHomeOf({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
+const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
 
 /** Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. */
 export function keepTextsHome(before: Clip, after: Clip): Clip {
   const { title: own } = after.design;
   const title = own && withTitleHome(own, before.design, after.design);
   const titled = title === own ? after : { ...after, design: { ...after.design, title } };
-  const [from, to] = [homeIn(before), homeIn(after)];
+  const to = captionHomeOf(lookOf(after));
   const { captionOffsetY = 0, ...design } = titled.design;
-  const wasHome = (before.design.captionOffsetY ?? 0) === from;
-  if (from === to || !wasHome || captionOffsetY !== from) return titled;
+  const isMoved = captionOffsetY !== (before.design.captionOffsetY ?? 0) || !areCaptionsHome(lookOf(before));
+  if (captionHomeOf(lookOf(before)) === to || isMoved) return titled;
   return { ...titled, design: to === 0 ? design : { ...design, captionOffsetY: to } };
 }
