@@ -2,8 +2,9 @@ import { useMemo } from 'react';
 import { spokenTextAround } from '#editing/proposals/suggestion-text.ts';
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import { joinedFromPlayed } from '#shared/clocks.ts';
-import { cutSpans, playedLength } from '#shared/project/cuts/cut-times.ts';
+import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
+import { useOutputSeconds } from '#ui/editor/films/length-plan.ts';
 import { usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -46,6 +47,7 @@ export function AiTab() {
   const transcript = useEditor(({ project }) => project.transcript);
   const language = transcript?.language;
   const second = usePlayhead(({ seconds }) => Math.floor(seconds));
+  const seconds = useOutputSeconds();
   const made = useStore(aiMake, ({ comments }) => comments[clip.id]);
   // The picture is inserted at the playhead, so its suggested prompt is what is said there.
   const here = useMemo(
@@ -61,8 +63,8 @@ export function AiTab() {
       [clip.title, ...said.slice(0, AI_PROMPT_MAX).map(({ text }) => text)].join(' '),
     );
     const suggestions = { image: here, video: here, comments };
-    return { projectId, clipId: clip.id, seconds: playedLength(clip), language, suggestions };
-  }, [clip, projectId, language, here]);
+    return { projectId, clipId: clip.id, seconds, language, suggestions };
+  }, [clip, projectId, language, here, seconds]);
   return (
     <>
       <div className={styles.tabForm}>

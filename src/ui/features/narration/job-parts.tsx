@@ -1,6 +1,4 @@
-import { lengthMeter } from '#editing/cuts/length-meter.ts';
-import { lengthPlan } from '#ui/editor/films/length-plan.ts';
-import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { Button, type ButtonProps } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -27,10 +25,4 @@ export function JobOutcome({ place }: { place: JobPlace }) {
       )}
     </>
   );
-}
-
-/** The length of the open clip when exported. */
-export function useOutputSeconds(): number {
-  const plan = useStore(lengthPlan, (state) => state.plan);
-  return lengthMeter(useClip(), 0, plan).total;
 }

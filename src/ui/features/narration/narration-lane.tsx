@@ -2,13 +2,13 @@ import { Mic } from 'lucide-react';
 import { linesIn } from '#editing/narration/lines.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
 import { pickedByFocus } from '#ui/editor/controls/picked-by-focus.ts';
+import { useOutputSeconds } from '#ui/editor/films/length-plan.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { partsOn } from '#ui/features/layer-stage/lane/lane-times.ts';
 import sound from '#ui/features/sound/sound.module.css';
 import { keepPress } from '#ui/features/sound/sound-lanes.tsx';
 import { openSound } from '#ui/features/sound/sound-view.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
-import { useOutputSeconds } from './job-parts.tsx';
 import { NARRATION_TEXTS } from './ko-narration.ts';
 
 export function NarrationLane({ axis, scale: { pxPerSecond } }: LaneProps) {
