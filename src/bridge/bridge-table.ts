@@ -533,7 +533,6 @@ export const BRIDGE = {
       sample: ['qx:shorts:tts:sample', 'payload', null],
       stitch: ['qx:shorts:tts:stitch', 'payload', null],
       keep: ['qx:shorts:tts:keep', 'payload', null],
-      unplaced: ['qx:shorts:tts:unplaced', 'payload', null],
     },
     precisionAlign: {
       getState: ['qx:shorts:precision-align:get-state', 'nothing', null],

@@ -8,6 +8,7 @@ import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
+import { fingerprintFile } from '#projects/fingerprint.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
@@ -15,13 +16,14 @@ import { fixedText, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { getRateAudioFilter } from '#timing/segment-speed.ts';
-import type { AiCreateClient, JobAnswer } from '../create/ai-create-client.ts';
+import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, dubbedLinesOf } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
+import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
 
 const CONSENT_MIMES = ['audio/ogg', 'audio/webm', 'audio/mpeg', 'audio/wav', 'audio/mp4'];
@@ -32,20 +34,20 @@ const SAMPLE_MIME = /^(audio|video)\/[a-z0-9.+-]{1,30}$/;
 const MAX_TICKET_LENGTH = 2000;
 /** How far the clocks of this computer and the server may differ. */
 const CLOCK_MS = 10 * 60_000;
-/** The steps that make a narration, and what they order. */
-const SOUND_KINDS = new Map<unknown, SoundKind>([
-  ['speak', 'voice-tts'],
-  ['change', 'voice-change'],
-  ['dub', 'dub'],
-]);
+/** The steps that make a narration. */
+const SOUND_STEPS: readonly unknown[] = ['speak', 'change', 'dub'];
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
+const DUB_FORMAT = ['-ac', '2', '-ar', '44100', '-b:a', '160k'];
 
 type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
+/** `sound` is a temporary file. It is null when ffmpeg has failed. */
+type MadeSound = { ok: true; sound: string | null; job: DoneJob; trimmed?: number } | AiFailure;
 
 interface VoiceServices {
   client: AiCreateClient;
-  ledger: Pick<Ledger, 'end' | 'onceReceived' | 'open' | 'preparing'>;
+  ledger: Pick<Ledger, 'end' | 'open' | 'preparing'>;
   made: Pick<AiMadeStore, 'put'>;
+  spoken: SpokenVoices;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
   ttsDir: string;
@@ -99,7 +101,7 @@ function joinFilter(spans: readonly Span[]): string {
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
-  const { client, ledger, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
+  const { client, ledger, made, spoken, ffmpeg, ttsDir, tmpDir, projectSource } = services;
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -138,31 +140,64 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     return fetched.reason === 'failed' ? failed('retry') : fetched;
   }
 
-  async function keepNarration(sound: string | null, kind: AiKind, job: DoneJob): Promise<AiVoiceAnswer> {
-    if (!sound) return failed('failed');
-    const path = join(ttsDir, `ai-${kind}-${newStamp()}.mp3`);
+  async function keepNarration(
+    kind: SoundKind,
+    key: string,
+    { sound, job, trimmed }: Extract<MadeSound, { ok: true }>,
+  ): Promise<SpokenVoice | null> {
+    const voice = { path: join(ttsDir, `ai-${kind}-${newStamp()}.mp3`), trimmed };
+    const { path } = voice;
     try {
       await mkdir(ttsDir, { recursive: true });
-      await replaceThrough(path, temporaryPathOf(path), (beside) => copyFile(sound, beside));
+      await replaceThrough(path, temporaryPathOf(path), (beside) => copyFile(sound!, beside));
+      await spoken.add(key, voice);
     } catch {
-      return failed('add-failed');
+      return null;
     }
     const row = { kind, provider: madeProvider(kind, job.provider), at: new Date().toISOString() };
     await made.put(path, row).catch(notSaved("AI-made voice's label"));
-    await ledger.onceReceived(() => client.ack(job.jobId));
-    return { ok: true, path };
+    await client.ack(job.jobId);
+    return voice;
   }
 
-  async function narrationOf(job: JobAnswer, kind: AiKind, speed: number, files: string[]) {
+  /**
+   * Makes a sound, unless this wish already has one on this computer. `besides` names one that the user has heard and
+   * wants another one for.
+   */
+  async function narrate(
+    kind: SoundKind,
+    wish: unknown,
+    { besides, onlyOpen }: Body,
+    make: () => Promise<MadeSound>,
+  ): Promise<AiVoiceAnswer> {
+    const key = spoken.keyOf([kind, wish]);
+    const known = await spoken.find(key);
+    if (known && known.path !== besides) return { ok: true, ...known };
+    // Without this, the speech of the clip would be sent for nothing.
+    if (onlyOpen && !(await ledger.open()).some(({ json }) => json?.kind === kind))
+      return failed((await client.signedIn()) ? 'gone' : 'auth');
+    const told = await make();
+    if (!told.ok) return told;
+    if (!told.sound) return failed('failed');
+    const voice = await keepNarration(kind, key, told);
+    return voice ? { ok: true, ...voice } : failed('add-failed');
+  }
+
+  async function soundFrom(
+    job: JobAnswer,
+    kind: SoundKind,
+    speed: number,
+    files: string[],
+  ): Promise<MadeSound> {
     if (!job.ok) return job;
     if (job.status !== 'done' || !job.url) return failed('upstream');
-    const sound = await fetchSound(job.url, kind, job, files);
-    if (!sound.ok) return sound;
+    const fetched = await fetchSound(job.url, kind, job, files);
+    if (!fetched.ok) return fetched;
     const tempo = getRateAudioFilter(speed).slice(1);
-    const retimed = tempo
-      ? await toMp3(['-i', sound.path, '-filter:a', tempo, '-b:a', '128k'], files)
-      : sound.path;
-    return keepNarration(retimed, kind, job);
+    const sound = tempo
+      ? await toMp3(['-i', fetched.path, '-filter:a', tempo, '-b:a', '128k'], files)
+      : fetched.path;
+    return { ok: true, sound, job };
   }
 
   /** Orders a sound and waits until it is made. */
@@ -221,63 +256,59 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       return makeVoice({ step, consentTicket, sample: sample.url, mime: 'audio/mpeg', seconds });
     },
 
-    async speak(body, files) {
+    speak(body, files) {
       const { text, voiceId } = body;
-      const job = await soundOf({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId }, body);
-      return narrationOf(job, 'voice-tts', 1, files);
+      return narrate('voice-tts', [text, voiceId], body, async () => {
+        const job = await soundOf({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId }, body);
+        return soundFrom(job, 'voice-tts', 1, files);
+      });
     },
 
     async change(body, files) {
-      const { voiceId, spans, projectId, speed } = body;
-      const taken = typeof voiceId === 'string' && takeSpans(spans);
+      const { voiceId, projectId } = body;
+      const speed = isWithin(body.speed, 0.1, 10) ? body.speed : 1;
+      const taken = typeof voiceId === 'string' && takeSpans(body.spans);
       const source = taken && (await projectSource(projectId));
       if (!source) return failed('invalid');
-      const cutting = ['-i', source, '-filter_complex', joinFilter(taken.spans), '-map', '[out]'];
-      const uploaded = await ledger.preparing('ai', async () => {
-        const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
-        return speech ? upload(speech) : failed('failed');
+      const { spans, seconds, cut } = taken;
+      const wish = [voiceId, await fingerprintFile(source), spans, speed];
+      const narration = await narrate('voice-change', wish, body, async () => {
+        const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
+        const uploaded = await ledger.preparing('ai', async () => {
+          const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
+          return speech ? upload(speech) : failed('failed');
+        });
+        if (!uploaded.ok) return uploaded;
+        const audio = uploaded.url;
+        const job = await soundOf({ kind: 'voice-change', option: 'sts', voiceId, audio, seconds }, body);
+        return soundFrom(job, 'voice-change', speed, files);
       });
-      if (!uploaded.ok) return uploaded;
-      const { seconds, cut } = taken;
-      const audio = uploaded.url;
-      const job = await soundOf({ kind: 'voice-change', option: 'sts', voiceId, audio, seconds }, body);
-      const narration = await narrationOf(job, 'voice-change', isWithin(speed, 0.1, 10) ? speed : 1, files);
       return 'path' in narration ? { ...narration, cut } : narration;
     },
 
     async dub(body, files) {
-      const { clipSeconds, voiceId, lang, lines, ...asked } = body;
+      const { clipSeconds, voiceId, lang, lines } = body;
       if (!isWithin(clipSeconds, 0.1, MAX_DUB_SECONDS)) return failed('invalid');
-      const option = isOneOf(DUB_OPTIONS, asked.option) ? asked.option : 'basic';
-      const job = await soundOf({ kind: 'dub', option, voiceId, dub: { lang, lines } }, body);
-      if (!job.ok) return job;
-      if (job.status !== 'done') return failed('retry');
-      // For a request id that it already knows, the server returns the address of the stored list instead of the lines.
-      const dubbed = job.lines?.length
-        ? job.lines
-        : dubbedLinesOf(asRecord(await client.fetchJson(job.url))?.lines, client.isResultUrl);
-      if (!dubbed?.length) return failed('retry');
-      const { items, trimmed } = planDubTrack(dubbed, clipSeconds);
-      const inputs: string[] = [];
-      for (const { url } of items) {
-        const sound = await fetchSound(url, 'dub', job, files);
-        if (!sound.ok) return sound;
-        inputs.push('-i', sound.path);
-      }
-      const mixing = [
-        '-filter_complex',
-        dubFilter(items),
-        '-map',
-        '[out]',
-        '-ac',
-        '2',
-        '-ar',
-        '44100',
-        '-b:a',
-        '160k',
-      ];
-      const narration = await keepNarration(await toMp3([...inputs, ...mixing], files), 'dub', job);
-      return 'path' in narration ? { ...narration, trimmed } : narration;
+      const option = isOneOf(DUB_OPTIONS, body.option) ? body.option : 'basic';
+      return narrate('dub', [option, voiceId, lang, lines, clipSeconds], body, async () => {
+        const job = await soundOf({ kind: 'dub', option, voiceId, dub: { lang, lines } }, body);
+        if (!job.ok) return job;
+        if (job.status !== 'done') return failed('retry');
+        // For a request id that it already knows, the server returns the address of the stored list instead of the lines.
+        const dubbed = job.lines?.length
+          ? job.lines
+          : dubbedLinesOf(asRecord(await client.fetchJson(job.url))?.lines, client.isResultUrl);
+        if (!dubbed?.length) return failed('retry');
+        const { items, trimmed } = planDubTrack(dubbed, clipSeconds);
+        const inputs: string[] = [];
+        for (const { url } of items) {
+          const sound = await fetchSound(url, 'dub', job, files);
+          if (!sound.ok) return sound;
+          inputs.push('-i', sound.path);
+        }
+        const mixing = ['-filter_complex', dubFilter(items), '-map', '[out]', ...DUB_FORMAT];
+        return { ok: true, sound: await toMp3([...inputs, ...mixing], files), job, trimmed };
+      });
     },
   };
 
@@ -293,19 +324,11 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   }
 
   const joinAttempt = createJoinedWork<AiVoiceAnswer>();
-  /** The keys of the running attempts. Their orders may not be sent yet. */
-  const underWay = new Set<string>();
   /** A press while a lost voice is being fetched gets that voice, and orders no second one. */
   return async (body) => {
-    const kind = SOUND_KINDS.get(body.step);
-    if (!kind) return attempt(body);
+    if (!SOUND_STEPS.includes(body.step)) return attempt(body);
     const key = JSON.stringify({ ...body, onlyOpen: undefined });
-    const mayArrive = async () =>
-      underWay.has(key) || (await ledger.open()).some(({ json }) => json?.kind === kind);
-    // Without this, the speech of the clip would be sent for nothing.
-    if (body.onlyOpen && !(await mayArrive())) return failed((await client.signedIn()) ? 'gone' : 'auth');
-    underWay.add(key);
-    const answer = await joinAttempt(key, () => attempt(body)).finally(() => underWay.delete(key));
+    const answer = await joinAttempt(key, () => attempt(body));
     return !answer.ok && answer.reason === 'gone' && !body.onlyOpen ? attempt(body) : answer;
   };
 }

@@ -2,9 +2,11 @@
 import type { DubLine } from '../create/pick-create.ts';
 
 /**
- * With `onlyOpen`, only a voice that was ordered before is fetched. The reason "gone" means that there is none.
+ * A sound that was made for the same request and still lies on this computer is the answer, and costs nothing.
+ * `besides` is the path of one that the user has heard: he wants another one. With `onlyOpen`, only a voice that was
+ * ordered before is fetched. The reason "gone" means that there is none.
  */
-export type AiVoiceRequest = { onlyOpen?: true } & AiVoiceSteps;
+export type AiVoiceRequest = { onlyOpen?: true; besides?: string } & AiVoiceSteps;
 
 type AiVoiceSteps =
   | { step: 'list' | 'consent-start' }

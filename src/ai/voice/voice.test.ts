@@ -7,6 +7,7 @@ import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixture
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
 import { createAiMadeStore } from '../made/made-store.ts';
 import { planDubTrack } from './dub-track.ts';
+import { createSpokenVoices } from './spoken-voices.ts';
 import { createVoiceHandler } from './voice-handler.ts';
 
 const OWN = '0a1b2c3d-0000-4000-8000-00000000000f';
@@ -26,6 +27,7 @@ async function setUp() {
       client,
       ledger,
       made,
+      spoken: createSpokenVoices(join(dir, 'spoken.json'), () => against.session.token),
       ffmpeg: (args) => runProcess('ffmpeg', args),
       ttsDir,
       tmpDir: () => against.temp,
@@ -72,7 +74,7 @@ const SOUNDS: Record<string, unknown>[] = [
 ];
 
 test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', async (asked) => {
-  const { voice, restart, ledger, standIn, made, ttsDir, leftInTemp } = await setUp();
+  const { voice, restart, standIn, made, ttsDir, leftInTemp } = await setUp();
   const onlyOpen = { ...asked, onlyOpen: true };
   expect([await voice(onlyOpen), standIn.requests()]).toEqual([{ ok: false, reason: 'gone' }, []]);
   // The download fails as long as it is tried, then the answer is lost, and then the server refuses.
@@ -82,13 +84,6 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
     standIn.fail('POST /api/ai-create', reply, 1);
     expect(await voice(asked)).toMatchObject({ ok: false, reason });
   }
-  // The page is reloaded before it has the answer.
-  const unseen = await ledger.duringPageRequest(
-    () => voice(asked),
-    () => false,
-  );
-  expect(unseen).toMatchObject({ ok: true });
-  rmSync(ttsDir, { recursive: true });
   // A file where the folder should be fails like a full disk.
   const later = restart();
   writeFileSync(ttsDir, '');
@@ -96,13 +91,39 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
   expect(standIn.aiCreate.acked).toEqual([]);
   rmSync(ttsDir);
   const { path } = (await later(onlyOpen)) as { path: string };
-  expect(await later(onlyOpen)).toEqual({ ok: false, reason: 'gone' });
-
   expect(await made.read()).toHaveProperty([path]);
   const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
   expect([new Set(ids).size, standIn.aiCreate.acked]).toEqual([1, [ids[0]]]);
   expect(leftInTemp()).toEqual([]);
 });
+
+test.each(SOUNDS)(
+  '$step is paid for again only for another one, or when its sound is gone',
+  async (asked) => {
+    const { sound, restart, session, standIn } = await setUp();
+    const orders = () => standIn.requests('POST /api/ai-create').filter(({ json }) => json.requestId).length;
+    const first = await sound(asked);
+    const later = restart();
+    expect([await later(asked), await later({ ...asked, onlyOpen: true }), orders()]).toEqual([
+      first,
+      first,
+      1,
+    ]);
+
+    const another = (await later({ ...asked, besides: first.path })) as typeof first;
+    expect(another.path).not.toBe(first.path);
+    expect([await later(asked), await later({ ...asked, besides: first.path }), orders()]).toEqual([
+      another,
+      another,
+      2,
+    ]);
+    rmSync(another.path);
+    await later(asked);
+    expect(orders()).toBe(3);
+    session.token = 'other';
+    expect(await later(asked)).toMatchObject({ ok: false, reason: 'auth' });
+  },
+);
 
 test('a voice whose file is broken on the server ends its order, so that the next press makes another one', async () => {
   const { voice, sound, standIn } = await setUp();
@@ -181,13 +202,14 @@ test('a dub is one track with each line in its place, also when the server only 
     .set('/results/line', readFileSync(dubbed.path));
   standIn.fail('/api/ai-create', { json: { jobId: 'j', status: 'done' } }, 1);
   standIn.fail('/api/ai-create', { json: { jobId: 'j', status: 'done', url: inStore('results/list') } }, 1);
-  expect(await voice(dub)).toEqual({ ok: false, reason: 'retry' });
-  expect(secondsOf((await sound(dub)).path)).toBeCloseTo(6, 0);
+  const french = { ...dub, lang: 'fr' };
+  expect(await voice(french)).toEqual({ ok: false, reason: 'retry' });
+  expect(secondsOf((await sound(french)).path)).toBeCloseTo(6, 0);
 
   // The server may take longer than one request lasts.
   const made = { jobId: 'slow', status: 'done', lines: listed.lines };
   standIn.aiCreate.jobs.set('slow', Promise.resolve(made));
   standIn.fail('POST /api/ai-create', { status: 202, json: { jobId: 'slow', status: 'running' } }, 1);
-  expect(secondsOf((await sound(dub)).path)).toBeCloseTo(6, 0);
+  expect(secondsOf((await sound({ ...dub, lang: 'de' })).path)).toBeCloseTo(6, 0);
   expect(leftInTemp()).toEqual([]);
 });

@@ -5,7 +5,7 @@ import { createJoinedWork } from '#kit/joined-work.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { MAX_BGM_PREVIEW_BYTES } from '#shared/limits.ts';
-import { isText, listOf } from '#shared/record.ts';
+import { listOf } from '#shared/record.ts';
 import { ttsLangOf } from '#shared/speech.ts';
 import type { NarrationFiles } from './narration-files.ts';
 import { isStitchName, readRecipe, recipeNameOf } from './narration-stitch.ts';
@@ -72,13 +72,6 @@ export function registerNarrationChannels(
       if (isStitchName(basename(path))) touchNarrationFile(recipeNameOf(path));
     }
     return { ok: true, kept: kept.length };
-  });
-
-  handle('qx:shorts:tts:unplaced', (_event, payload) => {
-    const paths = payload?.paths;
-    if (!Array.isArray(paths) || !paths.every(isText)) return { ok: false };
-    files.noteUnplaced(paths);
-    return { ok: true };
   });
 
   // The sound is sent as data, because media addresses don't serve sound files.

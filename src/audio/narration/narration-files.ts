@@ -19,7 +19,7 @@ import {
   stitchArgs,
   stitchName,
 } from './narration-stitch.ts';
-import { noteUnplaced, recordStitch, touchNarrationFile } from './tts-cache.ts';
+import { recordStitch, touchNarrationFile } from './tts-cache.ts';
 
 const STITCH_TIMEOUT_MS = 60_000;
 
@@ -71,7 +71,6 @@ export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: Narratio
   return {
     ...gate,
     runNarrationStitch,
-    noteUnplaced: (paths: readonly string[]) => noteUnplaced(getTtsDir(), paths),
 
     /** "gone" means that the file was a narration but can't be made again. */
     async ensureNarrationFile(path: unknown): Promise<'ok' | 'outside' | 'gone'> {

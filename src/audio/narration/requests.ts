@@ -25,7 +25,5 @@ export interface NarrationRequests {
     payload: StitchRecipe & { replaces?: string },
   ) => OkAnswer<{ path: string; seconds: number; cached: boolean }>;
   'qx:shorts:tts:keep': (payload: { paths: string[] }) => { ok: true; kept: number };
-  /** Names all sounds that no project uses yet, but that the page may still lay into a clip. */
-  'qx:shorts:tts:unplaced': (payload: { paths: string[] }) => { ok: boolean };
   'qx:shorts:tts:read': (payload: { path: string }) => OkAnswer<{ mime: string; audioBase64: string }>;
 }

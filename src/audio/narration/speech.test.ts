@@ -7,7 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createOwnServer } from '#server/own-server.ts';
 import { createSpeech } from './narration-channels.ts';
 import { silentWav, type ToMp3, wavToMp3 } from './speech-sound.ts';
-import { noteUnplaced, pruneSentences, removeStaleStyleTemps } from './tts-cache.ts';
+import { pruneSentences, removeStaleStyleTemps } from './tts-cache.ts';
 import { createTtsClient } from './tts-client.ts';
 
 const MP3 = { audioBase64: Buffer.from('ID3 sound').toString('base64'), seconds: 2 };
@@ -107,7 +107,7 @@ test('a style that could not be converted is not asked for again', async () => {
   expect(unable.calls[0]![1]?.body).toBe(JSON.stringify(PLAIN));
 });
 
-test('a start clears what a kill has left and the oldest sounds, but none of a project or that waits for the user', async () => {
+test('a start clears what a kill has left and the oldest sounds, but none of a project', async () => {
   const { dir, speech } = await setUp();
   const put = async (name: string, days: number) => {
     await writeFile(join(dir, name), 'ID3');
@@ -123,12 +123,11 @@ test('a start clears what a kill has left and the oldest sounds, but none of a p
   for (const name of stale) await put(name, 8);
   await put(`${'b'.repeat(40)}.wav`, 6);
   await removeStaleStyleTemps(dir);
-  noteUnplaced(dir, [join(dir, 'ai-201.mp3')]);
   await pruneSentences(dir, async () => null);
-  expect(await readdir(dir)).toHaveLength(206);
+  expect(await readdir(dir)).toHaveLength(205);
   await pruneSentences(dir, async () => new Set([join(dir, 'ai-200.mp3')]));
   const left = await readdir(dir);
-  expect(left).toHaveLength(205);
+  expect(left).toHaveLength(203);
   expect(left.filter((name) => [...stale, 'ai-199.mp3'].includes(name))).toEqual([]);
 });
 

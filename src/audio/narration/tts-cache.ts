@@ -4,13 +4,13 @@
 // entry.
 import { readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { basename, join, parse } from 'node:path';
+import { join, parse } from 'node:path';
 import { replacePrivateFileSync, sweepKilledCopies, sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { rmSync } from '#kit/patient-files.ts';
 import { jsonOf } from '#server/http-call.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord, listOf } from '#shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 import type { TtsRequest } from '#shared/speech.ts';
 import { RECIPE_NAME, STITCH_NAME } from './narration-stitch.ts';
 import type { SpokenSentence } from './requests.ts';
@@ -88,15 +88,6 @@ function noteSeconds(
   attempt(() => replacePrivateFileSync(path, JSON.stringify(manifest), `${path}.${process.pid}.tmp`));
 }
 
-const unplacedPathOf = (dir: string) => join(dir, 'unplaced.json');
-
-/** Remembers the sounds that wait for the user, and that no project uses yet. */
-export function noteUnplaced(dir: string, paths: readonly string[]): void {
-  const names = paths.map((each) => basename(each));
-  const path = unplacedPathOf(dir);
-  attempt(() => replacePrivateFileSync(path, JSON.stringify(names), `${path}.${process.pid}.tmp`));
-}
-
 /** Joined tracks can always be deleted, because they are made again from their recipes. */
 export function recordStitch(dir: string, stem: string, seconds: number): void {
   pruneOlderThan(dir, PART_NAME, STALE_PART_MS);
@@ -105,8 +96,7 @@ export function recordStitch(dir: string, stem: string, seconds: number): void {
 
 /**
  * Deletes old sentences. They were paid for, and without them and its recipe a track can't be made again. So everything
- * that saved projects use or that waits for the user is kept, however much it is. `inUse` returns null when it can't tell
- * what projects use.
+ * that saved projects use is kept, however much it is. `inUse` returns null when it can't tell what they use.
  */
 export async function pruneSentences(
   dir: string,
@@ -120,10 +110,8 @@ export async function pruneSentences(
   const soundOf = (name: string) => join(dir, name.replace(/\.json$/, '.m4a'));
   const used = oldest.length > 0 && (await inUse(oldest.map(({ name }) => soundOf(name))));
   if (!used) return;
-  const unplaced = listOf(jsonOf(attempt(() => readFileSync(unplacedPathOf(dir)))));
-  const isWanted = (name: string) => used.has(soundOf(name)) || unplaced.includes(name);
   // A file that was requested meanwhile is about to be used, so it stays.
-  const idle = oldest.filter(({ name, at }) => !isWanted(name) && usedAt(dir, name) === at);
+  const idle = oldest.filter(({ name, at }) => !used.has(soundOf(name)) && usedAt(dir, name) === at);
   const names = idle.map(({ name }) => name);
   for (const name of names) remove(dir, name);
   noteSeconds(dir, {}, names);

@@ -51,7 +51,7 @@ export interface Library {
 export function buildLibrary(core: Core): Concern {
   const { shell, env, slots, folders, inUserData, libraryWrites: writes } = core;
   const projectsDir = folders.getProjectsRootDir();
-  const refFiles = [inUserData('keep.json'), inUserData('templates.json')];
+  const refFiles = ['keep.json', 'templates.json', 'ai-voices.json'].map((name) => inUserData(name));
   const eachUsage = (visit: (file: UsageFile) => unknown) =>
     eachUsageFile({ projectsDir, refFiles, recipesDir: inUserData('church', 'photo-recipes') }, visit);
   const assets = createUserAssets({

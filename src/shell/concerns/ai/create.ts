@@ -5,6 +5,7 @@ import { createSentFiles } from '#ai/create/sent-files.ts';
 import { createLabelAiExport, sweepLabelTmp } from '#ai/made/label-export.ts';
 import { createAiMadeStore } from '#ai/made/made-store.ts';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { createSpokenVoices } from '#ai/voice/spoken-voices.ts';
 import { createVoiceHandler } from '#ai/voice/voice-handler.ts';
 import { aiKindOfCreate } from '#diagnostics/telemetry/event-table.ts';
 import { runProcess } from '#kit/process/run-process.ts';
@@ -51,10 +52,12 @@ export function buildAiCreate(core: Core): Concern {
   });
   slots.aiCreateClient = client;
 
+  const spoken = createSpokenVoices(inUserData('ai-voices.json'), core.account.sessionUserId);
   const voiceHandler = createVoiceHandler({
     client,
     ledger: core.ledger,
     made,
+    spoken,
     ffmpeg: ffmpegWithin(VOICE_RUN_MS),
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),
@@ -94,6 +97,6 @@ export function buildAiCreate(core: Core): Concern {
       stopFetching();
       client.close();
     },
-    idle: () => Promise.all([made.idle(), pending.idle(), sentFiles.idle()]),
+    idle: () => Promise.all([made.idle(), pending.idle(), sentFiles.idle(), spoken.idle()]),
   };
 }

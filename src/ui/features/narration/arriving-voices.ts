@@ -28,16 +28,7 @@ import {
   textOf,
 } from './narration-store.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
-import {
-  askVoice,
-  isKept,
-  isOwnVoice,
-  speakLine,
-  speechOf,
-  spoken,
-  spokenLine,
-  wishOf,
-} from './speak-line.ts';
+import { askVoice, isKept, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
 const overSource = (path: string): Patch<Design> => ({
   narration: { path, from: 0, volume: 1 },
@@ -76,16 +67,6 @@ function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {
   lateVoices.set({ voices });
   writeKept(LATE_KEY, voices);
 }
-
-/** No project names these sounds yet, so the clean-up at a start hears of them here. */
-function tellUnplaced(): void {
-  const late = Object.values(lateVoices.get().voices).flatMap((voices = []) => voices);
-  const finished = Object.values(spoken.get().sounds);
-  const paths = [...late, ...finished].flatMap((sound) => (sound && 'path' in sound ? sound.path : []));
-  void qxDesktop!.shorts.tts.unplaced({ paths }).catch(() => {});
-}
-lateVoices.subscribe(tellUnplaced);
-spoken.subscribe(tellUnplaced);
 
 const isClipThere = (clipId: string) => editor.get().project.clips.some(({ id }) => id === clipId);
 
@@ -190,13 +171,14 @@ function noteOrdered(
 
 /**
  * Orders a voice for this state of the job's clip. Returns what to tell the user, or null when the voice has arrived too
- * late and waits for him. `leftOut` is the number of lines for which the request had no room.
+ * late and waits for him. `leftOut` is the number of lines for which the request had no room. `makeAnother` is offered
+ * when the clip already has the voice, and gets its path.
  */
 export async function putOver(
   job: Job,
   { project, clip }: LatestClip,
   request: AiVoiceRequest,
-  leftOut?: number,
+  { leftOut, makeAnother }: { leftOut?: number; makeAnother(besides: string): unknown },
 ): Promise<Outcome | null> {
   const parts = chosenCuts(project, clip);
   const { key, voice } = noteOrdered({ projectId: job.projectId, clip }, request, { parts, leftOut });
@@ -207,6 +189,11 @@ export async function putOver(
   }
   const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
   setOrderedVoice(key);
+  const { narration } = clip.design;
+  if (narration && 'path' in answer && answer.path === narration.path && editor.get().clip?.id === clip.id)
+    editor.say(TEXTS.same, {
+      action: { label: TEXTS.makeAnother, onClick: () => makeAnother(narration.path) },
+    });
   return laid?.outcome ?? null;
 }
 

@@ -141,6 +141,8 @@ export const REVOICE_TEXTS = {
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
   late: '목소리를 다 만들었지만, 그사이 클립이 바뀌어서 넣지 않았어요',
   useLate: '그래도 넣기',
+  same: '이 목소리는 이미 들어 있어요',
+  makeAnother: '새로 만들기',
   cutsChanged: '번역하는 동안 컷이 바뀌었어요. 더빙 만들기를 다시 눌러 주세요',
   unread: '영상을 읽지 못해서 시작하지 않았어요. 다시 해 주세요',
   trimmed: (count: number) => `${count}줄은 길어서 끝이 잘렸어요`,

@@ -29,12 +29,12 @@ export const fetchLater = (key: string, lay?: Lay): Promise<void> =>
   });
 
 /** Speaks one of several lines. If its answer is lost, it is fetched, and the next press for this line has it. */
-export async function speakPart(...[text, how]: Parameters<typeof speakLine>): ReturnType<typeof speakLine> {
-  if (!isOwnVoice(how.voice)) return speakLine(text, how);
-  const request = speechOf(text, how);
+export async function speakPart(...asked: Parameters<typeof speakLine>): ReturnType<typeof speakLine> {
+  if (!isOwnVoice(asked[1].voice)) return speakLine(...asked);
+  const request = speechOf(...asked);
   const key = fnv1aKey(JSON.stringify(request));
   setOrderedVoice(key, { user: userKey(), request });
-  const spoken = await speakLine(text, how);
+  const spoken = await speakLine(...asked);
   if (spoken.ok) setOrderedVoice(key);
   else void fetchLater(key);
   return spoken;

@@ -17,7 +17,6 @@ import { manner, narrating, replaceText, setText, takeTextBack, textOf } from '.
 import { keepRecording, ownVoices } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
-import { spoken } from './speak-line.ts';
 
 vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarration: async () => '' }));
 
@@ -47,7 +46,6 @@ vi.stubGlobal('qxDesktop', {
       speak,
       stitch: async () => ({ ok: true, path: 'track' }),
       keep,
-      unplaced: async () => ({ ok: true }),
     },
     ai: { voice },
     translate,
@@ -74,7 +72,6 @@ beforeEach(() => {
   editor.open(project);
   manner.set({ lang: 'en', voice: 'w1' });
   vi.clearAllMocks();
-  spoken.set({ sounds: {} });
   refused = [];
   halved = [];
 });
@@ -213,26 +210,41 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   ]);
   await putLateVoice(clip.id);
   expect(narration()?.path).toBe('voice');
+});
 
-  // With the old cuts, the voice that is already there is taken. So is one that an undo has taken back.
-  editor.undo();
-  editor.undo();
-  await changeVoice('e1');
-  editor.undo();
-  await changeVoice('e1');
-  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 1]);
-  await changeVoice('e1');
-  expect(voice).toHaveBeenCalledTimes(2);
-  // Who removes it wants another one, unless he takes that back.
+test.each([
+  ['another voice', () => changeVoice('e1')],
+  ['a dub', () => dubClip('hd')],
+])('%s that was removed is asked for as before, and another one only on request', async (_, run) => {
+  await run();
   removeNarration();
-  await changeVoice('e1');
-  expect(voice).toHaveBeenCalledTimes(3);
-  const step = editor.get().history.past.length;
-  removeNarration();
-  editor.jumpTo(step - 1);
-  expect(narration()).toBeUndefined();
-  await changeVoice('e1');
-  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 3]);
+  await run();
+  expect(narration()?.path).toBe('voice');
+  expect(editor.get().notice).toBeNull();
+  await run();
+  const { text, action } = editor.get().notice!;
+  expect(text).toBe(REVOICE_TEXTS.same);
+  voice.mockResolvedValueOnce({ ...VOICE, path: 'another' });
+  await action!.onClick();
+  const [[first], ...others] = voice.mock.calls as unknown as [[object], ...unknown[]];
+  expect(others).toEqual([[first], [first], [{ ...first, besides: 'voice' }]]);
+  expect(narration()?.path).toBe('another');
+});
+
+test('a text in the user’s own voice is read differently only when a line is read again', async () => {
+  manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
+  setText(clip.id, 'A. B.');
+  await speakAllLines();
+  await speakAllLines();
+  await redoLine(1, 1, 'again');
+  const asked = voice.mock.calls.map(([request]) => request as { text: string; besides?: string });
+  expect(asked.map(({ text, besides }) => [text, besides])).toEqual([
+    ['A.', undefined],
+    ['B.', undefined],
+    ['A.', undefined],
+    ['B.', undefined],
+    ['B.', 'voice'],
+  ]);
 });
 
 const LOST = { ok: false, reason: 'unavailable' } as never;
@@ -387,7 +399,6 @@ test('a voice is not called late when a press and the background bring it, or a 
   await again;
   expect(laid()).toEqual(['late', undefined]);
 
-  spoken.set({ sounds: {} });
   files.set(project.id, project);
   editor.open(project);
   save.mockRejectedValueOnce(new Error('ENOSPC'));
@@ -421,19 +432,20 @@ test('the typed text stays within reach, however many texts were written in its 
   expect(seen).toEqual([written, '내가 쓴 글', '또 다른 글', written]);
 });
 
-test('a line in the user’s own voice whose answer was lost is fetched, and the next press has it', async () => {
+test('a line in the user’s own voice whose answer was lost is fetched, and the next press asks for the same', async () => {
   useLateVoice();
   manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
   setText(clip.id, '첫째 줄.');
   voice.mockResolvedValueOnce(LOST);
   await speakAllLines();
   await vi.advanceTimersByTimeAsync(2000);
-  expect(voice.mock.calls).toEqual([[expect.anything()], [expect.objectContaining({ onlyOpen: true })]]);
   await speakAllLines();
-  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 2]);
+  const [[asked]] = voice.mock.calls as [[object]];
+  expect(voice.mock.calls).toEqual([[asked], [{ ...asked, onlyOpen: true }], [asked]]);
+  expect(narration()?.path).toBe('voice');
 });
 
-test('an own voice that was stopped stays out of the clip, and the next press has it though its answer was lost', async () => {
+test('an own voice that was stopped stays out of the clip, and is fetched though its answer was lost', async () => {
   useLateVoice();
   manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
   setText(clip.id, '둘째 줄.');
@@ -443,9 +455,8 @@ test('an own voice that was stopped stays out of the clip, and the next press ha
   });
   await speakNarration();
   await vi.advanceTimersByTimeAsync(2000);
-  expect([narration(), voice.mock.calls.length]).toEqual([undefined, 2]);
-  await speakNarration();
-  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', 2]);
+  const [[asked]] = voice.mock.calls as [[object]];
+  expect([narration(), voice.mock.calls]).toEqual([undefined, [[asked], [{ ...asked, onlyOpen: true }]]]);
 });
 
 test('a dub in another language leaves the subtitles of the clip alone, and its lines are paid for once', async () => {

@@ -62,6 +62,8 @@ export async function placeNarration(
   });
   if (placed !== 'placed') return placed;
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
+  // It offers the source's sound, which the new narration may have replaced.
+  if (editor.get().notice?.text === TEXTS.sourceOff) editor.hush();
   return placed;
 }
 
@@ -193,11 +195,15 @@ export const speakAgain = () =>
     return trouble ?? { text: note ?? TEXTS.done };
   });
 
-/** "again" uses the currently selected voice and style, "speed" keeps the line's own. */
+/**
+ * "again" uses the currently selected voice and style, "speed" keeps the line's own. The user's own voice then reads the
+ * line differently from before.
+ */
 export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') =>
   runSpeaking(`line ${index}`, 'lines', async (job) => {
     const old = job.clip.design.narration!.lines![index]!;
-    const spoken = await speakPart(old.text, { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed });
+    const how = { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed };
+    const spoken = await speakPart(old.text, how, old.path);
     if (!spoken.ok) return failure(spoken.failure);
     const trouble = await commit(job, (room, standing) =>
       hasSameLines(job, standing)

@@ -52,13 +52,14 @@ function timesInFilm(clip: Clip, { spans, ids, playbackSpeed }: StageTimeMap) {
   };
 }
 
-export const changeVoice = (voiceId: string) =>
+/** `besides` is the path of a voice that the user wants another one for. */
+export const changeVoice = (voiceId: string, besides?: string): Promise<void> =>
   runJob('change', 'change', async (job) => {
     const now = await settledClip(job);
     if (!now) return failure(NARRATION_TEXTS.changed);
     const film = await filmOf(now);
     if (!film) return failure(TEXTS.unread);
-    return putOver(job, now, {
+    const request = {
       step: 'change',
       voiceId,
       projectId: job.projectId,
@@ -66,10 +67,12 @@ export const changeVoice = (voiceId: string) =>
         .slice(0, MAX_VOICE_SPANS)
         .map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd })),
       speed: clipSpeed(now.clip),
-    });
+      ...(besides && { besides }),
+    } as const;
+    return putOver(job, now, request, { makeAnother: (heard) => changeVoice(voiceId, heard) });
   });
 
-export const dubClip = (option: string) =>
+export const dubClip = (option: string, besides?: string): Promise<void> =>
   runJob('dub', 'dub', async (job) => {
     const { lang, voice } = manner.get();
     const before = await settledClip(job);
@@ -89,6 +92,8 @@ export const dubClip = (option: string) =>
       text,
     }));
     const clipSeconds = roundSeconds(film.durationSeconds / film.playbackSpeed);
-    const request = { step: 'dub', option, clipSeconds, voiceId: voice, lang, lines } as const;
-    return putOver(job, now, request, dubLinesLeftOut(clip, lang));
+    const wish = { step: 'dub', option, clipSeconds, voiceId: voice, lang, lines } as const;
+    const makeAnother = (heard: string) => dubClip(option, heard);
+    const leftOut = dubLinesLeftOut(clip, lang);
+    return putOver(job, now, { ...wish, ...(besides && { besides }) }, { leftOut, makeAnother });
   });

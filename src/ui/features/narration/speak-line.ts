@@ -1,16 +1,11 @@
 // Creates speech with the speech server's voices or with the user's own.
 import type { AiVoiceAnswer, AiVoiceRequest } from '#ai/voice/voice-types.ts';
-import { createJoinedWork } from '#kit/joined-work.ts';
 import { failed } from '#shared/answer.ts';
 import { MAX_NARRATION_LINE_SECONDS } from '#shared/project/editor-limits.ts';
-import type { Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import type { NarrationLine } from '#shared/project/project-types.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
-import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
-import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { audioSecondsOf, narrationAudioUrl, readNarration } from './narration-audio.ts';
 import type { Manner } from './narration-store.ts';
@@ -24,7 +19,7 @@ export const isOwnVoice = (voice: string) => voice.length === 36;
 type VoiceEnd = Extract<AiVoiceAnswer, { ok: true }> | Unspoken;
 
 /** Tries again after the user has signed in or agreed. */
-async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
+export async function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
   for (;;) {
     const answer = await qxDesktop!.shorts.ai.voice(request).catch(() => null);
     if (answer?.ok) return answer;
@@ -36,56 +31,6 @@ async function askUntilEnd(request: AiVoiceRequest): Promise<VoiceEnd> {
   }
 }
 
-const SOUND_STEPS: readonly string[] = ['speak', 'change', 'dub'];
-const SPOKEN_KEY = 'qx.unplaced-voices';
-const MOST_SPOKEN = 50;
-/**
- * Finished speech by request. It was paid for, so what isn't heard, because of a stop or an undo or because the window
- * was closed, is taken for the next attempt.
- */
-export const spoken = createStore({
-  sounds: (asRecord(readKept(SPOKEN_KEY)) ?? {}) as Readonly<Record<string, VoiceEnd | undefined>>,
-});
-const joinAsked = createJoinedWork<VoiceEnd>();
-
-function setSpoken(entries: (readonly [string, VoiceEnd | undefined])[]): void {
-  const sounds = Object.fromEntries(entries);
-  spoken.set({ sounds });
-  writeKept(SPOKEN_KEY, sounds);
-}
-
-function keepSpoken(key: string, sound: VoiceEnd): void {
-  const { [key]: _, ...others } = spoken.get().sounds;
-  setSpoken([...Object.entries(others), [key, sound] as const].slice(-MOST_SPOKEN));
-}
-
-const isIn = (narration: Narration | undefined, path: string) =>
-  [narration?.path, ...(narration?.lines ?? []).map((line) => line.path)].includes(path);
-
-const isHeardIn = ({ clips }: Project, path: string) =>
-  clips.some(({ design: { narration } }) => isIn(narration, path));
-
-/** For a speech that is heard in the open project, the same request makes another one. */
-const isHeard = (path: string) => isHeardIn(editor.get().project, path);
-
-/**
- * Who has removed a narration himself doesn't want it back, so the same request makes another one. Undoing the removal
- * also brings back what is known of its speech.
- */
-export function forgetSpoken(narration: Narration): void {
-  const all = Object.entries(spoken.get().sounds);
-  const forgotten = all.filter(([, sound]) => sound?.ok && 'path' in sound && isIn(narration, sound.path));
-  if (forgotten.length === 0) return;
-  setSpoken(all.filter((entry) => !forgotten.includes(entry)));
-  const unfollow = editor.subscribe(() => {
-    const { project, history } = editor.get();
-    // Several steps may have been undone at once.
-    if (![project, ...history.future].some((state) => isHeardIn(state, narration.path))) return;
-    unfollow();
-    setSpoken([...forgotten, ...Object.entries(spoken.get().sounds)]);
-  });
-}
-
 /** Files that were used longest ago are deleted at the start of the application. */
 export const isKept = (path: string) =>
   qxDesktop!.shorts.tts.keep({ paths: [path] }).then(
@@ -93,34 +38,9 @@ export const isKept = (path: string) =>
     () => false,
   );
 
-async function madeBefore(key: string) {
-  const made = spoken.get().sounds[key];
-  return made?.ok && 'path' in made && !isHeard(made.path) && (await isKept(made.path)) ? made : null;
-}
-
-async function askSpeech(request: AiVoiceRequest, key: string): Promise<VoiceEnd> {
-  const made = await madeBefore(key);
-  if (made) return made;
-  const end = await askUntilEnd(request);
-  if (end.ok) keepSpoken(key, end);
-  return end;
-}
-
-export function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
-  if (!SOUND_STEPS.includes(request.step)) return askUntilEnd(request);
-  const key = JSON.stringify(request);
-  return joinAsked(key, () => askSpeech(request, key));
-}
-
 /** Fetches speech that was ordered before, and never orders anything. */
-export async function fetchVoice(request: AiVoiceRequest): Promise<AiVoiceAnswer> {
-  const key = JSON.stringify(request);
-  const made = await madeBefore(key);
-  if (made) return made;
-  const answer = await qxDesktop!.shorts.ai.voice({ ...request, onlyOpen: true }).catch(() => null);
-  if (answer?.ok) keepSpoken(key, answer);
-  return answer ?? failed('failed');
-}
+export const fetchVoice = (request: AiVoiceRequest): Promise<AiVoiceAnswer> =>
+  qxDesktop!.shorts.ai.voice({ ...request, onlyOpen: true }).catch(() => failed('failed'));
 
 interface Sound {
   ok: true;
@@ -131,17 +51,19 @@ interface Sound {
   premiumFallback?: true;
 }
 
-/** The request for a text in the user's own voice. */
-export const speechOf = (text: string, { voice }: Pick<Manner, 'voice'>): AiVoiceRequest => ({
-  step: 'speak',
-  text,
-  voiceId: voice,
-});
+/** The request for a text in the user's own voice. `besides` is the path of a speech that he wants another one for. */
+export const speechOf = (
+  text: string,
+  { voice }: Pick<Manner, 'voice'>,
+  besides?: string,
+): AiVoiceRequest => ({ step: 'speak', text, voiceId: voice, ...(besides && { besides }) });
 
 async function askSound(
   request: Omit<NarrationLine, 'path' | 'seconds' | 'at'> & Pick<Manner, 'voice' | 'speed'>,
+  besides?: string,
 ) {
-  if (isOwnVoice(request.voice)) return (await askVoice(speechOf(request.text, request))) as Sound | Unspoken;
+  if (isOwnVoice(request.voice))
+    return (await askVoice(speechOf(request.text, request, besides))) as Sound | Unspoken;
   for (;;) {
     const answer = await qxDesktop!.shorts.tts.speak(request).catch(() => null);
     if (answer?.ok) return answer as Sound;
@@ -180,9 +102,10 @@ export async function spokenLine(
 export async function speakLine(
   text: string,
   manner: Manner,
+  besides?: string,
 ): Promise<{ ok: true; line: NarrationLine; note?: string } | Unspoken> {
   const wish = wishOf(text, manner);
-  const sound = await askSound(wish);
+  const sound = await askSound(wish, besides);
   if (!sound.ok) return sound;
   const { premiumFallback, styleFallback } = sound;
   const line = await spokenLine(wish, sound);

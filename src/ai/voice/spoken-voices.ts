@@ -1,0 +1,49 @@
+/**
+ * Remembers by its request where each AI voice lies on this computer, so that the same wish of the same user costs
+ * nothing as long as the sound exists. The clean-up of sounds leaves those that are named here.
+ */
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { touchNarrationFile } from '#audio/narration/tts-cache.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { createJsonFile } from '../made/json-file.ts';
+
+const MOST_KEPT = 500;
+
+export interface SpokenVoice {
+  path: string;
+  /** How many dubbed lines were cut off by the next one. */
+  trimmed?: number;
+}
+
+export type SpokenVoices = ReturnType<typeof createSpokenVoices>;
+
+export function createSpokenVoices(filePath: string, account: () => string | null) {
+  const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => Array.isArray(items));
+  const itemsOf = (root: Record<string, unknown> | null) => (root?.items ?? []) as unknown[];
+  return {
+    /** Identifies a wish of the user who is signed in now. */
+    keyOf: (wish: unknown) =>
+      createHash('sha256')
+        .update(JSON.stringify([account(), wish]))
+        .digest('hex'),
+
+    /** Returns the latest sound for a wish, unless it was deleted. */
+    async find(key: string): Promise<SpokenVoice | null> {
+      const { path, trimmed } =
+        asRecord((await inTurn(itemsOf)).find((item) => asRecord(item)?.key === key)) ?? {};
+      if (typeof path !== 'string' || !existsSync(path)) return null;
+      touchNarrationFile(path);
+      return { path, trimmed: finiteNumber(trimmed) ?? undefined };
+    },
+
+    /** Rejects when the disk is full. */
+    add: (key: string, voice: SpokenVoice) =>
+      inTurn((root) => {
+        const others = itemsOf(root).filter((item) => asRecord(item)?.key !== key);
+        return root !== null && write({ items: [{ key, ...voice }, ...others].slice(0, MOST_KEPT) });
+      }),
+    idle,
+  };
+}
