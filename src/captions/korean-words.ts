@@ -129,10 +129,17 @@ function expectsVerb(before: string): boolean {
   return role === 'subject' || role === 'object';
 }
 
-/** 시 only follows a verb's vowel, so 전시는 and 택시는 are nouns. 합격자는 is one, too, unless somebody says it: 하자는 말. */
-const isNounWithNeun = (word: string, after: string) =>
+/** Ends a verb before 자, as in 만나자는 연락 and 돕자는 운동, but hardly ever a noun such as 합격자 and 참가자. */
+const STEM_BEFORE_JA = new RegExp(
+  `([하되나누키추꾸르들돕${CLOSED_STEMS}]|[아어여]지|[다버드]리|.이|^[가보주두쉬살놀열팔말])자는$`,
+);
+const isProposal = (word: string, before: string) =>
+  STEM_BEFORE_JA.test(word) || BEFORE_VERB.test(before) || roleOfNoun(before) === 'object';
+
+/** 시 only follows a verb's vowel, so 전시는 and 택시는 are nouns. */
+const isNounWithNeun = (word: string, before: string) =>
   (/.시는$/.test(word) && endsInConsonant(word.slice(0, -2))) ||
-  (/.자는$/.test(word) && !/^(?:말|얘기|이야기|소리|뜻|의견|제안|생각|취지|시간|[거건것게])/.test(after));
+  (/.자는$/.test(word) && !isProposal(word, before));
 
 function isModifier(word: string, before: string): boolean {
   if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word) || POLITE.test(word)) return true;
@@ -169,7 +176,7 @@ export function roleOf(text: string, textBefore = '', textAfter = ''): WordRole 
   if (CLOSED_CONVERB.test(word) || (VERB_DO.test(word) && roleOfNoun(before) === 'subject')) return 'clause';
   // "10분짜리 강의라" gives a reason.
   if (/..라$/.test(word) && isModifier(before, '')) return 'clause';
-  if (isNounWithNeun(word, after)) return 'topic';
+  if (isNounWithNeun(word, before)) return 'topic';
   if (isModifier(word, before)) return 'modifier';
   const role = roleOfNoun(word, before);
   const isConverb = role === 'bare' && CONVERB.test(word) && (/[에로]$/.test(before) || expectsVerb(before));
