@@ -9,6 +9,7 @@ import { cancelRecommend, runRecommend } from './recommend-run.ts';
 afterEach(() => {
   editor.close();
   vi.unstubAllGlobals();
+  vi.useRealTimers();
 });
 
 const BOTH = ['30s', '60s'];
@@ -18,25 +19,36 @@ test.each([
   ['is lost', () => {}, BOTH, ['60s']],
   ['is no longer waited for', stop, BOTH, ['60s']],
   ['is given up', stop, ['30s'], []],
-])('when one of two lengths %s, the other one isn’t ordered again', async (_, happen, next, missing) => {
-  const recommend = vi.fn(async ({ targetLength }: RecommendBody): Promise<RecommendAnswer> => {
-    const isLost = targetLength === '60s' && recommend.mock.calls.length === 2;
-    if (isLost) happen();
-    const texts = { id: targetLength, title: '바다', hook: '', reason: '', emphasisKeywords: [] };
-    return isLost ? { ok: false } : { ok: true, candidates: [{ ...texts, startSeconds: 0, endSeconds: 4 }] };
-  });
-  const { ask, orders } = paidRequest('/api/recommend', recommend);
-  const recommendCancel = async () => ({ ok: true });
-  vi.stubGlobal('qxDesktop', { shorts: { recommend: ask, recommendCancel }, orders });
-  editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
-  const { project } = editor.get();
-  const press = async (lengths: string[]) => {
-    const before = recommend.mock.calls.length;
-    await runRecommend(project, { ...askOf(project, null), lengths });
-    return recommend.mock.calls.slice(before).map(([{ targetLength }]) => targetLength);
-  };
-  await press(BOTH);
-  expect(await press(next)).toEqual(missing);
-  expect(editor.get().project.recommendations?.lengths ?? ['30s']).toEqual(next);
-  expect(await press(next)).toEqual(next);
-});
+  ['is lost, and the other one seen and asked for alone', () => {}, ['30s'], ['30s']],
+])(
+  'when one of two lengths %s, only what the user doesn’t have yet is ordered',
+  async (_, happen, next, missing) => {
+    const recommend = vi.fn(async ({ targetLength }: RecommendBody): Promise<RecommendAnswer> => {
+      const isLost = targetLength === '60s' && recommend.mock.calls.length === 2;
+      if (isLost) happen();
+      const texts = { id: targetLength, title: '바다', hook: '', reason: '', emphasisKeywords: [] };
+      return isLost
+        ? { ok: false }
+        : { ok: true, candidates: [{ ...texts, startSeconds: 0, endSeconds: 4 }] };
+    });
+    const { ask, orders } = paidRequest('/api/recommend', recommend);
+    const recommendCancel = async () => ({ ok: true });
+    vi.stubGlobal('qxDesktop', { shorts: { recommend: ask, recommendCancel }, orders });
+    const kept = new Map<string, string>();
+    vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+    editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
+    const { project } = editor.get();
+    const press = async (lengths: string[], instructions = '') => {
+      const before = recommend.mock.calls.length;
+      await runRecommend(project, { ...askOf(project, null), lengths, instructions });
+      return recommend.mock.calls.slice(before).map(([{ targetLength }]) => targetLength);
+    };
+    await press(BOTH);
+    await press(['30s'], '파도');
+    // What a page has received and used is forgotten after an hour.
+    vi.setSystemTime(Date.now() + 2 * 60 * 60_000);
+    expect(await press(next)).toEqual(missing);
+    expect(editor.get().project.recommendations?.lengths ?? ['30s']).toEqual(next);
+    expect(await press(next)).toEqual(next);
+  },
+);

@@ -19,7 +19,7 @@ import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
-import { giveBack } from '#ui/kit/state/kept-answers.ts';
+import { giveBack, keepAnswer, ordersOf, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
@@ -35,10 +35,21 @@ const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', t
 const wanted = new Map<string, object>();
 
 /**
- * The answers that came when only one of two lengths did, by project. Each is paid for by itself, so the same press isn't
- * to order this one again for the sake of the other. Who asks for it alone has seen its scenes, and wants others.
+ * When only one of two lengths has come, its order is kept here with both. Each is paid for by itself, so the same press
+ * gets it again. Who asks for it alone has seen its scenes, and wants others.
  */
-const halves = new Map<string, { ask: RecommendAsk; came: readonly RecommendAnswer[] }>();
+const HALVES_KEY = 'seen-halves';
+
+const isSeenHalf = (answer: RecommendAnswer, { lengths }: RecommendAsk) =>
+  ordersOf(answer).some((order) => {
+    const seenWith = readAnswers<readonly string[]>(HALVES_KEY)[order];
+    return seenWith !== undefined && !same(seenWith, lengths);
+  });
+
+async function keepHalf(answer: RecommendAnswer, { lengths }: RecommendAsk): Promise<void> {
+  for (const order of ordersOf(answer)) keepAnswer(HALVES_KEY, order, lengths);
+  await giveBack(answer);
+}
 
 const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
 
@@ -102,12 +113,11 @@ export async function runRecommend(
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
   if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
-  const half = halves.get(id);
-  halves.delete(id);
-  if (half && same(half.ask, ask)) await Promise.all(half.came.map(giveBack));
   const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
-    const answer = await qxDesktop!.shorts.recommend({ ...body, ...sermonFields });
+    const request = () => qxDesktop!.shorts.recommend({ ...body, ...sermonFields });
+    const first = await request();
+    const answer = isSeenHalf(first, ask) ? await request() : first;
     if (answer.ok) came.push(answer);
     return answer;
   }
@@ -120,7 +130,7 @@ export async function runRecommend(
       came.forEach(giveBack);
       return {};
     }
-    if (answer.ok && answer.partial) halves.set(id, { ask, came });
+    if (answer.ok && answer.partial) await Promise.all(came.map((half) => keepHalf(half, ask)));
     if (answer.ok) {
       const notes = [answer.partial && partialNote(answer.partialReason), cutOffNote(project, ask)];
       const end = await deliver(id, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
