@@ -107,7 +107,7 @@ test('a style that could not be converted is not asked for again', async () => {
   expect(unable.calls[0]![1]?.body).toBe(JSON.stringify(PLAIN));
 });
 
-test('a start clears what a kill has left and the oldest sounds, but none of a project', async () => {
+test('a start clears what a kill has left and the oldest sounds, but none of a project and no paid voice for free ones', async () => {
   const { dir, speech } = await setUp();
   const put = async (name: string, days: number) => {
     await writeFile(join(dir, name), 'ID3');
@@ -115,7 +115,8 @@ test('a start clears what a kill has left and the oldest sounds, but none of a p
     await utimes(join(dir, name), at, at);
   };
   await put(nameOf('w1|1|abc'), 900);
-  for (let age = 1; age <= 201; age += 1) await put(`ai-${age}.mp3`, age);
+  for (let age = 1; age <= 201; age += 1) await put(`${age}.mp3`, age);
+  await put('ai-speak.mp3', 900);
   await speech.speak(PLAIN);
   await speech.speak({ ...PLAIN, text: 'new' });
 
@@ -124,11 +125,13 @@ test('a start clears what a kill has left and the oldest sounds, but none of a p
   await put(`${'b'.repeat(40)}.wav`, 6);
   await removeStaleStyleTemps(dir);
   await pruneSentences(dir, async () => null);
-  expect(await readdir(dir)).toHaveLength(205);
-  await pruneSentences(dir, async () => new Set([join(dir, 'ai-200.mp3')]));
+  expect(await readdir(dir)).toHaveLength(206);
+  await pruneSentences(dir, async () => new Set([join(dir, '200.mp3')]));
   const left = await readdir(dir);
-  expect(left).toHaveLength(203);
-  expect(left.filter((name) => [...stale, 'ai-199.mp3'].includes(name))).toEqual([]);
+  expect(left).toHaveLength(204);
+  expect(left.filter((name) => [...stale, '199.mp3', 'ai-speak.mp3'].includes(name))).toEqual([
+    'ai-speak.mp3',
+  ]);
 });
 
 test('the recipe of a track that a project uses stays, however many were made since', async () => {

@@ -17,13 +17,16 @@ import type { SpokenSentence } from './requests.ts';
 import type { TtsClient } from './tts-client.ts';
 
 const MAX_CACHE_FILES = 200;
+const MAX_AI_VOICES = 500;
 const MAX_STITCH_FILES = 40;
 const MAX_STITCH_RECIPES = 1000;
 const MAX_INLINE_AUDIO_BYTES = 2 * 1024 * 1024;
 const STALE_PART_MS = 3_600_000;
 const PENDING_WAV_MAX_AGE_MS = 7 * 24 * 3_600_000;
 
-const CACHE_FILE = /\.mp3$/;
+const CACHE_FILE = /^(?!ai-).*\.mp3$/;
+/** What `ai/voice` has made. It was paid for, and may wait at its clip, so other sentences don't take its place. */
+const AI_VOICE = /^ai-.*\.mp3$/;
 const PART_NAME = /\.part$/;
 const STYLE_TEMP_NAME = /^\.style-[0-9a-f]{12}\.(?:wav|mp3)$/;
 const PENDING_WAV_NAME = /^[0-9a-f]{40}\.wav(?:\.json)?$/;
@@ -104,6 +107,7 @@ export async function pruneSentences(
 ): Promise<void> {
   const oldest = [
     ...oldestOf(dir, CACHE_FILE, MAX_CACHE_FILES),
+    ...oldestOf(dir, AI_VOICE, MAX_AI_VOICES),
     ...oldestOf(dir, RECIPE_NAME, MAX_STITCH_RECIPES),
   ];
   /** Projects refer to the track, never to its recipe. */
