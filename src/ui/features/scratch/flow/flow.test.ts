@@ -436,6 +436,20 @@ test('a project that can’t be read is never written over, and a made video tel
   );
 });
 
+test('a link that is still being read when a film is ready stays for the next one', async () => {
+  await askPlan();
+  const [end, link] = [held<object>(), held<object>()];
+  core.run.mockReturnValue(end.promise);
+  core.read.mockReturnValue(link.promise);
+  const running = runScript();
+  const reading = readInputLink('next.test');
+  end.answer(built(core.run.mock.lastCall![0]));
+  await running;
+  link.answer({ ok: true, url: 'next', text: '다음 글' });
+  await reading;
+  expect(page.get()).toMatchObject({ reading: 0, script: null, input: { link: { url: 'next' } } });
+});
+
 test('a run that ends after the user has left takes nobody away from their screen', async () => {
   await askPlan();
   const end = held<object>();

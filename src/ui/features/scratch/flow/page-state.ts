@@ -145,6 +145,10 @@ export const wholeInput = ({ input, items, template }: PageState) =>
 /** Scenes must not be reordered while a voice or picture for one of them is loading. */
 export const isPreviewing = ({ listening, drawing }: PageState) => listening !== null || drawing.length > 0;
 
+/** Something is still on its way to this content of the page, and would be lost with it. */
+export const isAwaiting = (state: PageState) =>
+  state.asking !== null || state.reading > 0 || isPreviewing(state);
+
 export function editPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void {
   const { script } = page.get();
   if (script) page.set({ script: { ...script, planned: edit(script.planned) } });

@@ -4,7 +4,7 @@ import { auth } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { MESSAGES } from '../ko-scratch.ts';
-import { contentNow, emptyPage, isPreviewing, type PageState, page } from './page-state.ts';
+import { contentNow, emptyPage, isAwaiting, type PageState, page } from './page-state.ts';
 import { NO_RUN, type RunState, runs } from './run-state.ts';
 
 /** The pages of users in whose place somebody else has signed in. */
@@ -28,7 +28,7 @@ function turnToUser(): void {
   const [state, user] = [page.get(), userNow()];
   if (user === null || state.user === user) return;
   if (state.user === null) page.set({ user });
-  const isBusy = state.asking || state.reading > 0 || isPreviewing(state) || runs.get().progress;
+  const isBusy = isAwaiting(state) || runs.get().progress;
   if (state.user === null || isBusy) return;
 
   const { input, linkProduct, items, template, seconds } = state;

@@ -11,6 +11,7 @@ import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.
 import {
   dropScript,
   emptyWithUndo,
+  isAwaiting,
   isPreviewing,
   page,
   preparedRun,
@@ -40,8 +41,8 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const [title, lacks] = ['plan' in result ? result.plan.title : view.title, lacksOf(result)];
   const known = take && { ...take, first: { projectId, pictures, ...take.first } };
   runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
-  // A used input would only be in the way of the next video.
-  if (page.get().flow === view.flow) emptyWithUndo();
+  // A used input would only be in the way of the next video. What is being read is for that one.
+  if (page.get().flow === view.flow && !isAwaiting(page.get())) emptyWithUndo();
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);

@@ -20,7 +20,7 @@ import {
   emptied,
   emptyWithUndo,
   hasNoInput,
-  isPreviewing,
+  isAwaiting,
   mayUndoEmptying,
   page,
   undoEmptying,
@@ -188,7 +188,7 @@ export function InputSection() {
   const input = useStore(page, (state) => state.input);
   const template = useStore(page, (state) => state.template);
   const isReading = useStore(page, ({ reading }) => reading > 0);
-  const isBusy = useStore(page, (state) => state.asking !== null || isPreviewing(state)) || isReading;
+  const isBusy = useStore(page, isAwaiting);
   const isEmpty = useStore(page, hasNoInput);
   const mayUndo = useStore(emptied, mayUndoEmptying) && !isBusy;
   const isOver = useFileDrop((files) => dropFiles(files));
