@@ -9,6 +9,15 @@ export const fileExists = (path: string): Promise<boolean> =>
     () => false,
   );
 
+/**
+ * For reading what somebody then writes over or removes: null stands for a missing file. After any other failure the
+ * file may be whole, so that is thrown.
+ */
+export function unlessMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
+  throw error;
+}
+
 /** The file's size in bytes; 0 when it is missing or not a regular file. */
 export const fileSize = (path: string): Promise<number> =>
   stat(path).then(

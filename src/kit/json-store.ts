@@ -7,6 +7,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import { replaceFile } from './atomic-file.ts';
+import { unlessMissing } from './file-facts.ts';
 import { rename } from './patient-files.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
@@ -27,11 +28,6 @@ interface StoreChange<State, Answer> {
   answer: Answer;
   /** The new state. When it is absent, nothing is written. */
   state?: State;
-}
-
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null;
-  throw error;
 }
 
 function rootOf(text: string): Record<string, unknown> | null {

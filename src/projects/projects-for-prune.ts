@@ -1,6 +1,7 @@
 // Lists the sources that projects use, so that data derived from other sources can be deleted.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { unlessMissing } from '#kit/file-facts.ts';
 import { asRecord } from '#shared/record.ts';
 import { PROJECT_DIR_SUFFIX, PROJECT_FILE } from './project-id.ts';
 
@@ -20,14 +21,8 @@ export function usedSourceOf(project: unknown): UsedSource {
 const fingerprintsIn = (text: string): UsedSource[] =>
   (text.match(/[0-9a-f]{40}/g) ?? []).map((fingerprint) => ({ fingerprint }));
 
-const unlessMissing = <Value>(reading: Promise<Value>) =>
-  reading.catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
-    throw error;
-  });
-
 async function sourcesIn(dir: string): Promise<UsedSource[]> {
-  const text = await unlessMissing(readFile(join(dir, PROJECT_FILE), 'utf8'));
+  const text = await readFile(join(dir, PROJECT_FILE), 'utf8').catch(unlessMissing);
   if (text !== null) {
     try {
       return [usedSourceOf(JSON.parse(text))];
@@ -37,7 +32,7 @@ async function sourcesIn(dir: string): Promise<UsedSource[]> {
   }
   // Unfinished documents count, too, because one of them may be the only remaining copy.
   const sources: UsedSource[] = [];
-  for (const name of (await unlessMissing(readdir(dir))) ?? []) {
+  for (const name of (await readdir(dir).catch(unlessMissing)) ?? []) {
     if (name.endsWith('.tmp')) sources.push(...fingerprintsIn(await readFile(join(dir, name), 'utf8')));
   }
   return sources;
@@ -47,7 +42,7 @@ async function sourcesIn(dir: string): Promise<UsedSource[]> {
 export async function projectsForPrune(projectsDir: string): Promise<UsedSource[] | null> {
   const sources: UsedSource[] = [];
   try {
-    for (const name of (await unlessMissing(readdir(projectsDir))) ?? []) {
+    for (const name of (await readdir(projectsDir).catch(unlessMissing)) ?? []) {
       if (name.endsWith(PROJECT_DIR_SUFFIX)) sources.push(...(await sourcesIn(join(projectsDir, name))));
     }
     return sources;

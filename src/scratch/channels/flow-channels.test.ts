@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
@@ -357,6 +357,11 @@ test('the page finds its material again after a restart, until a video is made f
   });
   expect(await next.load()).toMatchObject({ left: [{ input, script: null }] });
   expect(await next.load()).not.toHaveProperty('input');
+
+  // Reading a folder fails like a file that another program holds.
+  rmSync(join(root, 'page.json'));
+  mkdirSync(join(root, 'page.json'));
+  await expect(next.load()).rejects.toThrow('EISDIR');
 });
 
 test('a broken record is listed and never written over with new ids, and a stop may come before its run', async () => {

@@ -5,7 +5,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile, sweepTemporaryFiles } from '#kit/atomic-file.ts';
-import { fileExists } from '#kit/file-facts.ts';
+import { fileExists, unlessMissing } from '#kit/file-facts.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -46,7 +46,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
 
   async function read() {
     await sweepTemporaryFiles(root);
-    const kept = asRecord(jsonOf(await readFile(filePath).catch(() => null)));
+    const kept = asRecord(jsonOf(await readFile(filePath).catch(unlessMissing)));
     const [photos, videos] = [kept?.photos, kept?.videos].map((paths) => listOf(paths).filter(isText));
     return { page: kept?.version === 1 ? asRecord(kept.page) : null, photos: photos!, videos: videos! };
   }
@@ -80,7 +80,10 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       }).catch(writeFailure);
     },
 
-    /** Returns what was kept and has no video being made from it, and accepts the user's files in it again. */
+    /**
+     * Returns what was kept and has no video being made from it, and accepts the user's files in it again. Rejects when
+     * it can't be read, since an empty page would then be written over it.
+     */
     async load(): Promise<Fields | null> {
       const { page, photos, videos } = await inTurn(read);
       for (const path of photos) scratchPickedPhotos.add(path);
@@ -90,7 +93,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       return { ...(await unmade(page)), left };
     },
 
-    /** The files that the page still needs. */
+    /** The files that the page still needs. Rejects when that can't be told. */
     files: async (): Promise<string[]> => {
       const { photos, videos } = await inTurn(read);
       return [...photos, ...videos];

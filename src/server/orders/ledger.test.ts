@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -199,6 +199,12 @@ test('what can be repeated is on the disk before it is sent, and a full disk sen
     return LOST;
   });
   await press(path, json);
+
+  // A link to itself can't be read, like a file that another program holds.
+  symlinkSync('held.json', join(dir, 'held.json'));
+  restart();
+  await ledger().open();
+  expect(readdirSync(dir)).toContain('held.json');
 
   // A file where the folder should be fails like a full disk.
   const full = setUp(join(dir, 'file'));

@@ -56,7 +56,10 @@ export function createOrderStore(dir: string, now = Date.now) {
   async function read(): Promise<void> {
     for (const name of await readdir(dir).catch(() => [])) {
       const path = join(dir, name);
-      const order = name.endsWith('.json') && orderOf(await files.read(path));
+      const text = await files.read(path);
+      // What can't be read now may be whole, and readable at the next start.
+      if (text === null) continue;
+      const order = name.endsWith('.json') && orderOf(text);
       if (order && !isOld(order)) orders.set(order.id, order);
       else await files.remove(path);
     }

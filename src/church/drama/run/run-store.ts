@@ -2,6 +2,7 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { unlessMissing } from '#kit/file-facts.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -19,11 +20,6 @@ function runOf(text: string): DramaRun | null {
   } catch {
     return null;
   }
-}
-
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
-  throw error;
 }
 
 async function sweepHalfFiles(runDir: string): Promise<void> {

@@ -8,7 +8,7 @@ import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import { FLOW_RE } from '#shared/scratch/ids.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import { loadRun, runPathOf, saveRun } from './run-file.ts';
+import { readRun, runPathOf, saveRun } from './run-file.ts';
 import { isServerStep } from './run-steps.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -54,7 +54,7 @@ export async function flowFoldersIn(root: string): Promise<string[]> {
 }
 
 async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' | { stall: ScratchRun }> {
-  const run = await loadRun(dir);
+  const run = await readRun(dir);
   const isOld = nowMs - ((await modifiedAt(runPathOf(dir))) ?? (await modifiedAt(dir)) ?? nowMs) > KEEP_MS;
   if (!run || !holdsResults(run)) return isOld ? 'remove' : 'keep';
 
@@ -76,7 +76,7 @@ export async function pruneRuns(
   let removed = 0;
   for (const flow of await flowFoldersIn(root)) {
     const dir = join(root, flow);
-    const verdict = await verdictOn(dir, nowMs);
+    const verdict = await verdictOn(dir, nowMs).catch(() => 'keep' as const);
     // Whether the flow is active is checked last, because the user may have resumed it meanwhile.
     if (verdict === 'keep' || isActive(flow)) continue;
     if (verdict === 'remove')

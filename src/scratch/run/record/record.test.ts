@@ -134,14 +134,16 @@ test('old flows go at once, those with something paid for three days later, and 
   };
   for (const [flow, run] of Object.entries(flows)) await saveRun(join(root, flow), run as ScratchRun);
   mkdirSync(join(root, 'held'));
+  // Reading a folder fails like a file that another program holds.
+  mkdirSync(join(root, 'locked', 'run.json'), { recursive: true });
   const leftAfter = async (days: number) => {
     await pruneRuns(root, now + days * DAY, (flow) => flow === 'active');
     return readdirSync(root).sort().join(' ');
   };
-  expect(await leftAfter(6)).toBe('active finished held paid revideo unpaid waiting');
-  expect(await leftAfter(8)).toBe('active paid revideo waiting');
-  expect(await leftAfter(10)).toBe('active paid revideo waiting');
-  expect(await leftAfter(12)).toBe('active waiting');
+  expect(await leftAfter(6)).toBe('active finished held locked paid revideo unpaid waiting');
+  expect(await leftAfter(8)).toBe('active locked paid revideo waiting');
+  expect(await leftAfter(10)).toBe('active locked paid revideo waiting');
+  expect(await leftAfter(12)).toBe('active locked waiting');
 });
 
 test('the sweep takes only what an earlier run left half written', async () => {

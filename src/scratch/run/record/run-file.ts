@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isListOf, isOneOf, isWholeWithin } from '#ai/create/field-rules.ts';
+import { unlessMissing } from '#kit/file-facts.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { asRecord } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
@@ -44,8 +45,11 @@ function isRun(value: unknown): value is ScratchRun {
   );
 }
 
-/** Loads the stored record. Only its structure is checked, so file names in it must be checked before they are used. */
-export async function loadRun(dir: string): Promise<ScratchRun | null> {
-  const stored = await readRunFile(dir);
+/** Like `loadRun`, but rejects when there is a record that can't be read now. */
+export async function readRun(dir: string): Promise<ScratchRun | null> {
+  const stored = jsonOf(await readFile(runPathOf(dir)).catch(unlessMissing));
   return isRun(stored) ? stored : null;
 }
+
+/** Loads the stored record. Only its structure is checked, so file names in it must be checked before they are used. */
+export const loadRun = (dir: string): Promise<ScratchRun | null> => readRun(dir).catch(() => null);

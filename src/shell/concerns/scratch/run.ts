@@ -87,7 +87,7 @@ export function buildScratchRun(core: Core): Concern {
     start() {
       void runs.continueAll(hasConsent);
       void swaps.fetchAll();
-      void keptPage.files().then(async (files) => {
+      const prune = async (files: string[]) => {
         const isNeeded = (folder: string) => files.some((path) => isPathInside(folder, path));
         const flows = await pruneRuns(
           root,
@@ -98,7 +98,9 @@ export function buildScratchRun(core: Core): Concern {
         const held = join(root, HELD_FOLDER);
         const copies = await pruneRuns(held, Date.now(), (name) => isNeeded(join(held, name)));
         logRemoved('scratch-prune')(flows + copies);
-      });
+      };
+      // Nothing is removed until a start can tell what is needed.
+      void keptPage.files().then(prune, () => {});
       void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(
         logRemoved('scratch-sweep'),
       );

@@ -16,8 +16,8 @@ const fetchWhatWasOrdered = () =>
       import('./flow/kept-page.ts'),
       import('./flow/scene-previews.ts'),
     ]);
-    await restorePage();
-    fetchLostPictures();
+    // The screen tells when the page can't be read.
+    await restorePage().then(fetchLostPictures, () => {});
   });
 
 export const feature: Feature = {

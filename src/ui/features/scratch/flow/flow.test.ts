@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { planOf } from '#editing/scratch/testing.ts';
 import { newRun } from '#scratch/run/record/new-run.ts';
-import { type Revision, revised, type Version } from '#shared/changes.ts';
+import { type Revision, revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { endSheets, sheets } from '#ui/account/sheets.ts';
@@ -40,8 +40,9 @@ const call = () => vi.fn<(payload: Record<string, unknown>) => Promise<object>>(
 let kept: Version | null = null;
 const newCore = () => ({
   keepPage: vi.fn(async (revision: Revision): Promise<object> => {
-    kept = revised(kept, structuredClone(revision)) ?? kept;
-    return { ok: true };
+    const version = revised(kept, structuredClone(revision));
+    kept = version ?? kept;
+    return version ? { ok: true } : { ok: false, reason: UNKNOWN_BASE };
   }),
   keptPage: async () => ({ page: kept?.value }),
   read: call(),
@@ -182,6 +183,24 @@ test('the page outlives the application with what was ordered for it, and asks b
   expect(pageLosses()).toEqual(['typed']);
   emptyThePage();
   expect(pageLosses()).toEqual([]);
+});
+
+test('a kept page that can’t be read at a start is never written over, and comes at the next try', async () => {
+  await askPlan();
+  const { script } = page.get();
+  const { calls } = core.keepPage.mock;
+  vi.resetModules();
+  const [next, { restorePage }] = [await import('./page-state.ts'), await import('./kept-page.ts')];
+  const before = calls.length;
+  const scratch = Object.assign(qxDesktop!.shorts.scratch, {
+    keptPage: () => Promise.reject(new Error('held')),
+  });
+  await expect(restorePage()).rejects.toThrow('held');
+  next.page.set({ user: 'somebody' });
+  expect(calls.length).toBe(before);
+  Object.assign(scratch, core);
+  await restorePage();
+  expect(next.page.get().script).toEqual(script);
 });
 
 test('whatever was typed stays within reach, however often a script is rewritten and the page emptied', async () => {

@@ -49,12 +49,10 @@ const pageOf = (kept: Record<string, unknown>): PageState => ({
 });
 
 async function restore(): Promise<void> {
-  const answer = await scratchBridge()
-    .keptPage()
-    .catch(() => null);
-  const { left: others, ...kept } = asRecord(answer?.page) ?? {};
+  const answer = await scratchBridge().keptPage();
+  const { left: others, ...kept } = asRecord(answer.page) ?? {};
   left.set({ pages: listOf(others).flatMap((each) => pageOf(asRecord(each) ?? {})) });
-  if (answer?.page) page.set(pageOf(kept));
+  if (answer.page) page.set(pageOf(kept));
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);
@@ -63,8 +61,14 @@ async function restore(): Promise<void> {
 
 let restoring: Promise<void> | null = null;
 
-/** Fills the page with what it held at the end of the last run. It must not be shown before. */
+/**
+ * Fills the page with what it held at the end of the last run. It must not be shown before. Rejects when that can't be
+ * read now; the next call tries again.
+ */
 export function restorePage(): Promise<void> {
-  restoring ??= restore();
+  restoring ??= restore().catch((error) => {
+    restoring = null;
+    throw error;
+  });
   return restoring;
 }
