@@ -59,10 +59,10 @@ const JOB = byId(
 const COMMENTS: Cost = { ...byId(({ comments }) => Array.isArray(comments)), isText: true };
 /**
  * What is asked about a transcript, without the times of its lines and the ranges that follow from them. The application
- * itself improves these times, and the wish stays the same.
+ * itself improves these times, and the wish stays the same. So it does when the sermon's manuscript can't be read.
  */
-const spokenWish = ({ genreSpots: _, focusRanges: __, ...request }: Fields) =>
-  JSON.stringify(request, (_key, value) => {
+const spokenWish = ({ genreSpots: _, focusRanges: __, sermon, ...request }: Fields) =>
+  JSON.stringify([request, { ...asRecord(sermon), content: undefined }], (_key, value) => {
     const line = asRecord(value);
     return typeof line?.text === 'string'
       ? { ...line, start: undefined, end: undefined, at: undefined }
