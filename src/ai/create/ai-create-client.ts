@@ -175,7 +175,8 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     const request = pickCreate(asked, isResultUrl);
     if (!request) return failed('invalid');
     const givenId = isUuid(requestId) ? requestId : undefined;
-    const key = JSON.stringify(request) + (givenId ? `#${givenId}` : '') + (onlyOpen ? '#open' : '');
+    // Another user who asks for the same orders it for himself.
+    const key = JSON.stringify([account(), request, givenId, onlyOpen]);
     return joinPress(key, () =>
       request.kind === 'comments'
         ? askComments(request)
