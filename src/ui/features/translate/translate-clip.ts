@@ -111,8 +111,27 @@ const MOST_KNOWN = 5000;
  * them again. Who has a translation and asks for another one gets another one.
  */
 const known = new RecentMap<string, string>(MOST_KNOWN);
-const knownKey = ({ projectId }: AskedClip, language: string, { text }: Caption) =>
+const knownKey = ({ projectId }: Pick<AskedClip, 'projectId'>, language: string, { text = '' }) =>
   JSON.stringify([auth.get().state?.email, projectId, language, text]);
+
+/** Asks only for lines that aren't known yet. A new clip has those that were read on its card. */
+export const translateUnknown =
+  (asked: Pick<AskedClip, 'projectId'>): Translate =>
+  async ({ language, lines }) => {
+    const came = lines.flatMap((line) => {
+      const text = known.get(knownKey(asked, language, line));
+      return text ? { id: line.id, text } : [];
+    });
+    const lacking = lines.filter(({ id }) => !came.some((line) => line.id === id));
+    if (lacking.length === 0) return { ok: true, lines: came };
+    const answer = await translate({ language, lines: lacking });
+    if (!answer.ok) return answer;
+    for (const line of lacking) {
+      const text = answer.lines.find(({ id }) => id === line.id)?.text;
+      if (text) known.set(knownKey(asked, language, line), text);
+    }
+    return { ok: true, lines: [...came, ...answer.lines] };
+  };
 
 /** After a refusal, tries again if the user signs in or agrees. */
 async function translateAsking(

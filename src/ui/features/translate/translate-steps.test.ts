@@ -1,20 +1,34 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { captionsOf } from '#editing/translation/translate-captions.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import type { Project } from '#shared/project/project-types.ts';
+import { type Caption, newId, type Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { makeTranslatedCopy, translateClip, translateInto, translating } from './translate-clip.ts';
+import {
+  makeTranslatedCopy,
+  translateClip,
+  translateInto,
+  translateUnknown,
+  translating,
+} from './translate-clip.ts';
 import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
 
 const first = sampleProject.clips[0]!.id;
-const project = edited(sampleProject, {
+const both = edited(sampleProject, {
   type: 'duplicate-clip',
   clipId: first,
   newClipId: 'second',
   title: '둘째',
+});
+const other = (caption: Caption) => ({ ...caption, text: `${caption.text}!` });
+const second = both.clips[1]!;
+const segments = second.segments.map((cut) => ({ ...cut, captions: cut.captions.map(other) }));
+let project = both;
+// A line that was translated in a project isn't sent again, so each test has a project of its own.
+beforeEach(() => {
+  project = { ...both, id: newId(), clips: [both.clips[0]!, { ...second, segments }] };
 });
 const clipIds = [first, 'second'];
 const languagesOf = ({ clips }: Project) =>
@@ -54,6 +68,19 @@ test('new clips are translated in the background, and a film waits for that with
   expect(translate).toHaveBeenCalledTimes(2);
 });
 
+test('a new clip has the lines that were translated on its card', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  const [caption] = captionsOf(project.clips[0]!);
+  const onCard = { language: 'en', lines: [{ id: 's0', text: caption!.text }] } as const;
+  await translateUnknown({ projectId: project.id })({ ...onCard, lines: [...onCard.lines] });
+  translateNewClips.start!({ project, clipIds: [first] }, { translate: { language: 'en' } });
+  await fillTranslationsBeforeBake({ project, clipIds: [first] });
+  expect(languagesOf(editor.get().project)[0]).toEqual([undefined, 'en']);
+  const sent = translate.mock.calls.flatMap(([{ lines }]) => lines.map(({ text }) => text));
+  expect(sent).toEqual(captionsOf(project.clips[0]!).map(({ text }) => text));
+});
+
 test('a batch has the clips of a closed project translated; a dead server is asked once and holds them all', async () => {
   const onTranslating = vi.fn();
   const work = { project, clipIds, translateTo: { [first]: 'en', second: 'es' }, onTranslating };
@@ -69,7 +96,8 @@ test('a batch has the clips of a closed project translated; a dead server is ask
   ]);
 
   const translate = serve(false);
-  expect(Object.keys((await fillTranslationsBeforeBake(work)).held!)).toEqual(clipIds);
+  const next = { ...work, translateTo: { [first]: 'it', second: 'it' } };
+  expect(Object.keys((await fillTranslationsBeforeBake(next)).held!)).toEqual(clipIds);
   expect(translate).toHaveBeenCalledTimes(1);
 });
 

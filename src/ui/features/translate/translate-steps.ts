@@ -17,7 +17,7 @@ import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { translate, translating, translationTurn } from './translate-clip.ts';
+import { translateUnknown, translating, translationTurn } from './translate-clip.ts';
 
 /** New clips that are being translated. An export waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
@@ -46,7 +46,7 @@ export const translateNewClips: NewClipStep = {
       const { outcome } = await fillClipTranslations({
         ask: () => ({ clipIds: [clipId].filter(isThere), language: wish.language }),
         project: () => latest,
-        translate,
+        translate: translateUnknown({ projectId: project.id }),
         alive: () => true,
         onClip: (command) => placed.push(amendProject(project.id, () => [command])),
         beforeFirst: ensureTranslationFont,
@@ -127,7 +127,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
         const end = await fillClipTranslations({
           ask: () => ({ clipIds: [clip.id], language }),
           project: latest,
-          translate,
+          translate: translateUnknown({ projectId: project.id }),
           alive: () => !signal?.aborted,
           signal,
           onClip(command) {

@@ -5,9 +5,10 @@ import { useState } from 'react';
 import type { ClipMusicChoice } from '#editing/music/music-choice.ts';
 import { createTranslateLinesCache, translateLines } from '#editing/translation/translate-lines.ts';
 import type { MusicTrack } from '#media/music/types.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { listening, toggleListening } from '#ui/features/sound/listening.ts';
 import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
-import { translate } from '#ui/features/translate/translate-clip.ts';
+import { translateUnknown, translationTurn } from '#ui/features/translate/translate-clip.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -92,7 +93,9 @@ export function CardLines({
   const translated = cache.get(key, lines);
   const translateCandidateLines = async () => {
     setState('going');
-    const answer = await translateLines({ key, lines, language: language!, translate, cache });
+    const translate = translateUnknown({ projectId: editor.get().project.id });
+    const work = { key, lines, language: language!, translate, cache };
+    const answer = await translationTurn(() => translateLines(work));
     setState(answer.ok ? null : 'failed');
   };
   return (
