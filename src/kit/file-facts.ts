@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { mkdtemp, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { rmdir } from './patient-files.ts';
@@ -16,6 +17,15 @@ export const fileExists = (path: string): Promise<boolean> =>
 export function unlessMissing(error: NodeJS.ErrnoException): null {
   if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
   throw error;
+}
+
+/** Returns the text of a small file for which the same holds. */
+export function readUnlessMissing(path: string): string | null {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch (error) {
+    return unlessMissing(error as NodeJS.ErrnoException);
+  }
 }
 
 /** The file's size in bytes; 0 when it is missing or not a regular file. */

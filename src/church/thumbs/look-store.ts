@@ -85,8 +85,11 @@ export function createLookStore(path: string) {
 
   return {
     async store(request: Fields): Promise<OkAnswer<ThumbStore>> {
-      if (request.action === 'get') return { ok: true, ...(await readStoreState()).state };
-      return request.action === 'set' ? inTurn(() => set(request)) : failed('invalid');
+      if (request.action !== 'get')
+        return request.action === 'set' ? inTurn(() => set(request)) : failed('invalid');
+      const { state, fault } = await readStoreState();
+      // The page sends whole lists. From empty ones, its next change would delete everything that is in the file.
+      return fault === 'unreadable' ? failed('unreadable') : { ok: true, ...state };
     },
 
     /**

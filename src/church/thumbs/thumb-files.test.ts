@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -112,6 +113,10 @@ test('the store takes whole lists only, and keeps a broken file', async () => {
   writeFileSync(inData('church-thumb', 'store.json'), '{"looks');
   await good(set({ looks: [] }));
   expect(readFileSync(inData('church-thumb', 'store.json.bak'), 'utf8')).toBe('{"looks');
+  // Reading a folder fails like a file that another program holds. Empty lists would be sent back with the next look.
+  rmSync(inData('church-thumb', 'store.json'));
+  mkdirSync(inData('church-thumb', 'store.json'));
+  expect(await files.store({ action: 'get' })).toEqual({ ok: false, reason: 'unreadable' });
 });
 
 test.each([

@@ -1,6 +1,8 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { replacePrivateFileSync } from '#kit/atomic-file.ts';
+import { readUnlessMissing } from '#kit/file-facts.ts';
+import { jsonOf } from '#server/http-call.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { LibraryKind } from './types.ts';
 
 export type HiddenList = ReturnType<typeof createHiddenList>;
@@ -12,11 +14,16 @@ export type HiddenList = ReturnType<typeof createHiddenList>;
 export function createHiddenList(rootDir: string) {
   const path = join(rootDir, 'hidden.json');
 
+  /** Throws when there is a list that can't be read now. */
+  const load = () =>
+    new Set(
+      listOf(asRecord(jsonOf(readUnlessMissing(path)))?.hidden).filter((key) => typeof key === 'string'),
+    );
+
   /** Returns an empty set when the list can't be read. */
   function read(): Set<string> {
     try {
-      const { hidden } = JSON.parse(readFileSync(path, 'utf8'));
-      return new Set(Array.isArray(hidden) ? hidden.filter((key) => typeof key === 'string') : []);
+      return load();
     } catch {
       return new Set();
     }
@@ -32,9 +39,14 @@ export function createHiddenList(rootDir: string) {
     }
   }
 
-  /** Returns false when the list can't be written. */
+  /** Returns false when the list can't be read or written. */
   function setHidden(kind: LibraryKind, file: string, on: boolean): boolean {
-    const keys = read();
+    let keys: Set<string>;
+    try {
+      keys = load();
+    } catch {
+      return false;
+    }
     const key = `${kind}/${file}`;
     if (keys.has(key) === on) return true;
     if (on) keys.add(key);

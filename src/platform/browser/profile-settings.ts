@@ -1,18 +1,18 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { unlessMissing } from '#kit/file-facts.ts';
 import { asRecord } from '#shared/record.ts';
 
 /**
  * Writes settings that switch off the browser's own use of typed text before it starts. Otherwise it would offer to
- * save passwords, check them with its maker, fill in forms, and mark spelling errors.
+ * save passwords, check them with its maker, fill in forms, and mark spelling errors. Rejects when its settings can't be
+ * read now, so that the others in the file aren't lost.
  */
 export async function quietProfile(profileDir: string): Promise<void> {
   const file = join(profileDir, 'Default', 'Preferences');
-  const stored = await readFile(file, 'utf8').then(
-    (text) => asRecord(JSON.parse(text)),
-    () => null,
-  );
+  const before = await readFile(file, 'utf8').catch(unlessMissing);
+  const stored = before === null ? null : asRecord(JSON.parse(before));
   const quiet = {
     ...stored,
     credentials_enable_service: false,

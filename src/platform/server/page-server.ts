@@ -71,7 +71,13 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   let opening = { host: '', html: '' };
 
   async function listen(): Promise<void> {
-    const known = (await readFile(portsFile, 'utf8').catch(() => '')).split(' ').filter(isPort);
+    let mayWrite = true;
+    const kept = await readFile(portsFile, 'utf8').catch(({ code }) => {
+      // A list that can't be read now may be whole, and is needed to find the page's stored data again.
+      mayWrite = code === 'ENOENT';
+      return '';
+    });
+    const known = kept.split(' ').filter(isPort);
     const fresh = Array.from({ length: 20 }, () => randomInt(...PORTS));
     for (const port of [...known.map(Number), ...fresh]) {
       try {
@@ -87,7 +93,8 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
       }
       // The new port is added at the end, so that a port that is busy only today is preferred again tomorrow. If the
       // disk is full, the new port isn't remembered.
-      if (fresh.includes(port)) await replaceFile(portsFile, [...known, port].join(' ')).catch(() => {});
+      if (fresh.includes(port) && mayWrite)
+        await replaceFile(portsFile, [...known, port].join(' ')).catch(() => {});
       return;
     }
     throw new Error('No port is free');

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -80,4 +80,11 @@ test('a file that can be neither read nor put aside is left as it is', async () 
   await mkdir(join(`${filePath}.bak`, 'full'), { recursive: true });
   await expect(store.add(entry('나'))).rejects.toThrow();
   expect(await readFile(filePath, 'utf8')).toBe('mine');
+
+  // A link to itself can't be read, like a file that another program holds.
+  await rm(`${filePath}.bak`, { recursive: true });
+  await rm(filePath);
+  await symlink('dictionary.json', filePath);
+  await expect(store.add(entry('나'))).rejects.toThrow('ELOOP');
+  expect(await readdir(join(dir, 'new'))).toEqual(['dictionary.json']);
 });

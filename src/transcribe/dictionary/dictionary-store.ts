@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { unlessMissing } from '#kit/file-facts.ts';
 import { rename } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -56,18 +57,16 @@ function readEntries(text: string): ReadFile {
   return { entries, dropped, droppedKey, isDamaged: true };
 }
 
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
+const EMPTY: ReadFile = { entries: [], dropped: 0, isDamaged: false };
 
 export function createDictionaryStore({ filePath }: { filePath: string }) {
   /** Changes run one at a time, so that they don't overwrite each other. */
   const inTurn = createSerialQueue();
 
+  /** Rejects when the file can't be read now, since it may be whole. */
   const read = async (): Promise<ReadFile> => {
-    try {
-      return readEntries(await readFile(filePath, 'utf8'));
-    } catch (error) {
-      return { entries: [], dropped: 0, isDamaged: !isMissing(error) };
-    }
+    const text = await readFile(filePath, 'utf8').catch(unlessMissing);
+    return text === null ? EMPTY : readEntries(text);
   };
 
   const write = async (entries: readonly DictionaryEntry[], isDamaged: boolean): Promise<void> => {
@@ -80,7 +79,7 @@ export function createDictionaryStore({ filePath }: { filePath: string }) {
 
   return {
     async list(): Promise<DictionaryList> {
-      const { entries, dropped, droppedKey } = await read();
+      const { entries, dropped, droppedKey } = await read().catch(() => EMPTY);
       return { ok: true, entries, ...(droppedKey && { dropped, droppedKey }) };
     },
 

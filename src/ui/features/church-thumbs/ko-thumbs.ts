@@ -106,6 +106,7 @@ export const EDITOR = {
   takeStill: '이 장면 쓰기',
   tooManyStickers: (most: number) => `스티커는 ${most}개까지 넣을 수 있어요`,
 
+  unreadKept: '저장한 스타일과 설교자를 불러오지 못했어요',
   looks: '저장한 스타일',
   looksHint: '테마, 글꼴, 배경, 스티커와 자리를 저장해요. 별을 누르면 새 썸네일이 그 스타일로 시작해요',
   lookName: '스타일 이름',

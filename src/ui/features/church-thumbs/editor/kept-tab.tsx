@@ -5,11 +5,11 @@ import { MAX_LOOKS, MAX_PREACHERS, NAME_MAX } from '#church/thumbs/thumb-limits.
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
-import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
 import { useArmed } from '#ui/kit/controls/use-armed.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { answered, church } from '../core-calls.ts';
-import { EDITOR, failureOf } from '../ko-thumbs.ts';
+import { EDITOR, failureOf, LIST } from '../ko-thumbs.ts';
 import { artId, THEMES } from '../paint/themes.ts';
 import { PictureView } from '../picture-view.tsx';
 import { docOf, lookOf, withLook, withPreacher } from '../thumb-doc.ts';
@@ -60,7 +60,11 @@ export function KeptTab({ session: { store, edit } }: { session: Session }) {
   const [lookName, setLookName] = useState('');
   const theme = useStore(store, ({ doc }) => doc.theme);
   const name = useStore(store, ({ doc }) => doc.text.name.trim());
-  if (!kept?.ok) return null;
+  if (!kept) return null;
+  if (!kept.ok) {
+    const again = { label: LIST.retry, onClick: async () => setKept(await answered(readKept())) };
+    return <PanelState kind="failed" title={EDITOR.unreadKept} action={again} />;
+  }
   const { looks, preachers, defaultLookId } = kept;
   const newName = lookName.trim() || THEMES[theme].label;
   // Saving a preacher of the same name updates the existing entry.
