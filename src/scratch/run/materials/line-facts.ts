@@ -5,7 +5,7 @@
 import { DETERMINERS, isTitled } from '#captions/korean-breaks.ts';
 import { roleOf, type WordRole } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
-import { bareWord, PARTICLES, splitParticle } from '#shared/particles.ts';
+import { PARTICLES, splitParticle } from '#shared/particles.ts';
 import { maySayFull, pricesIn, statedPrice } from '#shared/scratch/prices.ts';
 
 const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|여덟|아홉)';
@@ -22,8 +22,10 @@ const MOVES =
 const BOUND =
   '부터|까지|에서(?= [^.,?!]*까지)| (?:이전|이후|전|후|뒤)(?=에|엔|까지|부터|[^\\p{L}]|$)| 예정(?=입|이)';
 const ITEM = `(?:${CLOCK}|${DATE}|${PART_OF_DAY}|${DAYS}|${MOVES})쯤?(?:${BOUND})?`;
+/** In 3월 1일부터 일요일 진료를 시작합니다, the weekday belongs to the noun behind it. */
+const OF_NOUN = '(?<=부터 )\\S+ \\S+[을를이가] ';
 const WHEN = new RegExp(
-  `(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의|과|와)? ${ITEM}|, ${ITEM}(?!\\S*[은는] ))*`,
+  `(?<![\\p{L}\\d])${ITEM}(?:(?:은|는|의|과|와)? (?!${OF_NOUN})${ITEM}|, ${ITEM}(?!\\S*[은는] ))*`,
   'gu',
 );
 /** An hour without its part of the day, or a month alone, is mostly half of what the line says: 두 시 이후, 작년 8월. */
@@ -90,30 +92,19 @@ const MANNER = /\S+지 (?:않고|말고) |(?:\S+는 )?\S+ ?없이 /g;
 /** Returns the fact in several lengths, the best first. */
 type Find = (sentence: string, line: string) => readonly string[];
 
-/** A noun with such a particle is what its sentence is about. */
-const ABOUT: readonly WordRole[] = ['topic', 'subject'];
+/** A noun with such a particle is what its clause is about. */
+const NAMING: readonly WordRole[] = ['topic', 'subject', 'object'];
 
 /** 요가와 필라테스는, 101동부터 104동은: without its first half, the name would be another one. */
 const isOfName = (role: WordRole, word: string) =>
   role === 'bare' || role === 'linked' || word.endsWith('부터');
 
-/** Returns the words before a fact that name what it is about: 회비 of 회비는 4만 원이고. */
-function nameBefore(before: string, about = ABOUT): string | undefined {
-  const words = before
-    .trim()
-    .split(/[,.!] /)
-    .at(-1)!
-    .split(' ')
-    .map(bareWord);
-  const roles = words.map((word, at) => roleOf(word, words[at - 1]));
-  const from = roles.slice(0, -1).findLastIndex((role, at) => !isOfName(role, words[at]!)) + 1;
-  const isNamed = roles.at(-1) === 'bare' || about.includes(roles.at(-1)!);
+/** Returns what a noun with its particle and the nouns before it name, or undefined if they could name anything. */
+function nameOf(words: readonly string[]): string | undefined {
   const { stem, particle } = splitParticle(words.at(-1)!);
-  const name = [...words.slice(from, -1), stem + (/^들(?=.)/.exec(particle)?.[0] ?? '')].join(' ');
-  // 지난 in 지난 11월 28일 names nothing.
-  const isSure =
-    name.length > 1 && isNamed && roles[from - 1] !== 'modifier' && !DETERMINERS.has(words.at(-1)!);
-  return isSure && !VAGUE_NOUNS.has(name) && !STOP_WORDS.ko!.has(name) ? name : undefined;
+  const name = [...words.slice(0, -1), stem + (/^들(?=.)/.exec(particle)?.[0] ?? '')].join(' ');
+  const isVague = DETERMINERS.has(name) || VAGUE_NOUNS.has(name) || STOP_WORDS.ko!.has(name);
+  return name.length > 1 && !isVague ? name : undefined;
 }
 
 /** Something takes place or can be had. With other verbs, as in 5월 3일까지 공사합니다, a time says something else. */
@@ -130,17 +121,18 @@ const ASIDE = /(?:에서|에게?|로)$|^(?:꼭|모두|함께|같이|정상)$|^\d
 const OURS = /^(?:저희|우리|제|내) /;
 
 /** Returns the things that a part of a clause names, or undefined if it says anything else. */
-function thingsIn(part: string, isBeforeTime = false): string[] | undefined {
+function thingsIn(part: string, isBeforeFact = false): string[] | undefined {
   const words = part.split(' ').filter(Boolean);
   const roles = words.map((word, at) => roleOf(word, words[at - 1], words[at + 1]));
   const ends = words.flatMap((word, at) => (at < words.length - 1 && isOfName(roles[at]!, word) ? [] : [at]));
   const things = ends.flatMap((end, at) => {
-    const phrase = words.slice((ends[at - 1] ?? -1) + 1, end + 1).join(' ');
-    const { stem, particle } = splitParticle(phrase);
-    if (STOP_WORDS.ko!.has(stem) || (ASIDE.test(words[end]!) && !OTHER_TIME.test(phrase))) return [];
-    // 추석에는 9월 18일부터 열어요, 8월 6일부터 다시 엽니다: what begins then is something else.
-    const isThing = !particle.startsWith('에') && (isBeforeTime || roles[end] !== 'bare');
-    return [isThing ? nameBefore(phrase, [...ABOUT, 'object']) : undefined];
+    const phrase = words.slice((ends[at - 1] ?? -1) + 1, end + 1);
+    const { stem, particle } = splitParticle(phrase.join(' '));
+    if (STOP_WORDS.ko!.has(stem) || (ASIDE.test(words[end]!) && !OTHER_TIME.test(phrase.join(' '))))
+      return [];
+    // 8월 6일부터 다시 엽니다, 추석에는 9월 18일부터 열어요: what begins then is something else.
+    const isThing = roles[end] === 'bare' ? isBeforeFact : NAMING.includes(roles[end]!);
+    return [isThing && !particle.startsWith('에') ? nameOf(phrase) : undefined];
   });
   const isClear = !/[,.!]/.test(part) && !DENIED.test(`${part} `) && !things.includes(undefined);
   return isClear ? (things as string[]) : undefined;
@@ -205,10 +197,12 @@ const namedPrice: Find = (sentence, line) => {
   const isLimited = OTHER_TIME.test(line.slice(line.indexOf(sentence) + end)) || /면 |, /.test(before);
   if (!isPrice || isLimited) return [];
   const words = before.trim().split(' ');
-  const topic = words.findIndex((word, at) => ABOUT.includes(roleOf(word, words[at - 1], words[at + 1])));
-  const named = topic < 0 ? words.length : topic + 1;
-  const name = nameBefore(words.slice(0, named).join(' '));
-  return name ? [`${name}: ${[...words.slice(named), sentence.slice(start, end)].join(' ')}`] : [];
+  const roles = words.map((word, at) => roleOf(word, words[at - 1], words[at + 1]));
+  const named = roles.findIndex((role) => NAMING.includes(role)) + 1 || words.length;
+  const [name, other] = thingsIn(words.slice(0, named).join(' '), true) ?? [];
+  return name && !other && !roles.slice(named).includes('topic')
+    ? [`${name}: ${[...words.slice(named), sentence.slice(start, end)].join(' ')}`]
+    : [];
 };
 
 /** 고 김정숙 권사님께서: whom an announcement honours. */
