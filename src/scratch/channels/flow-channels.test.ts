@@ -276,7 +276,10 @@ test('what was heard and drawn ahead is not bought again, and stays right when a
   expect(readFileSync(join(dir, first!.voice!), 'base64')).toBe(heard.audioBase64);
 });
 
-test('a picture that should have replaced the one in the film arrives once the film is made', async () => {
+test.each([
+  ['made', 'image image voice'],
+  ['paused', 'image image'],
+])('a picture that should have replaced the one in the film arrives when that is %s', async (state, all) => {
   const { ask, scratch, jobs, dir } = await setUp();
   const order = async () => {
     const requestId = randomUUID();
@@ -288,12 +291,13 @@ test('a picture that should have replaced the one in the film arrives once the f
   const late = await order();
   goOn();
   const gone = { scene: 0, requestId: randomUUID(), file: 'gone.png' };
+  if (state === 'paused') await ask('stop', { ...FLOW, ahead: true });
   await ask('run', bodyOf([{ pick: 'image', preview: `${seen.file}` }], { drawn: [seen, gone, late] }));
-  await ask('made', { ...FLOW, projectId: 'project' });
+  if (state === 'made') await ask('made', { ...FLOW, projectId: 'project' });
   await vi.waitUntil(async () => (await loadRun(dir))!.redraws![1]!.status === 'done', 90_000);
   expect([(await loadRun(dir))!.redraws, jobs()]).toMatchObject([
     [{ file: seen.file, used: true }, { requestId: late.requestId }],
-    'image image voice',
+    all,
   ]);
 });
 

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { RecentMap } from '#kit/recent-map.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -20,6 +21,7 @@ import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file
 import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
 import { runSummary } from '../run/run-views.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
+import { fetchOrdered } from '../run/swap/fetch-ordered.ts';
 import { narrowRun } from './narrow-run.ts';
 import type { FlowServices } from './services.ts';
 import { createStoryBoards } from './story-board.ts';
@@ -105,8 +107,28 @@ export function createFlowRuns(services: FlowServices) {
     if (run?.status === 'running') run.status = 'paused';
     if (!client || run?.status !== 'paused') return true;
     const waits = { ...waitsOf(run), onWait() {} };
-    const assets = assetsFrom({ client, waits, stock, pending, ffmpeg, cutClip: intake.scratchCutClip });
-    return fetchSteps({ run, dir, assets, signal });
+    const assetsWith = (waits: Waits) =>
+      assetsFrom({ client, waits, stock, pending, ffmpeg, cutClip: intake.scratchCutClip });
+    const inTurn = createSerialQueue();
+    const persist = () => inTurn(() => saveRun(dir, run));
+    const areOver = await Promise.all([
+      fetchSteps({ run, dir, assets: assetsWith(waits), signal, persist }),
+      // Pictures that were drawn again before the film was begun. The server may delete them before it is made.
+      fetchOrdered(
+        { dir, run },
+        {
+          client,
+          pending,
+          signal,
+          waits,
+          user: services.account(),
+          imageWith: (waits) => assetsWith(waits).image,
+          onReceived() {},
+          persist,
+        },
+      ),
+    ]);
+    return areOver.every(Boolean);
   }, services.patience);
 
   /** A repeated press, a resume and a reopened page all get the result of the running flow. */

@@ -130,14 +130,14 @@ export async function fetchSteps({
   dir,
   assets,
   signal,
-}: Pick<Running, 'run' | 'dir' | 'assets' | 'signal'>): Promise<boolean> {
-  const inTurn = createSerialQueue();
+  persist,
+}: Pick<Running, 'run' | 'dir' | 'assets' | 'signal' | 'persist'>): Promise<boolean> {
   const running: Running = {
     run,
     dir,
     assets,
     signal,
-    persist: () => inTurn(() => saveRun(dir, run)),
+    persist,
     stockTried: new Set(),
     onStep() {},
     tick() {},

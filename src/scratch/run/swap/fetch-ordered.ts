@@ -1,6 +1,6 @@
 /**
- * Fetches the pictures and videos that were ordered for a made film and that nobody waits for. The next press for their
- * scene gets them without a request.
+ * Fetches the pictures and videos that were ordered anew for a film's scenes and that nobody waits for. The next press
+ * for their scene gets them without a request.
  */
 import type { Waits } from '#ai/create/until-settled.ts';
 import { failed } from '#shared/answer.ts';
@@ -18,20 +18,22 @@ interface Fetching
     Pick<RevideoHands, 'client' | 'pending'> {
   imageWith(waits: Waits): StepHandlers['image'];
   onReceived(): void;
+  /** Writes the whole record, for whoever alone may write it. */
+  persist?: Press['persist'];
 }
 
 /** Returns whether the server may hold nothing more of them. */
 export async function fetchOrdered(found: FoundRun, fetching: Fetching): Promise<boolean> {
   const { dir, run } = found;
-  const { user, imageWith, onReceived } = fetching;
+  const { user, imageWith, onReceived, persist } = fetching;
   async function isOver(step: RedrawStep | RevideoStep): Promise<boolean> {
     /** The record may be written meanwhile, for example when the page has used another picture. */
-    const persist = () =>
+    const persistStep = () =>
       withRunLock(found, (stored) => {
         const same = swapStepsOf(stored).find(({ key }) => key === step.key);
         return same && saveRun(dir, Object.assign(same, step) && stored);
       });
-    const press = { ...fetching, run, dir, persist, scene: step.scene };
+    const press = { ...fetching, run, dir, persist: persist ?? persistStep, scene: step.scene };
     const fetch = () =>
       step.kind === 'image' ? fetchRedraw(press, step, imageWith) : fetchRevideo(press, step, fetching);
     const notNow: SwapFailure = { ...failed('failed'), held: true };
