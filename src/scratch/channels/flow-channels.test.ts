@@ -359,7 +359,8 @@ test('the page finds its material again after a restart, until a video is made f
     name: 'b',
     change: { value: { ...page, flow: 'flow', left: [page] } },
   });
-  expect(await next.load()).toMatchObject({ left: [{ input, script: null }] });
+  expect(await next.load()).toMatchObject({ input, script: null, left: [{ input, script: null }] });
+  await ask('made', { ...FLOW, projectId: 'project' });
   expect(await next.load()).not.toHaveProperty('input');
 
   // Reading a folder fails like a file that another program holds.

@@ -14,7 +14,7 @@ import { asRecord, isText, listOf } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import { allPicked, type PickedPaths } from '../intake/picked-paths.ts';
 import { writeFailure } from '../run/materials/place.ts';
-import { runPathOf } from '../run/record/run-file.ts';
+import { loadRun, runPathOf } from '../run/record/run-file.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -59,7 +59,9 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
   async function unmade(page: Fields): Promise<Fields> {
-    if (await hasRun(page.flow)) return { user: page.user };
+    // Until the film is there, its user may still want to change what he has typed.
+    const flow = scratchFlowOf(page.flow);
+    if (flow && (await loadRun(join(root, flow)))?.status === 'done') return { user: page.user };
     // Earlier versions kept only the latest of them.
     const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
     const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
