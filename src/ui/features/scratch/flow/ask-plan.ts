@@ -20,7 +20,7 @@ import {
   wholeInput,
 } from './page-state.ts';
 import { callAsOwner, isOthersPage } from './page-users.ts';
-import { forgetRun, runs, UNAVAILABLE } from './run-state.ts';
+import { forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
 const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
@@ -148,7 +148,8 @@ export async function askPlan(): Promise<void> {
   const script = scriptOf({ request, input }, answer, offered);
   if (!script) return sayFailure('settings', MESSAGES.unusablePlan);
   const { script: replaced, earlierScripts, revision } = page.get();
-  forgetRun();
+  if (hasFeels(runs.get())) runs.set({ paused: null });
+  else forgetRun();
   page.set({
     flow: null,
     script,

@@ -8,14 +8,12 @@ import { callPlan } from './ask-plan.ts';
 import { openProject } from './made-run.ts';
 import { scratchBridge, thisDraft } from './page-state.ts';
 import { startRun } from './run-flow.ts';
-import { type FirstTake, runs, type Take } from './run-state.ts';
+import { hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
 
-/** The server's variants of a script, requested once for all versions. */
-const written = new WeakMap<FirstTake['run'], unknown[]>();
-// They are paid for, and the next start doesn't know the film for which they were written.
-keepInMindWhile(runs, ({ made }) => made?.take && written.has(made.take.first.run), 'script');
+// The next start doesn't know the film for which they were written.
+keepInMindWhile(runs, hasFeels, 'script');
 
-export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, written.get(first.run), first.run);
+export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, writtenFeels.get(first.run), first.run);
 
 export async function askFeels(): Promise<void> {
   const take = runs.get().made?.take;
@@ -24,14 +22,16 @@ export async function askFeels(): Promise<void> {
   const { request, run } = take.first;
   const loading = { state: 'loading' } as const;
   runs.set({ feels: loading });
-  if (!written.has(run)) {
+  if (!writtenFeels.has(run)) {
     const answer = await callPlan({
       ...request,
       feels: { planId, base: baseFeel(run), ids: FEELS.map(({ id }) => id) },
     });
-    if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0) written.set(run, answer.feels!);
+    if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0)
+      writtenFeels.set(run, answer.feels!);
   }
-  if (runs.get().feels === loading) runs.set({ feels: { state: written.has(run) ? 'ready' : 'failed' } });
+  if (runs.get().feels === loading)
+    runs.set({ feels: { state: writtenFeels.has(run) ? 'ready' : 'failed' } });
 }
 
 /** Pictures that the user changed in the editor are used in the new version as well. */

@@ -11,6 +11,7 @@ import { go, placeNow } from '#ui/places/place.ts';
 import { PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
+import { askFeels, choicesOf } from './feel-flow.ts';
 import { restorePage } from './kept-page.ts';
 import {
   backToEarlierPicture,
@@ -467,6 +468,26 @@ test('a link that is still being read when a film is ready stays for the next on
   link.answer({ ok: true, url: 'next', text: '다음 글' });
   await reading;
   expect(page.get()).toMatchObject({ reading: 0, script: null, input: { link: { url: 'next' } } });
+});
+
+test('the other versions of a film are still there when the next script comes', async () => {
+  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
+  await askPlan();
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
+  const written = held<object>();
+  core.plan.mockReturnValueOnce(written.promise);
+  const asked = askFeels();
+  editInput({ text: '강아지 이야기' });
+  await askPlan();
+  written.answer({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
+  await asked;
+  await askPlan();
+  const { made, feels } = runs.get();
+  expect([feels?.state, choicesOf(made!.take!).map(({ key }) => key)]).toEqual(['ready', ['calm']]);
+  expect(page.get().script).not.toBeNull();
 });
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {

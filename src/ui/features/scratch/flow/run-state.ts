@@ -62,3 +62,10 @@ export const runs = createStore({ ...NO_RUN, progress: null as RunView | null })
 export type RunState = ReturnType<typeof runs.get>;
 
 export const forgetRun = () => runs.set(NO_RUN);
+
+/** The server's variants of a script, requested once for all versions of its film. */
+export const writtenFeels = new WeakMap<FirstTake['run'], unknown[]>();
+
+/** Other versions were ordered for the last film. They are paid for, and only its result leads to them. */
+export const hasFeels = ({ made, feels }: RunState) =>
+  made?.take && (feels?.state === 'loading' || writtenFeels.has(made.take.first.run));
