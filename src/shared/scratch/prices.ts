@@ -158,11 +158,8 @@ export function withWon(label: string): string {
 /** Endings that belong to the price before them, not to the thing behind it: 만 원짜리 세트, 만 원어치 과일, 만 원에 세 개. */
 const OF_PRICE = /^(?: ?짜리|어치|권|에)(?=\P{L}|$)/u;
 const behindPrice = (text: string, end: number) => text.slice(end).replace(OF_PRICE, '');
-/**
- * A price with another particle, or before a verb in ㄴ, belongs to a clause that may say anything about it: 만 원도 안 하는 접시,
- * 2만 원 더 싼 의자. The text is taken apart into single letters (NFD).
- */
-const IN_CLAUSE = /^(?:\p{L}| (?:\S+ )?\S*\u11ab \S)/u;
+/** A price with another particle, or before a verb, belongs to a clause that may say anything: 만 원도 안 하는 접시, 2만 원 더 싼 의자. */
+const IN_CLAUSE = /^(?:\p{L}| (?:\S+ )?\S*[는한된싼낀] \S)/u;
 /** Endings of the price of a single thing, and words that tell how many there are: 만 원짜리 양말 두 켤레. */
 const OF_ONE = /^(?: ?짜리|권)/;
 const HOW_MANY = /\d|(?<!\p{L})(?:[한두세네열]|다섯|여섯|일곱|여덟|아홉) /u;
@@ -230,7 +227,7 @@ export function statedPriceOf(label: string): { text: string; name: string } | n
   if (UNREAD_PRICE.test(withoutAmounts(label))) return null;
   const { value, start, end, isRange } = statedPrice(label, prices[0]);
   const isAlone = prices.every((price) => price.end <= end);
-  if (isAlone && IN_CLAUSE.test(behindPrice(label, end).normalize('NFD'))) return null;
+  if (isAlone && IN_CLAUSE.test(behindPrice(label, end))) return null;
   const bound = label.slice(prices[0].end, end);
   // The graphic would read 2,3만 원 as 23.
   const range = label.slice(start, end).replace(COMMA_RANGE, (low) => low.replace(',', '~'));
