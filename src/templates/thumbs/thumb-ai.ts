@@ -190,7 +190,8 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const pressed = { ...asked, words: mode === 'edit' ? words : '' };
     const run = async (start: () => Promise<ThumbAiAnswer>) => {
       const answer = await joined(key, owner, start);
-      if (!answer.ok && answer.held) arriving.fetchLater(acct);
+      // Also after an answer with only some of the pictures.
+      if (openRequests(acct).has(key)) arriving.fetchLater(acct);
       // The press may have joined a run of the background.
       return takeArrived(key, mode, prompt) ?? answer;
     };

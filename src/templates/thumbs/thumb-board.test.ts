@@ -196,6 +196,23 @@ test('a press gets what came before the board looked, and orders anew only after
   expect(new Set(sent().map(({ requestId }) => requestId)).size).toBe(4);
 });
 
+test('a missing picture arrives by itself, and one that can never be used is not waited for', async () => {
+  const { world, client, start, sent } = setUp();
+  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
+  const { press, state } = start();
+  client.fetchResult.mockResolvedValueOnce(no('space'));
+  expect(await press('set')).toMatchObject({ items: [{}, {}] });
+  await vi.waitUntil(async () => (await state()).items.length === 3);
+  await vi.waitUntil(async () => !(await state()).running);
+
+  client.fetchResult.mockResolvedValueOnce(no('unusable'));
+  expect(await press('set')).toMatchObject({ items: [{}, {}], missed: 1 });
+  client.fetchResult.mockResolvedValueOnce(no('unusable'));
+  expect(await press('one')).toEqual(no('failed'));
+  expect((await state()).holds).toEqual([]);
+  expect(new Set(sent().map(({ requestId }) => requestId)).size).toBe(3);
+});
+
 test('a fix arrives by itself although the sign-in had expired meanwhile', async () => {
   const { world, client, start } = setUp();
   world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };

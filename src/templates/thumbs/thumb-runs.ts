@@ -7,6 +7,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import type { DoneJob } from '#ai/create/pick-job.ts';
+import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
@@ -140,9 +141,10 @@ export function createThumbRuns(services: RunServices) {
     return urls.filter((each) => typeof each === 'string').slice(0, 3);
   }
 
+  /** Returns null when the picture may still come, and "never" when it can't. */
   async function fetchPicture(url: string, jobId: string, { mode, aspect }: Request): Promise<string | null> {
     const fetched = await client.fetchResult(url, 'image', { jobId, label: 'thumb-ai' });
-    if (!fetched.ok) return null;
+    if (!fetched.ok) return NEVER_RECEIVED.includes(fetched.reason) ? 'never' : null;
     const png = join(record.folderFor(mode), `thumb-${randomUUID()}.png`);
     try {
       await mkdir(record.folderFor(mode), { recursive: true });
@@ -159,16 +161,18 @@ export function createThumbRuns(services: RunServices) {
   async function fetchItems(urls: string[], jobId: string, request: Request, bundle: string | null) {
     const { inputPath, acct, mode, lines, second, aspect, requestId } = request;
     const items: ThumbItem[] = [];
+    let isWhole = true;
     for (const [place, url] of urls.entries()) {
       const origin = `${requestId}#${place}`;
       const [keptTicket, kept] = [...record.slots].find(([, slot]) => slot.origin === origin) ?? [];
       const framePath = kept?.framePath ?? (await fetchPicture(url, jobId, request));
-      if (!framePath) continue;
+      if (!framePath) isWhole = false;
+      if (!framePath || framePath === 'never') continue;
       const picture = { framePath, inputPath, acct, bundle, mode, lines, second, aspect, origin };
       const ticket = keptTicket ?? record.keepAiSlot(picture);
       items.push({ ticket, url: createMediaProtocolUrl(framePath), bundle: bundle ?? undefined });
     }
-    return items;
+    return { items, isWhole };
   }
 
   /** The server may delete its copy only after our record names the downloaded one. */
@@ -230,8 +234,8 @@ export function createThumbRuns(services: RunServices) {
     const { inputPath, acct, requestId } = hold;
     if (mode === 'set' && !record.bundles.has(requestId))
       record.bundles.set(requestId, { inputPath, acct, at: now(), used: 0, closed: false, pending: null });
-    const items = await fetchItems(urls, job.jobId, hold, mode === 'set' ? requestId : null);
-    const isWhole = items.length === urls.length;
+    const { items, isWhole } = await fetchItems(urls, job.jobId, hold, mode === 'set' ? requestId : null);
+    if (isWhole && items.length === 0) return close('failed', 'unusable');
     if (isWhole) record.holds.delete(key);
     await writeAndAck(job.jobId, isWhole);
     log(`${mode} ${items.length}/${urls.length}${job.missed ? ` missed ${job.missed}` : ''}`);
@@ -239,7 +243,7 @@ export function createThumbRuns(services: RunServices) {
     return {
       ok: true,
       items,
-      missed: job.missed,
+      missed: (job.missed ?? 0) + (isWhole ? urls.length - items.length : 0) || undefined,
       ...(hold.prompt !== press.prompt && { resumed: true, ...told }),
     };
   }
@@ -277,10 +281,9 @@ export function createThumbRuns(services: RunServices) {
     const urls = (await urlsOf(job, 'fix')) ?? [];
     // The request stays open until its pictures are stored. If the application quits during the download, they are
     // downloaded again.
-    const items = await fetchItems(urls, job.jobId, request, set);
-    const isWhole = items.length === urls.length;
+    const { items, isWhole } = await fetchItems(urls, job.jobId, request, set);
     if (isWhole) Object.assign(bundle, NOT_PENDING, { used: fix });
-    await writeAndAck(job.jobId, isWhole && urls.length > 0);
+    await writeAndAck(job.jobId, isWhole && items.length > 0);
     log(urls.length > 0 ? `fix ${items.length}/${urls.length}` : 'fix no-urls');
     if (items.length === 0) return { ...failed('failed'), held: !isWhole || undefined };
     return { ok: true, items, resumed: prompt !== press.prompt || undefined };
