@@ -85,7 +85,7 @@ export interface ChurchDeps {
   /** Returns null while there is no AI client. */
   aiParts(): {
     client: AiCreateClient;
-    ledger: Pick<Ledger, 'openOfAll'>;
+    ledger: Pick<Ledger, 'openOfAll' | 'end'>;
     made: AiMadeStore;
     addLibraryFiles: AddLibraryFiles;
   } | null;

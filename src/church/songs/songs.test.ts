@@ -22,12 +22,14 @@ function setUp() {
     create: vi.fn(async (): Promise<object> => DONE),
     async fetchResult(url: string) {
       if (url === 'broken') return { ok: false, reason: 'failed' };
+      if (url === 'useless') return { ok: false, reason: 'unusable' };
       writeFileSync(join(dir, url), url);
       return { ok: true, path: join(dir, url) };
     },
     ack: vi.fn(),
     discard: async (path: string) => rmSync(path),
   };
+  const end = vi.fn();
   const made = { put: vi.fn(async () => true) };
   const addLibraryFiles = async ([path = '']: string[]) => ({
     added: [{ kind: 'music', file: basename(path), path: `/music/${basename(path)}` }],
@@ -35,7 +37,7 @@ function setUp() {
   const reveal = vi.fn();
   const parts = (() => ({
     client,
-    ledger: { openOfAll: async () => [] },
+    ledger: { openOfAll: async () => [], end },
     made,
     addLibraryFiles,
   })) as unknown as ChurchDeps['aiParts'];
@@ -53,7 +55,7 @@ function setUp() {
     readdirSync(dir, { recursive: true, withFileTypes: true })
       .flatMap((entry) => (entry.isFile() ? entry.name : []))
       .sort();
-  return { songs, make, client, made, reveal, session, start, kept, files };
+  return { songs, make, client, end, made, reveal, session, start, kept, files };
 }
 
 test('waits for a song for as long as the server makes it, and keeps the one before until then', async () => {
@@ -67,6 +69,17 @@ test('waits for a song for as long as the server makes it, and keeps the one bef
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }] });
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('new') }]);
   expect(files()).toEqual(['1.mp3', 'take.json']);
+});
+
+test('a version that can never be used costs only itself, and a song without another one ends', async () => {
+  const { make, client, end } = setUp();
+  const useless = { url: 'useless' };
+  client.create.mockResolvedValueOnce({ ...DONE, songs: [useless, { url: 'two', seconds: 90 }] });
+  const { versions, missed } = await make();
+  expect([versions, missed]).toMatchObject([[{ index: 0, audioBase64: btoa('two'), seconds: 90 }], 1]);
+  client.create.mockResolvedValueOnce({ ...DONE, songs: [useless, useless] });
+  expect(await make()).toEqual({ ok: false, reason: 'unusable' });
+  expect(end).toHaveBeenCalledExactlyOnceWith('job');
 });
 
 test('a song that was heard is there after a restart, for its user, until it is put away', async () => {

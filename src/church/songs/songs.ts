@@ -6,6 +6,7 @@ import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { pickCreate } from '#ai/create/pick-create.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
+import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { isUnsure, obstacleFor } from '#ai/create/until-settled.ts';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
@@ -142,13 +143,23 @@ export function createSongHandlers({
     }
 
     const files: string[] = [];
-    for (const { url } of songs) {
-      const fetched = await client.fetchResult(url, 'audio', { jobId, label: 'song' });
-      if (!fetched.ok) {
+    const seconds: SongTake['seconds'] = [];
+    let unusable: string | undefined;
+    for (const version of songs) {
+      const fetched = await client.fetchResult(version.url, 'audio', { jobId, label: 'song' });
+      if (fetched.ok) {
+        files.push(fetched.path);
+        seconds.push(version.seconds);
+      } else if (NEVER_RECEIVED.includes(fetched.reason)) unusable = fetched.reason;
+      else {
         await discard(files);
         return failed(['canceled', 'space'].includes(fetched.reason) ? fetched.reason : 'download');
       }
-      files.push(fetched.path);
+    }
+    if (unusable && files.length === 0) {
+      // Otherwise, the next press would ask for the same song.
+      await parts()?.ledger.end(jobId);
+      return failed(unusable);
     }
     // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
     const earlier = takesOf(user).filter((each) => each.jobId === jobId || heard.includes(each.takeId));
@@ -159,8 +170,8 @@ export function createSongHandlers({
       jobId,
       at: lostAt ?? Date.now(),
       files,
-      seconds: songs.map(({ seconds }) => seconds),
-      missed,
+      seconds,
+      missed: (missed ?? 0) + songs.length - files.length || undefined,
       church: textOf(name),
       kind: typeof kind === 'string' ? kind : 'theme',
       option,
