@@ -113,6 +113,19 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   expect(await ledger().open()).toEqual([]);
 });
 
+test('lyrics are another wish with pictures than without, wherever these were uploaded', async () => {
+  const { send, press, restart } = setUp();
+  send.mockResolvedValue(answered({ lines: [] }));
+  const sentFor = [];
+  for (const focus of [undefined, { files: ['files/a'] }, { files: ['files/b'] }]) {
+    send.mockClear();
+    await press('/api/church/lyric-sync', { audio: 'a', lines: [], focus });
+    sentFor.push(send.mock.calls.length);
+    restart();
+  }
+  expect(sentFor).toEqual([1, 1, 0]);
+});
+
 test('a text whose answer was lost is fetched without a press, and waits longer than the server keeps it', async () => {
   const { state, onLostText, send, press, restart, ledger } = setUp();
   const comments = () => press('/api/copy', { kind: 'comments', text: '바다' });

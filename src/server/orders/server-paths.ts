@@ -86,8 +86,11 @@ const STORIES: Cost = {
   isText: true,
   wishOf: spokenWish,
 };
-/** The pictures of the congregation are uploaded anew for each request. */
-const LYRICS: Cost = { ...WRITTEN, wishOf: ({ focus: _, ...request }) => request };
+/** The pictures of the congregation are uploaded anew for each request, so only whether there are any counts. */
+const LYRICS: Cost = {
+  ...WRITTEN,
+  wishOf: ({ focus, ...request }) => (focus ? [request, 'focus'] : request),
+};
 /** The figures of a channel change from day to day. */
 const FIGURES: Cost = { ...WRITTEN, trueMs: 2 * 24 * 60 * 60_000 };
 /**
