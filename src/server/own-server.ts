@@ -32,6 +32,8 @@ export interface ServerCall extends CallLimits {
   redirect?: 'manual';
   /** Only repeats an order that is still open, and never sends a new one. */
   onlyOpen?: boolean;
+  /** What tells this wish from others, when the same one can be sent with other content. */
+  wish?: unknown;
 }
 
 export type ServerAnswer = (

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
@@ -13,6 +13,7 @@ import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speec
 import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
 import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini-transcribe.ts';
 import { createCapabilities } from './server/capabilities.ts';
+import { createTranscribeController } from './transcribe-controller.ts';
 import type { ChunkEvent, ServerRequest } from './types.ts';
 import { stopAllChildren } from './whisper/child-run.ts';
 
@@ -25,8 +26,9 @@ const SECONDS = {
   'short.wav': 2,
   'late.mkv': 4,
   'end.mkv': 130,
-  'sound.m4a': 122,
-  'joined.mp4': 122.06,
+  'sound.m4a': 182,
+  'joined.mp4': 182.06,
+  'section.flac': 122,
   'paused.wav': 70,
 };
 type Source = keyof typeof SECONDS;
@@ -75,7 +77,7 @@ async function setUp({
     ffmpegPath: 'ffmpeg',
     cacheDir,
     retryWaitsMs: [20, 20],
-    probe: async (path) => ({ durationSeconds: SECONDS[path.slice(dir.length + 1) as Source] ?? null }),
+    probe: async (path) => ({ durationSeconds: SECONDS[basename(path) as Source] ?? null }),
     soundStart: createMediaProbe((program) => program).soundStart,
     ...client,
   });
@@ -95,7 +97,7 @@ async function setUp({
       ...request,
     });
   };
-  return { asked: standIn.speech.asked, cacheDir, events, progress, transcribe };
+  return { asked: standIn.speech.asked, cacheDir, events, progress, transcribe, transcriber };
 }
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
@@ -125,15 +127,42 @@ test('a long source is heard in chunks, and each only once', async () => {
   if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);
 });
 
-test('a sound that was heard before its video came is not heard again in the video', async () => {
-  const { asked, transcribe } = await setUp();
-  const run = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
-  run('-i', join(dir, 'long.wav'), '-c:a', 'aac', join(dir, 'sound.m4a'));
-  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=122', '-c:v', 'mpeg4', '-c:a', 'copy'];
-  run('-i', join(dir, 'sound.m4a'), ...picture, join(dir, 'joined.mp4'));
-  const { transcript } = await transcribe('sound.m4a');
-  expect(await transcribe('joined.mp4')).toMatchObject({ transcript, cachedChunks: 3 });
-  expect(asked.chunks).toHaveLength(3);
+test.each([
+  ['a sound', null, 4],
+  ['a part of a sound', { from: 30, to: 152 }, 3],
+])('%s that was heard before its video came is not heard again in the video', async (_, section, chunks) => {
+  const run = (...args: string[]) => execFileSync('ffmpeg', ['-y', '-v', 'error', ...args]);
+  const [sound, joined] = [join(dir, 'sound.m4a'), join(dir, 'joined.mp4')];
+  run('-i', join(dir, 'longest.wav'), '-c:a', 'aac', sound);
+  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=182', '-c:v', 'mpeg4', '-c:a', 'copy'];
+  run('-i', sound, ...picture, joined);
+  let answer = (_: null) => {};
+  const late = new Promise<null>((done) => (answer = done));
+  const { asked, events, transcriber } = await setUp({ refuse: (_, count) => (count === 1 ? late : null) });
+  const { start } = createTranscribeController({
+    ...{ userDataDir: dir, resourcesPath: dir, devBinDir: dir, isPackaged: false, env: {} },
+    ...{ platform: 'linux', arch: 'x64', totalMemoryBytes: 2 ** 34, cpuCount: 2, ffmpegPath: 'ffmpeg' },
+    tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
+    emit() {},
+    cloud: {
+      ...transcriber,
+      transcribe: (request) => {
+        const onChunk = (event: ChunkEvent) => events.push(event);
+        return transcriber.transcribe({ ...request, onChunk });
+      },
+    },
+  });
+  const hand = new AbortController();
+  const first = start({ videoPath: sound, section, signal: hand.signal });
+  await vi.waitFor(() => {
+    expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(chunks - 1);
+  }, 15_000);
+  hand.abort();
+  await first;
+  answer(null);
+  const timings = { chunks, cachedChunks: chunks - 1 };
+  expect(await start({ videoPath: joined, section })).toMatchObject({ ok: true, timings });
+  expect(asked.chunks).toHaveLength(chunks);
 });
 
 test('words of a sound that begins after its picture stand where they are heard', async () => {

@@ -72,7 +72,7 @@ export function createGeminiTranscriber({
       const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
-      const identifying = soundIdOf({ ffmpegPath, videoPath, tempDir, signal });
+      const identifying = soundIdOf({ ...request, ffmpegPath });
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
       const soundId = await identifying;

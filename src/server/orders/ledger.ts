@@ -272,7 +272,7 @@ export function createLedger({
     const { requestId: given, ...json } = asked.json as Record<string, unknown>;
     const isById = cost.survives === 'by id';
     const user = account() ?? '';
-    const text = JSON.stringify([user, asked.path, cost.wishOf?.(json) ?? json]);
+    const text = JSON.stringify([user, asked.path, asked.wish ?? cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
     if (asked.signal?.aborted) return { kind: 'stopped' };
     let [isHeard, isWaiting] = [false, true];

@@ -81,7 +81,8 @@ export function createRoute(
           },
         );
         if (typeof cut !== 'string') return cut;
-        return await hearWhole({ ...request, videoPath: cut, shownPath: videoPath });
+        const cutFrom = { videoPath, second: section.from };
+        return await hearWhole({ ...request, videoPath: cut, cutFrom, shownPath: videoPath });
       } finally {
         setJob(null);
       }

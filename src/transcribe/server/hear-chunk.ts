@@ -93,11 +93,13 @@ export function createChunkHearing({
   };
 
   /** Returns undefined when there was no answer but another attempt may succeed. */
-  const post = async (json: object, token: string | null): Promise<unknown> => {
+  const post = async (range: ChunkRange, json: object, token: string | null): Promise<unknown> => {
     stop.throwIfAborted();
+    const place = [range.start, Math.round(range.duration)];
     const answer = await ownServer.call({
       path: TRANSCRIBE_PATH,
       json,
+      ...(soundId && { wish: [soundId, ...place, model, version, language, spoken] }),
       bearer: { token },
       timeoutMs: REQUEST_TIMEOUT_MS,
       signal,
@@ -127,7 +129,7 @@ export function createChunkHearing({
       const token = await ownServer.accessToken();
       const answer = await uploads.pass(async () => {
         try {
-          const given = await post(json, token);
+          const given = await post(range, json, token);
           if (given !== undefined && !read(range, given)) throw reasonError('parse-failed');
           return given;
         } catch (error) {

@@ -1,28 +1,32 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { ServerRequest } from '../types.ts';
 import { FIRST_SOUND, runProcess } from '../whisper/whisper-runner.ts';
 
-interface SoundFile {
+interface SoundFile extends Pick<ServerRequest, 'videoPath' | 'cutFrom' | 'tempDir' | 'signal'> {
   ffmpegPath: string;
-  videoPath: string;
-  tempDir: string;
-  signal: AbortSignal;
 }
 
 /**
  * Identifies a sound by its stored data. A sound that was downloaded separately keeps it when it is joined with its
- * video, while the decoded sound then begins some samples earlier or later. Returns null when it can't be read.
+ * video, while the decoded sound then begins some samples earlier or later. A part that was cut out was decoded, too, so
+ * it is identified by its source and the place where it begins there. Returns null when the sound can't be read.
  */
 export async function soundIdOf({
   ffmpegPath,
   videoPath,
+  cutFrom,
   tempDir,
   signal,
 }: SoundFile): Promise<string | null> {
   const path = join(tempDir, 'sound.hash');
-  const args = ['-y', '-i', videoPath, ...FIRST_SOUND, '-c', 'copy', '-f', 'hash', path];
-  return runProcess(ffmpegPath, args, { signal, waitClose: true }).then(
-    () => readFile(path, 'utf8').catch(() => null),
-    () => null,
-  );
+  const source = cutFrom?.videoPath ?? videoPath;
+  const args = ['-y', '-i', source, ...FIRST_SOUND, '-c', 'copy', '-f', 'hash', path];
+  try {
+    await runProcess(ffmpegPath, args, { signal, waitClose: true });
+    const hash = await readFile(path, 'utf8');
+    return cutFrom ? `${hash}@${cutFrom.second}` : hash;
+  } catch {
+    return null;
+  }
 }
