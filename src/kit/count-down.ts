@@ -20,12 +20,16 @@ interface CountDown {
  * the computer sleeps. Returns whether the time is over.
  */
 export async function countDown(milliseconds: number, { signal, onTick }: CountDown = {}): Promise<boolean> {
+  let wasLate = false;
   for (let leftMs = milliseconds; leftMs > 0 && !signal?.aborted; ) {
     const since = performance.now();
     onTick?.(leftMs);
     const tickMs = Math.min(leftMs, TICK_MS);
     await sleep(tickMs, null, { signal }).catch(() => {});
-    if (!hasSlept(since, tickMs)) leftMs -= tickMs;
+    const isLate = hasSlept(since, tickMs);
+    // One late second is a sleep. When all are late, the system slows down what runs in the background.
+    if (!isLate || wasLate) leftMs -= tickMs;
+    wasLate = isLate;
   }
   return !signal?.aborted;
 }
