@@ -12,12 +12,12 @@ const isMade = selected(editor, ({ project }) => project.source?.scratch !== und
 const fetchWhatWasOrdered = () =>
   onUserChange(async ({ signedIn }) => {
     if (!signedIn || isChurch()) return;
-    const [{ restorePage }, { fetchLostPictures }] = await Promise.all([
+    const [{ restorePage }, { fetchLost }] = await Promise.all([
       import('./flow/kept-page.ts'),
       import('./flow/scene-previews.ts'),
     ]);
     // The screen tells when the page can't be read.
-    await restorePage().then(fetchLostPictures, () => {});
+    await restorePage().then(fetchLost, () => {});
   });
 
 export const feature: Feature = {

@@ -373,6 +373,21 @@ test('a picture whose answer was lost arrives without another press, also where 
   expect([core.asset.mock.calls.length, page.get().message]).toEqual([3, null]);
 });
 
+test('a voice whose answer was lost is fetched without another press, which then gets it by its id', async () => {
+  await askPlan();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  core.voice.mockRejectedValueOnce(new Error('gone')).mockRejectedValueOnce(new Error('gone'));
+  await listenScene(2);
+  core.voice.mockResolvedValue({ ok: true, file: 'v.mp3', audioBase64: 'AA==' });
+  cutPlan((planned) => dropScene(planned, 0));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(core.voice).toHaveBeenCalledTimes(3);
+  await listenScene(1);
+  expect(new Set(core.voice.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
+  expect(page.get().script).toMatchObject({ asked: {}, planned: { voices: [{ scene: 1, file: 'v.mp3' }] } });
+});
+
 test('a picture for which the user has refused the terms is never ordered by itself', async () => {
   await askPlan();
   vi.useFakeTimers();

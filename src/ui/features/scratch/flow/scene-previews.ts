@@ -83,15 +83,24 @@ function play(script: Script, file: string): boolean {
   return sound !== undefined;
 }
 
+/** The request for hearing a line before the run. */
+const hearingOf = ({ flow, plan, voiceId, language }: ScratchRunRequest, scene: number) => ({
+  flow,
+  text: plan.scenes[scene]?.text ?? '',
+  voiceId,
+  language,
+  preview: true,
+});
+
 export async function listenScene(scene: number): Promise<void> {
   const script = editableScript();
   if (!script || page.get().listening !== null) return;
-  const { flow, plan, scenes, language, voiceId } = preparedRun(script, page.get());
-  const [text, heard] = [plan.scenes[scene]?.text, scenes[scene]?.voicePreview];
+  const run = preparedRun(script, page.get());
+  const [request, heard] = [hearingOf(run, scene), run.scenes[scene]?.voicePreview];
+  const { text, voiceId } = request;
   if (!text || (heard && play(script, heard.file))) return;
 
   page.set({ listening: scene, message: null });
-  const request = { flow, text, voiceId, language, preview: true };
   const { answer, requestId } = await callOnce(
     script,
     request,
@@ -100,7 +109,10 @@ export async function listenScene(scene: number): Promise<void> {
   );
   if (!isShown(script)) return;
   page.set({ listening: null });
-  if (!answer.ok) return sayFailure(scene, failureText(FAILURES.listen, answer.reason));
+  if (!answer.ok) {
+    fetchLost();
+    return sayFailure(scene, failureText(FAILURES.listen, answer.reason));
+  }
 
   const { file, audioBase64 } = answer;
   editPlan((planned) => ({
@@ -132,13 +144,12 @@ const openPictures = ({ planned, asked }: Script) =>
  * with a picture that has arrived, the line may have been corrected since.
  */
 export function withOrdersAhead(script: Script, run: ScratchRunRequest): ScratchRunRequest {
-  const { flow, plan, picks, voiceId, language } = run;
+  const { picks } = run;
   const open = openPictures(script);
   const scenes = run.scenes.map((scene, at) => {
     const drawsOwn = picks[at] === 'image' && scene.imageFrom === at && !scene.preview;
     const image = drawsOwn ? open.find((order) => order.scene === at)?.requestId : undefined;
-    const request = { flow, text: plan.scenes[at]?.text, voiceId, language, preview: true };
-    const voice = scene.voicePreview ? undefined : script.asked?.[keyOf(request)];
+    const voice = scene.voicePreview ? undefined : script.asked?.[keyOf(hearingOf(run, at))];
     return image || voice ? { ...scene, ordered: { image, voice } } : scene;
   });
   // The film shows the picture that the user sees. One that should have replaced it waits in the editor.
@@ -186,11 +197,36 @@ async function fetchPicture(requestId: string): Promise<boolean> {
   return true;
 }
 
-/** Fetches the pictures whose answers were lost, for as long as the server keeps them. */
-export function fetchLostPictures(): void {
+/** The voices whose answers were lost. Their age isn't known, only that the script is older. */
+function openVoices(script: Script) {
+  if (Date.now() - script.at >= SERVER_KEEPS_MS) return [];
+  const run = withOrdersAhead(script, preparedRun(script, page.get()));
+  return run.scenes.flatMap(({ ordered }, scene) =>
+    ordered?.voice ? { scene, request: hearingOf(run, scene), requestId: ordered.voice } : [],
+  );
+}
+
+/** The next press and the film find the voice on this computer, by its id. So the script keeps that. */
+async function fetchVoice(requestId: string): Promise<boolean> {
+  const { script, listening } = page.get();
+  const order = script && openVoices(script).find((each) => each.requestId === requestId);
+  if (!order) return true;
+  if (!editableScript() || listening !== null) return false;
+  const { scene, request } = order;
+  const answer = await scratchBridge()
+    .voice({ ...request, scene, requestId })
+    .catch(() => UNAVAILABLE);
+  if (!answer.ok && isSettled(answer)) noteAsked(script, keyOf(request));
+  return answer.ok || isSettled(answer);
+}
+
+/** Fetches the pictures and voices whose answers were lost, for as long as the server keeps them. */
+export function fetchLost(): void {
   const { script } = page.get();
-  for (const { requestId } of script ? openPictures(script) : [])
+  if (!script) return;
+  for (const { requestId } of openPictures(script))
     void repeatLater(requestId, () => fetchPicture(requestId));
+  for (const { requestId } of openVoices(script)) void repeatLater(requestId, () => fetchVoice(requestId));
 }
 
 /** Returns whether the picture was created. */
@@ -230,7 +266,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   page.set({ drawing: page.get().drawing.filter((each) => each !== scene) });
   if (!showPicture(request, requestId, answer)) {
     sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : answer.reason));
-    fetchLostPictures();
+    fetchLost();
     return false;
   }
   const isEarlier = request.prompt !== prompt;

@@ -16,7 +16,7 @@ import {
   type Script,
 } from '../flow/page-state.ts';
 import { runScript } from '../flow/run-flow.ts';
-import { fetchLostPictures } from '../flow/scene-previews.ts';
+import { fetchLost } from '../flow/scene-previews.ts';
 import { MESSAGES, PLAN, SETTINGS } from '../ko-scratch.ts';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './plan.module.css';
@@ -33,7 +33,7 @@ export function PlanSection({ script }: { script: Script }) {
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
-  useEffect(fetchLostPictures, [run.flow]);
+  useEffect(fetchLost, [run.flow]);
   const { planned, request } = script;
   const { title, hook, scenes, asks, brandAsk } = planned.plan;
   const seconds = plannedSeconds(scenes, request.language);
