@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -31,9 +39,12 @@ function setUp() {
   };
   const end = vi.fn();
   const made = { put: vi.fn(async () => true) };
-  const addLibraryFiles = async ([path = '']: string[]) => ({
-    added: [{ kind: 'music', file: basename(path), path: `/music/${basename(path)}` }],
-  });
+  const music = testFolder();
+  const addLibraryFiles = async ([path = '']: string[]) => {
+    const [file, added] = [basename(path), join(music, basename(path))];
+    copyFileSync(path, added);
+    return { added: [{ kind: 'music', file, path: added }] };
+  };
   const reveal = vi.fn();
   const parts = (() => ({
     client,
@@ -55,7 +66,7 @@ function setUp() {
     readdirSync(dir, { recursive: true, withFileTypes: true })
       .flatMap((entry) => (entry.isFile() ? entry.name : []))
       .sort();
-  return { songs, make, client, end, made, reveal, session, start, kept, files };
+  return { songs, make, client, end, made, music, reveal, session, start, kept, files };
 }
 
 test('waits for a song for as long as the server makes it, and keeps the one before until then', async () => {
@@ -221,22 +232,27 @@ test.each([
   [{ name: ' /? ' }, 'song-3m', '우리 교회 주제가 2.mp3'],
   [{ kind: 'free', name: '새벽' }, 'song-mr', '찬양 반주 2.mp3'],
 ])('keeps %j, %s as %s', async (song, option, file) => {
-  const { songs, make, made, files } = setUp();
+  const { songs, make, made, music, files } = setUp();
   const { takeId } = await make(song, option);
   expect(await songs.keep({ takeId, index: 1 })).toMatchObject({ asset: { file } });
-  expect(made.put).toHaveBeenCalledWith(`/music/${file}`, expect.objectContaining({ kind: 'music' }));
+  expect(made.put).toHaveBeenCalledWith(join(music, file), expect.objectContaining({ kind: 'music' }));
   expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
 });
 
 test('keeps only what it holds, and shows only what it has kept', async () => {
-  const { songs, make, reveal, files } = setUp();
+  const { songs, make, music, reveal, files } = setUp();
   const { takeId } = await make();
   for (const index of [2, -1, 0.5, 'length'])
     expect(await songs.keep({ takeId, index })).toMatchObject({ reason: 'missing' });
-  const path = '/music/우리 교회 주제가 1.mp3';
+  const path = join(music, '우리 교회 주제가 1.mp3');
   await songs.showFolder({ path });
   expect(reveal).not.toHaveBeenCalled();
-  await songs.keep({ takeId, index: 0 });
+  for (const _ of ['put away', 'deleted from the library, and put away again']) {
+    await songs.keep({ takeId, index: 0 });
+    expect((await heardOf(songs))[0]!.versions[0]!.kept).toBeDefined();
+    rmSync(path);
+    expect((await heardOf(songs))[0]!.versions[0]!.kept).toBeUndefined();
+  }
   await songs.drop({ takeId });
   expect(await songs.showFolder({ path })).toEqual({ ok: true });
   expect(await songs.keep({ takeId, index: 0 })).toMatchObject({ reason: 'missing' });

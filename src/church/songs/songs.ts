@@ -1,5 +1,6 @@
 // Makes songs of praise with AI. Both versions are kept until the user puts them away or makes another song.
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
@@ -14,6 +15,7 @@ import { createJoinedWork } from '#kit/joined-work.ts';
 import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createRunCount } from '#kit/run-count.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { sanitizeFileName } from '#shared/file-name.ts';
@@ -79,6 +81,8 @@ export function createSongHandlers({
       for (const { path } of Object.values(take.kept)) keptPaths.add(path);
     }
   });
+  /** Without this queue, a new song could delete the earlier one while that is being put away. */
+  const inTurn = createSerialQueue();
   /** The latest song comes last. */
   const takesOf = (user: string | null) =>
     [...takes.values()]
@@ -90,8 +94,11 @@ export function createSongHandlers({
 
   /** `madeAs` is the job of the song that takes its place. After the page was reloaded, that may be the same one. */
   async function dropTake(take: SongTake, madeAs?: string): Promise<void> {
-    takes.delete(take.takeId);
-    await Promise.all([store.remove(take), take.jobId === madeAs || release(take)]);
+    await inTurn(() => {
+      takes.delete(take.takeId);
+      return store.remove(take);
+    });
+    if (take.jobId !== madeAs) await release(take);
   }
 
   async function madeSongOf({ takeId, files, seconds, missed, kept }: SongTake) {
@@ -100,7 +107,8 @@ export function createSongHandlers({
       mime: 'audio/mpeg' as const,
       audioBase64: await readFile(file, 'base64'),
       seconds: seconds[index],
-      kept: kept[index],
+      // A song that was deleted from the library can be put away again.
+      kept: kept[index] && existsSync(kept[index].path) ? kept[index] : undefined,
     }));
     return { ok: true as const, takeId, versions: await Promise.all(versions), missed };
   }
@@ -215,6 +223,31 @@ export function createSongHandlers({
   }, patience);
   quitting.addEventListener('abort', arriving.stopAll);
 
+  async function putAway(payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> {
+    const { made, addLibraryFiles } = parts() ?? {};
+    if (!made || !addLibraryFiles) return failed('off');
+    const { takeId, index } = asRecord(payload) ?? {};
+    const take = takes.get(takeId);
+    if (!take || typeof index !== 'number' || !take.files[index]) return failed('missing');
+
+    // The file is renamed, because the music library shows a track by its file name.
+    const named = join(dirname(take.files[index]), `${titleOf(take)} ${index + 1}.mp3`);
+    try {
+      await copyFile(take.files[index], named);
+      const asset = (await addLibraryFiles([named]).catch(() => null))?.added[0];
+      if (asset?.kind !== 'music') return failed('add-failed');
+      const { path, file, kind } = asset;
+      await made.put(path, { kind, provider: 'elevenlabs', at: new Date().toISOString() }).catch(() => {});
+      keptPaths.add(path);
+      take.kept[index] = { path, file, kind };
+      await store.update(take).catch(() => {});
+      await release(take);
+      return { ok: true, asset: take.kept[index] };
+    } finally {
+      await rm(named, { force: true }).catch(() => {});
+    }
+  }
+
   return {
     async lyrics(payload: unknown) {
       const client = parts()?.client;
@@ -256,30 +289,7 @@ export function createSongHandlers({
       return { ok: true, songs: (await Promise.all(made)).filter((song) => song !== null).reverse() };
     },
 
-    async keep(payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> {
-      const { made, addLibraryFiles } = parts() ?? {};
-      if (!made || !addLibraryFiles) return failed('off');
-      const { takeId, index } = asRecord(payload) ?? {};
-      const take = takes.get(takeId);
-      if (!take || typeof index !== 'number' || !take.files[index]) return failed('missing');
-
-      // The file is renamed, because the music library shows a track by its file name.
-      const named = join(dirname(take.files[index]), `${titleOf(take)} ${index + 1}.mp3`);
-      try {
-        await copyFile(take.files[index], named);
-        const asset = (await addLibraryFiles([named]).catch(() => null))?.added[0];
-        if (asset?.kind !== 'music') return failed('add-failed');
-        const { path, file, kind } = asset;
-        await made.put(path, { kind, provider: 'elevenlabs', at: new Date().toISOString() }).catch(() => {});
-        keptPaths.add(path);
-        take.kept[index] = { path, file, kind };
-        await store.update(take).catch(() => {});
-        await release(take);
-        return { ok: true, asset: take.kept[index] };
-      } finally {
-        await rm(named, { force: true }).catch(() => {});
-      }
-    },
+    keep: (payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> => inTurn(() => putAway(payload)),
 
     async showFolder(payload: unknown): Promise<OkAnswer> {
       const path = asRecord(payload)?.path;

@@ -23,7 +23,7 @@ test('songs leave the page with their user, come back with him, and one that arr
   tellArrived();
   await expect.poll(shown).toEqual(['second', 'first']);
   // It may be playing.
-  expect(songs.get().heard[1]).toBe(first);
+  expect(songs.get().heard[1]).toEqual(first);
   signIn('other');
   expect(shown()).toEqual([]);
   signIn('one');

@@ -33,7 +33,9 @@ export const songs = createStore({
   isAccompaniment: stored.isAccompaniment === true,
   /** The songs that can be heard, the latest first. */
   heard: [] as readonly HeardSong[],
-  running: null as SongStep | null,
+  running: null as 'lyrics' | 'make' | null,
+  /** A song can also be put away while another is made, which will take its place. */
+  isKeeping: false,
   failure: null as { step: SongStep; text: string } | null,
 });
 
@@ -44,9 +46,11 @@ songs.subscribe(() => {
 
 /** `work` returns the reason when it fails. */
 async function run(step: SongStep, work: () => Promise<string | undefined>): Promise<void> {
-  songs.set({ running: step, failure: null });
+  const busy = (isOn: boolean) =>
+    step === 'keep' ? { isKeeping: isOn } : ({ running: isOn ? step : null } as const);
+  songs.set({ ...busy(true), failure: null });
   const reason = await work().catch(() => 'failed');
-  songs.set({ running: null, failure: reason ? { step, text: songFailureText(reason) } : null });
+  songs.set({ ...busy(false), ...(reason && { failure: { step, text: songFailureText(reason) } }) });
 }
 
 /** The list of songs is asked for and changed by one at a time, so that an earlier answer never replaces a later one. */
@@ -54,16 +58,19 @@ const inTurn = createSerialQueue();
 const shownAs = ({ takeId }: Pick<HeardSong, 'takeId'>) =>
   songs.get().heard.find((song) => song.takeId === takeId);
 
-/** A song that is already shown may be playing, so it stays as it is. */
-function show(list: readonly HeardSong[]): void {
-  const heard = list.map((song) => shownAs(song) ?? song);
-  for (const song of songs.get().heard)
-    if (!heard.includes(song)) for (const { url } of song.versions) URL.revokeObjectURL(url);
+function show(heard: readonly HeardSong[]): void {
+  for (const { takeId, versions } of songs.get().heard)
+    if (!heard.some((song) => song.takeId === takeId))
+      for (const { url } of versions) URL.revokeObjectURL(url);
   songs.set({ heard });
 }
 
-async function heardOf({ takeId, missed, versions }: MadeSong): Promise<HeardSong> {
+async function heardOf(made: MadeSong): Promise<HeardSong> {
+  const { takeId, missed, versions } = made;
   const playable = versions.map(async ({ index, mime, audioBase64, kept }) => {
+    // A song that is already shown may be playing.
+    const shown = shownAs(made)?.versions.find((each) => each.index === index);
+    if (shown) return { ...shown, kept };
     const sound = await fetch(`data:${mime};base64,${audioBase64}`);
     return { index, url: URL.createObjectURL(await sound.blob()), kept };
   });
@@ -94,7 +101,7 @@ export const makeSong = (form: SongForm) =>
     const answer = await signedCall(() => church().songMake({ option, song, heard }));
     if (!answer.ok) return answer.reason ?? 'failed';
     await inTurn(async () => {
-      const made = shownAs(answer) ?? (await heardOf(answer));
+      const made = await heardOf(answer);
       const others = songs.get().heard.filter(({ takeId }) => ![made.takeId, ...heard].includes(takeId));
       show([made, ...others]);
     });
@@ -104,7 +111,7 @@ const findHeard = () =>
   inTurn(async () => {
     const answer = await answered(church().songHeard());
     if (!answer.ok) return;
-    const found = await Promise.all(answer.songs.map((song) => shownAs(song) ?? heardOf(song)));
+    const found = await Promise.all(answer.songs.map(heardOf));
     // The song that the last press couldn't get may have come.
     if (!found.every(shownAs)) songs.set({ failure: null });
     show(found);
@@ -130,10 +137,14 @@ export const keepVersion = (heard: HeardSong, index: number) =>
     const answer = await church().songKeep({ takeId: heard.takeId, index });
     // Copying the file can fail, for example on a full disk.
     if (!answer.ok) return answer.reason === 'failed' ? 'add-failed' : answer.reason;
-    const versions = heard.versions.map((each) =>
-      each.index === index ? { ...each, kept: answer.asset } : each,
-    );
-    songs.set({ heard: songs.get().heard.map((song) => (song === heard ? { ...heard, versions } : song)) });
+    const { asset } = answer;
+    const withKept = (song: HeardSong): HeardSong => ({
+      ...song,
+      versions: song.versions.map((each) => (each.index === index ? { ...each, kept: asset } : each)),
+    });
+    songs.set({
+      heard: songs.get().heard.map((song) => (song.takeId === heard.takeId ? withKept(song) : song)),
+    });
     await noteChanged(['music']);
   });
 

@@ -30,7 +30,10 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 };
 
 export function SongsScreen() {
-  const { typed, sheet, earlierSheets, isAccompaniment, heard, running } = useStore(songs, (state) => state);
+  const { typed, sheet, earlierSheets, isAccompaniment, heard, running, isKeeping } = useStore(
+    songs,
+    (state) => state,
+  );
   const { church } = useChurch();
   useEffect(followHeard, []);
   const hasNoServer = useServerLack() === 'none';
@@ -97,7 +100,7 @@ export function SongsScreen() {
               <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />
             )}
           </Step>
-          {heard.length > 0 && <Takes heard={heard} isBusy={running !== null} />}
+          {heard.length > 0 && <Takes heard={heard} isBusy={isKeeping} />}
         </div>
       </div>
     </div>
