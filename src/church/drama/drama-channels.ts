@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import { countDown } from '#kit/count-down.ts';
+import { isFile } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -14,6 +15,7 @@ import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { buildDrama } from './assembly/build-drama.ts';
+import { keptSound, soundOf } from './assembly/episode-sound.ts';
 import { DRAMA_FOLDER, type DramaProgress } from './drama-types.ts';
 import { pickBodyOf } from './page-fields.ts';
 import { pickStories } from './pick-stories.ts';
@@ -34,13 +36,11 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
     client: () => deps.aiParts()?.client ?? null,
     account: deps.account,
     build: ({ item, dir, scenes, onProgress }) =>
-      deps.heavyLock(() =>
+      deps.heavyLock(async () =>
         buildDrama({
+          ...(await soundOf(item, dir, deps.runFfmpeg)),
           scenes,
-          source: item.source,
-          pieces: item.pieces,
           seconds: item.segment.seconds,
-          midEnd: item.midEnd,
           outPath: join(dir, `drama-${Date.now()}.mp4`),
           fontPath: deps.fontPath(),
           ffmpegPath: deps.ffmpegPath(),
@@ -49,6 +49,7 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
           onProgress,
         }),
       ),
+    keepSound: async (item, dir) => (await keptSound(item, dir, deps.runFfmpeg)) !== null,
     async persist(path) {
       const { filePath } = await deps.persistMoved(path);
       // This entry makes every export from the episode carry the AI label.
@@ -75,10 +76,16 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   });
   deps.busyTests.set(runner.isDriving, null);
   deps.sourceUsers.set('drama', runner.usedSources);
+  deps.onProjectRemoved(runner.projectRemoved);
 
-  const shownEpisode = ({ sceneFiles, clipFiles, cast, ...episode }: EpisodeSummary): ShownEpisode => ({
+  const shownEpisode = async ({
+    sceneFiles,
+    clipFiles,
+    cast,
+    ...episode
+  }: EpisodeSummary): Promise<ShownEpisode> => ({
     ...episode,
-    videoUrl: urlOf(episode.video),
+    videoUrl: episode.video && (await isFile(episode.video)) ? urlOf(episode.video) : null,
     cast: cast.map(({ name, file }) => ({ name, url: urlOf(file) })),
     scenes: sceneFiles.map(urlOf),
     clips: clipFiles.map(urlOf),
@@ -106,7 +113,11 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   async function runs(_request: Fields, event: AskerEvent) {
     target ??= event;
     const listed = await runner.list();
-    return { ok: true as const, runs: listed.map((run) => ({ ...run, items: run.items.map(shownEpisode) })) };
+    const shown = listed.map(async (run) => ({
+      ...run,
+      items: await Promise.all(run.items.map(shownEpisode)),
+    }));
+    return { ok: true as const, runs: await Promise.all(shown) };
   }
 
   async function stop(request: Fields) {

@@ -4,7 +4,7 @@ import type { DramaProgress, EpisodeRequest, StepKind } from './drama-types.ts';
 import type { DramaMaterial, EpisodeSummary, RunSummary } from './run/summaries.ts';
 import type { Sermon, ServerSteps } from './server-steps.ts';
 
-/** An episode's summary with addresses instead of files. An address is null while there is no file. */
+/** An episode's summary with addresses instead of files. An address is null when there is no file. */
 export interface ShownEpisode extends Omit<EpisodeSummary, 'cast' | 'scenes' | 'sceneFiles' | 'clipFiles'> {
   videoUrl: string | null;
   cast: { name: string; url: string | null }[];

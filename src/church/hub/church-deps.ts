@@ -10,6 +10,7 @@ import type { MusicLibrary } from '#media/music/music-library.ts';
 import type { OpenDialogOptions, Os, Requests, Shell } from '#platform/types.ts';
 import type { PeekCache } from '#projects/downloads/peek-cache.ts';
 import type { YtDlp } from '#projects/downloads/yt-dlp.ts';
+import type { RemovedProject } from '#projects/project-removal.ts';
 import type { VideoIntake } from '#projects/sources/source-channels.ts';
 import type { SourceUsers } from '#projects/sources/source-store.ts';
 import type { TakeOptions } from '#projects/sources/source-take.ts';
@@ -102,6 +103,7 @@ export interface ChurchDeps {
   estimateOffset: typeof estimateOffset;
   sourceColours: MediaProbe['sourceColours'];
   sourceUsers: SourceUsers;
+  onProjectRemoved(follow: (removed: RemovedProject) => unknown): void;
   sourceAllowed: VideoFiles['isTimelineSourceAllowed'];
   /** Sets the function that receives all picked and dropped videos from now on. */
   onFileIntake(intake: VideoIntake): void;

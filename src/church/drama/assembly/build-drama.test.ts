@@ -1,12 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import { testFolder } from '../../../../test/fixtures/ai-client.ts';
+import type { DramaItem } from '../drama-types.ts';
 import { buildDrama } from './build-drama.ts';
 import { dramaArgs } from './drama-args.ts';
+import { soundOf } from './episode-sound.ts';
 
 const ffmpeg = (...args: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', ...args], { maxBuffer: 1 << 24 });
@@ -107,4 +109,14 @@ test('scenes, sound and mark make one film in the colours of its pictures; a fai
       ...new Int8Array(ffmpeg('-ss', `${second}`, '-i', assembly.outPath, ...'-t 0.1 -f s8 -'.split(' '))),
     );
   expect([loudest(0.4) > 50, loudest(1.1) > 5]).toEqual([true, false]);
+
+  // After the sermon was deleted, and then the film, another one has the same sound.
+  const { pieces, seconds } = assembly;
+  const episode = { source, pieces, segment: { seconds }, video: assembly.outPath } as unknown as DramaItem;
+  const heard = () => soundOf(episode, out, (args) => runProcess('ffmpeg', args));
+  rmSync(source);
+  await heard();
+  rmSync(assembly.outPath);
+  expect((await buildDrama({ ...assembly, ...(await heard()) })).ok).toBe(true);
+  expect([loudest(0.4) > 50, loudest(0.7) > 50, loudest(1.1) > 5]).toEqual([true, true, false]);
 });

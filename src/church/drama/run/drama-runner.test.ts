@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { sampleProject } from '#shared/testing/sample-project.ts';
 import { clientAgainstStandIn, testFolder } from '../../../../test/fixtures/ai-client.ts';
 import type { Reply } from '../../../../test/fixtures/stand-in/family.ts';
 import type { DramaProgress, DramaScene } from '../drama-types.ts';
@@ -36,6 +37,7 @@ async function begin({ fetchMs = 600_000 } = {}) {
   const world = {
     isSeen: false,
     builds: true,
+    hasSound: true,
     scenes: [] as DramaScene[],
     films: 0,
     endLook: () => {},
@@ -55,6 +57,7 @@ async function begin({ fetchMs = 600_000 } = {}) {
         world.onBuild();
         return world.builds ? { ok: true, path: `film-${++world.films}` } : { ok: false };
       },
+      keepSound: async () => world.hasSound,
       persist: async (path) => `/library/${path}`,
       windowSeen: () => world.isSeen,
       notify,
@@ -576,6 +579,38 @@ test.each(['rebuild', 'redraw'] as const)(
     expect([world.films, drawn()[1]]).toEqual([2, 'clip-1-1.mp4 out']);
   },
 );
+
+test('nothing is ordered for a film whose sermon is gone, and a sermon stays until the film has its own sound', async () => {
+  const { start, ended, runner, world, paid } = await begin();
+  world.hasSound = false;
+  const runId = await start();
+  expect(await ended()).toMatchObject({ status: 'paused', stopReason: 'source' });
+  expect(paid()).toBe('');
+  world.hasSound = true;
+  await runner.resume(runId);
+  expect((await ended()).status).toBe('done');
+  await runner.made(runId, 0, 'project');
+
+  world.hasSound = false;
+  expect(await runner.usedSources()).toEqual([EPISODE.source, '/library/film-1']);
+  for (const what of ['cast', 'scene'])
+    expect(await runner.redraw(runId, 0, what, 0)).toEqual({ ok: false, reason: 'source' });
+  expect(paid()).toBe(ALL_STILL);
+});
+
+test('a deleted project gives the words back to its episode', async () => {
+  const { start, ended, runner } = await begin();
+  const runId = await start();
+  await ended();
+  await runner.made(runId, 0, 'project');
+  const words = [{ index: 0, text: '아버지께서', start: 0, end: 1, p: 1 }];
+  const sentences = [{ index: 0, text: '아버지께서', start: 0, end: 1, wordStart: 0, wordEnd: 0 }];
+  const project = { ...sampleProject, transcript: { language: 'ko', words, sentences } };
+  await runner.projectRemoved({ id: 'another', project });
+  expect(await runner.material(runId, 0)).toMatchObject({ words: [] });
+  await runner.projectRemoved({ id: 'project', project });
+  expect(await runner.material(runId, 0)).toMatchObject({ words, sentences, seconds: 22 });
+});
 
 test('a redraw reaches the video; a failed assembly keeps the old one until a rebuild', async () => {
   const { start, ended, runner, world, drawn, refuse, server, dir, paid } = await begin();

@@ -4,9 +4,11 @@ import type { countDown } from '#kit/count-down.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import type { Patience } from '#kit/patience.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { RemovedProject } from '#projects/project-removal.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
 import { itemOf } from '../page-fields.ts';
 import { callStep } from './call-step.ts';
@@ -334,13 +336,36 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         return { ok: true };
       }),
 
+    /** Takes the words back from a project that was deleted, since nobody else may have them. */
+    async projectRemoved({ id, project }: RemovedProject): Promise<void> {
+      const transcript = project && normalizeProject(project)?.transcript;
+      if (!transcript) return;
+      for (const run of await store.readable())
+        for (const [index, { projectMade }] of run.items.entries())
+          if (projectMade === id)
+            await inOrder(run.id, index, async (work) => {
+              const { words, sentences } = transcript;
+              work!.item.segment = { words, sentences, seconds: work!.item.segment.seconds };
+              await work!.save();
+              return { ok: true };
+            });
+    },
+
     redraw: (runId: string, index: number, what: unknown, at: unknown, note = '') =>
       inOrder(runId, index, async (work) => (work ? redrawNow(work, what, at, note) : failed('invalid'))),
 
     rebuild,
 
     /** Rejects when the files in use can't be determined. */
-    usedSources: async () => (await store.all()).flatMap(sourcesOf),
+    async usedSources() {
+      const used: string[] = [];
+      for (const run of await store.all())
+        for (const [index, item] of run.items.entries()) {
+          const isKept = item.status === 'done' && (await deps.keepSound(item, store.episodeDir(run, index)));
+          used.push(...sourcesOf(item, isKept));
+        }
+      return used;
+    },
     isDriving: () => driven.length > 0,
     idle: () => arriving.idle().then(store.idle),
   };

@@ -1,5 +1,6 @@
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { Waits } from '#ai/create/until-settled.ts';
+import { isFile } from '#kit/file-facts.ts';
 import type { Patience } from '#kit/patience.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
@@ -23,6 +24,8 @@ export interface EpisodeServices {
     scenes: DramaScene[];
     onProgress(ratio: number): void;
   }): Promise<OkAnswer<{ path: string }>>;
+  /** Keeps the sound of an episode's film in the episode's folder. False when that isn't possible. */
+  keepSound(item: DramaItem, dir: string): Promise<boolean>;
   /** Moves a finished video into the source library and returns its path there. */
   persist(path: string): Promise<string | null>;
   makeId(): string;
@@ -52,6 +55,10 @@ export class Stop extends Error {
     this.nextId = nextId;
   }
 }
+
+/** Whether the film can be joined. Nothing may be ordered for one that can't. */
+export const hasSound = async ({ item, dir, keepSound }: EpisodeWork) =>
+  (await isFile(item.source)) || keepSound(item, dir);
 
 export function stopReasonOf(error: unknown): string {
   if (error instanceof Stop) return error.reason;

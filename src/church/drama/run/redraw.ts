@@ -5,7 +5,7 @@ import { failed, type OkAnswer } from '#shared/answer.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { type DramaStep, MAX_NOTE, REDRAW_CAP, STEP_KINDS, type StepKind } from '../drama-types.ts';
 import { addStep, callStep } from './call-step.ts';
-import type { EpisodeWork } from './episode-work.ts';
+import { type EpisodeWork, hasSound } from './episode-work.ts';
 import { doBuild } from './stages.ts';
 import { becomesClip, isOpen, lostRedraws, nextTry, noteRedrawn, stepKey, stepsOf } from './steps.ts';
 
@@ -72,6 +72,7 @@ async function follow(work: EpisodeWork, redrawn: DramaStep): Promise<void> {
 export async function completeRedraws(work: EpisodeWork): Promise<boolean> {
   const { item } = work;
   for (const step of lostRedraws(item, work.now())) await callStep(work, step);
+  if (!(await hasSound(work))) return false;
   for (const step of item.steps.filter((each) => item.redrawn?.includes(stepKey(each))))
     await follow(work, step);
   return doBuild(work);
@@ -90,6 +91,7 @@ export async function redrawNow(
   if (what === 'clip' && plan.scenes[at]!.video !== true) return failed('invalid');
   // The scenes are being drawn from the portrait that the user has seen. Afterwards, all of them follow a new one.
   if (what === 'cast' && item.castOk && item.status !== 'done') return failed('drawing');
+  if (!(await hasSound(work))) return failed('source');
 
   const note = what === 'cast' ? '' : wording.replace(/\s+/g, ' ').trim().slice(0, MAX_NOTE);
   const step = await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });

@@ -2,7 +2,7 @@
 import type { DramaItem, DramaStep, SendStatus, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
 import { addStep, callStep, mayBeHeld } from './call-step.ts';
-import { type EpisodeWork, Stop } from './episode-work.ts';
+import { type EpisodeWork, hasSound, Stop } from './episode-work.ts';
 import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
 
 /** Number of steps that are sent at the same time. The server accepts at most three. */
@@ -113,6 +113,7 @@ export async function runItem(
   castWait: (work: EpisodeWork) => Promise<void>,
 ): Promise<void> {
   const { item } = work;
+  if (!(await hasSound(work))) throw new Stop('source');
   item.status = 'running';
   // The next start must know that this episode was cut off.
   await work.save();

@@ -82,14 +82,14 @@ export function materialOf(item: DramaItem) {
 }
 
 /**
- * Returns the files of the source library that a run still needs: the sermon's sound, and videos that no project has
- * yet.
+ * Returns the files of the source library that an episode still needs: the sermon until the episode has its own sound,
+ * and a video that no project has yet. A later one can be joined again.
  */
-export function sourcesOf({ items }: DramaRun): string[] {
-  return items.flatMap(({ status, source, video, projectMade, projectVideo = video, rebuild }) => {
-    const isHandedOver = projectMade && projectVideo === video && !rebuild;
-    return status === 'failed' || isHandedOver ? [] : [source, video ?? ''];
-  });
+export function sourcesOf(item: DramaItem, hasOwnSound: boolean): string[] {
+  const { status, source, video = '', projectMade, projectVideo = video } = item;
+  if (status === 'failed') return [];
+  if (!hasOwnSound) return [source, video];
+  return projectMade && projectVideo === video ? [] : [video];
 }
 
 export type EpisodeSummary = ReturnType<typeof episodeSummary>;

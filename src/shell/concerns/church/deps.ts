@@ -110,6 +110,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     estimateOffset,
     sourceColours: mediaProbe.sourceColours,
     sourceUsers: sources.sources.users,
+    onProjectRemoved: (follow) => void core.removalFollowers.add(follow),
     sourceAllowed: sources.isTimelineSourceAllowed,
     onFileIntake(intake) {
       slots.fileIntake = intake;

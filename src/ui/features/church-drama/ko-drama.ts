@@ -96,6 +96,8 @@ export const RUN = {
   redrawing: '다시 그리고 있어요',
   waitsForBuild: '새로 그린 것이 아직 영상에 들어가지 않았어요',
   rebuild: '영상에 넣기',
+  gone: '영상 파일이 지워졌어요',
+  joinAgain: '영상 다시 잇기',
   play: '영상 보기',
   open: '자막 넣어 열기',
   reopen: '작업 열기',

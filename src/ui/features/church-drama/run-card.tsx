@@ -63,6 +63,7 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
   const [wantsBoard, setWantsBoard] = useState<boolean | null>(null);
   const { status, videoUrl, kind, seconds, style, mode } = episode;
   const title = episode.title || RUN.untitled;
+  const isGone = status === 'done' && !videoUrl;
   const waitMs = status === 'running' ? castWaitMs(progress) : null;
   const showsBoard = waitMs !== null || (wantsBoard ?? startsOpen);
   const off = Boolean(doing) && RUN.isBusy;
@@ -104,9 +105,9 @@ function Episode({ of, episode, startsOpen }: { of: OfEpisode; episode: ShownEpi
       {status === 'done' && doing && doing.what !== 'open' && (
         <ProgressRow progress={progress?.step === 'build' ? progress : undefined} otherwise={RUN.redrawing} />
       )}
-      {episode.rebuild && !doing && (
-        <StatusRow text={RUN.waitsForBuild}>
-          <Button onClick={() => rebuild(of)}>{RUN.rebuild}</Button>
+      {(episode.rebuild || isGone) && !doing && (
+        <StatusRow text={isGone ? RUN.gone : RUN.waitsForBuild}>
+          <Button onClick={() => rebuild(of)}>{isGone ? RUN.joinAgain : RUN.rebuild}</Button>
         </StatusRow>
       )}
       <OutcomeLine outcome={reason ? { text: dramaReasonText(reason), failed: true } : null} />
