@@ -8,16 +8,23 @@ import { madeNews } from './made-news.ts';
 
 const isMade = selected(editor, ({ project }) => project.source?.scratch !== undefined);
 
-/** The server forgets a picture after a day, and the user may not come back to the page by then. */
+/** The server forgets scripts and pictures after a day, and the user may not come back to the page by then. */
 const fetchWhatWasOrdered = () =>
   onUserChange(async ({ signedIn }) => {
     if (!signedIn || isChurch()) return;
-    const [{ restorePage }, { fetchLost }] = await Promise.all([
+    const [{ restorePage }, { fetchLost }, { fetchLostPlans }] = await Promise.all([
       import('./flow/kept-page.ts'),
       import('./flow/scene-previews.ts'),
+      import('./flow/ask-plan.ts'),
     ]);
     // The screen tells when the page can't be read.
-    await restorePage().then(fetchLost, () => {});
+    const isRead = await restorePage().then(
+      () => true,
+      () => false,
+    );
+    if (!isRead) return;
+    fetchLost();
+    fetchLostPlans();
   });
 
 export const feature: Feature = {
@@ -30,13 +37,11 @@ export const feature: Feature = {
       pageClass: 'page-scratch',
       row: { name: '영상 없이 만들기', icon: ImagePlay, help: '주제, 링크, 문서, 사진으로 쇼츠를 만들어요' },
       async view() {
-        const [{ ScratchPage }, { restorePage }, { fetchLostPlans }] = await Promise.all([
+        const [{ ScratchPage }, { restorePage }] = await Promise.all([
           import('./views/scratch-page.tsx'),
           import('./flow/kept-page.ts'),
-          import('./flow/ask-plan.ts'),
         ]);
         await restorePage();
-        void fetchLostPlans();
         return ScratchPage;
       },
     },

@@ -8,9 +8,11 @@ import { newId } from '#shared/project/project-types.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { withReplaced } from '#ui/kit/state/earlier.ts';
+import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {
   isPreviewing,
+  type LostPlan,
   type PageState,
   page,
   type Script,
@@ -100,37 +102,54 @@ function scriptOf(
   return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
 }
 
-/** They lie behind the present script, because the user has changed his text since. */
-export async function fetchLostPlans(): Promise<void> {
-  const isCurrent = thisDraft();
-  for (const lost of page.get().lostPlans) {
-    if (isOthersPage() || page.get().asking) return;
-    const answer = await scratchBridge()
-      .plan({ ...lost.request, onlyOpen: true })
-      .catch(() => UNAVAILABLE);
-    if (!answer.ok && answer.reason !== 'gone') return;
-    const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
-    if (!isCurrent() || !page.get().lostPlans.includes(lost)) return;
-    const { script, earlierScripts, lostPlans } = page.get();
-    page.set({
-      lostPlans: lostPlans.filter((each) => each !== lost),
-      script: script ?? fetched,
-      earlierScripts: withReplaced(earlierScripts, script && fetched),
-    });
-  }
+/** What a press would ask for now. */
+const wantedPlan = (state: PageState) =>
+  planRequest(
+    state.template.id,
+    state.seconds,
+    wholeInput(state),
+    undefined,
+    answerLines(shownQuestions(state) ?? []),
+  );
+
+function showScript(script: Script, message: PageState['message'] = null): void {
+  const { script: replaced, earlierScripts } = page.get();
+  if (hasFeels(runs.get())) runs.set({ paused: null });
+  else forgetRun();
+  page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message });
+}
+
+/** Returns whether the server may hold this script no more, or another user's page is shown. */
+async function fetchPlan(lost: LostPlan): Promise<boolean> {
+  const isLost = () => page.get().lostPlans.some(({ request }) => same(request, lost.request));
+  if (!isLost()) return true;
+  if (isOthersPage() || page.get().asking) return false;
+  const answer = await scratchBridge()
+    .plan({ ...lost.request, onlyOpen: true })
+    .catch(() => UNAVAILABLE);
+  if (!answer.ok && answer.reason !== 'gone') return false;
+  const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
+  if (!isLost()) return true;
+  const state = page.get();
+  page.set({ lostPlans: state.lostPlans.filter(({ request }) => !same(request, lost.request)) });
+  // If the user has changed his text since, or works with the present script, the fetched one lies behind that.
+  const isWanted = !state.script || (canAsk(state) && same(lost.request, wantedPlan(state)));
+  if (fetched && isWanted) showScript(fetched);
+  else page.set({ earlierScripts: withReplaced(state.earlierScripts, fetched) });
+  return true;
+}
+
+/** Fetches the scripts whose answers were lost. */
+export function fetchLostPlans(): void {
+  for (const lost of page.get().lostPlans)
+    void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost));
 }
 
 export async function askPlan(): Promise<void> {
   const [state, isCurrent] = [page.get(), thisDraft()];
   if (!canAsk(state)) return;
   const input = wholeInput(state);
-  const request = planRequest(
-    state.template.id,
-    state.seconds,
-    input,
-    undefined,
-    answerLines(shownQuestions(state) ?? []),
-  );
+  const request = wantedPlan(state);
   page.set({
     seconds: request.seconds,
     asking: 'plan',
@@ -143,18 +162,12 @@ export async function askPlan(): Promise<void> {
   page.set({ asking: null, lostPlans: others });
   if (!answer.ok) {
     page.set({ lostPlans: [...others, { request, input }] });
+    fetchLostPlans();
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);
   if (!script) return sayFailure('settings', MESSAGES.unusablePlan);
-  const { script: replaced, earlierScripts, revision } = page.get();
-  if (hasFeels(runs.get())) runs.set({ paused: null });
-  else forgetRun();
-  page.set({
-    flow: null,
-    script,
-    earlierScripts: withReplaced(earlierScripts, replaced),
-    message: revision === state.revision ? null : { at: 'plan', text: MESSAGES.stale },
-  });
-  await fetchLostPlans();
+  const isStale = page.get().revision !== state.revision;
+  showScript(script, isStale ? { at: 'plan', text: MESSAGES.stale } : null);
+  fetchLostPlans();
 }

@@ -277,18 +277,29 @@ test('on a shared computer, nobody pays for another user’s script or makes it 
   expect(new Set(core.asset.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
 });
 
-test('a script whose answer was lost comes behind the one for the corrected text', async () => {
-  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+test('a script whose answer was lost arrives without another press, and is shown if its text still stands there', async () => {
+  vi.useFakeTimers();
+  const lose = () => core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  const requestsOf = () => core.plan.mock.calls.map(([request]) => request);
+  lose();
   await askPlan();
   editInput({ text: '고양이  이야기' });
   // This one never left the computer.
-  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  lose();
   await askPlan();
   await askPlan();
-  const [lost, corrected, , fetched] = core.plan.mock.calls.map(([request]) => request);
-  expect([fetched, core.plan.mock.calls.length]).toEqual([{ ...lost, onlyOpen: true }, 4]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  const [lost, corrected, , fetched] = requestsOf();
+  expect([fetched, requestsOf().length]).toEqual([{ ...lost, onlyOpen: true }, 4]);
   const { script, earlierScripts } = page.get();
   expect([script!.request, earlierScripts.map(({ request }) => request)]).toEqual([corrected, [lost]]);
+
+  editInput({ text: '강아지 이야기' });
+  lose();
+  await askPlan();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.get().script!.request).toEqual(requestsOf()[4]);
+  expect([page.get().earlierScripts.length, requestsOf().length]).toEqual([2, 6]);
 });
 
 test.each([
