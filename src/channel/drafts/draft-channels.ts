@@ -7,6 +7,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { Win } from '#platform/types.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
+import { textOf } from '#shared/record.ts';
 import type { DownloadStops } from '#shell/stores/download-stops.ts';
 import type { AutoDraftStore } from './auto-draft.ts';
 import type { DraftHandlers, WatchPage } from './draft-handlers.ts';
@@ -73,6 +74,7 @@ export function registerAutoDraftIpc(
   handle('qx:shorts:auto-draft:transcribe', (event, payload) => {
     const { ticket, ...request } = payload ?? {};
     if (!handlers.mayRun(ticket)) return { ok: false, reason: 'cancelled' };
+    handlers.noteSource(textOf(request.videoPath));
     return framed.get('qx:shorts:transcribe:start')!(event, { ...request, dictPass: false });
   });
 

@@ -22,6 +22,8 @@ interface AutoDraftWork {
   /** The draft has sent a request to the server, so it is no longer interrupted. */
   asked: boolean;
   yielding: boolean;
+  /** The path of its video. */
+  source?: string;
   unwatch(): void;
 }
 
@@ -113,6 +115,11 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
     mayRun,
     stopWork,
     idle: () => stopping.then(store.idle),
+    noteSource(videoPath: string): void {
+      if (work) work.source = videoPath;
+    },
+    /** The draft's video must stay although no project names it until the draft is finished. */
+    usedSources: async () => (work?.source ? [work.source] : []),
     isQuiet: (projectId: string | null) => work !== null && work.projectId === projectId,
 
     async take(projectId: unknown, watchPage: WatchPage): Promise<TakeAnswer> {

@@ -145,6 +145,15 @@ test('a draft stops with its page, its account, after three hours, and at the ne
   expect(await createAutoDraft({ dir }).recover()).toMatchObject([{ title: 'e', reason: 'stopped' }]);
 });
 
+test('the video of a draft is in use until the draft has ended', async () => {
+  const { handlers, take } = await queued('a');
+  const ticket = await take();
+  handlers.noteSource('/library/a.mp4');
+  expect(await handlers.usedSources()).toEqual(['/library/a.mp4']);
+  await handlers.finish({ ticket, ok: true, projectId: 'p', clips: 1 });
+  expect(await handlers.usedSources()).toEqual([]);
+});
+
 test('run now queues a fallen video again, and says why it does not', async () => {
   const { dir, store, world, handlers, take, make } = await queued('a');
   const reason = async () => ({ reason: 'queued', ...(await handlers.runNow()) }).reason;

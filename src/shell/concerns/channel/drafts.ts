@@ -90,6 +90,7 @@ export function buildDrafts(core: Core): Concern {
     },
   });
 
+  slots.sourceLibrary.sources.users.set('drafts', handlers.usedSources);
   slots.autoDrafts = {
     isQuiet: handlers.isQuiet,
     checkYield: handlers.checkYield,
