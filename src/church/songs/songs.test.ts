@@ -82,6 +82,18 @@ test('waits for a song for as long as the server makes it, and keeps the one bef
   expect(files()).toEqual(['1.mp3', 'take.json']);
 });
 
+test('a song that the server refuses is only ordered by another press', async () => {
+  const { make, client } = setUp();
+  const refuse = (reason: string) => client.create.mockResolvedValueOnce({ ok: false, reason });
+  refuse('busy');
+  refuse('gone');
+  expect(await make()).toMatchObject({ reason: 'busy' });
+  expect(client.create.mock.calls.map(([, given]: unknown[]) => given)).toEqual([
+    { onlyOpen: false },
+    { onlyOpen: true },
+  ]);
+});
+
 test('a version that can never be used costs only itself, and a song without another one ends', async () => {
   const { make, client, end } = setUp();
   const useless = { url: 'useless' };

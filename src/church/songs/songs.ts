@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
+import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { pickCreate } from '#ai/create/pick-create.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
@@ -125,18 +125,31 @@ export function createSongHandlers({
 
   const obstacle = (user: string | null) => obstacleFor(user ?? undefined, account());
 
-  /** The same request answers with the progress until the song is finished. Another user would order another song. */
-  const ask = (client: AiCreateClient, { option, song, lostAt }: SongWish, user: string | null) =>
-    untilFinal(
+  /**
+   * The same request answers with the progress until the song is finished. Another user would order another song, and
+   * what the server has refused isn't ordered again without a press.
+   */
+  function ask(client: AiCreateClient, { option, song, lostAt }: SongWish, user: string | null) {
+    let refusal: AiFailure = failed('upstream');
+    let [mayOrder, isRefused] = [lostAt === undefined, false];
+    return untilFinal(
       async () => {
         const why = obstacle(user);
-        const onlyOpen = lostAt !== undefined;
-        return why ? failed(why) : client.create({ kind: 'music', option, song }, { onlyOpen });
+        if (why) return failed(why);
+        const job = await client.create({ kind: 'music', option, song }, { onlyOpen: !mayOrder });
+        isRefused = lostAt === undefined && !mayOrder && !job.ok && job.reason === 'gone';
+        if (isRefused) return refusal;
+        mayOrder = false;
+        if (!job.ok) refusal = job;
+        return job;
       },
-      (job) => (job.ok ? job.status === 'done' : ['auth', 'account'].includes(job.reason) || !isUnsure(job)),
+      (job) =>
+        isRefused ||
+        (job.ok ? job.status === 'done' : ['auth', 'account'].includes(job.reason) || !isUnsure(job)),
       quitting,
       patience ?? AN_HOUR,
     );
+  }
 
   async function make(client: AiCreateClient, wish: SongWish): Promise<OkAnswer<MadeSong>> {
     const { option, song, lostAt, heard = [] } = wish;
