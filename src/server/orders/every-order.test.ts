@@ -41,6 +41,12 @@ vi.mock('#kit/patience.ts', async (load) => {
   return { ...real, untilFinal };
 });
 
+/** Files carry the real time. By the clock of this test they would be months old, and be deleted. */
+vi.mock('#kit/prune-folder.ts', async (load) => ({
+  ...(await load<typeof import('#kit/prune-folder.ts')>()),
+  pruneFolder: async () => 0,
+}));
+
 const HOUR = 3_600_000;
 const [MINSU, JIYOUNG] = ['minsu@stand-in.test', 'jiyoung@stand-in.test'] as const;
 const folder = mkdtempSync(join(tmpdir(), 'every-order-'));
