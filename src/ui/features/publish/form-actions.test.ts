@@ -32,38 +32,29 @@ test('a film without a name asks for a title, and an AI replaces only what nobod
   expect([titleNow(), set().form.description]).toEqual(['내 제목', 'AI의 설명']);
 });
 
-test('texts that are being written reach their video when it is opened again, or wait for the next press', async () => {
+test('texts that are being written reach their video when it is opened again, or are given back', async () => {
   let answer = () => {};
   const generate = vi.fn(async () => {
     await new Promise<void>((done) => (answer = done));
-    return { ok: true, result: { uploads: [{ title: '바다', description: 'AI의 설명' }] } };
+    return {
+      ok: true,
+      orders: ['order'],
+      result: { uploads: [{ title: '바다', description: 'AI의 설명' }] },
+    };
   });
-  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  const giveBack = vi.fn(async () => {});
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } }, orders: { giveBack } });
   const rows = ['one', 'other'].map((id) => ({ id, title: id, text: id, fileState: 'ok' }) as LibraryItem);
   const open = (at: number) => publishFromLibrary([rows[at]!]);
-  const told = () => publishing.get().set!.form.description;
   for (const next of [0, 1]) {
     await open(0);
     changeTexts({ description: '' });
     const writing = writeTexts(publishing.get().set!);
-    await vi.waitUntil(() => generate.mock.calls.length > next);
     await open(next);
     answer();
-    await writing;
-    expect(told()).toBe(next === 0 ? 'AI의 설명' : '');
+    expect(await writing).toBeNull();
+    expect(publishing.get().set!.form.description).toBe(next === 0 ? 'AI의 설명' : '');
+    expect(giveBack).toHaveBeenCalledTimes(next);
   }
-  await open(0);
-  await writeTexts(publishing.get().set!);
-  expect([told(), generate.mock.calls.length]).toEqual(['AI의 설명', 2]);
-
-  // A failure that nobody saw isn't shown at the next press, which asks again.
-  generate.mockResolvedValueOnce({ ok: false } as never);
-  const failing = writeTexts(publishing.get().set!);
-  await open(1);
-  await failing;
-  await open(0);
-  const trying = writeTexts(publishing.get().set!);
-  await vi.waitUntil(() => generate.mock.calls.length === 4);
-  answer();
-  expect(await trying).toBeNull();
+  expect(giveBack).toHaveBeenCalledWith(['order']);
 });
