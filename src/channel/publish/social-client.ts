@@ -88,18 +88,25 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
   async function uploadBlob(filePath: string) {
     const { signal } = stop;
     const blob = await upload(filePath, signal);
-    return signal.aborted ? failed('stopped') : blob ? { ok: true as const, blob } : NOT_OK;
+    if (signal.aborted) return failed('stopped');
+    if (typeof blob === 'number') return { ...NOT_OK, status: blob };
+    return blob ? { ok: true as const, blob } : NOT_OK;
   }
 
+  /** Returns the HTTP status if the server refuses the file, and null after other failures. */
   async function upload(filePath: string, signal: AbortSignal) {
     const size = await fileSize(filePath);
     if (!putImpl || size === 0 || size > MAX_UPLOAD_BYTES) return null;
     const sha256 = await hashFileWith('sha256', filePath, signal).catch(() => null);
     if (!sha256) return null;
-    const { body } = await request('/api/upload/intent', { filename: 'short.mp4', bytes: size, sha256 });
+    const { body, status } = await request('/api/upload/intent', {
+      filename: 'short.mp4',
+      bytes: size,
+      sha256,
+    });
     if (signal.aborted) return null;
     const token = asRecord(body.token)?.clientToken ?? body.token;
-    if (typeof token !== 'string' || typeof body.pathname !== 'string') return null;
+    if (typeof token !== 'string' || typeof body.pathname !== 'string') return status;
     const stream = createReadStream(filePath, { highWaterMark: CHUNK_BYTES }).on('error', () => {});
     try {
       const { url } = await putImpl(body.pathname, stream, {
@@ -193,7 +200,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
         const code = RETRY_REFUSALS.find((key) => key === outcome.error) ?? 'other';
         return { ok: false, reason: 'not-retryable', code };
       }
-      return mayHavePosted(outcome) ? { ok: false, uncertain: true } : NOT_OK;
+      return mayHavePosted(outcome) ? { ok: false, uncertain: true } : { ...NOT_OK, status: outcome.status };
     },
 
     /** Everything that is sent meanwhile can be stopped, until the server has been asked to post it. */

@@ -49,6 +49,10 @@ export function jobReasonOf(errorCode: SocialJob['errorCode']): JobReason | null
 export const failureReasonOf = (job: SocialJob): JobReason =>
   maybePostedJob(job) ? 'maybe' : (jobReasonOf(job.errorCode) ?? 'other');
 
+/** Why a post wasn't taken that has no job. `status` is the HTTP status of the server's answer, if there was one. */
+export const refusalReasonOf = ({ status }: { status?: number }): JobReason =>
+  status ? 'refused' : 'unsent';
+
 export const allowsRepeat = (reason: JobReason) => !NO_REPEAT.includes(reason);
 
 export const isPreUploaded = (job: SocialJob, now: number) =>

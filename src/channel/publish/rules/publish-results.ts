@@ -9,6 +9,7 @@ import {
   type JobReason,
   jobLabel,
   jobRetryState,
+  refusalReasonOf,
 } from './job-reasons.ts';
 import { JOB_LABELS, REASON_LABELS, REPEAT_REFUSALS } from './ko-jobs.ts';
 
@@ -21,6 +22,8 @@ export interface PublishResult {
   job: SocialJob | null;
   /** Why repeating the upload was refused for good. */
   refused?: string;
+  /** The HTTP status with which the server refused the upload. */
+  status?: number;
   /** Nothing was sent, because the server's features are unknown. */
   serverUnknown?: boolean;
   /** The video may have been published, although no job confirms it. */
@@ -38,18 +41,19 @@ export function publishResultOf(
   answer: PublishAnswer,
 ): PublishResult {
   if (answer.ok) return { item, payload, job: answer.job, serverUnknown: false };
-  const { reason, code, uncertain } = answer;
+  const { reason, code, uncertain, status } = answer;
   const refused = reason === 'not-retryable' ? (code ?? 'other') : reason === 'file' ? reason : undefined;
   const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
-  return { item, payload, job, refused, serverUnknown: reason === 'server-unknown', uncertain: mayBePosted };
+  const serverUnknown = reason === 'server-unknown';
+  return { item, payload, job, refused, status, serverUnknown, uncertain: mayBePosted };
 }
 
 export const hasSucceeded = ({ job }: PublishResult) =>
   job !== null && job.status !== 'failed' && job.status !== 'canceled';
 
-export function resultReason({ job, uncertain }: PublishResult): JobReason {
+export function resultReason({ job, uncertain, status }: PublishResult): JobReason {
   if (uncertain) return 'maybe';
-  return job ? failureReasonOf(job) : 'unsent';
+  return job ? failureReasonOf(job) : refusalReasonOf({ status });
 }
 
 export const mayRepeat = (result: PublishResult) =>

@@ -103,7 +103,7 @@ export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   late: '연결이 끊겼어요. 다 만들어지면 저절로 받아요',
   unavailable: '서버가 답하지 않아요. 인터넷 연결을 확인하고 다시 해 주세요',
   upstream: 'AI가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',
-  notfound: '맡긴 것이 서버에 남아 있지 않아요. 다시 만들어 주세요',
+  notfound: '서버에서 결과를 받지 못했어요. 다시 만들어 주세요',
   canceled: '서버에서 계속 만들어요. 하루 안에 받을 수 있어요',
   host: '믿을 수 없는 곳에서 온 파일이라 받지 않았어요',
   'too-large': '만든 파일이 너무 커서 받지 못했어요',

@@ -1,6 +1,7 @@
 // Turns the chosen drafts into scheduled posts: picks times, prepares and exports the clips, and sends them one by one.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { isAhead } from '#channel/publish/rules/calendar-days.ts';
+import { refusalReasonOf } from '#channel/publish/rules/job-reasons.ts';
 import type { BatchRequest } from '#exports/batch/requests.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
 import {
@@ -137,7 +138,8 @@ async function filmsOf(
 function reasonOf({ reason, status }: PublishFailure): RowReason {
   if (reason === 'stopped') return reason;
   if (reason === 'consent' || reason === 'terms') return 'consent';
-  return status === 401 ? 'login' : 'failed';
+  if (status === 401) return 'login';
+  return refusalReasonOf({ status }) === 'refused' ? 'refused' : 'failed';
 }
 
 async function scheduleDraftClip(

@@ -96,7 +96,7 @@ test('every clip gets its row, and only scheduled ones keep their slot', async (
     Object.values(rows)
       .map((row) => (row.state === 'failed' ? row.reason : row.jobId))
       .join(' '),
-  ).toBe('job-good prep render ai failed uncertain uncertain cap');
+  ).toBe('job-good prep render ai refused uncertain uncertain cap');
   expect(deps.publish.mock.calls.map(([{ title }]) => title)).toEqual(['good', 'refused', 'lost', 'thrown']);
   expect(deps.publish.mock.calls[0]![0]).toMatchObject({ description: '출처', scheduledAt: april(1, 9) });
   expect(deps.markExported).toHaveBeenCalledWith('ai');

@@ -76,5 +76,6 @@ export const ROW_REASONS = {
   consent: '약관과 올리기에 동의하고 다시 해 주세요',
   login: '다시 로그인하고 해 주세요',
   late: '영상을 만드는 동안 예약한 시간이 지났어요. 다시 하면 내일로 예약해요',
+  refused: REASON_LABELS.refused,
   failed: REASON_LABELS.unsent,
 } as const;

@@ -1,5 +1,6 @@
 // The calendar's actions on a job, one at a time. The guard is taken immediately on the press, before any waiting.
 import { movedTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import { refusalReasonOf } from '#channel/publish/rules/job-reasons.ts';
 import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -70,7 +71,9 @@ async function sendAgain(jobId: string): Promise<Outcome> {
   }
   if (answer.uncertain) return failure(REASON_LABELS.maybe);
   if (answer.reason !== 'terms' && answer.reason !== 'consent')
-    return failure(REPEAT_REFUSALS[answer.code ?? answer.reason ?? ''] ?? REASON_LABELS.unsent);
+    return failure(
+      REPEAT_REFUSALS[answer.code ?? answer.reason ?? ''] ?? REASON_LABELS[refusalReasonOf(answer)],
+    );
   const refusal = await answerRefusal(answer.reason);
   return refusal.next === 'stop' ? failure(refusal.text) : sendAgain(jobId);
 }
