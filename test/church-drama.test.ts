@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { StepBody } from '#church/drama/server-steps.ts';
@@ -26,11 +26,11 @@ exec '${real}' "\${args[@]//1080x1920/108x192}"`;
   return folder;
 }
 
-async function addSermon({ page }: App): Promise<void> {
-  const file = await page.evaluate(
-    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
-    `${SAMPLE}.mp4`,
-  );
+/** Returns the path of its recording. */
+async function addSermon({ page }: App): Promise<string> {
+  const recording = join(newFolder('sermon'), 'sermon.mp4');
+  copyFileSync(`${SAMPLE}.mp4`, recording);
+  const file = await page.evaluate((videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }), recording);
   const transcript = JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8'));
   const begun = projectFromSource({ ...file, name: '주일 설교.mp4' }, '', 'sermon', new Date().toISOString());
   const project = applyCommand(begun, { type: 'set-transcript', transcript });
@@ -38,6 +38,7 @@ async function addSermon({ page }: App): Promise<void> {
     (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
     project,
   );
+  return recording;
 }
 
 async function openDramas(app: App) {
@@ -54,7 +55,7 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   const { churchDrama: server } = standIn;
   const first = await startAgainst(standIn, { church: true });
   await signIn(first, standIn);
-  await addSermon(first);
+  const recording = await addSermon(first);
   let hands = await openDramas(first);
   await first.page.waitForSelector('::-p-aria(이야기 찾기[role="button"]):not([aria-disabled])');
   await hands.picture('empty');
@@ -106,5 +107,19 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   expect(episode!.said.join('')).toBe('');
   const made = JSON.parse(readFileSync(join(app.userDataDir, 'ai-made.json'), 'utf8'));
   expect(made.items[episode!.video!]).toMatchObject({ kind: 'video' });
+
+  // The user deletes both projects, and then the videos that nothing uses any more.
+  await app.page.evaluate(async (id) => {
+    for (const each of ['sermon', id]) await qxDesktop!.project.remove({ id: each });
+    await qxDesktop!.shorts.sources.list({});
+  }, episode!.projectMade!);
+  rmSync(recording);
+  rmSync(episode!.video!);
+  hands = await openDramas(app);
+  await hands.press('영상 다시 잇기');
+  await hands.press('작업 열기');
+  await app.page.waitForSelector('[data-stage-frame]');
+  await hands.sees('4만 2천');
+  expect(server.ledger.map(({ step }) => step).join(' ')).toBe(paid);
   await app.quit();
 });
