@@ -54,7 +54,10 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
   let stopping: Promise<unknown> = Promise.resolve();
 
   const readConsent = () => options.readConsent().catch((): DraftConsent => 'unknown');
-  const mayRun = (ticket: unknown) => work !== null && work.ticket === ticket && !work.yielding;
+  function mayRun(ticket: unknown): boolean {
+    checkAccount();
+    return work !== null && work.ticket === ticket && !work.yielding;
+  }
 
   function release(): AutoDraftWork | null {
     const released = work;
@@ -81,6 +84,12 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
       .then((row) => row && onFell([row]))
       .catch(() => {})
       .then(push);
+  }
+
+  /** Ends the draft when another account has signed in, since that account would pay for the rest. */
+  function checkAccount(): void {
+    const acct = acctNow();
+    if (work && !work.asked && acct && acct !== work.acct) stopWork();
   }
 
   async function takeFor(acct: string, projectId: string): Promise<TakeAnswer> {
@@ -113,6 +122,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
 
   return {
     mayRun,
+    checkAccount,
     stopWork,
     idle: () => stopping.then(store.idle),
     noteSource(videoPath: string): void {

@@ -128,8 +128,15 @@ test('a draft stops with its page, its account, after three hours, and at the ne
   await handlers.idle();
 
   const ticket = await take();
-  world.acct = OTHER;
-  expect(handlers.mayAsk(ticket)).toBe(false);
+  cancelWork.mockClear();
+  for (const [acct, mayRun] of [
+    [null, true],
+    [OTHER, false],
+  ] as const) {
+    world.acct = acct;
+    handlers.checkAccount();
+    expect([handlers.mayRun(ticket), cancelWork.mock.calls.length === 0]).toEqual([mayRun, mayRun]);
+  }
   await handlers.idle();
   world.acct = ME;
 

@@ -35,11 +35,11 @@ export function buildAccount(core: Core): Concern {
           markSignedIn(core.inUserData());
           void slots.appHello.signedIn();
           orderedTexts.fetchLater();
-          slots.autoDrafts.pushAutoDraftState();
+          slots.autoDrafts.accountChanged();
         },
         onSignedOut() {
           markSignedOut(core.inUserData());
-          slots.autoDrafts.pushAutoDraftState();
+          slots.autoDrafts.accountChanged();
         },
       });
     },

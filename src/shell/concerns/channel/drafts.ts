@@ -15,7 +15,8 @@ import type { DraftBuilder } from '../../stores/job-board.ts';
 import type { WindowDrafts } from '../../window/main-window.ts';
 
 export interface AutoDrafts extends DraftBuilder, WindowDrafts {
-  pushAutoDraftState(): void;
+  /** Called after each sign-in and sign-out. */
+  accountChanged(): void;
   /** Starts drafts for the new videos of channels that have drafts switched on. Never rejects. */
   enqueueAutoDrafts(alerts: readonly NewVideoRow[]): Promise<void>;
   /** Receives whether any watched channel has drafts switched on. */
@@ -94,7 +95,8 @@ export function buildDrafts(core: Core): Concern {
   slots.autoDrafts = {
     isQuiet: handlers.isQuiet,
     checkYield: handlers.checkYield,
-    pushAutoDraftState() {
+    accountChanged() {
+      handlers.checkAccount();
       push();
       void refreshConsent();
     },
