@@ -5,7 +5,14 @@ import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { startHistory } from './edit-history.ts';
 import { createEditor } from './editor-store.ts';
-import { forgetHistories, keepHistory, keptHistories, takeHistory } from './kept-histories.ts';
+import {
+  dropHistory,
+  forgetHistories,
+  keepHistory,
+  keptHistories,
+  takeHistory,
+  videosToUndo,
+} from './kept-histories.ts';
 
 const rename = (title: string): EditCommand => ({ type: 'rename-clip', clipId: 'clip', title });
 const film: EditCommand = {
@@ -63,4 +70,16 @@ test('only the last three histories stay, and none while the window is hidden', 
   forgetHistories();
   leave();
   expect(keptHistories()).toEqual([]);
+});
+
+test('a video that undo can bring back is still needed, until its project is deleted', () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const source = { ...sampleProject.source!, path: '/library/redrawn.mp4' };
+  editor.dispatch({ type: 'set-source', source });
+  keepHistory(editor.get().history);
+  editor.close();
+  expect(videosToUndo()).toEqual([sampleProject.source!.path, source.path]);
+  dropHistory(sampleProject.id);
+  expect(videosToUndo()).toEqual([]);
 });

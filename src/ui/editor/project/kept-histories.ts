@@ -19,6 +19,16 @@ let isKeeping = true;
 
 export const keptHistories = (): readonly HistoryState[] => [...kept.values()];
 
+/** The paths of all videos that undo can bring back, so that they aren't cleaned away as unused. */
+export function videosToUndo(): string[] {
+  const states = keptHistories().flatMap(({ past, present, future }) => [...past, present, ...future]);
+  const videos = states.flatMap(({ source, angles = [] }) => [source, ...angles]);
+  return [...new Set(videos.flatMap((video) => video?.path ?? []))];
+}
+
+/** Must be called when a project was deleted. */
+export const dropHistory = (projectId: string) => void kept.delete(projectId);
+
 export function keepHistory(history: HistoryState): void {
   const { past, present, future } = history;
   kept.delete(present.id);

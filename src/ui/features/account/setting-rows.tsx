@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { MAX_SOURCE_NAMES } from '#shared/limits.ts';
 import { isAutoRecommendOn, setAutoRecommend } from '#ui/editor/controls/auto-recommend.ts';
+import { videosToUndo } from '#ui/editor/project/kept-histories.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Switch } from '#ui/kit/controls/fields.tsx';
 import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/controls/form.tsx';
@@ -108,7 +109,10 @@ async function cleanUnused(): Promise<Outcome | null> {
     reason,
   };
   for (let from = 0; from < files.length && !all.unsure; from += MAX_SOURCE_NAMES) {
-    const some = await shorts().sources.clean({ files: files.slice(from, from + MAX_SOURCE_NAMES) });
+    const some = await shorts().sources.clean({
+      files: files.slice(from, from + MAX_SOURCE_NAMES),
+      held: videosToUndo(),
+    });
     if (!some.ok) return sourceTrashLine(some);
     all.removed.push(...some.removed);
     all.kept.push(...some.kept);

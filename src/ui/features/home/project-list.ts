@@ -1,6 +1,7 @@
 // The projects on the home screen with their labels, and the cleanup of their videos after a deletion.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { ProjectRow } from '#projects/requests.ts';
+import { dropHistory } from '#ui/editor/project/kept-histories.ts';
 import { forgetPreparation } from '#ui/features/prepare/preparation.ts';
 import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -79,6 +80,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
         .catch(() => null);
       if (!answer?.ok) return store.set({ notice: { text: PROJECT.removeFailed, tone: 'fail' } });
       forgetPreparation(id);
+      dropHistory(id);
       const rows = store.get().rows?.filter((row) => row.id !== id) ?? null;
       store.set({ rows, notice: { text: PROJECT.removed } });
       if (answer.sources.length > 0) await offerToClean(turn, answer.sources);
