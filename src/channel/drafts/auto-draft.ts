@@ -35,6 +35,8 @@ interface TakeRequest {
   busy?: boolean;
   /** The reason for which all waiting videos are skipped. */
   blocked?: DraftReason;
+  /** The ids of the channels whose new videos become drafts. Null if they can't be read now. */
+  switchedOn: readonly string[] | null;
 }
 
 interface FinishRequest {
@@ -108,12 +110,15 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
   }
 
   function takeNext(rows: AutoDraftRow[], end: EndRow, request: TakeRequest): TakeAnswer {
-    const { acct, projectId, busy, blocked } = request;
+    const { acct, projectId, busy, blocked, switchedOn } = request;
     const ageOf = (time: string | null) => now() - (time ? Date.parse(time) : 0);
     const isWaiting = (row: AutoDraftRow) => row.state === 'queued' && row.acct === acct;
     for (const row of rows) {
       if (row.state === 'working' && ageOf(row.workAt) >= WORK_STALE_MS) end(row, 'failed', 'stopped');
       else if (isWaiting(row) && ageOf(row.at) >= QUEUE_LATE_MS) end(row, 'skipped', 'late');
+      else if (isWaiting(row) && !row.wanted && switchedOn?.includes(row.channelId) === false)
+        // The user knows why, so nothing is announced.
+        end(Object.assign(row, { viewed: true }), 'skipped', null);
     }
     if (rows.some(({ state }) => state === 'working')) return { wait: 'working' };
     const waiting = rows.filter(isWaiting);
@@ -123,7 +128,7 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       for (const row of waiting) end(row, 'skipped', blocked ?? 'cap');
       return { wait: blocked ? 'blocked' : 'cap' };
     }
-    if (busy) return { wait: 'busy' };
+    if (busy || !switchedOn) return { wait: 'busy' };
     const ticket = randomUUID();
     Object.assign(first, {
       state: 'working',
@@ -171,11 +176,12 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
      */
     async enqueueNow(video: Video, acct: string): Promise<boolean> {
       const { answer } = await step((rows) => {
+        if (!rowOfVideo(rows, acct, video)) rows.push(...newRows(acct, video));
         const row = rowOfVideo(rows, acct, video);
-        if (!row) return void rows.push(...newRows(acct, video));
-        if (hasFallen(row))
+        if (row && hasFallen(row))
           Object.assign(row, { state: 'queued', reason: null, day: null, at: isoTime(now()), viewed: false });
-        return row.state;
+        if (row?.state === 'queued') row.wanted = true;
+        return row?.state;
       });
       return answer !== 'working' && answer !== 'made';
     },

@@ -31,6 +31,8 @@ interface DraftHandlerOptions {
   store: AutoDraftStore;
   acctNow(): string | null;
   readConsent(): Promise<DraftConsent>;
+  /** The ids of the channels for which automatic drafts are switched on. */
+  switchedOn(): Promise<string[]>;
   /** Whether other heavy work is running. `exclude` is a project whose jobs don't count. */
   busyNow(exclude?: string): boolean;
   cancelWork(projectId: string): void;
@@ -99,7 +101,8 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
     const consent = queued > 0 ? await readConsent() : 'ok';
     const busy = consent === 'unknown' || busyNow();
     const blocked = consent === 'blocked' ? 'consent' : undefined;
-    const { answer, ended } = await store.take({ acct, projectId, busy, blocked });
+    const switchedOn = await options.switchedOn().catch(() => null);
+    const { answer, ended } = await store.take({ acct, projectId, busy, blocked, switchedOn });
     if (ended.some(({ reason, videoId }) => reason === 'stopped' && videoId === work?.videoId)) release();
     if (ended.length > 0) await onFell(ended);
     push();

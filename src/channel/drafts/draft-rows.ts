@@ -30,6 +30,8 @@ export interface AutoDraftRow {
   ticket: string | null;
   workAt: string | null;
   viewed: boolean;
+  /** The user has asked for this draft, which is then made whatever becomes of its channel's switch. */
+  wanted?: true;
 }
 
 type RunLine = AutoDraftRun & { acct: string };
@@ -52,6 +54,7 @@ export function draftRowOf(value: unknown): AutoDraftRow | [] {
     ticket: isTicket(ticket) ? ticket : null,
     workAt: isTimeText(workAt) ? workAt : null,
     viewed: row.viewed === true,
+    ...(row.wanted === true && { wanted: true }),
   };
 }
 

@@ -26,12 +26,19 @@ function folderAndClock() {
 async function queued(...titles: string[]) {
   const { dir, clock, now } = folderAndClock();
   const store = createAutoDraft({ dir, now });
-  const world = { acct: ME as string | null, consent: 'ok' as DraftConsent, busy: false, leave: () => {} };
+  const world = {
+    acct: ME as string | null,
+    consent: 'ok' as DraftConsent,
+    busy: false,
+    isOn: true,
+    leave: () => {},
+  };
   const fell: string[] = [];
   const cancelWork = vi.fn();
   const handlers = makeAutoDraftHandlers({
     store,
     cancelWork,
+    switchedOn: async () => (world.isOn ? [video('').channelId] : []),
     acctNow: () => world.acct,
     readConsent: async () => world.consent,
     busyNow: () => world.busy,
@@ -159,6 +166,17 @@ test('the video of a draft is in use until the draft has ended', async () => {
   expect(await handlers.usedSources()).toEqual(['/library/a.mp4']);
   await handlers.finish({ ticket, ok: true, projectId: 'p', clips: 1 });
   expect(await handlers.usedSources()).toEqual([]);
+});
+
+test('a channel that is switched off leaves its waiting videos, except the one that the user asked for', async () => {
+  const { store, world, handlers, take, fell } = await queued('a', 'b');
+  expect(await handlers.runNow()).toEqual({ ok: true });
+  Object.assign(world, { isOn: false, busy: true });
+  expect([await take(), fell]).toEqual(['busy', ['b null']]);
+  expect(await store.stateOf(ME)).toMatchObject({ queued: 1, note: null });
+  world.busy = false;
+  await handlers.finish({ ticket: await take(), ok: true, projectId: 'p' });
+  expect(await store.runs(ME)).toMatchObject([{ video: 'a', result: 'made' }, { video: 'b' }]);
 });
 
 test('run now queues a fallen video again, and says why it does not', async () => {

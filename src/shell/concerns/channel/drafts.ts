@@ -66,6 +66,8 @@ export function buildDrafts(core: Core): Concern {
     store,
     acctNow,
     readConsent,
+    switchedOn: async () =>
+      (await watch.store.read()).channels.flatMap(({ id, autoDraft }) => (autoDraft ? id : [])),
     push,
     latestVideo: () => newestOnAuto({ ...watch.feeds, store: watch.store }),
     busyNow: (exclude) =>
@@ -82,7 +84,8 @@ export function buildDrafts(core: Core): Concern {
     async onFell(rows) {
       await leaveToUser(rows);
       log(`fell ${rows.length} ${rows[0]!.reason}`);
-      core.notifyIfAway(noticeText(NOTIFY_FAILED, rows[0]!));
+      const unseen = rows.find(({ viewed }) => !viewed);
+      if (unseen) core.notifyIfAway(noticeText(NOTIFY_FAILED, unseen));
     },
     onMade(row) {
       watch.store.seen(row.videoId).then(watch.pushChannelWatchState, () => {});

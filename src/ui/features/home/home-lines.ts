@@ -118,12 +118,13 @@ export function autoDraftLine(state: unknown): AutoDraftLine | null {
 
 const MAX_TITLE_CHARS = 40;
 
-export function autoDraftRunLine({ at, video, clips, result, reason = 'failed' }: AutoDraftRun): string {
+export function autoDraftRunLine({ at, video, clips, result, reason }: AutoDraftRun): string {
   const date = new Date(at);
   const two = (value: number) => String(value).padStart(2, '0');
   const time = `${date.getMonth() + 1}/${date.getDate()} ${two(date.getHours())}:${two(date.getMinutes())}`;
   const title = video.length > MAX_TITLE_CHARS ? `${video.slice(0, MAX_TITLE_CHARS - 1)}…` : video;
-  const detail = result === 'made' ? clips > 0 && AUTO_DRAFT.clips(clips) : DRAFT_REASONS[reason];
+  const why = reason ?? (result === 'failed' && result);
+  const detail = result === 'made' ? clips > 0 && AUTO_DRAFT.clips(clips) : why && DRAFT_REASONS[why];
   return [time, title ? `「${title}」` : AUTO_DRAFT.noTitle, AUTO_DRAFT.results[result], detail]
     .filter(Boolean)
     .join(' · ');
