@@ -11,20 +11,23 @@ import type { ChurchDeps } from '../hub/church-deps.ts';
 
 const MAX_PROMPT = 2000;
 
+/** The server only transcribes Korean. With "auto" it is told that the user chose no language. */
+const SERVER_LANGUAGES: readonly unknown[] = ['ko', 'auto'];
+
 /**
- * Returns null for a download without a project. Section, title and entries are checked later by the transcription
- * jobs.
+ * Returns null for a download without a project, or in a language that the server doesn't transcribe. Section, title and
+ * entries are checked later by the transcription jobs.
  */
 function churchAudioStart({ request, audioPath, duration }: DownloadedSound) {
   const { projectId, transcribeSection: section, entries } = asRecord(request.church) ?? {};
-  if (!isValidId(projectId)) return null;
-  const { prompt, title } = request;
+  const { prompt, title, language = 'ko' } = request;
+  if (!isValidId(projectId) || !SERVER_LANGUAGES.includes(language)) return null;
   return {
     videoPath: audioPath,
     section,
     projectId,
-    // The server only transcribes Korean.
-    language: 'ko',
+    // The project's own request only finds what was heard in the same language.
+    language,
     prompt: typeof prompt === 'string' ? prompt.slice(0, MAX_PROMPT) : undefined,
     title,
     entries,
