@@ -39,7 +39,7 @@ interface TakeRequest {
   switchedOn: readonly string[] | null;
 }
 
-interface FinishRequest {
+export interface FinishRequest {
   ticket: unknown;
   ok: boolean;
   projectId?: string;
@@ -154,12 +154,20 @@ export function createAutoDraft({ dir, now = Date.now }: { dir: string; now?: ()
       ),
 
     /**
-     * Marks drafts as failed that were interrupted when the application ended, and returns them. They aren't started
-     * again automatically.
+     * Ends the drafts that were in progress when the application ended, and returns them. One whose project was already
+     * saved is finished. The others have failed, and aren't started again automatically.
      */
-    async recover(): Promise<AutoDraftRow[]> {
+    async recover(hasProject: (id: string) => Promise<boolean>): Promise<AutoDraftRow[]> {
+      const left = (await read()).filter(({ state }) => state === 'working');
+      const isMade = await Promise.all(left.map(async (row) => row.projectId && hasProject(row.projectId)));
       const { ended } = await step((rows, end) => {
-        for (const row of rows) if (row.state === 'working') end(row, 'failed', 'stopped');
+        for (const [index, { acct, videoId, ticket }] of left.entries()) {
+          const row = rows.find((own) => own.acct === acct && own.videoId === videoId);
+          // A page may have started another draft meanwhile.
+          if (row?.state !== 'working' || row.ticket !== ticket) continue;
+          if (isMade[index]) end(row, 'made', null);
+          else end(row, 'failed', 'stopped');
+        }
       });
       return ended;
     },

@@ -4,7 +4,7 @@
 import { isValidId } from '#shared/ids.ts';
 import type { JobRow } from '#shell/stores/job-board.ts';
 import type { NewestAnswer } from '../watch/check-feeds.ts';
-import type { AutoDraftStore } from './auto-draft.ts';
+import type { AutoDraftStore, FinishRequest } from './auto-draft.ts';
 import type { AutoDraftRow } from './draft-rows.ts';
 import type { FinishAnswer, RunNowAnswer, RunNowRefusal, TakeAnswer } from './requests.ts';
 
@@ -54,6 +54,8 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
   const { store, acctNow, busyNow, onFell, onMade, push } = options;
   let work: AutoDraftWork | null = null;
   let stopping: Promise<unknown> = Promise.resolve();
+  /** An end that the disk has refused. Until it is written, no other draft can start. */
+  let unwritten: FinishRequest | null = null;
 
   const readConsent = () => options.readConsent().catch((): DraftConsent => 'unknown');
   function mayRun(ticket: unknown): boolean {
@@ -76,16 +78,25 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
     }
   }
 
+  /** Returns whether the draft was still in progress. Rejects when the disk refuses. */
+  async function end(request: FinishRequest): Promise<boolean> {
+    const row = await store.finish(request).catch((error) => {
+      unwritten ??= request;
+      throw error;
+    });
+    unwritten = null;
+    if (row?.state === 'made') onMade(row);
+    else if (row) await onFell([row]);
+    if (row) push();
+    return row !== undefined;
+  }
+
   function stopWork(): void {
     const stopped = release();
     if (!stopped) return;
     // The answer to a paid request is kept, and the user gets it when he makes the clips himself.
     if (!stopped.asked) cancelSteps(stopped);
-    stopping = store
-      .finish({ ticket: stopped.ticket, ok: false, reason: 'stopped' })
-      .then((row) => row && onFell([row]))
-      .catch(() => {})
-      .then(push);
+    stopping = end({ ticket: stopped.ticket, ok: false, reason: 'stopped' }).catch(() => {});
   }
 
   /** Ends the draft when another account has signed in, since that account would pay for the rest. */
@@ -95,6 +106,7 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
   }
 
   async function takeFor(acct: string, projectId: string): Promise<TakeAnswer> {
+    if (unwritten) await end(unwritten);
     const { queued, working } = await store.stateOf(acct);
     if (queued === 0 && !working) return { wait: 'none' };
     // Videos are skipped only when the consent is certainly missing. If it is unknown, they wait.
@@ -181,20 +193,14 @@ export function makeAutoDraftHandlers(options: DraftHandlerOptions) {
         push();
         return { ok: true, requeued: true };
       }
-      const row = await store
-        .finish({
-          ticket,
-          ok: payload.ok === true && finished !== null && finished.projectId === projectId,
-          projectId: finished?.projectId,
-          reason,
-          clips: Number.isInteger(clips) ? Number(clips) : 0,
-        })
-        .catch(() => undefined);
-      if (!row) return { ok: false };
-      if (row.state === 'made') onMade(row);
-      else await onFell([row]);
-      push();
-      return { ok: true };
+      const ok = await end({
+        ticket,
+        ok: payload.ok === true && finished !== null && finished.projectId === projectId,
+        projectId: finished?.projectId,
+        reason,
+        clips: Number.isInteger(clips) ? Number(clips) : 0,
+      }).catch(() => false);
+      return { ok };
     },
 
     /** Adds the newest video of all channels with automatic drafts immediately, without waiting for the next check. */

@@ -156,7 +156,23 @@ test('a draft stops with its page, its account, after three hours, and at the ne
     true,
   ]);
   expect(fell).toEqual(['a stopped', 'b stopped', 'c stopped', 'd stopped']);
-  expect(await createAutoDraft({ dir }).recover()).toMatchObject([{ title: 'e', reason: 'stopped' }]);
+  expect(await createAutoDraft({ dir }).recover(async () => false)).toMatchObject([
+    { title: 'e', reason: 'stopped' },
+  ]);
+});
+
+test('a draft whose project is saved counts as made, even if the disk refuses to note it', async () => {
+  const { dir, store, handlers, take } = await queued('a', 'b');
+  const ticket = await take('pa');
+  vi.spyOn(store, 'finish').mockRejectedValueOnce(new Error('no space left'));
+  expect(await handlers.finish({ ticket, ok: true, projectId: 'pa' })).toEqual({ ok: false });
+  await take('pb');
+  expect(await store.stateOf(ME)).toMatchObject({ ready: ['pa'], working: true });
+
+  // The application is killed before the second end is noted.
+  const next = createAutoDraft({ dir });
+  await next.recover(async (id) => id === 'pb');
+  expect(await next.stateOf(ME)).toMatchObject({ ready: ['pb', 'pa'], working: false, note: null });
 });
 
 test('the video of a draft is in use until the draft has ended', async () => {

@@ -4,6 +4,7 @@ import { createAutoDraft } from '#channel/drafts/auto-draft.ts';
 import { registerAutoDraftIpc } from '#channel/drafts/draft-channels.ts';
 import { type DraftConsent, isBusy, makeAutoDraftHandlers } from '#channel/drafts/draft-handlers.ts';
 import { createDraftPublish, registerDraftPublishIpc } from '#channel/drafts/draft-publish.ts';
+import { hasFallen } from '#channel/drafts/draft-rows.ts';
 import { NOTIFY_FAILED, NOTIFY_READY } from '#channel/drafts/draft-rules.ts';
 import { newestOnAuto } from '#channel/watch/check-feeds.ts';
 import type { NewVideoRow } from '#channel/watch/requests.ts';
@@ -125,9 +126,10 @@ export function buildDrafts(core: Core): Concern {
     register(frame) {
       // This runs before any page can start a draft.
       void store
-        .recover()
+        .recover(async (id) => (await slots.projectStore.load({ id })).ok)
         .catch(() => [])
-        .then(leaveToUser);
+        .then((rows) => leaveToUser(rows.filter(hasFallen)))
+        .then(push);
       const { startAutomatic } = downloadStops;
       registerAutoDraftIpc(frame, { store, handlers, acctNow, startAutomatic, push, log });
       registerDraftPublishIpc(frame, createDraftPublish({ dir }), acctNow);
