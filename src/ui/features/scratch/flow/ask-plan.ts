@@ -130,19 +130,35 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
-  const state = page.get();
-  page.set({ lostPlans: state.lostPlans.filter(({ request }) => !same(request, lost.request)) });
-  // If the user has changed his text since, or works with the present script, the fetched one lies behind that.
-  const isWanted = !state.script || (canAsk(state) && same(lost.request, wantedPlan(state)));
-  if (fetched && isWanted) showScript(fetched);
-  else page.set({ earlierScripts: withReplaced(state.earlierScripts, fetched) });
+  const { script, earlierScripts, lostPlans } = page.get();
+  const others = lostPlans.filter(({ request }) => !same(request, lost.request));
+  // The user may be working with the present script, so this one lies behind it until he asks for it.
+  page.set({
+    lostPlans: script && fetched ? [...others, { ...lost, arrivedAt: fetched.at }] : others,
+    script: script ?? fetched,
+    earlierScripts: withReplaced(earlierScripts, script && fetched),
+  });
   return true;
 }
 
 /** Fetches the scripts whose answers were lost. */
 export function fetchLostPlans(): void {
   for (const lost of page.get().lostPlans)
-    void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost));
+    if (!lost.arrivedAt) void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost));
+}
+
+/** Shows a script that was ordered before, and has arrived since. Returns whether there was one. */
+function showArrived(request: PlanRequest): boolean {
+  const { lostPlans, earlierScripts } = page.get();
+  const lost = lostPlans.find((each) => each.arrivedAt && same(each.request, request));
+  const arrived = earlierScripts.find(({ at }) => at === lost?.arrivedAt);
+  if (!arrived) return false;
+  page.set({
+    lostPlans: lostPlans.filter((each) => each !== lost),
+    earlierScripts: earlierScripts.filter((each) => each !== arrived),
+  });
+  showScript(arrived);
+  return true;
 }
 
 export async function askPlan(): Promise<void> {
@@ -150,6 +166,7 @@ export async function askPlan(): Promise<void> {
   if (!canAsk(state)) return;
   const input = wholeInput(state);
   const request = wantedPlan(state);
+  if (showArrived(request)) return;
   page.set({
     seconds: request.seconds,
     asking: 'plan',

@@ -277,7 +277,7 @@ test('on a shared computer, nobody pays for another user’s script or makes it 
   expect(new Set(core.asset.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
 });
 
-test('a script whose answer was lost arrives without another press, and is shown if its text still stands there', async () => {
+test('a script whose answer was lost arrives by itself behind the present one, and the same press shows it', async () => {
   vi.useFakeTimers();
   const lose = () => core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
   const requestsOf = () => core.plan.mock.calls.map(([request]) => request);
@@ -298,8 +298,15 @@ test('a script whose answer was lost arrives without another press, and is shown
   lose();
   await askPlan();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(page.get().script!.request).toEqual(requestsOf()[4]);
-  expect([page.get().earlierScripts.length, requestsOf().length]).toEqual([2, 6]);
+  expect(page.get().script).toBe(script);
+  const shownAfterPress = async () => {
+    await askPlan();
+    const { script: shown, earlierScripts: behind } = page.get();
+    return [shown!.request, behind.length, requestsOf().length];
+  };
+  expect(await shownAfterPress()).toEqual([requestsOf()[4], 2, 6]);
+  // Whoever has seen it and presses again wants another one.
+  expect(await shownAfterPress()).toEqual([requestsOf()[4], 3, 7]);
 });
 
 test.each([

@@ -31,7 +31,10 @@ export interface Script {
   asked?: Readonly<Record<string, string>>;
 }
 
-export type LostPlan = Pick<Script, 'request' | 'input'>;
+export interface LostPlan extends Pick<Script, 'request' | 'input'> {
+  /** The `at` of its script, which has arrived and lies behind the present one. */
+  arrivedAt?: number;
+}
 
 /** A message is shown beside the button that caused it. */
 export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
