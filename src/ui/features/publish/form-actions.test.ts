@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { changeTexts, changeTitle, takeTextsBack, writeTexts } from './form-actions.ts';
+import { changeForm, changeTexts, changeTitle, takeTextsBack, writeTexts } from './form-actions.ts';
 import { publishFromLibrary } from './hand-off.ts';
-import { publishing } from './publish-store.ts';
+import { changeSet, publishing } from './publish-store.ts';
 
 const kept = new Map<string, string>();
 vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
@@ -57,4 +57,29 @@ test('texts that are being written reach their video when it is opened again, or
     expect(giveBack).toHaveBeenCalledTimes(next);
   }
   expect(giveBack).toHaveBeenCalledWith(['order']);
+});
+
+test('what was typed for several videos stays with those that are chosen again, also after a single one', async () => {
+  const rows = ['a', 'b', 'c', 'd'].map((id) => ({ id, title: id, fileState: 'ok' }) as LibraryItem);
+  const open = (...names: string[]) => publishFromLibrary(rows.filter(({ id }) => names.includes(id)));
+  const shown = () => {
+    const { items, form } = publishing.get().set!;
+    return [items.map(({ title }) => title).join(), form.description, form.agreed];
+  };
+  await open('a', 'b');
+  changeTitle(1, '내 제목');
+  changeTexts({ description: '모두의 설명' });
+  changeForm({ agreed: true });
+  await open('a', 'b', 'c');
+  expect(shown()).toEqual(['a,내 제목,c', '모두의 설명', false]);
+  await open('d');
+  expect(shown()).toEqual(['d', '', false]);
+  await open('b');
+  expect(shown()).toEqual(['내 제목', '', false]);
+  await open('b', 'd');
+  expect(shown()).toEqual(['내 제목,d', '모두의 설명', false]);
+
+  changeSet({ results: [] });
+  await open('b', 'd');
+  expect(shown()).toEqual(['b,d', '', false]);
 });

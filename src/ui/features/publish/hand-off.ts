@@ -13,7 +13,13 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { go } from '#ui/places/place.ts';
 import { PUBLISH } from './ko-publish.ts';
-import { changeSet, type PublishItem, publishing, type ReExportTicket } from './publish-store.ts';
+import {
+  changeSet,
+  type PublishItem,
+  type PublishSet,
+  publishing,
+  type ReExportTicket,
+} from './publish-store.ts';
 import { clipKeyOf, readUploadDrafts } from './upload-drafts.ts';
 import { prefillUploadTexts } from './upload-texts.ts';
 
@@ -63,15 +69,48 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   return { items, form: filled };
 }
 
+/** A title that the user wrote isn't replaced. */
+export const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
+  !title.trim() || title === givenTitle(row.title) || title === aiTitle;
+
+/**
+ * What was typed for several videos is stored nowhere else, so it stays with those that are chosen again. Their common
+ * texts and settings stay, too.
+ */
+function withTyped({ items, form }: Pick<PublishSet, 'items' | 'form'>, before: PublishSet | null) {
+  const typedFor = ({ row }: PublishItem) => {
+    const versions = before?.items.filter((item) => draftKeyOf(item.row) === draftKeyOf(row)) ?? [];
+    return versions.find((item) => item.row.id === row.id) ?? versions[0];
+  };
+  if (!before || !items.some(typedFor)) return { items, form };
+  const [first] = items;
+  if (first && items.length === 1) {
+    const { title, aiTitle } = typedFor(first)!;
+    return { items: mayReplaceTitle(first) ? [{ ...first, title, aiTitle }] : items, form };
+  }
+  return {
+    items: items.map((item) => {
+      const { title, aiTitle, description, tagText, creditsOff } = typedFor(item) ?? item;
+      return { row: item.row, title, aiTitle, description, tagText, creditsOff };
+    }),
+    // Both must be chosen for each post.
+    form: { ...before.form, tiktok: {}, agreed: false },
+  };
+}
+
 /** While posts are being sent, the current videos stay. */
 export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<void> {
   const { state } = auth.get();
   if (state?.loginConfigured && !state.signedIn && (await openSheet('sign-in')) !== 'yes') return;
-  if (!publishing.get().sending) {
-    const { items, form } = textsOf(rows.filter(isPublishable), NEW_FORM);
+  const { sending, set, aside } = publishing.get();
+  if (!sending) {
+    const several = set && set.items.length > 1 ? set : aside;
+    const before = several?.results ? null : several;
+    const { items, form } = withTyped(textsOf(rows.filter(isPublishable), NEW_FORM), before);
     const unread = { chosen: null, marks: null, areMarksBroken: false, sent: [], results: null, note: null };
     publishing.set({
       set: { id: ++sets, items, form, earlierTexts: [], disclose: false, ...unread },
+      aside: items.length > 1 ? null : before,
       ticket: null,
     });
   }

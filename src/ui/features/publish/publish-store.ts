@@ -48,6 +48,8 @@ export interface ReExportTicket {
 
 export const publishing = createStore({
   set: null as PublishSet | null,
+  /** The set of several videos that a single one has replaced before it was posted. */
+  aside: null as PublishSet | null,
   sending: null as { done: number; all: number; isStopping: boolean } | null,
   /** The marks are being reloaded, so a post may be missing from them. */
   isReadingMarks: false,
@@ -57,7 +59,10 @@ keepInMindWhile(publishing, ({ sending }) => sending !== null, 'upload');
 // The texts of a single video are kept for its next post.
 keepInMindWhile(
   publishing,
-  ({ set }) => set && !set.results && set.items.length > 1 && isLongText(set.form.description),
+  ({ set, aside }) =>
+    [set, aside].some(
+      (each) => each && !each.results && each.items.length > 1 && isLongText(each.form.description),
+    ),
   'typed',
 );
 
