@@ -85,7 +85,7 @@ export const createChannelClient = (server: OwnServer) => ({
       : failed('failed');
   },
 
-  async plan(json: ChannelPlanRequest): Promise<OkAnswer<{ plans: unknown[] }>> {
+  async plan(json: ChannelPlanRequest): Promise<OkAnswer<{ plans: unknown[]; order?: string }>> {
     const answer = await server.call({
       ...CALL,
       path: '/api/channel-plan',
@@ -95,7 +95,8 @@ export const createChannelClient = (server: OwnServer) => ({
     if (answer.kind === 'unanswered' || answer.kind === 'never-sent') return failed('unavailable');
     if (answer.kind !== 'ok' && answer.kind !== 'refused') return failed('failed');
     const { plans, error } = asRecord(answer.body) ?? {};
-    if (answer.kind === 'ok') return Array.isArray(plans) ? { ok: true, plans } : failed('failed');
+    if (answer.kind === 'ok')
+      return Array.isArray(plans) ? { ok: true, plans, order: answer.requestId } : failed('failed');
     if (answer.status === 502 && error === 'no-plan') return failed('empty');
     if (answer.status === 400 && error === 'invalid-request') return failed('invalid');
     return failed(answer.status === 401 ? 'failed' : 'unavailable');

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -25,7 +25,6 @@ function cleanRow(value: unknown, nowMs: number, onExpired: () => void): Row | n
 }
 
 const viewOf = ({ seq: _seq, ...plan }: Row): ChannelPlan => plan;
-const newId = () => `p_${randomBytes(6).toString('hex')}`;
 
 export type ChannelPlanStore = ReturnType<typeof createChannelPlanStore>;
 
@@ -52,14 +51,23 @@ export function createChannelPlanStore({
 
     room: async () => Math.max(0, PLANS_MAX - (await list.read()).rows.length),
 
-    async add(ideas: readonly unknown[], ground: PlanGround): Promise<Added> {
+    /** The same order can bring its ideas again, for example after the page was reloaded. They are stored once. */
+    async add(ideas: readonly unknown[], ground: PlanGround, order: string = randomUUID()): Promise<Added> {
       const nowMs = now();
-      const items = ideas.flatMap((idea) => planOfIdea(idea, ground, newId(), nowMs) ?? []);
+      const idOf = (index: number) =>
+        `p_${createHash('sha256').update(`${order} ${index}`).digest('hex').slice(0, 12)}`;
+      const items = ideas.flatMap((idea, index) => planOfIdea(idea, ground, idOf(index), nowMs) ?? []);
       if (items.length === 0) return failed('invalid');
       return list.change<Added>((rows) => {
-        if (rows.length + items.length > PLANS_MAX) return { answer: failed('full') };
-        const added = items.map((plan, index) => ({ ...plan, seq: nextSeq(rows) + index }));
-        return { answer: { ok: true, items }, rows: [...rows, ...added] };
+        const known = new Map(rows.map((row) => [row.id, row]));
+        const fresh = items.filter(({ id }) => !known.has(id));
+        if (rows.length + fresh.length > PLANS_MAX) return { answer: failed('full') };
+        const added = fresh.map((plan, index) => ({ ...plan, seq: nextSeq(rows) + index }));
+        const stored = items.map((plan) => {
+          const row = known.get(plan.id);
+          return row ? viewOf(row) : plan;
+        });
+        return { answer: { ok: true, items: stored }, rows: [...rows, ...added] };
       });
     },
 

@@ -12,6 +12,8 @@ export interface PlanServices {
   client: ChannelClient;
   discoverStore: Pick<DiscoverStore, 'list'>;
   fail: StoreFailure;
+  /** Lets the same request bring other ideas once the page has these. */
+  noteStored(): void;
   now?: () => number;
 }
 
@@ -28,7 +30,14 @@ function withSaved(row: EvidenceRow, saved: readonly SavedVideo[]): EvidenceRow 
 }
 
 /** Handles requests for plan ideas, one at a time. It calls the server only when there is room to store the answer. */
-export function makePlanHandler({ store, client, discoverStore, fail, now = Date.now }: PlanServices) {
+export function makePlanHandler({
+  store,
+  client,
+  discoverStore,
+  fail,
+  noteStored,
+  now = Date.now,
+}: PlanServices) {
   let isRunning = false;
   const reported = (operation: string) => (error: unknown) => {
     fail(operation, error);
@@ -52,8 +61,11 @@ export function makePlanHandler({ store, client, discoverStore, fail, now = Date
 
     const answer = await client.plan(request);
     if (!answer.ok) return answer;
-    const added = await store.add(answer.plans, request).catch(reported('add'));
-    if (added?.ok) return added;
+    const added = await store.add(answer.plans, request, answer.order).catch(reported('add'));
+    if (added?.ok) {
+      noteStored();
+      return added;
+    }
     if (added) fail('add', { code: added.reason.toUpperCase() });
     return { ok: false, reason: 'unsaved', plans: answer.plans };
   }

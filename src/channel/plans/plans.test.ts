@@ -1,5 +1,9 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { createOrderStore } from '#server/orders/order-store.ts';
 import { createDiscoverStore } from '../discover/discover-store.ts';
 import { KEEP_MS } from '../fetched-fields.ts';
 import { serverWith, storePlace } from '../testing/growth-world.ts';
@@ -30,13 +34,26 @@ function setUp(answer = () => Response.json({ plans: [IDEA, { ...IDEA, topic: '�
   const { server, asked } = serverWith([], answer);
   const store = createChannelPlanStore(place);
   const discoverStore = createDiscoverStore(storePlace());
-  const plan = makePlanHandler({
-    store,
-    client: createChannelClient(server),
-    discoverStore,
-    fail() {},
-    now: place.now,
-  });
+  const orders = mkdtempSync(join(tmpdir(), 'orders-'));
+  onTestFinished(() => rmSync(orders, { recursive: true }));
+  /** The application from its start. */
+  const start = () => {
+    const ledger = createLedger({ store: createOrderStore(orders), account: () => 'minsu' });
+    const handle = makePlanHandler({
+      store,
+      client: createChannelClient(withLedger(server, ledger)),
+      discoverStore,
+      fail() {},
+      noteStored: ledger.noteStored,
+      now: place.now,
+    });
+    return (payload: unknown, isWaiting = true) =>
+      ledger.duringPageRequest(
+        () => handle(payload),
+        () => isWaiting,
+      );
+  };
+  const plan = start();
   const row = {
     id: VIDEO_ID,
     title: 'Egg',
@@ -51,7 +68,7 @@ function setUp(answer = () => Response.json({ plans: [IDEA, { ...IDEA, topic: '�
     seed: null,
     evidence: [{ ...row, source: 'mine' }],
   };
-  return { place, asked, store, discoverStore, plan, request, row: request.evidence[0]! };
+  return { place, asked, store, discoverStore, start, plan, request, row: request.evidence[0]! };
 }
 
 test('a request that breaks a rule, or whose ideas would find no room, never leaves', async () => {
@@ -107,6 +124,18 @@ test("ideas that can't be stored still reach the page, without links or titles t
   expect(await plan(request)).toEqual({ ok: false, reason: 'unsaved', plans });
   expect(unsavedPlans(plans, request, 4, place.now())).toMatchObject([{ id: 'u4x0', titles: IDEA.titles }]);
   expect(unsavedPlans(plans, { ...request, script: true }, 4, place.now())).toEqual([]);
+});
+
+test('ideas whose page was reloaded are stored once, and once it has them, the next press brings others', async () => {
+  const { start, request, asked, store } = setUp();
+  const counts = async () => [asked.length, (await store.list()).items.length];
+  await start()(request, false);
+  const [first] = (await store.list()).items;
+  await store.note(first!.id, '내 메모');
+  expect(await start()(request)).toMatchObject({ items: [{ id: first!.id, note: '내 메모' }, {}] });
+  expect(await counts()).toEqual([1, 2]);
+  await start()(request);
+  expect(await counts()).toEqual([2, 4]);
 });
 
 test('a broken file is set aside by the next answer', async () => {

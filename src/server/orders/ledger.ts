@@ -130,6 +130,7 @@ interface PageRequest {
   /** The ids of the orders whose answers are kept until the page has received them. */
   orders: string[];
   isUnstored?: true;
+  isStored?: true;
   /** Whether the page is still open. */
   isWaiting(): boolean;
 }
@@ -207,8 +208,9 @@ export function createLedger({
     );
 
   /** As long as the page is open, the same wish orders something new. */
-  async function noteReceived(order: Order, { isWaiting }: PageRequest): Promise<void> {
+  async function noteReceived(order: Order, { isWaiting, isStored }: PageRequest): Promise<void> {
     receivers.set(order.id, isWaiting);
+    if (isStored) return store.remove(order.id);
     await store.put({ ...order, receivedAt: now() }).catch(() => {});
   }
 
@@ -426,6 +428,15 @@ export function createLedger({
     noteUnstored(): void {
       const page = ofPage.getStore();
       if (page) page.isUnstored = true;
+    },
+
+    /**
+     * Tells that the core has stored what it has made for a page's request. Once the page knows, the answer isn't needed
+     * any more, and the same request orders something new also after a restart.
+     */
+    noteStored(): void {
+      const page = ofPage.getStore();
+      if (page) page.isStored = true;
     },
 
     /** Takes answers back that a page has received and couldn't use. The same wishes then get them. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
-import { DESIGN_DEFAULTS } from '#shared/project/looks/templates.ts';
+import { DESIGN_DEFAULTS, type Template } from '#shared/project/looks/templates.ts';
 import { testFolder } from '../../../test/fixtures/ai-client.ts';
 import type { SaveAnswer } from '../requests.ts';
 import { createDesignReference } from './design-reference.ts';
@@ -44,10 +44,10 @@ function readerOf(
     noteUse,
     notifyIfAway() {},
   });
-  const fromReference = (payload: unknown) =>
+  const fromReference = (payload: unknown, isWaiting = true) =>
     ledger.duringPageRequest(
       () => reference.fromReference(payload),
-      () => true,
+      () => isWaiting,
     );
   return { fromReference, read, noteUse, save };
 }
@@ -114,4 +114,12 @@ test('a look that could not be saved is saved by the next press, without being r
     expect(await fromReference(pictures)).toMatchObject({ ok: true, template: { design: good.design } });
     expect([read.mock.calls.length, noteUse.mock.calls.length]).toEqual([uses, uses]);
   }
+});
+
+test('a look whose page was reloaded is the same template for the next press', async () => {
+  const { fromReference, read, save } = readerOf(good);
+  await Promise.all([fromReference(pictures, false), fromReference(pictures, false)]);
+  await fromReference(pictures);
+  const saved = save.mock.calls as unknown as [Template][];
+  expect([read.mock.calls.length, new Set(saved.map(([{ id }]) => id)).size]).toEqual([1, 1]);
 });

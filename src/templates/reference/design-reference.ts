@@ -63,7 +63,9 @@ export function createDesignReference({
   noteUse,
   notifyIfAway,
 }: ReferenceServices) {
-  async function analyze(images: ReferenceImage[]): Promise<OkAnswer<{ design: Fields; notes: string[] }>> {
+  async function analyze(
+    images: ReferenceImage[],
+  ): Promise<OkAnswer<{ design: Fields; notes: string[]; order?: string }>> {
     const answer = await server.call({
       path: '/api/design-reference',
       json: { images: images.map(({ mimeType, data }) => ({ mimeType, data })), language: 'ko' },
@@ -78,7 +80,7 @@ export function createDesignReference({
     const design = asRecord(given);
     const areNotes = Array.isArray(notes) && notes.every((note) => typeof note === 'string');
     return design && Object.keys(design).length > 0 && areNotes
-      ? { ok: true, design, notes: notes.slice(0, MAX_NOTES) }
+      ? { ok: true, design, notes: notes.slice(0, MAX_NOTES), order: answer.requestId }
       : failed('failed');
   }
 
@@ -104,7 +106,8 @@ export function createDesignReference({
       if (!read.ok) return read;
       const design = designFromReference(read.design);
       if (!design) return failed('failed');
-      const id = `ref-${randomUUID().slice(0, 8)}`;
+      // The same order can bring its answer again, for example after the page was reloaded. It is one template.
+      const id = `ref-${(read.order ?? randomUUID()).slice(0, 8)}`;
       const template = { id, name: referenceTemplateName(channel), builtIn: false, design };
       const saved = await save(template).catch(() => failed('failed'));
       if (!saved.ok) {

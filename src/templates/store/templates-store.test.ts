@@ -133,6 +133,10 @@ test('a full list takes only changes and one fetched template', async () => {
   expect(await store.save(own('t1'))).toEqual({ ok: true });
   expect(await store.save(own('ref-1'), { fetched: true })).toEqual({ ok: true });
   expect(await store.save(own('ref-2'), { fetched: true })).toEqual(refused('limit'));
+  // The same one comes again after its page was reloaded.
+  await store.rename('ref-1', '내 이름');
+  await store.save(own('ref-1'), { fetched: true });
+  expect(await store.list()).toMatchObject({ templates: { 200: { id: 'ref-1', name: '내 이름' } } });
 });
 
 test('a damaged file is set aside before a write, and never written over', async () => {

@@ -66,7 +66,7 @@ export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBui
 
     /**
      * With `fetched`, one more template than usual is allowed, because reading a design takes a minute in which the
-     * list may become full.
+     * list may become full. One that is there already stays as the user has changed it.
      */
     async save(template: unknown, { fetched = false } = {}): Promise<SaveAnswer> {
       if (!isTemplateShape(template)) {
@@ -76,7 +76,7 @@ export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBui
       if (template.builtIn || !isOwnId(template.id)) return failed('invalid');
       return change((templates) => {
         const place = templates.findIndex(({ id }) => id === template.id);
-        if (place >= 0) return templates.with(place, template);
+        if (place >= 0) return fetched ? templates : templates.with(place, template);
         return templates.length < MAX_TEMPLATES + Number(fetched)
           ? [...templates, template]
           : failed('limit');

@@ -56,6 +56,7 @@ export function buildGrowth(core: Core): Concern {
         store: plans,
         discoverStore: saved,
         noteUsage,
+        noteStored: core.ledger.noteStored,
         fail: storeFailureTo((line) => core.log('channel-plans', line)),
       });
     },
