@@ -193,7 +193,8 @@ test.each([
     const { key, image } = await swap(way);
     expect([image, jobs(), unplaced]).toEqual([refused.image, bought, []]);
     await ask('swap-landed', { key, applied: true });
-    expect((await swap(way)).image).not.toBe(image);
+    const { image: another } = await swap({ ...way, swaps: { 0: { image, motion: 0 } } });
+    expect([another, image]).toEqual([expect.any(String), expect.not.stringMatching(another)]);
   },
 );
 
@@ -283,6 +284,31 @@ test('a video needs a picture that fits, and its scene can then only become anot
   expect(await swap({ ...VIDEO, scene: 1 })).toEqual({ ok: false, reason: 'unfit', why: 'scene' });
   expect(await swap({ ...VIDEO, swaps: { 0: { image } } })).toMatchObject({ ok: true, image });
   expect(jobs()).toBe('check video check');
+});
+
+test('a video that was undone comes back without an order, and another one starts from the same picture', async () => {
+  const { swap, ask, jobs, dir } = await setUp();
+  const put = async (payload: object) => {
+    const { key, image } = await swap({ ...VIDEO, ...payload });
+    await ask('swap-landed', { key, applied: true });
+    return image;
+  };
+  const picture = { 0: { image: 'image-1.png', motion: 1 } };
+  const first = await put({ swaps: picture, ask: '천천히' });
+  const showsFirst = { 0: { image: first, motion: 0 } };
+  expect([await put({ swaps: picture }), jobs()]).toEqual([first, 'video']);
+
+  const second = await put({ swaps: showsFirst });
+  expect([await put({ swaps: showsFirst }), await put({ swaps: picture }), jobs()]).toEqual([
+    second,
+    second,
+    'video video',
+  ]);
+  const { revideos } = (await loadRun(dir))!;
+  expect(revideos!.map(({ start }) => start)).toEqual(['image-1.png', 'image-1.png']);
+
+  await put({ swaps: picture, ask: '빠르게' });
+  expect(jobs()).toBe('video video video');
 });
 
 test('a reel with other times is thrown away, and a notice that came during that swap is not', async () => {

@@ -1,5 +1,6 @@
 /** What a finished flow stores about pictures that the user changed in the editor. Times are in milliseconds. */
 import type { ScratchBuild } from './bake.ts';
+import { isMovie } from './ids.ts';
 import type { MaterialKind, ScratchLanguage } from './plan.ts';
 import type { SceneClip, SceneFacts } from './run.ts';
 
@@ -46,16 +47,44 @@ export interface RevideoStep extends SwapStep {
   note?: string;
 }
 
-export type OrderedVideo = Pick<RevideoStep, 'start' | 'model' | 'note'>;
+/** `file` is there once the video has arrived. */
+export type OrderedVideo = Pick<RevideoStep, 'start' | 'model' | 'note' | 'file' | 'used'>;
+
+interface VideoWish {
+  /** What the scene shows: a picture, or a video that is to be made again. */
+  shown: string | null;
+  /** The picture from which the film's own video of the scene was made. */
+  ownStart?: string | null;
+  model?: string;
+  wish?: string;
+}
+
+/** A video that is made again starts from the same picture as the shown one. */
+export const videoStartOf = (
+  videos: readonly OrderedVideo[],
+  { shown, ownStart = null }: Pick<VideoWish, 'shown' | 'ownStart'>,
+) => (isMovie(shown) ? (videos.find(({ file }) => file === shown)?.start ?? ownStart) : shown);
 
 /**
- * Whether a press gets this video instead of ordering another one. Without a wish it gets any, because after a restart
- * nobody remembers the exact words.
+ * The video that a press gets instead of ordering another one, among those of a scene in the order of their making.
+ * Without a wish it gets any, because after a restart nobody remembers the exact words. One that was in the project
+ * counts again when the user has gone back to what the scene showed before.
  */
-export const isVideoFor = (
-  { start, model, note }: OrderedVideo,
-  asked: { start: string | null; model?: string; wish?: string },
-) => start === asked.start && model === asked.model && (!asked.wish || note === asked.wish);
+export function videoFor<Video extends OrderedVideo>(
+  videos: readonly Video[],
+  asked: VideoWish,
+): Video | undefined {
+  const start = videoStartOf(videos, asked);
+  const shownAt = videos.findIndex(({ file }) => file && file === asked.shown);
+  const same = videos.filter(
+    ({ start: from, model, note, used }, at) =>
+      from === start &&
+      model === asked.model &&
+      (!asked.wish || note === asked.wish) &&
+      (!used || at > shownAt),
+  );
+  return same.find(({ file, used }) => file && !used) ?? same.findLast(({ file }) => file) ?? same[0];
+}
 
 /** A new reel that waits until the page has accepted or refused it. */
 export interface ScratchLanding {
@@ -105,9 +134,9 @@ export interface SwapInfo<Picture = string> {
     pending?: 'sure' | 'unsure';
     /** The picture that was ordered last can no longer be fetched. */
     lost?: true;
-    /** The ordered videos that have arrived or that the server confirmed. */
+    /** The videos ordered in the editor that have arrived or that the server confirmed. */
     videos?: OrderedVideo[];
-    /** The picture from which another video is made while the scene shows one. */
+    /** The picture from which the film's own video of the scene is made again. */
     start?: string | null;
   }[];
   images: Picture[];

@@ -5,6 +5,7 @@ import { swapPanelOf } from './swap-panel.ts';
 
 const [A, B] = ['a.png', 'b.png'].map((file) => ({ file, thumb: '' }));
 const VIDEO = { start: 'a.png', model: 'still', note: '빠르게' };
+const MADE = { ...VIDEO, file: 'new.mp4', used: true as const };
 
 interface Case extends Partial<SwapState> {
   entry?: Partial<SwapState['scenes'][number]>;
@@ -35,6 +36,13 @@ test.each<[Case, object | null]>([
   [{ entry: { videos: [VIDEO] }, wish: '느리게' }, { videoText: SWAP_TEXTS.video }],
   [{ entry: { videos: [VIDEO] }, image: 'b.png' }, { videoText: SWAP_TEXTS.video }],
   [{ entry: { videos: [VIDEO], start: 'a.png' }, image: 'new.mp4' }, { videoText: SWAP_TEXTS.fetchVideo }],
+  // The video was undone. The user gets it back, and another one only while the scene shows it.
+  [{ entry: { videos: [MADE] } }, { videoText: SWAP_TEXTS.videoBack }],
+  [{ entry: { videos: [MADE] }, image: 'new.mp4' }, { videoText: SWAP_TEXTS.videoAgain }],
+  [
+    { entry: { videos: [MADE, { ...MADE, file: 'newer.mp4' }] }, image: 'new.mp4' },
+    { videoText: SWAP_TEXTS.videoBack },
+  ],
   [{ image: 'new.MP4', model: '' }, null],
 ])('what a scene offers with %j', ({ entry, image, model = 'still', wish, ...more }, offered) => {
   const scenes = [{ got: 'image' as const, file: 'a.png', ...entry }];

@@ -3,7 +3,7 @@ import { positiveOr } from '#shared/numbers.ts';
 import type { ProjectSource, ScratchSource } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import type { MaterialKind } from '#shared/scratch/plan.ts';
-import { isVideoFor, type SwapResult, type SwapState, type SwapTable } from '#shared/scratch/swap.ts';
+import { type SwapResult, type SwapState, type SwapTable, videoFor } from '#shared/scratch/swap.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 
@@ -38,9 +38,9 @@ export function swapPanelOf(
   const swapped = scratch.scenes[scene]?.image;
   const current = swapped ?? entry.file;
   const videoOnly = swapped ? isMovie(swapped) : entry.got === 'video';
-  const asked = { start: (videoOnly ? entry.start : current) ?? null, model, wish };
-  const isOrdered = entry.videos?.some((video) => isVideoFor(video, asked));
-  const textOr = (text: string) => (isOrdered ? SWAP_TEXTS.fetchVideo : text);
+  const there = videoFor(entry.videos ?? [], { shown: current, ownStart: entry.start, model, wish });
+  const textOr = (text: string) =>
+    there ? (there.used ? SWAP_TEXTS.videoBack : SWAP_TEXTS.fetchVideo) : text;
   if (videoOnly)
     return model ? { videoOnly, videoText: textOr(SWAP_TEXTS.videoAgain), current, choices: [] } : null;
 

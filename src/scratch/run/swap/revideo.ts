@@ -5,14 +5,14 @@ import { join } from 'node:path';
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { textUpTo } from '#shared/record.ts';
-import { isVideoFor, type RevideoStep, type SwapTable } from '#shared/scratch/swap.ts';
+import { type RevideoStep, type SwapTable, videoFor, videoStartOf } from '#shared/scratch/swap.ts';
 import { derivedId, type SceneClient } from '../materials/ai-job.ts';
 import { aiVideoFor, type ScenePending } from '../materials/ai-video.ts';
 import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
 import { checkListOf, scenePromptOf } from '../prompts.ts';
 import { fileOrNull, i2vStartOf, sceneMaterialOf } from '../scene-material.ts';
 import { type Press, type Received, sendStep, waitsFor } from './send-step.ts';
-import { isFor, isOpen } from './swap-record.ts';
+import { videosOf } from './swap-record.ts';
 
 const SECONDS = 5;
 
@@ -22,10 +22,10 @@ export interface RevideoHands {
   model: string;
 }
 
-function startOf({ run, scene }: Press, swaps: SwapTable): string | null {
+/** What the scene shows, unless no video can be made of it. */
+function shownIn({ run, scene }: Press, swaps: SwapTable): string | null {
   const { kind, file } = sceneMaterialOf(run, scene, swaps) ?? {};
-  if (kind === 'video') return i2vStartOf(run, scene);
-  return kind === 'image' || kind === 'photo' || kind === 'stock' ? fileOrNull(file) : null;
+  return kind === 'own-video' || kind === 'card' ? null : fileOrNull(file);
 }
 
 async function checkStart(
@@ -42,26 +42,17 @@ async function checkStart(
   return !first.ok && first.why === 'unchecked' ? check(1) : first;
 }
 
-function openRequestOf({ run, scene, ask, user }: Press, start: string, model: string) {
-  const same = (run.revideos ?? []).filter(
-    (step) =>
-      isOpen(step) &&
-      isFor(user, run, step) &&
-      step.scene === scene &&
-      isVideoFor(step, { start, model, wish: ask }),
-  );
-  return same.find(({ status }) => status === 'done') ?? same[0];
-}
-
 export async function revideo(press: Press, swaps: SwapTable, hands: RevideoHands): Promise<Received> {
-  const { run, scene, signal, ask } = press;
+  const { run, scene, signal, ask, user } = press;
   const { client, model } = hands;
-  const start = startOf(press, swaps);
+  const videos = videosOf(run, scene, user);
+  const wish = { shown: shownIn(press, swaps), ownStart: i2vStartOf(run, scene), model, wish: ask };
+  const start = videoStartOf(videos, wish);
   if (!start) return failed('nostart');
 
-  // An unfinished request is searched before the picture is checked, since a failed check must not block a video that
-  // is already paid for.
-  const open = openRequestOf(press, start, model);
+  // This is searched before the picture is checked, since a failed check must not block a video that is already paid
+  // for.
+  const open = videoFor(videos, wish);
   const verdict = !open && run.check ? await checkStart(press, client, start) : null;
   if (signal.aborted) return failed('cancelled');
   if (verdict && !verdict.ok) return { ...failed('unfit'), why: verdict.why };

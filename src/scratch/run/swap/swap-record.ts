@@ -42,9 +42,12 @@ export function cleanSwaps(run: ScratchRun, raw: unknown): SwapTable {
   );
 }
 
-/** Whether a result is still expected, or has arrived but isn't in the project. */
-export const isOpen = ({ status, used, bad }: SwapStep) =>
-  status === 'todo' || status === 'sent' || (status === 'done' && !used && !bad);
+/** Whether a result is still expected or has arrived. */
+const isGood = ({ status, bad }: SwapStep) =>
+  status === 'todo' || status === 'sent' || (status === 'done' && !bad);
+
+/** Whether a result is still expected, or has arrived but was never in the project. */
+const isOpen = (step: SwapStep) => isGood(step) && !(step.status === 'done' && step.used);
 
 /** What somebody else has ordered can only be fetched with his sign-in, until it has arrived. */
 export const isFor = (user: string | null, run: ScratchRun, { status, account = run.account }: SwapStep) =>
@@ -52,6 +55,9 @@ export const isFor = (user: string | null, run: ScratchRun, { status, account = 
 
 export const pendingRedraw = (run: ScratchRun, scene: number, user: string | null) =>
   run.redraws?.find((step) => step.scene === scene && isOpen(step) && isFor(user, run, step));
+
+export const videosOf = (run: ScratchRun, scene: number, user: string | null) =>
+  (run.revideos ?? []).filter((step) => step.scene === scene && isGood(step) && isFor(user, run, step));
 
 export const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
   status === 'sent' && nowMs - sentAt! > SERVER_KEEP_MS;
@@ -82,17 +88,14 @@ export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): S
   const scenes = run.plan.scenes.map((_, scene): SwapInfo['scenes'][number] => {
     const material = sceneMaterialOf(run, scene);
     const kind = pendingKind(pendingRedraw(run, scene, user), nowMs);
-    const videos = run.revideos?.filter(
-      (step) =>
-        step.scene === scene && isOpen(step) && isFor(user, run, step) && pendingKind(step, nowMs) === 'sure',
-    );
+    const videos = videosOf(run, scene, user).filter((step) => pendingKind(step, nowMs) === 'sure');
     const last = run.redraws?.findLast((step) => step.scene === scene);
     return {
       got: material?.kind ?? 'card',
       file: fileOrNull(material?.file),
       pending: kind === 'lost' ? undefined : kind,
       lost: kind === 'lost' || last?.status === 'lost' || undefined,
-      videos: videos?.map(({ start, model, note }) => ({ start, model, note })),
+      videos: videos.map(({ start, model, note, file, used }) => ({ start, model, note, file, used })),
       start: i2vStartOf(run, scene),
     };
   });
