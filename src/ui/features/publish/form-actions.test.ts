@@ -78,8 +78,13 @@ test('what was typed for several videos stays with those that are chosen again, 
   expect(shown()).toEqual(['내 제목', '', false]);
   await open('b', 'd');
   expect(shown()).toEqual(['내 제목,d', '모두의 설명', false]);
+  // A title that was written later for a single video counts.
+  await open('d');
+  changeTitle(0, '새 제목');
+  await open('b', 'd');
+  expect(shown()).toEqual(['내 제목,새 제목', '모두의 설명', false]);
 
   changeSet({ results: [] });
   await open('b', 'd');
-  expect(shown()).toEqual(['b,d', '', false]);
+  expect(shown()).toEqual(['b,새 제목', '', false]);
 });

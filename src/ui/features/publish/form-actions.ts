@@ -3,9 +3,10 @@ import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
+import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
-import { changeItem, draftKeyOf, mayReplaceTitle, textsOf } from './hand-off.ts';
+import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
 import { saveUploadDraft } from './upload-drafts.ts';
 import { mayWriteUnasked, prefill, readUploadText, uploadRequest } from './upload-texts.ts';
@@ -53,6 +54,10 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
   const { title, aiTitle } = filled.items[0]!;
   if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title, aiTitle });
 }
+
+/** A title that the user wrote isn't replaced. */
+const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
+  !title.trim() || title === givenTitle(row.title) || title === aiTitle;
 
 function textsNow(): OwnText | null {
   const { description, tagText } = publishing.get().set!.form;

@@ -56,7 +56,7 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
     const title = (draft?.title || givenTitle(row.title)).slice(0, POST_LIMITS.title);
     const aiTitle = draft?.prefilled && draft.title;
     if (!draft || rows.length === 1) return { row, title, aiTitle };
-    return { row, title, description: draft.description, tagText: tagTextOf(draft.tags) };
+    return { row, title, aiTitle, description: draft.description, tagText: tagTextOf(draft.tags) };
   });
   const filled = { ...form, own: { ...form.own } };
   for (const [slot, { description, tags }] of Object.entries(
@@ -69,33 +69,32 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   return { items, form: filled };
 }
 
-/** A title that the user wrote isn't replaced. */
-export const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
-  !title.trim() || title === givenTitle(row.title) || title === aiTitle;
+const TYPED = ['title', 'description', 'tagText', 'creditsOff'] as const;
 
 /**
- * What was typed for several videos is stored nowhere else, so it stays with those that are chosen again. Their common
- * texts and settings stay, too.
+ * What was typed for several videos is stored nowhere else, so it stays with those that are chosen again, unless the user
+ * has written other texts since. Their common texts and settings stay, too.
  */
 function withTyped({ items, form }: Pick<PublishSet, 'items' | 'form'>, before: PublishSet | null) {
-  const typedFor = ({ row }: PublishItem) => {
+  const earlierOf = ({ row }: PublishItem) => {
     const versions = before?.items.filter((item) => draftKeyOf(item.row) === draftKeyOf(row)) ?? [];
     return versions.find((item) => item.row.id === row.id) ?? versions[0];
   };
-  if (!before || !items.some(typedFor)) return { items, form };
-  const [first] = items;
-  if (first && items.length === 1) {
-    const { title, aiTitle } = typedFor(first)!;
-    return { items: mayReplaceTitle(first) ? [{ ...first, title, aiTitle }] : items, form };
-  }
-  return {
-    items: items.map((item) => {
-      const { title, aiTitle, description, tagText, creditsOff } = typedFor(item) ?? item;
-      return { row: item.row, title, aiTitle, description, tagText, creditsOff };
-    }),
-    // Both must be chosen for each post.
-    form: { ...before.form, tiktok: {}, agreed: false },
-  };
+  const isSingle = items.length === 1;
+  const keptItems = items.map((item) => {
+    const earlier = earlierOf(item);
+    // The other texts of a single video are in the form.
+    const typed = (isSingle ? (['title'] as const) : TYPED).filter(
+      (field) =>
+        earlier?.given &&
+        earlier[field] !== earlier.given[field] &&
+        (item.aiTitle || item[field] === earlier.given[field]),
+    );
+    return { ...item, ...Object.fromEntries(typed.map((field) => [field, earlier![field]])), given: item };
+  });
+  const hasForm = before && !isSingle && items.some(earlierOf);
+  // Both must be chosen for each post.
+  return { items: keptItems, form: hasForm ? { ...before.form, tiktok: {}, agreed: false } : form };
 }
 
 /** While posts are being sent, the current videos stay. */

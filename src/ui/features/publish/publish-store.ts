@@ -11,6 +11,8 @@ export interface PublishItem extends Partial<OwnText> {
   title: string;
   /** The latest title written by the AI. */
   aiTitle?: string;
+  /** The texts before the user has changed any. */
+  given?: PublishItem;
   /** Credit lines that the user has removed. */
   creditsOff?: readonly string[];
   /** The clip was opened, so the video may no longer match it. */
