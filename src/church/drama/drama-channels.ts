@@ -41,6 +41,7 @@ function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void
           ...(await soundOf(item, dir, deps.runFfmpeg)),
           scenes,
           seconds: item.segment.seconds,
+          midEnd: item.midEnd,
           outPath: join(dir, `drama-${Date.now()}.mp4`),
           fontPath: deps.fontPath(),
           ffmpegPath: deps.ffmpegPath(),

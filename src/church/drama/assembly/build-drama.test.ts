@@ -8,7 +8,7 @@ import { testFolder } from '../../../../test/fixtures/ai-client.ts';
 import type { DramaItem } from '../drama-types.ts';
 import { buildDrama } from './build-drama.ts';
 import { dramaArgs } from './drama-args.ts';
-import { soundOf } from './episode-sound.ts';
+import { keptSound, soundOf } from './episode-sound.ts';
 
 const ffmpeg = (...args: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', ...args], { maxBuffer: 1 << 24 });
@@ -112,11 +112,15 @@ test('scenes, sound and mark make one film in the colours of its pictures; a fai
 
   // After the sermon was deleted, and then the film, another one has the same sound.
   const { pieces, seconds } = assembly;
+  const run = (args: string[]) => runProcess('ffmpeg', args);
   const episode = { source, pieces, segment: { seconds }, video: assembly.outPath } as unknown as DramaItem;
-  const heard = () => soundOf(episode, out, (args) => runProcess('ffmpeg', args));
+  const [early, late] = [join(out, 'early'), join(out, 'late')];
+  await keptSound({ source, pieces }, early, run);
   rmSync(source);
-  await heard();
-  rmSync(assembly.outPath);
-  expect((await buildDrama({ ...assembly, ...(await heard()) })).ok).toBe(true);
-  expect([loudest(0.4) > 50, loudest(0.7) > 50, loudest(1.1) > 5]).toEqual([true, true, false]);
+  await keptSound(episode, late, run);
+  for (const kept of [early, late]) {
+    rmSync(assembly.outPath);
+    expect((await buildDrama({ ...assembly, ...(await soundOf(episode, kept, run)) })).ok).toBe(true);
+    expect([loudest(0.4) > 50, loudest(0.7) > 50, loudest(1.1) > 5]).toEqual([true, true, false]);
+  }
 });

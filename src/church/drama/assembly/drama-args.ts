@@ -129,13 +129,20 @@ export interface DramaFilm {
   midEnd?: boolean;
 }
 
-function soundChains({ scenes, pieces, seconds, midEnd }: DramaFilm): string[] {
+/** Joins pieces of an input's sound to the stream [aj]. */
+export function joinedSound(pieces: readonly SourceSpan[], input: number): string[] {
   const form = `asetpts=PTS-STARTPTS,aresample=${DRAMA_VIDEO.audioRate},${IN_STEREO}`;
   const joiner = pieces.length > 1 ? `concat=n=${pieces.length}:v=0:a=1` : 'anull';
+  return [
+    ...pieces.map(({ start, end }, at) => `[${input}:a]atrim=${n(start)}:${n(end)},${form}[p${at}]`),
+    `${pieces.map((_, at) => `[p${at}]`).join('')}${joiner}[aj]`,
+  ];
+}
+
+function soundChains({ scenes, pieces, seconds, midEnd }: DramaFilm): string[] {
   const tail = midEnd ? 0.8 : 0.15;
   return [
-    ...pieces.map(({ start, end }, at) => `[${scenes.length}:a]atrim=${n(start)}:${n(end)},${form}[p${at}]`),
-    `${pieces.map((_, at) => `[p${at}]`).join('')}${joiner}[aj]`,
+    ...joinedSound(pieces, scenes.length),
     `[aj]atrim=0:${n(seconds)},afade=t=in:d=0.2,afade=t=out:st=${n(Math.max(0, seconds - tail))}:d=${tail}[aout]`,
   ];
 }

@@ -396,7 +396,7 @@ test('what the server has certainly not carried out is refused for good, also af
 });
 
 test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
-  const { start, server, until, launch, dir } = await begin();
+  const { start, server, until, launch, dir, world } = await begin();
   server.after = ({ step }) => step === 'scene' && new Promise(() => {});
   const runId = await start();
   await until(() => server.ledger.filter(({ step }) => step === 'scene').length === 2);
@@ -407,6 +407,7 @@ test('the next launch finds a cut run paused, sweeps its half files and keeps it
     { status: 'paused', stopReason: 'closed', items: [{ status: 'paused' }] },
   ]);
   expect(readdirSync(join(dir, runId, '0')).sort()).toEqual(['cast-0-0.png', 'cast-1-0.png']);
+  world.hasSound = false;
   expect(await next.usedSources()).toContain(EPISODE.source);
 });
 
@@ -580,7 +581,7 @@ test.each(['rebuild', 'redraw'] as const)(
   },
 );
 
-test('nothing is ordered for a film whose sermon is gone, and a sermon stays until the film has its own sound', async () => {
+test('nothing is ordered for a film whose sermon is gone, and a sermon stays until the drama has its own sound', async () => {
   const { start, ended, runner, world, paid } = await begin();
   world.hasSound = false;
   const runId = await start();

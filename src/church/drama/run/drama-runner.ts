@@ -361,7 +361,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       const used: string[] = [];
       for (const run of await store.all())
         for (const [index, item] of run.items.entries()) {
-          const isKept = item.status === 'done' && (await deps.keepSound(item, store.episodeDir(run, index)));
+          const isKept =
+            item.status !== 'failed' && (await deps.keepSound(item, store.episodeDir(run, index)));
           used.push(...sourcesOf(item, isKept));
         }
       return used;

@@ -24,7 +24,7 @@ export interface EpisodeServices {
     scenes: DramaScene[];
     onProgress(ratio: number): void;
   }): Promise<OkAnswer<{ path: string }>>;
-  /** Keeps the sound of an episode's film in the episode's folder. False when that isn't possible. */
+  /** Keeps an episode's sound in its folder. False when that isn't possible. */
   keepSound(item: DramaItem, dir: string): Promise<boolean>;
   /** Moves a finished video into the source library and returns its path there. */
   persist(path: string): Promise<string | null>;
