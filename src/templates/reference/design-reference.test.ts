@@ -106,12 +106,17 @@ test.each<[string, object | number, object, string]>([
   expect(noteUse).not.toHaveBeenCalled();
 });
 
-test('a look that could not be saved is saved by the next press, without being read again', async () => {
-  const { fromReference, read, noteUse, save } = readerOf(good);
+test.each([
+  ['pictures', pictures],
+  ['a video of which another still has come', { kind: 'youtube', url: `https://youtu.be/${ID}` }],
+])('a look that could not be saved is saved by the next press, not read again: %s', async (_, request) => {
+  const stills: Record<string, string> = { 'oar1.jpg': 'image/jpeg' };
+  const { fromReference, read, noteUse, save } = readerOf(good, stills);
   save.mockRejectedValueOnce(new Error('ENOSPC'));
-  expect(await fromReference(pictures)).toEqual({ ok: false, reason: 'unsaved' });
+  expect(await fromReference(request)).toEqual({ ok: false, reason: 'unsaved' });
+  stills['oar2.jpg'] = 'image/jpeg';
   for (const uses of [1, 2]) {
-    expect(await fromReference(pictures)).toMatchObject({ ok: true, template: { design: good.design } });
+    expect(await fromReference(request)).toMatchObject({ ok: true, template: { design: good.design } });
     expect([read.mock.calls.length, noteUse.mock.calls.length]).toEqual([uses, uses]);
   }
 });

@@ -63,10 +63,13 @@ export function createDesignReference({
   noteUse,
   notifyIfAway,
 }: ReferenceServices) {
+  /** `videoId` is set for the stills of a video. One of them can come too late, and it's the same wish without it. */
   async function analyze(
     images: ReferenceImage[],
+    videoId?: string,
   ): Promise<OkAnswer<{ design: Fields; notes: string[]; order?: string }>> {
     const answer = await server.call({
+      ...(videoId && { wish: videoId }),
       path: '/api/design-reference',
       json: { images: images.map(({ mimeType, data }) => ({ mimeType, data })), language: 'ko' },
       bearer: 'required',
@@ -84,11 +87,13 @@ export function createDesignReference({
       : failed('failed');
   }
 
-  async function gather(payload: unknown): Promise<[ReferenceImage[], string | null] | null> {
+  async function gather(
+    payload: unknown,
+  ): Promise<[images: ReferenceImage[], channel: string | null, videoId?: string] | null> {
     const { kind, url, images } = asRecord(payload) ?? {};
     if (kind === 'image') return isReferenceImages(images) ? [images, null] : null;
     const id = kind === 'youtube' && youtubeVideoId(url);
-    return id ? Promise.all([stills.fetchYoutubeFrames(id), stills.fetchYoutubeAuthor(id)]) : null;
+    return id ? Promise.all([stills.fetchYoutubeFrames(id), stills.fetchYoutubeAuthor(id), id]) : null;
   }
 
   return {
@@ -100,9 +105,9 @@ export function createDesignReference({
     async fromReference(payload: unknown): Promise<ReferenceAnswer> {
       const gathered = await gather(payload);
       if (!gathered) return failed('invalid');
-      const [images, channel] = gathered;
+      const [images, channel, videoId] = gathered;
       if (!images[0]) return failed('failed');
-      const read = await analyze(images);
+      const read = await analyze(images, videoId);
       if (!read.ok) return read;
       const design = designFromReference(read.design);
       if (!design) return failed('failed');
