@@ -50,6 +50,7 @@ export function drawnTitle(title: PayloadTitle | undefined, rotate?: Rotation): 
     ...when('boxOn', boxOn !== 'line3' && boxOn),
     ...when('line2BoxColor', title.line2BoxColor),
     ...when('tagColor', title.tagColor),
+    ...when('room', title.room),
     ...(line3 && {
       line3,
       line3Color: title.line3Color ?? line2Color,

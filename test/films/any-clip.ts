@@ -510,6 +510,7 @@ const ownClip = recordOf<OwnClip>({
       offsetY: rarely(between(-50, 50, 1)),
     }),
   ),
+  titleRoom: often(between(20, types.WHOLE_TITLE_ROOM, 1)),
   plan: rarely(constant({ sourceSeconds: SOURCE_SECONDS, keptSeconds: 10 })),
 });
 

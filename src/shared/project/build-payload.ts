@@ -27,6 +27,7 @@ import {
   type Segment,
   type TitleBlock,
   type Transcript,
+  WIDE_ASPECTS,
 } from './project-types.ts';
 
 /** One of the functions below builds the film's form of the field. */
@@ -148,7 +149,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
     ...switchedOn(Object.fromEntries(own.map(([key]) => [key, design[key]]))),
     ...switchedOn({
       ...pictureFields(project, clip),
-      ...textFields(design, shownTitle(clip)),
+      ...textFields(design, shownTitle(clip), clip.titleRoom),
       ...attachedFields(design),
       ...translationFields(clip),
     }),
@@ -304,8 +305,9 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
 }
 
 function textFields(
-  { emphasis = [], captionOutlines }: Design,
+  { aspect, emphasis = [], captionOutlines }: Design,
   title: TitleBlock | undefined,
+  titleRoom: number | undefined,
 ): Partial<RenderPayload> {
   const keywords = (other: EmphasisKeyword['applyTo']) =>
     emphasis.filter(({ applyTo }) => applyTo !== other).map(({ id, ...keyword }) => keyword);
@@ -315,7 +317,9 @@ function textFields(
     textPositionPreset: title?.positionPreset,
     titleFontPreset: title?.fontPreset,
     ...(title?.background !== 'none' && { titleBackground: title?.background }),
-    ...(title && { title: payloadTitle(title, keywords('caption')) }),
+    ...(title && {
+      title: payloadTitle(title, keywords('caption'), WIDE_ASPECTS.includes(aspect) ? titleRoom : undefined),
+    }),
   };
 }
 
@@ -326,10 +330,11 @@ type InPayloadTitle = {
 function payloadTitle(
   title: TitleBlock,
   emphasisKeywords: PayloadTitle['emphasisKeywords'],
+  room: number | undefined,
 ): PayloadTitle | undefined {
   const { mode, fontPreset, background, ...look } = title;
   if (mode === 'none' || ![title.line1, title.line2].some((line = '') => overlayLine(line))) return undefined;
-  return { mode, ...switchedOn({ ...(look satisfies InPayloadTitle), emphasisKeywords }) };
+  return { mode, ...switchedOn({ ...(look satisfies InPayloadTitle), emphasisKeywords, room }) };
 }
 
 /** The cards, logos and sounds that belong to a clip. */

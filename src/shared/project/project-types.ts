@@ -17,6 +17,8 @@ export const LAYOUTS = [
 ] as const;
 export const CAPTION_STYLES = ['outline', 'box', 'large-bottom', 'square-card', 'none'] as const;
 export const ASPECTS = ['9:16', '16:9', '4:3', '1:1', '4:5', '3:4', '5:4'] as const;
+/** On these frames a title stands in an upper corner. */
+export const WIDE_ASPECTS: readonly (string | undefined)[] = ['16:9', '4:3', '5:4'];
 export const SILENCE_TRIM_MODES = ['off', 'light', 'normal'] as const;
 export const CAPTION_LINE_MODES = ['auto', 'one', 'two'] as const;
 export const CAPTION_BACKGROUNDS = ['none', 'box', 'bar', 'card'] as const;
@@ -371,6 +373,11 @@ export interface Clip {
    * placed the title, and in clips of earlier versions, which must look as before.
    */
   autoTitle?: TitleSpot;
+  /**
+   * How much of a wide frame's width the title may take, in percent. It is less where a head is beside it. Absent in
+   * clips of earlier versions, whose titles must look as before.
+   */
+  titleRoom?: number;
   /** The application frames people by itself. Absent in clips of earlier versions, which must look as before. */
   autoFrame?: true;
   /** The cuts in playing order. */
@@ -763,6 +770,9 @@ export interface TitleBlock {
   glow?: Stroke;
   shadow?: { color: Color; depth: number };
 }
+
+/** The room that a title has on a wide frame without a head beside it. */
+export const WHOLE_TITLE_ROOM = 45;
 
 export type TitleSpot = Pick<TitleBlock, 'positionPreset' | 'offsetY'>;
 

@@ -2,6 +2,7 @@ import {
   cleanBrand,
   cleanEmphasis,
   cleanOutro,
+  cleanTitleRoom,
   cleanTitleSpot,
   designFields,
   emphasisFields,
@@ -113,10 +114,12 @@ export const designReducers: Reducers<DesignCommand> = {
       return { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
     }),
 
-  'set-auto-title': (project, { clipId, spot }) =>
+  'set-auto-title': (project, { clipId, spot, room }) =>
     changeClip(project, clipId, (clip) => {
       const autoTitle = clip.autoTitle && cleanTitleSpot(spot);
-      return autoTitle && !same(autoTitle, clip.autoTitle) ? { ...clip, autoTitle } : null;
+      const titleRoom = clip.titleRoom && cleanTitleRoom(room);
+      const changed = { ...clip, ...(autoTitle && { autoTitle, ...(titleRoom && { titleRoom }) }) };
+      return same(changed, clip) ? null : changed;
     }),
 
   'set-brand': (project, { clipId, brand }) =>

@@ -514,6 +514,7 @@ export interface TitlePayload
     | 'boxOn'
     | 'line2BoxColor'
     | 'tagColor'
+    | 'room'
     | 'line3'
     | 'line3Color'
   > {
@@ -583,6 +584,8 @@ export interface TitleLineMeasure {
   emPx: number;
   /** The upper and lower edge of usual letters in their row, as shares of the font size. The whole row if undefined. */
   ink?: { top: number; bottom: number };
+  /** Of rows that are equally wide, the long one comes last. */
+  endsLong?: boolean;
 }
 
 /** Which title lines are drawn. */

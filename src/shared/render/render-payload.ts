@@ -158,6 +158,8 @@ export interface PayloadTitle {
   line2BoxColor?: Color;
   boxOn?: TitleLine;
   tagColor?: Color;
+  /** How much of a wide frame's width the title may take, in percent. Absent for titles of earlier versions. */
+  room?: number;
 }
 
 export interface PayloadEnding {

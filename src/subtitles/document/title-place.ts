@@ -13,6 +13,7 @@ import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { lowTitleHome } from '#shared/project/looks/text-home.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type {
+  CaptionRenderOptions,
   PlayRes,
   TitleLineMeasure,
   TitleLinesOn,
@@ -92,7 +93,9 @@ const USUAL_SIZE = 130;
 /** When the room above the video is lower than this, the title lies over the video. */
 const MIN_FLOOR = 200;
 /** A left-aligned title this close to the left edge of the captions begins exactly there. */
-const SAME_EDGE = 20;
+const SAME_EDGE = { wide: 100, other: 20 };
+/** On a wide frame, a line gets another row when its letters would otherwise have less than this share of the captions'. */
+const LEAST_SHARE = 0.9;
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
 const MIN_BESIDE = 0.2;
 
@@ -207,9 +210,14 @@ export function settleTitle(
   if (colours.tag && style.alignment === 7) {
     const anchorX = brandBodyX(style, document, brand);
     if (anchorX !== null) style = { ...style, anchorX };
-  } else if (captionLeft !== null && style.alignment === 7 && style.edgeX === undefined && !column) {
+  } else if (
+    captionLeft !== null &&
+    style.alignment === 7 &&
+    (style.edgeX === undefined || title.room) &&
+    !column
+  ) {
     const beside = Math.abs(getTitleAnchorX(style, playRes) - captionLeft);
-    if (beside <= px(SAME_EDGE)) style = { ...style, anchorX: captionLeft };
+    if (beside <= px(SAME_EDGE[title.room ? 'wide' : 'other'])) style = { ...style, anchorX: captionLeft };
   }
 
   if (look.onCanvas && document.lightCanvas && drawn.length > 0) {
@@ -260,14 +268,18 @@ function centreAboveVideo(
   return withTitleLines(style, lines);
 }
 
-/** The width for a title above a square video. It is as narrow as the video only with hashtags and on a wide frame. */
+/**
+ * The width for a title above a square video. It is as narrow as the video only with hashtags, and on a wide frame in
+ * clips of earlier versions.
+ */
 function columnRoom(
   { x, width }: TextColumn,
   { alignment }: TitleStyleOptions,
   { tag }: TitleColours,
   playRes: PlayRes,
+  room: number | undefined,
 ): number {
-  if (tag || isWideTitlePlayRes(playRes)) return width;
+  if (tag || (isWideTitlePlayRes(playRes) && !room)) return width;
   return alignment === 8 ? playRes.x : playRes.x - x;
 }
 
@@ -286,29 +298,46 @@ function fitLines(
     minTop,
     beside,
   }: { floorY: number | null; bottom: number; minTop: number; beside: number },
-  { column, playRes }: DocumentContext,
+  document: DocumentContext,
 ): TitleStyleOptions {
+  const { column, playRes } = document;
   const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => {
     const measure = measures[line];
     // A box is as high as its row, and low titles keep their place.
     const hasRowHeight = looks[line].borderStyle === 3 || floorY === null;
-    return measure && hasRowHeight ? { ...measure, ink: undefined } : measure;
+    return (
+      measure && { ...measure, ...(hasRowHeight && { ink: undefined }), endsLong: title.room !== undefined }
+    );
   });
   const room = style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin;
   const width = {
-    playResX: column ? columnRoom(column, style, colours, playRes) : room,
+    playResX: column ? columnRoom(column, style, colours, playRes, title.room) : room,
     margin: Math.max(margin, beside),
     spacing: decor.spacing,
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
+  const leastSize = title.room ? LEAST_SHARE * captionSizeOf(document) : undefined;
   const wrapped =
-    title.mode === 'fixed' ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit }) : null;
+    title.mode === 'fixed'
+      ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, leastSize })
+      : null;
   const filled = fit ? fitTitleStyle(style, lines, { ...width, floorY, line2On: on.line2 }) : style;
   const fitted = wrapped ?? filled;
   if (!titleWordLooks(title.emphasisKeywords)) return fitted;
   const growOf = (text: string) => tallestWord(text, title.emphasisKeywords) - 1;
   return growTitleRows(fitted, texts, growOf, { floorY: bottom, minTop });
+}
+
+const captionSizeIn = ({ captionStyle }: CaptionRenderOptions) => (captionStyle === 'large-bottom' ? 94 : 82);
+
+/** The size of the captions' letters in pixels of the document's grid. */
+function captionSizeOf({ options, playRes, scale }: DocumentContext): number {
+  const { captionScale = 1 } = options;
+  return scalePlayResPx(
+    captionSizeIn(options) * captionScale * getCaptionAspectFontBoost(playRes, captionScale),
+    scale,
+  );
 }
 
 /** The lowest end of the title in pixels of the document's grid; null when there is no limit. */
@@ -324,7 +353,7 @@ function fitFloor(
   if (floor === null) return null;
   // On wide frames captions are larger, so a title in the middle must end higher up.
   const boost = getCaptionAspectFontBoost(playRes, options.captionScale);
-  const captionSize = options.captionStyle === 'large-bottom' ? 94 : 82;
+  const captionSize = captionSizeIn(options);
   const lift =
     boost > 1 && preset === 'title-middle-caption-bottom'
       ? 2 * Math.ceil(captionSize * (options.captionScale ?? 1) * (boost - 1))

@@ -77,11 +77,11 @@ interface Folded {
   isSplit: boolean;
 }
 
-function isBetter(a: Folded, b: Folded): boolean {
+function isBetter(a: Folded, b: Folded, endsLong = false): boolean {
   if (a.fits !== b.fits) return a.fits;
   if (a.fits && a.torn !== b.torn) return a.torn < b.torn;
   if (Math.abs(a.widest - b.widest) > ROW_TIE * b.widest) return a.widest < b.widest;
-  return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first;
+  return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first !== endsLong;
 }
 
 /** The best way to wrap a line into this many rows; null when it has fewer parts. */
@@ -129,7 +129,7 @@ function foldInto(
   let best: Folded | null = null;
   for (const cuts of cutPositions(tokens.length, count)) {
     const folded = fold(cuts);
-    if (!best || isBetter(folded, best)) best = folded;
+    if (!best || isBetter(folded, best, line.endsLong)) best = folded;
   }
   return best;
 }
@@ -233,10 +233,12 @@ export function layoutTitleRows(
 
 interface WrapOptions {
   fit?: boolean;
+  /** A line gets another row only when its letters would otherwise be smaller than this. */
+  leastSize?: number;
 }
 
-type Wrapped = Pick<Folded, 'rows' | 'torn' | 'isLone' | 'isSplit'>;
-const UNMEASURED: Wrapped = { rows: [], torn: 0, isLone: false, isSplit: false };
+type Wrapped = Pick<Folded, 'rows' | 'widest' | 'torn' | 'isLone' | 'isSplit'>;
+const UNMEASURED: Wrapped = { rows: [], widest: 0, torn: 0, isLone: false, isSplit: false };
 
 function worthOf({ isLone, isSplit }: Wrapped): number {
   if (isSplit) return SPLIT_WORTH;
@@ -256,7 +258,7 @@ const combined = <Item>(lists: readonly (readonly Item[])[]): Item[][] =>
 export function wrapTitleStyle(
   style: TitleStyleOptions,
   measures: TitleMeasures,
-  { fit = false, floorY, minTop, ...width }: TitleWidth & BlockLimits & WrapOptions,
+  { fit = false, leastSize = Infinity, floorY, minTop, ...width }: TitleWidth & BlockLimits & WrapOptions,
 ): TitleStyleOptions | null {
   const three = hasLine3(style);
   const reversed = style.line2MarginV < style.line1MarginV;
@@ -268,7 +270,7 @@ export function wrapTitleStyle(
   const foldedIn = (maxRows?: number) =>
     lines.map(({ size }, index) => {
       const measure = measures[index];
-      return measure ? foldLine(measure, size, available, spacing, maxRows) : UNMEASURED;
+      return measure ? foldLine(measure, Math.min(size, leastSize), available, spacing, maxRows) : UNMEASURED;
     });
   const folded = foldedIn();
   const blanks = blankEdgesOf(measures);
@@ -278,7 +280,10 @@ export function wrapTitleStyle(
     ),
   );
   const staysAbove = !Number.isFinite(floorY) || bottom <= floorY!;
-  if (!three && staysAbove && folded.every(({ rows }) => rows.length <= 1)) return null;
+  const isWhole = ({ rows, widest }: Wrapped, index: number) =>
+    rows.length <= 1 &&
+    (lines[index]!.size <= leastSize || widest * lines[index]!.size <= available * leastSize);
+  if (!three && staysAbove && folded.every(isWhole)) return null;
 
   const layOut = (way: readonly Wrapped[]) => {
     const rowsOf = way.map(({ rows }) => rows);
@@ -293,6 +298,13 @@ export function wrapTitleStyle(
       const filled = fitSize(widest, line.size, available, spacing, 0);
       return { ...line, size: fit ? filled : Math.min(line.size, filled) };
     });
+    const [upper, lower] = sized as [TitleLine, TitleLine];
+    // A line that was wrapped would otherwise stand larger over one that was made smaller.
+    if (leastSize < Infinity && measures[0] && measures[1])
+      upper.size = Math.min(
+        upper.size,
+        Math.round(lower.size * Math.max(1, lines[0]!.size / lines[1]!.size)),
+      );
     if (fit) {
       const [first, second, third] = sized as [TitleLine, TitleLine, TitleLine?];
       const line2On = rowsOf[1]!.length > 0;

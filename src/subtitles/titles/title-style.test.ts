@@ -57,4 +57,6 @@ test('wide frames have a title of their own, in a corner', () => {
     expect(getFixedTitleStyleOptions(layout, TWO, playRes, inColumn)).not.toHaveProperty('edgeX');
   }
   expect(place('square-title', TWO, WIDE, true)).toEqual([107, 50, 162, 51]);
+  // Those of new clips are as large beside the captions as on other frames.
+  expect(place('square-title', { ...TWO, room: 45 }, WIDE, true)).toEqual([107, 77, 193, 79]);
 });

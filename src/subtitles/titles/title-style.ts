@@ -96,7 +96,7 @@ function getBaseFixedTitleStyleOptions(
     offsetX,
     ...(wide && {
       edgeX: Math.round(playRes.x * WIDE_TITLE.edge),
-      wrapWidth: Math.round(playRes.x * WIDE_TITLE.wrap),
+      wrapWidth: Math.round(playRes.x * Math.min(WIDE_TITLE.wrap, (title.room ?? 100) / 100)),
       line3Base: WIDE_TITLE.line3Size,
     }),
   };
@@ -154,18 +154,25 @@ function placeTitleLine3(
   };
 }
 
+/** Titles in the corner of a wide frame have sizes of their own, which are a little small beside its captions. */
+const CORNER_BOOST = 1.12;
+
 /**
  * Scales a title to the frame's grid. On lower frames its letters are enlarged as those of captions are, from the upper
- * edge down. Wide frames have sizes of their own, and a title with hashtags is as large as they leave room for.
+ * edge down. A title with hashtags is as large as they leave room for, and on wide frames those of earlier versions keep
+ * their sizes.
  */
 function scaleTitleStyle(
   style: TitleStyleOptions,
   playRes: PlayRes | undefined,
-  { tagColor }: TitleLike,
+  { tagColor, room }: TitleLike,
 ): TitleStyleOptions {
   const scale = getPlayResScale(playRes);
   if (scale === 1) return style;
-  const grow = tagColor || !playRes || isWideTitlePlayRes(playRes) ? 1 : getCaptionAspectFontBoost(playRes);
+  const boost = getCaptionAspectFontBoost(playRes);
+  const wideBoost = style.edgeX === undefined ? boost : CORNER_BOOST;
+  const isWide = playRes && isWideTitlePlayRes(playRes);
+  const grow = tagColor || (isWide && !room) ? 1 : isWide ? wideBoost : boost;
   const lines = titleLinesOf(style);
   const first = Math.min(...lines.map(({ top }) => top));
   return withTitleLines(

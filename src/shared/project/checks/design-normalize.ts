@@ -254,6 +254,7 @@ export const titleFields: FieldTable<TitleBlock> = {
   shadow: recordOf({ color, depth: anyNumber }, { required: ['color', 'depth'] }),
 };
 
+export const cleanTitleRoom = integer(1, types.WHOLE_TITLE_ROOM);
 export const cleanTitleSpot = recordOf<types.TitleSpot>({
   positionPreset: titleFields.positionPreset,
   offsetY: titleFields.offsetY,

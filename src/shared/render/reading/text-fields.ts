@@ -162,6 +162,7 @@ const titleFields = recordOf<PayloadTitle>(
     line2BoxColor: color,
     boxOn: oneOf(types.TITLE_LINES),
     tagColor: color,
+    room: limited(1, types.WHOLE_TITLE_ROOM),
   },
   { required: ['mode'] },
 );

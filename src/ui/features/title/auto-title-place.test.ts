@@ -88,3 +88,25 @@ test("a title under a platform's buttons comes down, unless it would then lie on
   expect(await freeTitleSpot(...withTitle(), [], high)).toEqual(spot);
   expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y: 0.15, w: 0.4, h: 0.3 }], high)).toEqual({});
 });
+
+test('on a wide frame a title stays in its corner beside a head, or goes to the other one', async () => {
+  const [project, clip] = withTitle();
+  const wide = { ...clip, design: { ...clip.design, aspect: '16:9' as const } };
+  const corner = async ({ textPositionPreset, title }: RenderPayload) => {
+    const w = Math.min(40, title?.room ?? 40);
+    const x = textPositionPreset?.includes('left') ? 5 : 95 - w;
+    return { playRes: { x: 100, y: 100 }, title: { ...row(12), x, w }, captions: [] };
+  };
+  const spotBeside = (x: number, { titleRoom, ...old } = wide) =>
+    freeTitleSpot(
+      project,
+      { ...old, ...(titleRoom && { titleRoom }) },
+      [{ x, y: 0.1, w: 0.25, h: 0.6 }],
+      corner,
+    );
+  expect(await spotBeside(0.2)).toEqual({});
+  expect(await spotBeside(0.35)).toEqual({ room: 31 });
+  expect(await spotBeside(0.6)).toEqual({ positionPreset: 'title-top-left-caption-bottom', offsetY: 0 });
+  // Clips of earlier versions look the same as before.
+  expect(await spotBeside(0.35, { ...wide, titleRoom: undefined })).toEqual({});
+});

@@ -4,8 +4,8 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { captionHomeOf, highTitleHome, lowTitleHome } from '#shared/project/looks/text-home.ts';
-import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { type Clip, type Project, type TitleSpot, WHOLE_TITLE_ROOM } from '#shared/project/project-types.ts';
+import type { PayloadTitle, RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 import { TITLE_SPOTS, titleSpotOf } from '#ui/editor/looks/title-looks.ts';
@@ -18,9 +18,12 @@ import {
 import { pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
+/** A place with the share of a wide frame's width that the title may take there, in percent. */
+type RoomySpot = TitleSpot & Pick<PayloadTitle, 'room'>;
+
 interface TitlePlaceOption {
   /** Empty for the look's default place. */
-  spot: TitleSpot;
+  spot: RoomySpot;
   /** The captions' vertical offset for this place. */
   captionOffsetY: number;
   /** In fractions of the frame. */
@@ -41,8 +44,15 @@ const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
 const WEIGHTS = { caption: 3, face: 1, eyes: 1, edge: 1, moved: 0.3, platform: 2 };
 /** A title may reach into the picture, or out of it, with this share. */
 const MAX_ACROSS = 0.1;
+/** The gap between a head and a title beside it, in shares of the frame's width. */
+const HEAD_GAP = 0.04;
+/** The least room in which a title is kept beside a head, in percent of the frame's width. */
+const LEAST_ROOM = 20;
 /** The top of a head is hair, so a title may cover this share of it. */
 const MAX_TOUCHED = 0.12;
+
+/** Where a title may stand at the top of a wide frame. */
+const CORNERS = ['title-top-left-caption-bottom', 'title-top-right-caption-bottom'] as const;
 
 /**
  * Candidate places for the title, from top to bottom. A title at the bottom sends the captions to the top, where they
@@ -50,6 +60,7 @@ const MAX_TOUCHED = 0.12;
  */
 const spotsIn = (base: RenderPayload): readonly TitleSpot[] => [
   { positionPreset: TITLE_SPOTS.top, offsetY: highTitleHome(base) },
+  ...(base.title?.room ? CORNERS.map((positionPreset) => ({ positionPreset, offsetY: 0 })) : []),
   ...[0, 15, 30, 45].map((offsetY) => ({ positionPreset: TITLE_SPOTS.middle, offsetY })),
   ...(titleSpotOf(base.textPositionPreset, base.layout) === 'bottom'
     ? [{ positionPreset: TITLE_SPOTS.bottom, offsetY: lowTitleHome(base) }]
@@ -59,13 +70,13 @@ const spotsIn = (base: RenderPayload): readonly TitleSpot[] => [
 /** Returns null when no title is visible at a place. */
 async function measured(
   base: RenderPayload,
-  spots: readonly TitleSpot[],
+  spots: readonly RoomySpot[],
   rectsOf: RectsOf,
 ): Promise<TitlePlaceOption[] | null> {
   const options: TitlePlaceOption[] = [];
   for (const spot of spots) {
-    const { positionPreset = base.textPositionPreset, offsetY = 0 } = spot;
-    const title = spot.positionPreset ? { ...base.title!, positionPreset, offsetY } : base.title!;
+    const { positionPreset = base.textPositionPreset } = spot;
+    const title = { ...base.title!, ...(spot.positionPreset && { offsetY: 0 }), ...spot };
     const rects = await rectsOf({ ...base, textPositionPreset: positionPreset, title });
     const shown = textRectSummary(rects);
     if (!shown?.title) return null;
@@ -143,6 +154,7 @@ const MOST_LINES = 20;
 const sketchOf = (clip: Clip): Clip => ({
   ...clip,
   autoTitle: {},
+  ...(clip.titleRoom && { titleRoom: WHOLE_TITLE_ROOM }),
   design: { ...clip.design, layers: [] },
   segments: firstCuts(clip).map((cut) => ({ ...cut, captions: cut.captions.slice(0, MOST_LINES) })),
 });
@@ -183,6 +195,18 @@ export async function mayCoverFaces(project: Project, clip: Clip, rectsOf: Rects
 }
 
 /**
+ * The room that a title in an upper corner of a wide frame has beside these heads, in percent of the frame's width. Null
+ * when it needs no less than it has, or when too little is left.
+ */
+function roomBeside({ x, y, w, h }: TextRect, heads: readonly Box[]): number | null {
+  const beside = heads.filter((head) => head.y < y + h && head.y + head.h > y);
+  const isRight = x + w / 2 > 0.5;
+  const rooms = beside.map((head) => (isRight ? x + w - head.x - head.w : head.x - x) - HEAD_GAP);
+  const room = Math.floor(100 * Math.min(...rooms));
+  return room < 100 * w && room >= LEAST_ROOM ? room : null;
+}
+
+/**
  * Returns a place where the title covers none of these faces; empty for the look's default place, null without a title.
  */
 export async function freeTitleSpot(
@@ -190,7 +214,7 @@ export async function freeTitleSpot(
   clip: Clip,
   faces: readonly Box[],
   rectsOf: RectsOf,
-): Promise<TitleSpot | null> {
+): Promise<RoomySpot | null> {
   const places = await ownPlaces(project, clip, rectsOf);
   if (!places) return null;
   const { base, own, lower } = places;
@@ -199,7 +223,17 @@ export async function freeTitleSpot(
   const isFree = ({ title, captions }: TitlePlaceOption) =>
     faces.length === 0 || hiddenFaces({ title, captions: hasLeft ? captions : null }, faces) <= MAX_TOUCHED;
   if (lower && isFree(lower)) return lower.spot;
-  if (isFree(own)) return {};
+  // Clips of earlier versions have titles without a room.
+  const beside = async (option: TitlePlaceOption) => {
+    const room = base.title?.room ? roomBeside(option.title, faces) : null;
+    const [narrow] = (room && (await measured(base, [{ ...option.spot, room }], rectsOf))) || [];
+    return narrow && isFree(narrow) ? narrow : option;
+  };
+  const kept = await beside(own);
+  if (isFree(kept)) return kept.spot;
   const others = await measured(base, spotsIn(base), rectsOf);
-  return others && bestTitlePlace([lower ?? own, ...others], faces, firstPictures(project, clip)).spot;
+  return (
+    others &&
+    (await beside(bestTitlePlace([lower ?? own, ...others], faces, firstPictures(project, clip)))).spot
+  );
 }
