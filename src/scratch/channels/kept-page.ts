@@ -59,14 +59,16 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
   async function unmade(page: Fields): Promise<Fields> {
-    // Until the film is there, its user may still want to change what he has typed.
-    const flow = scratchFlowOf(page.flow);
-    if (flow && (await loadRun(join(root, flow)))?.status === 'done') return { user: page.user };
     // Earlier versions kept only the latest of them.
     const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
     const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
+    const earlierScripts = earlier.flat();
+    // Until the film is there, its user may still want to change what he has typed.
+    const flow = scratchFlowOf(page.flow);
+    if (flow && (await loadRun(join(root, flow)))?.status === 'done')
+      return { user: page.user, lostPlans: page.lostPlans, earlierScripts };
     const script = (await isRun(page.script)) ? null : page.script;
-    return { ...page, script, earlierScripts: earlier.flat() };
+    return { ...page, script, earlierScripts };
   }
 
   return {

@@ -24,7 +24,7 @@ export function chunkPlan(
 ): ChunkSpan[] {
   const audioMs = audioSeconds * 1000;
   const lastCutMs = Math.floor((audioSeconds - MIN_TAIL_SEC) * 1000);
-  const cuts = earlierCuts.filter((cutMs) => cutMs < audioMs);
+  const cuts = earlierCuts.filter((cutMs) => cutMs <= lastCutMs);
   let startMs = cuts.at(-1) ?? 0;
   while (audioMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
     const defMs = startMs + CHUNK_SEC * 1000;

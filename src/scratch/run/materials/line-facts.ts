@@ -99,11 +99,18 @@ const NAMING: readonly WordRole[] = ['topic', 'subject', 'object'];
 const isOfName = (role: WordRole, word: string) =>
   role === 'bare' || role === 'linked' || word.endsWith('부터');
 
+/** Which day that is, only another one tells. */
+const TOLD_FROM_ANOTHER = /(?:전|이튿|다음 ?|그)날$|당일$|그때$/;
+
 /** Returns what a noun with its particle and the nouns before it name, or undefined if they could name anything. */
 function nameOf(words: readonly string[]): string | undefined {
   const { stem, particle } = splitParticle(words.at(-1)!);
   const name = [...words.slice(0, -1), stem + (/^들(?=.)/.exec(particle)?.[0] ?? '')].join(' ');
-  const isVague = DETERMINERS.has(name) || VAGUE_NOUNS.has(name) || STOP_WORDS.ko!.has(name);
+  const isVague =
+    DETERMINERS.has(name) ||
+    VAGUE_NOUNS.has(name) ||
+    STOP_WORDS.ko!.has(name) ||
+    TOLD_FROM_ANOTHER.test(name);
   return name.length > 1 && !isVague ? name : undefined;
 }
 

@@ -22,7 +22,7 @@ export const planExpiredOf = ({ planExpired, planId, at }: ScratchRun, nowMs: nu
   planExpired === true || (Boolean(planId) && nowMs - at > PLAN_MS);
 
 export const stalledRun = ({ status, stalledAt }: ScratchRun) =>
-  status === 'built' && Number.isFinite(stalledAt);
+  status !== 'done' && Number.isFinite(stalledAt);
 
 export const swapStepsOf = ({ redraws, revideos }: ScratchRun) =>
   [redraws, revideos].flatMap((steps) => (Array.isArray(steps) ? steps.filter(Boolean) : []));
@@ -37,6 +37,8 @@ function holdsResults(run: ScratchRun): boolean {
   const paid = run.steps.filter((step) => isServerStep(step) && step.option !== 'voice-part');
   return (
     run.status === 'built' ||
+    // Pictures that were drawn before the film was begun.
+    swapStepsOf(run).some(({ status }) => status === 'done') ||
     paid.some(({ status, reserved }) => status === 'done' || (status === 'failed' && reserved))
   );
 }

@@ -135,8 +135,9 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   // The user may be working with the present script, so this one lies behind it until he asks for it.
   page.set({
     lostPlans: script && fetched ? [...others, { ...lost, arrivedAt: fetched.at }] : others,
-    script: script ?? fetched,
     earlierScripts: withReplaced(earlierScripts, script && fetched),
+    // It doesn't belong to the film that is being made from the earlier one.
+    ...(!script && fetched && { script: fetched, flow: null }),
   });
   return true;
 }

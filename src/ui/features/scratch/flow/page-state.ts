@@ -108,9 +108,16 @@ export function undoEmptying(): void {
 }
 
 export function backToEarlierScript(): void {
-  const { script, earlierScripts } = page.get();
+  const { script, earlierScripts, lostPlans } = page.get();
   const { latest = script, earlier } = takeBack(earlierScripts, script);
-  page.set({ script: latest, earlierScripts: earlier, flow: null, message: null });
+  page.set({
+    script: latest,
+    earlierScripts: earlier,
+    // Whoever has seen it and asks for a script wants another one.
+    lostPlans: lostPlans.filter(({ arrivedAt }) => !arrivedAt || arrivedAt !== latest?.at),
+    flow: null,
+    message: null,
+  });
 }
 
 /** Removes a script from which a video is being made, also where the page was emptied meanwhile. */

@@ -42,7 +42,12 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const known = take && { ...take, first: { projectId, pictures, ...take.first } };
   runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
   // A used input would only be in the way of the next video. What is being read is for that one.
-  if (page.get().flow === view.flow && !isAwaiting(page.get())) emptyWithUndo();
+  const { flow, earlierScripts, lostPlans } = page.get();
+  if (flow === view.flow && !isAwaiting(page.get())) {
+    emptyWithUndo();
+    // No film was made from the other scripts.
+    page.set({ earlierScripts, lostPlans });
+  }
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);

@@ -68,4 +68,4 @@ export const writtenFeels = new WeakMap<FirstTake['run'], unknown[]>();
 
 /** Other versions were ordered for the last film. They are paid for, and only its result leads to them. */
 export const hasFeels = ({ made, feels }: RunState) =>
-  made?.take && (feels?.state === 'loading' || writtenFeels.has(made.take.first.run));
+  made?.take && (feels !== null || writtenFeels.has(made.take.first.run));

@@ -1,4 +1,4 @@
-import { CircleSlash2 } from 'lucide-react';
+import { CircleSlash2, Undo2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { mayHaveServer } from '#ui/account/auth-store.ts';
 import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
@@ -6,10 +6,10 @@ import { takeHandedOver } from '#ui/features/intake/other-source.ts';
 import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { page } from '../flow/page-state.ts';
+import { backToEarlierScript, page } from '../flow/page-state.ts';
 import { dropFiles, readInputLink } from '../flow/read-input.ts';
 import { runs } from '../flow/run-state.ts';
-import { PAGE } from '../ko-scratch.ts';
+import { PAGE, PLAN } from '../ko-scratch.ts';
 import { InputSection } from './input-section.tsx';
 import { PlanSection } from './plan-section.tsx';
 import { ResultSection } from './result-section.tsx';
@@ -28,6 +28,7 @@ export function ScratchPage() {
   const hasServer = useStore(mayHaveServer, (has) => has);
   const off = isOff && PAGE.off[hasServer ? 'away' : 'none'];
   const script = useStore(page, (state) => state.script);
+  const hasEarlier = useStore(page, ({ earlierScripts }) => earlierScripts.length > 0);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
   const made = useStore(runs, (state) => state.made);
   const result = useRef<HTMLElement>(null);
@@ -56,6 +57,13 @@ export function ScratchPage() {
       <InputSection />
       <SettingsSection whyOff={off ? off.why : false} />
       {script && !isRunning && <PlanSection script={script} />}
+      {!script && !isRunning && hasEarlier && (
+        <div className={styles.actions}>
+          <Button kind="quiet" icon={<Undo2 size={15} />} onClick={backToEarlierScript}>
+            {PLAN.earlier}
+          </Button>
+        </div>
+      )}
       <RunSection />
       {made && <ResultSection ref={result} made={made} />}
     </div>
