@@ -10,7 +10,7 @@ const MAX_SCRIPT_LINES = 40;
 const titleOf = ({ plan, title }: DramaItem) => text(1)(plan?.title) ?? title ?? '';
 
 function episodeSummary(item: DramaItem, index: number, dir: string, now: number) {
-  const { plan, segment, mode, model, style, status } = item;
+  const { plan, segment, mode, model, style, status, projectId, pieces } = item;
   const scenes = plan?.scenes ?? [];
   const saidIn = ({ wordStart, wordEnd }: { wordStart: number; wordEnd: number }) =>
     segment.words
@@ -22,6 +22,8 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
       .slice(0, MAX_SAID);
   return {
     index,
+    projectId,
+    pieces,
     title: titleOf(item),
     mode,
     model,

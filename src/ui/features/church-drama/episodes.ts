@@ -98,6 +98,22 @@ export function segmentOf(
   return transcript && spokenIn(transcript, pieces, corrections).segment;
 }
 
+/**
+ * Whether an episode tells this story. Its pieces may differ a little, because word times become more exact and another
+ * search may begin a sentence later.
+ */
+export function isStoryOf(
+  { projectId, pieces }: Pick<EpisodeRequest, 'projectId' | 'pieces'>,
+  story: Proposal,
+): boolean {
+  const shared = story.pieces
+    .flatMap(({ start, end }) =>
+      pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
+    )
+    .reduce((seconds, part) => seconds + part, 0);
+  return projectId === story.projectId && 2 * shared > story.segment.seconds;
+}
+
 function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {
   let left = seconds;
   return pieces.flatMap(({ start, end }) => {

@@ -29,11 +29,13 @@ export const FORM = {
   stories: '이야기',
   most: (count: number) => `한 번에 ${count}편까지`,
   shortened: '길어서 앞부분만 써요',
+  made: '내 드라마에 있어요',
   style: '그림체',
   mode: '움직임',
   model: '품질',
   start: (count: number) => (count > 0 ? `${count}편 만들기` : '만들기'),
   nonePicked: '이야기를 하나 이상 골라 주세요',
+  startAgain: '고른 이야기로 만든 드라마가 아래에 있어요. 여기서 누르면 처음부터 새로 한 편 더 만들어요',
   startHint: '몇 분 걸려요. 영상에는 AI로 만들었다는 표시가 들어가요',
   cancel: '취소',
 } as const;

@@ -2,25 +2,29 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { chooseSermon, dropProposals, findStories, newDrama } from './new-drama-flow.ts';
+import { runsStore } from './runs-store.ts';
 
-const words = Array.from({ length: 30 }, (_, index) => ({
+const words = Array.from({ length: 60 }, (_, index) => ({
   index,
   text: '말씀',
   start: index,
   end: index + 1,
 }));
-const sentences = [{ text: '말씀', start: 0, end: 30, wordStart: 0, wordEnd: 29 }];
-const project = { ...sampleProject, transcript: { language: 'ko', words, sentences } };
+const sentences = [{ text: '말씀', start: 0, end: 60, wordStart: 0, wordEnd: 59 }];
+const source = { ...sampleProject.source!, durationSeconds: 60 };
+const project = { ...sampleProject, source, transcript: { language: 'ko', words, sentences } };
+const runs: object[] = [];
+const dramaRuns = async () => ({ ok: true, runs });
 const dramaPick = vi.fn(async () => ({ ok: true, picks: [{ start: 0, end: 25, title: '돌아온 아들' }] }));
 
-test('stories that were found are there after a restart, and after they were put away', async () => {
+test('stories that were found are there after a restart, and one that has a drama is not picked by itself', async () => {
   const items = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, value: string) => items.set(key, value),
   });
   const load = async () => ({ ok: true, project, sourceStatus: 'ok' });
-  vi.stubGlobal('qxDesktop', { project: { load }, church: { dramaPick } });
+  vi.stubGlobal('qxDesktop', { project: { load }, church: { dramaPick, dramaRuns, onDramaProgress() {} } });
   const before = auth.get();
   onTestFinished(() => auth.set(before));
   auth.set({ state: { signedIn: true } as typeof before.state });
@@ -35,7 +39,18 @@ test('stories that were found are there after a restart, and after they were put
   dropProposals();
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['돌아온 아들'], 1]);
-  dramaPick.mockResolvedValueOnce({ ok: true, picks: [{ start: 0, end: 25, title: '잃은 양' }] });
+  dramaPick.mockResolvedValueOnce({ ok: true, picks: [{ start: 30, end: 55, title: '잃은 양' }] });
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['잃은 양', '돌아온 아들'], 2]);
+
+  const pickedAfterRestart = async (status: string) => {
+    // The times of the words have become more exact since the drama was begun.
+    runs.splice(0, 1, { items: [{ status, projectId: project.id, pieces: [{ start: 30.2, end: 55.1 }] }] });
+    runsStore.set({ runs: null });
+    newDrama.set(atStart);
+    await chooseSermon(project.id);
+    return newDrama.get().picked.map((index) => titles()[index]);
+  };
+  expect(await pickedAfterRestart('paused')).toEqual(['돌아온 아들']);
+  expect(await pickedAfterRestart('failed')).toEqual(['잃은 양']);
 });

@@ -1,5 +1,6 @@
 // The choices for a new drama. The store outlives the screen, because the proposals cost money.
 import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/drama-types.ts';
+import type { ShownRun } from '#church/drama/requests.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
@@ -7,8 +8,8 @@ import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { type Proposal, piecesOf, proposalOf } from './episodes.ts';
-import { reloadRuns } from './runs-store.ts';
+import { isStoryOf, type Proposal, piecesOf, proposalOf } from './episodes.ts';
+import { reloadRuns, runsStore } from './runs-store.ts';
 
 /** At most this many projects are checked, because each must be read completely. */
 const MOST_TRIED = 10;
@@ -32,13 +33,24 @@ const madeForOf = (projectId: string, clipId = '') => `${projectId} ${clipId}`;
 const proposalsOf = (project: Project, picks: readonly unknown[], clip?: Clip) =>
   picks.flatMap((pick) => proposalOf(project, pick, clip) ?? []);
 
+/** Whether the story has a drama, finished or not. Nothing can be continued of one that failed. */
+export const isMade = (runs: readonly ShownRun[], story: Proposal) =>
+  runs.some(({ items }) => items.some((item) => item.status !== 'failed' && isStoryOf(item, story)));
+
+/** A story that is already paid for is made once more only when the user picks it. */
+function firstPicked(proposals: readonly Proposal[]): number[] {
+  const { runs } = runsStore.get();
+  const first = runs ? proposals.findIndex((story) => !isMade(runs, story)) : -1;
+  return first < 0 ? [] : [first];
+}
+
 /** Shows the stories that were found before. Returns whether there are any. */
 function showFound(): boolean {
   const { project, projectId, clipId } = newDrama.get();
   const picks = readAnswers<unknown[]>(PICKS_KEY)[madeForOf(projectId, clipId)];
   const clip = project?.clips.find(({ id }) => id === clipId);
   const proposals = project && picks ? proposalsOf(project, picks, clip) : [];
-  if (proposals.length > 0) newDrama.set({ proposals, picked: [0] });
+  if (proposals.length > 0) newDrama.set({ proposals, picked: firstPicked(proposals) });
   return proposals.length > 0;
 }
 
@@ -59,7 +71,7 @@ export async function chooseSermon(projectId: string, clipId = ''): Promise<void
   const isOther = before.projectId !== projectId || before.clipId !== clipId;
   if (before.projectId !== projectId) newDrama.set({ project: null });
   if (isOther) newDrama.set({ projectId, clipId, ...UNASKED });
-  const sermon = await readSermon(projectId);
+  const [sermon] = await Promise.all([readSermon(projectId), runsStore.get().runs ?? reloadRuns()]);
   const now = newDrama.get();
   if (now.projectId !== projectId) return;
   newDrama.set(sermon);
@@ -117,7 +129,9 @@ export async function findStories(): Promise<void> {
   newDrama.set({ busy: null });
   if (newDrama.get().projectId !== projectId || newDrama.get().clipId !== clipId) return;
   newDrama.set(
-    answer.ok ? { proposals: answer.proposals, picked: [0] } : { failure: answer.reason ?? 'failed' },
+    answer.ok
+      ? { proposals: answer.proposals, picked: firstPicked(answer.proposals) }
+      : { failure: answer.reason ?? 'failed' },
   );
 }
 

@@ -21,15 +21,24 @@ import {
   chooseSermon,
   dropProposals,
   findStories,
+  isMade,
   newDrama,
   startDrama,
   togglePicked,
 } from './new-drama-flow.ts';
+import { runsStore } from './runs-store.ts';
 
 const readSermons = async () =>
   (await qxDesktop!.project.list()).filter(({ id, sourceUrl }) => sourceUrl && !isEpisodeProject(id));
 
-function ProposalCard({ proposal, index, picked }: { proposal: Proposal; index: number; picked: number[] }) {
+interface ProposalCardProps {
+  proposal: Proposal;
+  index: number;
+  picked: number[];
+  isMade: boolean;
+}
+
+function ProposalCard({ proposal, index, picked, isMade }: ProposalCardProps) {
   const { title, scripture, story, segment, pieces, isShortened } = proposal;
   const isPicked = picked.includes(index);
   return (
@@ -44,6 +53,7 @@ function ProposalCard({ proposal, index, picked }: { proposal: Proposal; index: 
       <strong>{title}</strong>
       <span className={styles.facts}>
         {story && <Chip>{STORY_NAMES[story]}</Chip>}
+        {isMade && <Chip>{FORM.made}</Chip>}
         {isShortened && <Chip tone="warn">{FORM.shortened}</Chip>}
         {[scripture, `${clockText(pieces[0]!.start)}부터 ${secondsText(segment.seconds)}`]
           .filter(Boolean)
@@ -78,6 +88,8 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
     newDrama,
     (state) => state,
   );
+  const runs = useStore(runsStore, (state) => state.runs) ?? [];
+  const made = proposals.map((proposal) => isMade(runs, proposal));
   const noServer = useServerLack() === 'none' && SERVER.none(SCREEN.making);
 
   useEffect(() => {
@@ -137,7 +149,13 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
           <FormRow name={FORM.stories} note={proposals.length > 1 ? FORM.most(MAX_EPISODES) : undefined}>
             <div className={styles.proposals}>
               {[...proposals.entries()].map(([index, proposal]) => (
-                <ProposalCard key={index} proposal={proposal} index={index} picked={picked} />
+                <ProposalCard
+                  key={index}
+                  proposal={proposal}
+                  index={index}
+                  picked={picked}
+                  isMade={made[index]!}
+                />
               ))}
             </div>
           </FormRow>
@@ -145,7 +163,7 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
           <LookRow part="mode" look={look} />
           <LookRow part="model" look={look} />
           <footer className={styles.line}>
-            <p>{FORM.startHint}</p>
+            <p>{picked.some((index) => made[index]) ? FORM.startAgain : FORM.startHint}</p>
             <Button kind="quiet" size="large" onClick={dropProposals}>
               {FORM.cancel}
             </Button>
