@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { feelRunRequest } from '#editing/scratch/run/feels.ts';
 import { channelRig } from '#exports/testing/channel-rig.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { fixFlavor } from '#shared/edition.ts';
@@ -17,6 +18,7 @@ import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
 import { registerFlowChannels } from './flow-channels.ts';
 import { createFlowRuns } from './flow-runs.ts';
 import { createKeptPage } from './kept-page.ts';
+import { seedFlow } from './seed.ts';
 import type { FlowServices } from './services.ts';
 import { createSwaps } from './swaps.ts';
 
@@ -274,6 +276,27 @@ test('what was heard and drawn ahead is not bought again, and stays right when a
   const [first, second] = baked().scenes;
   expect([jobs(), first!.file, second!.pick]).toEqual(['image voice voice', drawn.file, 'card']);
   expect(readFileSync(join(dir, first!.voice!), 'base64')).toBe(heard.audioBase64);
+});
+
+test('another version of a film has only the lines spoken that are new', async () => {
+  const { ask, jobs, baked, dir, root, services } = await setUp();
+  await ask('run', bodyOf(['card', 'card', 'card']));
+  await ask('made', { ...FLOW, projectId: 'project' });
+  const made = (await loadRun(dir))!;
+  const [first, second] = made.plan.scenes.map(({ text }) => text);
+  const seeded = await seedFlow({ projectId: 'project', flow: 'take', scenes: [0, 1, 2] }, services);
+  if (!seeded.ok) throw new Error(seeded.reason);
+
+  const lines = [second!, '새로 쓴 문장이에요.', first!];
+  const feel = { top: '', scenes: lines.map((text, from) => ({ from, text, seconds: 3 })) };
+  await ask('run', feelRunRequest({ ...made, voiceOne: true }, feel, seeded.scenes, 'take', seeded.voices));
+  expect(jobs()).toBe('voice voice voice voice');
+  const soundOf = (flow: string, file?: string | null) => readFileSync(join(root, flow, file!), 'base64');
+  const [again, , last] = baked().scenes;
+  expect([soundOf('take', again!.voice), soundOf('take', last!.voice)]).toEqual([
+    soundOf('flow', 'voice-1.mp3'),
+    soundOf('flow', 'voice-0.mp3'),
+  ]);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 /**
- * Copies a finished flow's pictures and videos into the folder of a new one, so that another version doesn't buy them
- * again. The user's own photos and videos are named as the flow still has them, since he may have moved them.
+ * Copies a finished flow's pictures, videos and voices into the folder of a new one, so that another version doesn't buy
+ * them again. The user's own photos and videos are named as the flow still has them, since he may have moved them.
  */
 import { mkdir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
@@ -13,11 +13,12 @@ import { asRecord, listOf } from '#shared/record.ts';
 import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
 import { SCENES_MAX } from '#shared/scratch/plan.ts';
 import type { Material, ScratchRun } from '#shared/scratch/run.ts';
-import type { Seeded } from '#shared/scratch/swap.ts';
+import type { Seeded, SeededVoice } from '#shared/scratch/swap.ts';
 import { addPicked, type PickedPaths } from '../intake/picked-paths.ts';
 import { placeInto } from '../run/materials/place.ts';
+import { copyVoice } from '../run/materials/voices.ts';
 import { runPathOf } from '../run/record/run-file.ts';
-import { sceneMaterialOf } from '../run/scene-material.ts';
+import { sceneMaterialOf, voiceOf } from '../run/scene-material.ts';
 import { cleanSwaps, findRunFor } from '../run/swap/swap-record.ts';
 import type { SeedAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
@@ -55,6 +56,19 @@ async function seedScene(
   return placed.reason === 'space' ? 'space' : null;
 }
 
+/** Lines that were spoken in one request are spoken so again, which is paid for once. */
+async function seedVoices({ run, from, to }: Seeding): Promise<SeededVoice[] | 'space'> {
+  const voices: SeededVoice[] = [];
+  if (run.voiceOne) return voices;
+  for (const [scene, { text }] of run.plan.scenes.entries()) {
+    const file = voiceOf(run, scene);
+    const copied = file ? await copyVoice(from, to, file) : null;
+    if (copied?.ok) voices.push({ text, requestId: copied.requestId });
+    else if (copied?.reason === 'space') return 'space';
+  }
+  return voices;
+}
+
 export async function seedFlow(
   payload: unknown,
   { root, intake: picked, log }: Pick<FlowServices, 'root' | 'intake' | 'log'>,
@@ -72,15 +86,18 @@ export async function seedFlow(
 
   const { run } = found;
   const swaps = cleanSwaps(run, asked.swaps);
+  const seeding = { run, from: found.dir, to: dir, picked };
   const scenes: Record<number, Seeded[number]> = {};
   for (const scene of wanted) {
     const material = sceneMaterialOf(run, scene, swaps);
-    const seeded = material && (await seedScene({ run, from: found.dir, to: dir, picked }, scene, material));
+    const seeded = material && (await seedScene(seeding, scene, material));
     // The new version would show text cards instead of its pictures.
     if (seeded === 'space') return failed('space');
     scenes[scene] = seeded;
   }
+  const voices = await seedVoices(seeding);
+  if (voices === 'space') return failed('space');
   for (const { photo } of run.spares ?? []) await addPicked(picked.scratchPickedPhotos, photo);
   log('scratch-seed', `scenes ${wanted.size}`);
-  return { ok: true, scenes, spares: run.spares };
+  return { ok: true, scenes, voices, spares: run.spares };
 }

@@ -117,8 +117,8 @@ export interface SwapFailure {
 export type SwapAnswer = ({ ok: true; isEarlier?: boolean } & SwapResult) | SwapFailure;
 
 /**
- * How a scene gets another picture. `other` takes one that the flow already has, `new` draws one, and `video` makes a
- * video from the picture.
+ * How a scene gets another picture. `other` takes a picture or video that the flow already has, `new` draws a picture,
+ * and `video` makes a video from the picture.
  */
 export type SwapWay = 'other' | 'new' | 'video';
 
@@ -130,6 +130,8 @@ export interface SwapInfo<Picture = string> {
   scenes: {
     got: MaterialKind;
     file: string | null;
+    /** A small copy of the scene's first picture, unless that is among `images`. */
+    thumb?: string;
     /** A new picture was ordered. `sure` means that it has arrived or that the server confirmed the order. */
     pending?: 'sure' | 'unsure';
     /** The picture that was ordered last can no longer be fetched. */
@@ -145,6 +147,10 @@ export interface SwapInfo<Picture = string> {
   /** The script has reached its limit of pictures. */
   full: boolean;
 }
+
+/** The picture that the scene had at first, also when a video was made from it. */
+export const firstPictureOf = ({ file, start = null }: SwapInfo['scenes'][number]) =>
+  isMovie(file) ? start : file;
 
 /**
  * The state of the changed pictures, for the page. `thumb` is a JPEG in base64, empty when the picture can't be read.
@@ -164,3 +170,9 @@ export interface SwapState extends SwapInfo<{ file: string; thumb: string }> {
 export type Seeded = Readonly<
   Record<number, { kind: string; file?: string; photo?: string; clip?: SceneClip } | null>
 >;
+
+/** A line that a finished flow has spoken. The new flow finds its sound by the id of the request. */
+export interface SeededVoice {
+  text: string;
+  requestId: string;
+}

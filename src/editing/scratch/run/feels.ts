@@ -10,7 +10,7 @@ import {
   type ScratchLanguage,
 } from '#shared/scratch/plan.ts';
 import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
-import type { Seeded } from '#shared/scratch/swap.ts';
+import type { Seeded, SeededVoice } from '#shared/scratch/swap.ts';
 import { sceneSeconds } from '../plan/clean-plan.ts';
 import { LIMITS, SCENES_MIN, type ScratchScene } from '../plan/planned.ts';
 import { toPoliteEndings } from '../plan/polite-endings.ts';
@@ -126,6 +126,7 @@ export function feelRunRequest(
   feel: Omit<Feel, 'id'>,
   seeded: Seeded,
   flow: string,
+  voices: readonly SeededVoice[] = [],
 ): ScratchRunRequest {
   const materials = feel.scenes.map(({ from }) => reused(made, from, seeded[from]));
   const scenes = feel.scenes.map(({ from, text, seconds, role }, at): ScratchScene => {
@@ -142,12 +143,17 @@ export function feelRunRequest(
       ...(pick === 'own-video' && { clip }),
     };
   });
-  const { productRefs, check, ...settings } = made;
+  /** The id of the request that has spoken the very same line. */
+  const spoken = scenes.map(({ text }) => voices.find((voice) => voice.text === text)?.requestId);
+  const { productRefs, check, voiceOne, ...settings } = made;
   return {
     ...settings,
     flow,
     plan: { ...made.plan, hook: feel.top, scenes },
     picks: materials.map(([pick]) => pick),
-    scenes: materials.map(([, entry]) => entry),
+    scenes: materials.map(([, entry], at) =>
+      spoken[at] ? { ...entry, ordered: { voice: spoken[at] } } : entry,
+    ),
+    voiceOne: spoken.some(Boolean) ? undefined : voiceOne,
   };
 }

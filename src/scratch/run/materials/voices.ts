@@ -1,6 +1,6 @@
 /** Gets recordings of one or all lines from the server. A file beside each sound tells which request it belongs to. */
 import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 import { cleaned, isListOf, isOneOf, isWholeWithin, tidied } from '#ai/create/field-rules.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { jsonOf } from '#server/http-call.ts';
@@ -8,6 +8,7 @@ import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { SCENES_MAX, SCRATCH_LANGUAGES } from '#shared/scratch/plan.ts';
+import { isUuid } from '#shared/uuid.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
 import {
   acknowledge,
@@ -18,7 +19,7 @@ import {
   sha256Of,
   uuidOf,
 } from './ai-job.ts';
-import { writeFailure, writeWhole } from './place.ts';
+import { placeInto, writeFailure, writeWhole } from './place.ts';
 import { splitVoice, type VoiceFfmpeg } from './split-voice.ts';
 
 interface Speaker {
@@ -67,6 +68,18 @@ async function received({ dir, requestId }: JobCall, stem: string) {
   return { side, voice: { ...voiceOf(path, side), skipped: true as const } };
 }
 
+const heardStem = (requestId: string) => `voice-heard-${requestId}`;
+
+/** Copies a recording into another flow's folder, where that flow finds it by the id of its request. */
+export async function copyVoice(from: string, to: string, file: string) {
+  const side = `${parse(file).name}.json`;
+  const requestId = asRecord(await readFile(join(from, side)).then(jsonOf, () => null))?.requestId;
+  if (!isUuid(requestId)) return null;
+  const placed = await placeInto(to, join(from, file), `${heardStem(requestId)}.mp3`);
+  const answer = placed.ok ? await placeInto(to, join(from, side), `${heardStem(requestId)}.json`) : placed;
+  return answer.ok ? { ok: true as const, requestId } : answer;
+}
+
 async function speak(call: JobCall, stem: string, { voiceId, language }: Speaker, request: object) {
   const job = await runJob(call, {
     kind: 'scratch',
@@ -108,7 +121,7 @@ export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | 
   const { scene, part } = wish;
   const prompt = part ? tidied(wish.text) : cleaned(wish.text);
   if (!prompt || !isWholeWithin(scene, 0, 99)) return failed('invalid');
-  const heard = `voice-heard-${call.requestId}`;
+  const heard = heardStem(call.requestId);
   const stem = wish.heard ? heard : `voice-${scene}`;
   // The user may have listened to it just before the application was closed. Only the run asks for it then.
   const known = (await received(call, heard)) ?? (await received(call, stem));

@@ -58,8 +58,8 @@ export async function runFeel(): Promise<void> {
   if (runs.get().made !== made) return;
   if (!seeded || !isCurrent())
     return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
-  const { scenes, spares } = seeded;
-  const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow), spares });
+  const { scenes, voices, spares } = seeded;
+  const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow, voices), spares });
   await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () =>
     scratchBridge().run(run),
   );
