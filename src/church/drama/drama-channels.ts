@@ -152,7 +152,8 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }
 
   const castOk = async (request: Fields) => ({ ok: runner.castOk(runIdOf(request)) });
-  const made = (request: Fields) => runner.made(...episodeOf(request), request.projectId);
+  const made = (request: Fields) =>
+    runner.made(...episodeOf(request), request.projectId, textOf(request.video));
 
   handle('church:drama-pick', safe(pick, failureOf));
   handle('church:drama-start', safe(start, failureOf));

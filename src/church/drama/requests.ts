@@ -37,8 +37,11 @@ export interface DramaRequests {
   'church:drama-material': (
     payload: OfEpisode,
   ) => OkAnswer<{ material: DramaMaterial & { videoUrl: string | null } }>;
-  /** Deletes the episode's text from the record, so the project must be saved first. */
-  'church:drama-made': (payload: OfEpisode & { projectId: string }) => OkAnswer;
+  /**
+   * Deletes the episode's text from the record, so the project must be saved first. `video` is the one that the project
+   * has.
+   */
+  'church:drama-made': (payload: OfEpisode & { projectId: string; video?: string }) => OkAnswer;
   /** No screen uses these two requests. */
   'church:drama-open': (payload?: unknown) => { ok: false };
   'church:drama-drop': (payload?: unknown) => { ok: false };

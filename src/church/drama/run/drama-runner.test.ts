@@ -634,7 +634,10 @@ test('a redraw reaches the video; a failed assembly keeps the old one until a re
   expect(await runner.redraw(runId, 0, 'clip', 1)).toEqual({ ok: false, reason: 'cap' });
   expect(await runner.redraw(runId, 0, 'clip', 0)).toEqual({ ok: false, reason: 'invalid' });
 
+  // The page noted the project's video while the next one was being made.
+  await runner.made(runId, 0, 'project', '/library/film-1');
   expect(await runner.usedSources()).toContain('/library/film-2');
+  expect((await ended()).items[0]!.isProjectOld).toBe(true);
   await runner.made(runId, 0, 'project');
   expect(await runner.usedSources()).toEqual([]);
   expect(readFileSync(join(dir, runId, 'run.json'), 'utf8')).not.toContain('아버지가"');

@@ -324,13 +324,16 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return item?.status === 'done' ? materialOf(item) : null;
     },
 
-    /** The project now contains the text, so it is deleted from the record. */
-    made: (runId: string, index: number, projectId: unknown) =>
+    /**
+     * The project now contains the text, so it is deleted from the record. A redraw for which this waits may make a newer
+     * video than the project has.
+     */
+    made: (runId: string, index: number, projectId: unknown, video = '') =>
       inOrder(runId, index, async (work): Promise<OkAnswer> => {
         if (work?.item.status !== 'done' || typeof projectId !== 'string' || !projectId) return { ok: false };
         const { item } = work;
         item.projectMade = projectId;
-        item.projectVideo = item.video;
+        item.projectVideo = video || item.video;
         item.segment = { words: [], sentences: [], seconds: item.segment.seconds };
         await work.save();
         return { ok: true };

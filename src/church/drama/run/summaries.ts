@@ -33,6 +33,8 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
     video: item.video ?? null,
     rebuild: item.rebuild === true || lostRedraws(item, now).length > 0,
     projectMade: item.projectMade ?? null,
+    /** The project may have an earlier video. Records of earlier versions don't tell which one it has. */
+    isProjectOld: Boolean(item.projectMade) && item.projectVideo !== item.video,
     scenes: scenes.length,
     cast: (plan?.cast ?? []).map(({ name, label }, at) => ({
       name: text(1)(label) ?? name,

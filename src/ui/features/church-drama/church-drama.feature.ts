@@ -6,6 +6,15 @@ import { go } from '#ui/places/place.ts';
 
 export const feature: Feature = {
   edition: 'church',
+  // A redraw may have been finished while no page was there to give its video to the project.
+  startUp: [
+    {
+      id: 'church-drama',
+      order: 410,
+      waits: 'idle',
+      run: async () => (await import('./runs-store.ts')).reloadRuns(),
+    },
+  ],
   screens: [
     // The place's project and clip are selected first.
     {

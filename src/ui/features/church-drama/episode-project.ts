@@ -10,6 +10,7 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
+import { amendProject } from '#ui/editor/project/change-project.ts';
 import { segmentOf } from './episodes.ts';
 
 type Bridge = Pick<QxDesktop, 'church' | 'project' | 'shorts'>;
@@ -53,48 +54,58 @@ async function withWords({ project: projects }: Bridge, material: DramaMaterial)
   return { ...material, ...(sermon && segmentOf(sermon, material)) };
 }
 
-async function saveProject(bridge: Bridge, id: string, material: DramaMaterial): Promise<OkAnswer> {
+/** Returns which video the project has now. */
+async function saveProject(
+  bridge: Bridge,
+  id: string,
+  material: DramaMaterial,
+  mayCreate: boolean,
+): Promise<OkAnswer<{ video?: string }>> {
   const { project: projects, shorts } = bridge;
   const loaded = await projects.load({ id });
   const earlier = loaded.ok ? normalizeProject(loaded.project) : null;
   // `create` overwrites, so it must not run when an existing project is only temporarily unreadable.
   if (!earlier && (loaded.ok || loaded.reason !== 'not-found')) return loaded.ok ? failed('corrupt') : loaded;
-  if (earlier?.source?.path === material.video) return { ok: true };
+  if (!earlier && !mayCreate) return failed('not-found');
+  const { video } = material;
+  if (earlier?.source?.path === video) return { ok: true, video };
 
-  const file = await shorts.inspectVideo({ videoPath: material.video }).catch(() => null);
-  if (!file) return earlier ? { ok: true } : failed('no-video');
+  const file = await shorts.inspectVideo({ videoPath: video }).catch(() => null);
+  if (!file) return earlier ? { ok: true, video: earlier.source?.path } : failed('no-video');
   const known = await projects.fingerprint({ path: file.path });
   const now = new Date().toISOString();
   const named = { ...file, name: `${material.title}.mp4` };
   const fresh = projectFromSource(named, 'fingerprint' in known ? known.fingerprint : '', id, now);
-  if (!fresh.source) return failed('no-video');
-  // A redrawn video has the same sound and length, so the user's edits remain valid.
-  if (earlier)
-    return projects.save({
-      id,
-      project: { ...earlier, source: fresh.source, timeline: undefined, updatedAt: now },
-    });
+  const { source } = fresh;
+  if (!source) return failed('no-video');
+  if (earlier) {
+    // A redrawn video has the same sound and length, so the user's edits remain valid.
+    const placed = await amendProject(id, () => [{ type: 'set-source', source }]);
+    return placed === 'placed' ? { ok: true, video } : failed('failed');
+  }
   const project = withClip(fresh, await withWords(bridge, material));
-  return projects.create({ id, name: project.name, project });
+  const created = await projects.create({ id, name: project.name, project });
+  return created.ok ? { ok: true, video } : created;
 }
 
 /**
  * Creates the episode's project, or updates the existing one with the newest video. Both share the episode's id, so
- * there is never a second project.
+ * there is never a second project. Without `mayCreate`, a project that the user has deleted stays deleted.
  */
 export async function projectOfEpisode(
   bridge: Bridge,
   episode: OfEpisode,
+  { mayCreate = true } = {},
 ): Promise<OkAnswer<{ projectId: string }>> {
   const projectId = `${ID_START}${episode.runId}-${episode.item}`;
   const answer = await bridge.church!.dramaMaterial(episode);
   if (!answer.ok) return answer;
-  const saved = await saveProject(bridge, projectId, answer.material).catch((error) =>
+  const saved = await saveProject(bridge, projectId, answer.material, mayCreate).catch((error) =>
     failed(errorFailCode(error)),
   );
   if (!saved.ok) return saved;
   // This deletes the episode's words, which the project has now stored. When it fails, it is repeated the next time the
   // episode is opened.
-  await bridge.church!.dramaMade({ ...episode, projectId }).catch(() => {});
+  await bridge.church!.dramaMade({ ...episode, projectId, video: saved.video }).catch(() => {});
   return { ok: true, projectId };
 }

@@ -5,6 +5,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { projectOfEpisode } from './episode-project.ts';
 import { proposalOf } from './episodes.ts';
+import { reloadRuns } from './runs-store.ts';
 
 /** One word per second for 200 seconds, in sentences of five words. */
 const words = Array.from({ length: 200 }, (_, index) => ({
@@ -83,6 +84,7 @@ test('the words are given up only when the project is saved, and a redrawn video
     video: '/first.mp4',
     caption: { captionStyle: 'box' },
   };
+  const redrawn = () => ({ index: 0, video: material.video, videoUrl: 'url', isProjectOld: true });
   let saved: Project | undefined;
   const write = vi.fn(async ({ project }: { project: Project }) => {
     saved = project;
@@ -91,7 +93,12 @@ test('the words are given up only when the project is saved, and a redrawn video
   const dramaMade = vi.fn(async () => ({ ok: true }));
   const mediaInfo = { durationSeconds: segment.seconds, width: 1080, height: 1920 };
   const bridge = {
-    church: { dramaMade, dramaMaterial: async () => ({ ok: true, material }) },
+    church: {
+      dramaMade,
+      dramaMaterial: async () => ({ ok: true, material }),
+      dramaRuns: async () => ({ ok: true, runs: [{ runId: 'run-of-test', items: [redrawn()] }] }),
+      onDramaProgress() {},
+    },
     shorts: {
       inspectVideo: async ({ videoPath }: { videoPath: string }) => ({
         path: videoPath,
@@ -109,7 +116,9 @@ test('the words are given up only when the project is saved, and a redrawn video
       save: write,
     },
   };
-  const open = () => projectOfEpisode(bridge as never, { runId: 'run-of-test', item: 0 });
+  vi.stubGlobal('qxDesktop', bridge);
+  const open = (options?: { mayCreate: boolean }) =>
+    projectOfEpisode(bridge as never, { runId: 'run-of-test', item: 0 }, options);
 
   write.mockResolvedValueOnce({ ok: false });
   expect((await open()).ok).toBe(false);
@@ -120,13 +129,17 @@ test('the words are given up only when the project is saved, and a redrawn video
 
   saved = applyCommand(saved!, { type: 'rename-clip', clipId: saved!.clips[0]!.id, title: '고친 이름' });
   Object.assign(material, { video: '/second.mp4', words: [], sentences: [] });
-  await open();
+  // The user needn't open it from here.
+  await reloadRuns();
+  await vi.waitFor(() => expect(dramaMade).toHaveBeenCalledTimes(2));
+  expect(dramaMade).toHaveBeenLastCalledWith(expect.objectContaining({ video: '/second.mp4' }));
   expect(saved).toMatchObject({ source: { path: '/second.mp4' }, clips: [{ title: '고친 이름' }] });
   expect(saved.transcript!.words).toHaveLength(25);
 
   // After its project was deleted, the episode's words are taken from the sermon.
   const { words: before } = saved.transcript!;
   saved = undefined;
+  expect((await open({ mayCreate: false })).ok).toBe(false);
   await open();
   expect(saved!.transcript!.words).toEqual(before);
 });

@@ -65,6 +65,19 @@ function hear(event: DramaPushes['church:drama-progress']): void {
   if (!('ratio' in event || isKnown)) void reloadRuns();
 }
 
+/** The redrawn videos that this page has given to their projects. */
+const given = new Set<string>();
+
+/** A project receives a redrawn video at once, because the user may go on with it from the home screen. */
+function giveNewVideos(runs: readonly ShownRun[]): void {
+  for (const { runId, items } of runs)
+    for (const { index, video, videoUrl, isProjectOld } of items) {
+      if (!isProjectOld || !videoUrl || given.has(video!)) continue;
+      given.add(video!);
+      void projectOfEpisode(qxDesktop!, { runId, item: index }, { mayCreate: false }).catch(() => {});
+    }
+}
+
 let turn = 0;
 
 export async function reloadRuns(): Promise<void> {
@@ -74,8 +87,9 @@ export async function reloadRuns(): Promise<void> {
   const answer = await church()
     .dramaRuns()
     .catch(() => null);
-  if (asked === turn)
-    runsStore.set(answer?.ok ? { runs: answer.runs, isUnlisted: false } : { isUnlisted: true });
+  if (asked !== turn) return;
+  runsStore.set(answer?.ok ? { runs: answer.runs, isUnlisted: false } : { isUnlisted: true });
+  if (answer?.ok) giveNewVideos(answer.runs);
 }
 
 export async function stopRun(runId: string): Promise<void> {
