@@ -17,7 +17,7 @@ const runs: object[] = [];
 const dramaRuns = async () => ({ ok: true, runs });
 const dramaPick = vi.fn(async () => ({ ok: true, picks: [{ start: 0, end: 25, title: '돌아온 아들' }] }));
 
-test('stories that were found are there after a restart, and one that has a drama is not picked by itself', async () => {
+test('stories that were found are there after a restart, and none is picked by itself when one has a drama', async () => {
   const items = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => items.get(key) ?? null,
@@ -51,6 +51,6 @@ test('stories that were found are there after a restart, and one that has a dram
     await chooseSermon(project.id);
     return newDrama.get().picked.map((index) => titles()[index]);
   };
-  expect(await pickedAfterRestart('paused')).toEqual(['돌아온 아들']);
+  expect(await pickedAfterRestart('paused')).toEqual([]);
   expect(await pickedAfterRestart('failed')).toEqual(['잃은 양']);
 });

@@ -37,11 +37,10 @@ const proposalsOf = (project: Project, picks: readonly unknown[], clip?: Clip) =
 export const isMade = (runs: readonly ShownRun[], story: Proposal) =>
   runs.some(({ items }) => items.some((item) => item.status !== 'failed' && isStoryOf(item, story)));
 
-/** A story that is already paid for is made once more only when the user picks it. */
+/** Once one of the stories has a drama, the user may have come back for that one, so nothing else is picked for him. */
 function firstPicked(proposals: readonly Proposal[]): number[] {
   const { runs } = runsStore.get();
-  const first = runs ? proposals.findIndex((story) => !isMade(runs, story)) : -1;
-  return first < 0 ? [] : [first];
+  return runs && !proposals.some((story) => isMade(runs, story)) ? [0] : [];
 }
 
 /** Shows the stories that were found before. Returns whether there are any. */
