@@ -26,6 +26,7 @@ test.each<[Reply, object, 'kept' | 'new']>([
   [{ status: 502, json: { error: 'upstream' } }, { reason: 'upstream', refunded: true }, 'new'],
   [{ status: 422, json: { error: 'blocked' } }, { reason: 'blocked', refunded: true }, 'new'],
   [{ status: 503, json: { error: 'busy' } }, { reason: 'busy' }, 'new'],
+  [{ status: 429, json: { error: 'daily' } }, { reason: 'busy', limit: 'daily' }, 'new'],
   [{ json: { jobId: 'j', status: 'refunded' } }, { reason: 'upstream', jobId: 'j', refunded: true }, 'new'],
 ])('after %j the press fails with %j, and the next one has a %s id', async (reply, failure, id) => {
   const { standIn, client } = await clientAgainstStandIn();

@@ -11,9 +11,17 @@ import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { AiServer } from '../ai-server.ts';
 import { featuresOf } from './ai-features.ts';
-import { isJobId, isWithin } from './field-rules.ts';
+import { isJobId, isOneOf, isWithin } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
-import { type AiComment, type DoneJob, type OpenJob, pickComments, pickJob, reasonOf } from './pick-job.ts';
+import {
+  type AiComment,
+  type DoneJob,
+  LIMIT_WORDS,
+  type OpenJob,
+  pickComments,
+  pickJob,
+  reasonOf,
+} from './pick-job.ts';
 import { createResultFiles, MAX_ANSWER_BYTES, type Medium, type ResultFilesOptions } from './result-files.ts';
 import type { SentFiles } from './sent-files.ts';
 
@@ -38,6 +46,8 @@ const UPLOAD_PATH = /^ai-in\/[\w-]+\/[A-Za-z0-9-]+$/;
 export interface AiFailure {
   ok: false;
   reason: string;
+  /** The limit that the user has reached, in the server's word (`reasonForUser`). */
+  limit?: string;
   /** The job that the server ended, or that is no longer being waited for. */
   jobId?: string;
   /** The server ended the request without a result, and doesn't charge for it. */
@@ -80,7 +90,10 @@ export interface AiCreateClientOptions extends ResultFilesOptions {
 export type AiCreateClient = ReturnType<typeof createAiCreateClient>;
 
 function refusalOf({ status, body }: Reply): AiFailure {
-  if (status !== 0) return failed(reasonOf(status, body));
+  if (status !== 0) {
+    const limit = isOneOf(LIMIT_WORDS, body?.error) ? body?.error : undefined;
+    return { ...failed(reasonOf(status, body)), ...(limit && { limit }) };
+  }
   if (body?.error === 'space' || body?.error === 'gone') return failed(body.error);
   return { ...failed('unavailable'), ...(body?.error === 'unsent' && { unsent: true }) };
 }

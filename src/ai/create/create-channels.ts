@@ -13,6 +13,7 @@ import type { VoiceHandler } from '../voice/voice-handler.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
 import { isJobId } from './field-rules.ts';
 import type { AiCreateRequest } from './pick-create.ts';
+import { reasonForUser } from './pick-job.ts';
 import type { AiCreateResult } from './requests.ts';
 
 const MAX_LOGGED_STEP = 16;
@@ -97,6 +98,7 @@ export function registerAiChannels(
       result = failed('late');
       promised.set(runs.wishOf(body), { user: account(), asked: body as Asked });
     }
+    if (!result.ok) result = { ...result, reason: reasonForUser(result) };
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);

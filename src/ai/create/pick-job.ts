@@ -7,6 +7,8 @@ import type { DubLine } from './pick-create.ts';
 import { LYRIC_SECTIONS, type Lyrics } from './pick-song.ts';
 
 const AI_FAIL_REASONS = ['blocked', 'upstream', 'off', 'busy', 'invalid', 'consent', 'full', 'notfound'];
+/** With these words, the server refuses an order without doing the work, because a limit is reached. */
+export const LIMIT_WORDS = ['daily', 'limit', 'budget'];
 const REASON_OF_STATUS: Record<number, string> = {
   400: 'invalid',
   401: 'auth',
@@ -162,6 +164,9 @@ export function pickComments(body: unknown): AiComment[] | null {
   });
   return picked?.length ? picked : null;
 }
+
+/** `reason` decides what becomes of the request, for which a limit is like a busy server. The user is told the limit. */
+export const reasonForUser = ({ reason, limit }: { reason: string; limit?: string }) => limit ?? reason;
 
 export function reasonOf(status: number, body: unknown): string {
   const error = asRecord(body)?.error;

@@ -19,7 +19,7 @@ import { getRateAudioFilter } from '#timing/segment-speed.ts';
 import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
-import { type DoneJob, dubbedLinesOf } from '../create/pick-job.ts';
+import { type DoneJob, dubbedLinesOf, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
@@ -206,7 +206,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     { onlyOpen }: Body,
   ): Promise<JobAnswer> {
     const job = await client.create(asked, { onlyOpen: onlyOpen === true });
-    return job.ok && job.status !== 'done' ? client.poll(job.jobId) : job;
+    if (!job.ok) return { ...job, reason: reasonForUser(job) };
+    return job.status === 'done' ? job : client.poll(job.jobId);
   }
 
   async function askServer(body: Body): Promise<AiVoiceAnswer> {

@@ -84,10 +84,9 @@ test('waits for a song for as long as the server makes it, and keeps the one bef
 
 test('a song that the server refuses is only ordered by another press', async () => {
   const { make, client } = setUp();
-  const refuse = (reason: string) => client.create.mockResolvedValueOnce({ ok: false, reason });
-  refuse('busy');
-  refuse('gone');
-  expect(await make()).toMatchObject({ reason: 'busy' });
+  client.create.mockResolvedValueOnce({ ok: false, reason: 'busy', limit: 'daily' });
+  client.create.mockResolvedValueOnce({ ok: false, reason: 'gone' });
+  expect(await make()).toMatchObject({ reason: 'daily' });
   expect(client.create.mock.calls.map(([, given]: unknown[]) => given)).toEqual([
     { onlyOpen: false },
     { onlyOpen: true },

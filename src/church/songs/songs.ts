@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { pickCreate } from '#ai/create/pick-create.ts';
+import { reasonForUser } from '#ai/create/pick-job.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { isUnsure, obstacleFor } from '#ai/create/until-settled.ts';
@@ -155,7 +156,7 @@ export function createSongHandlers({
     const { option, song, lostAt, heard = [] } = wish;
     const user = account();
     const job = await ask(client, wish, user);
-    if (!job.ok) return failed(job.reason);
+    if (!job.ok) return failed(reasonForUser(job));
     if (job.status !== 'done') return failed('upstream');
     const { jobId, songs = [], missed } = job;
     if (songs.length === 0) {
@@ -270,7 +271,7 @@ export function createSongHandlers({
         option: 'song-lyrics',
         song: asRecord(payload)?.song,
       });
-      if (!job.ok) return failed(job.reason);
+      if (!job.ok) return failed(reasonForUser(job));
       return job.status === 'done' && job.lyrics
         ? { ok: true as const, lyrics: job.lyrics }
         : failed('upstream');

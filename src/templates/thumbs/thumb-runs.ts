@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
-import type { DoneJob } from '#ai/create/pick-job.ts';
+import { type DoneJob, reasonForUser } from '#ai/create/pick-job.ts';
 import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
@@ -222,9 +222,9 @@ export function createThumbRuns(services: RunServices) {
 
     const job = await createAndWait(hold, { onQueued: accept });
     if (!job.ok) {
-      if (!editKeeps(job, hold)) return close(job.reason);
+      if (!editKeeps(job, hold)) return close(reasonForUser(job));
       if (job.jobId) await accept();
-      return keep(job.reason);
+      return keep(reasonForUser(job));
     }
     await accept();
     const urls = await urlsOf(job, mode);
@@ -276,7 +276,7 @@ export function createThumbRuns(services: RunServices) {
       const isOpen = settleFailedFix(bundle, fix, job, Boolean(pending));
       await record.write();
       log(job.reason);
-      return { ...failed(job.reason), held: isOpen || undefined };
+      return { ...failed(reasonForUser(job)), held: isOpen || undefined };
     }
     const urls = (await urlsOf(job, 'fix')) ?? [];
     // The request stays open until its pictures are stored. If the application quits during the download, they are

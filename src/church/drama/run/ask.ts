@@ -1,4 +1,5 @@
 import type { AiFailure } from '#ai/create/ai-create-client.ts';
+import { LIMIT_WORDS } from '#ai/create/pick-job.ts';
 import { isUnsure, SAYS_NOTHING, untilSettled } from '#ai/create/until-settled.ts';
 import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { failed } from '#shared/answer.ts';
@@ -12,8 +13,6 @@ import {
   stopReasonOf,
 } from './episode-work.ts';
 
-/** With these reasons, the server closes a request id without doing the work. */
-const STOP_REASONS = ['daily', 'limit', 'budget'];
 /** With these and a word, it has ended the request without a result. A gateway in front of it says no word. */
 const SETTLED = [400, 422, 502];
 /** With these, it refuses the user or knows no dramas at present. All other parts would be refused, too. */
@@ -36,7 +35,7 @@ export function stopIfOpen(
   const { reason, jobId } = answer;
   if (signal.aborted) throw new Stop('canceled', nextId);
   const saysNothing = !jobId && SAYS_NOTHING.includes(reason);
-  if (saysNothing || ['auth', 'account', 'off', 'space', ...STOP_REASONS].includes(reason))
+  if (saysNothing || ['auth', 'account', 'off', 'space', ...LIMIT_WORDS].includes(reason))
     throw new Stop(reason, nextId);
   if (isUnsure(answer)) throw new Stop('unavailable', nextId);
 }
@@ -80,7 +79,7 @@ export async function ask(
     if (!answer.ok) {
       const { reason, status = 0, code = reason } = answer;
       // For a drama, the server's reason is in `code`. Its HTTP status alone would make "daily" look like "busy".
-      if (STOP_REASONS.includes(code)) return failed(code);
+      if (LIMIT_WORDS.includes(code)) return failed(code);
       const isRefused = status >= 400 && status < 500 && !mayBeHeld && !['auth', 'busy'].includes(reason);
       if (isRefused && REFUSES_ALL.includes(status)) throw new Stop(code);
       const isSettled = answer.refunded || (SETTLED.includes(status) && answer.code);
@@ -111,7 +110,7 @@ export async function ask(
     throw mayBeHeld ? error : new Stop(stopReasonOf(error), body.requestId);
   });
   if (answer.ok || answer.refunded) return answer;
-  const nextId = STOP_REASONS.includes(answer.reason) ? work.makeId() : body.requestId;
+  const nextId = LIMIT_WORDS.includes(answer.reason) ? work.makeId() : body.requestId;
   // A refusal doesn't tell what has become of an earlier request with the same id.
   stopIfOpen(work, answer, mayBeHeld ? undefined : nextId);
   return answer;
