@@ -274,7 +274,7 @@ test('an old or a full script gets no new picture, but finishes the one that was
   expect([await swap({ way: 'new', scene: 1 }), jobs()]).toMatchObject([{ ok: true }, 'image']);
 });
 
-test('a video needs a picture that fits, and its scene can then only become another video', async () => {
+test('a video needs a picture that fits, and its scene can still get any picture or video that is there', async () => {
   const { swap, scratch, jobs } = await setUp({ check: true });
   expect(await swap({ way: 'video' })).toEqual({ ok: false, reason: 'off' });
   expect(await swap({ ...VIDEO, scene: 3 })).toEqual({ ok: false, reason: 'nostart' });
@@ -283,6 +283,21 @@ test('a video needs a picture that fits, and its scene can then only become anot
   scratch.check = () => ({ text: false, extra: [], fits: false });
   expect(await swap({ ...VIDEO, scene: 1 })).toEqual({ ok: false, reason: 'unfit', why: 'scene' });
   expect(await swap({ ...VIDEO, swaps: { 0: { image } } })).toMatchObject({ ok: true, image });
+
+  const other = (file: string, shown: string, scene = 0) =>
+    swap({ way: 'other', scene, file, swaps: { 0: { image: shown } } });
+  expect(await other(image, 'image-1.png')).toMatchObject({ ok: true, image, motion: 0 });
+  expect(await other('image-0.png', image)).toMatchObject({ ok: true, image: 'image-0.png' });
+  expect(await other(image, 'image-1.png', 1)).toEqual({ ok: false, reason: 'invalid' });
+  // The stock photo is shown as at first, also when another scene is changed later.
+  const back = await swap({
+    way: 'other',
+    scene: 2,
+    file: 'stock-2.png',
+    swaps: { 2: { image: 'image-1.png' } },
+  });
+  const later = await swap({ way: 'other', file: 'image-1.png', swaps: { 2: { image: 'stock-2.png' } } });
+  expect([back, later].map(({ sceneFacts }) => sceneFacts[2]!.got)).toEqual(['stock', 'stock']);
   expect(jobs()).toBe('check video check');
 });
 

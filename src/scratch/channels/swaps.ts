@@ -16,7 +16,7 @@ import { isValidId } from '#shared/ids.ts';
 import { asRecord, textUpTo } from '#shared/record.ts';
 import type { BakeInput } from '#shared/scratch/bake.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import { type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
+import { firstPictureOf, type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
 import { orStopped } from '../run/materials/or-stopped.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn } from '../run/record/clean-up.ts';
@@ -204,15 +204,21 @@ export function createSwaps(services: FlowServices) {
         return { run: stored, landing: await scratchLandingOf(dir, stored, projectId) };
       });
       const info = swapInfo(run, Date.now(), services.account());
+      const thumbOf = async (file: string) => (await scratchThumbOf(join(dir, file), undefined, THUMB)) ?? '';
       const images = await Promise.all(
-        info.images.slice(0, THUMBS_MAX).map(async (file) => ({
-          file,
-          thumb: (await scratchThumbOf(join(dir, file), undefined, THUMB)) ?? '',
-        })),
+        info.images.slice(0, THUMBS_MAX).map(async (file) => ({ file, thumb: await thumbOf(file) })),
+      );
+      const scenes = await Promise.all(
+        info.scenes.map(async (scene) => {
+          const picture = firstPictureOf(scene);
+          const isDrawn = !picture || info.images.includes(picture);
+          return isDrawn ? scene : { ...scene, thumb: await thumbOf(picture) };
+        }),
       );
       return {
         ok: true,
         ...info,
+        scenes,
         images,
         redraw: redrawOn(features, run),
         busy: running !== undefined,

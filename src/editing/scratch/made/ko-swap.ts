@@ -12,8 +12,9 @@ export const SWAP_TEXTS = {
   noVideo: '영상 장면은 AI 서버가 영상을 만들 수 있을 때만 다시 만들어요',
   noRedraw: '지금은 AI 서버를 쓸 수 없어서 새로 그릴 수 없어요',
 
-  others: '받아 둔 그림으로 바꾸기',
+  others: '받아 둔 것으로 바꾸기',
   other: (number: number) => `그림 ${number} 넣기`,
+  otherVideo: (number: number) => `영상 ${number} 넣기`,
   noOther: '바꿔 넣을 다른 그림이 없어요',
   anew: '새로 만들기',
   draw: '새로 그리기',

@@ -3,7 +3,14 @@ import { positiveOr } from '#shared/numbers.ts';
 import type { ProjectSource, ScratchSource } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import type { MaterialKind } from '#shared/scratch/plan.ts';
-import { type SwapResult, type SwapState, type SwapTable, videoFor } from '#shared/scratch/swap.ts';
+import {
+  firstPictureOf,
+  type SwapResult,
+  type SwapState,
+  type SwapTable,
+  videoFor,
+  videoStartOf,
+} from '#shared/scratch/swap.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 
@@ -11,11 +18,14 @@ import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 const PICTURE_KINDS: readonly MaterialKind[] = ['image', 'photo', 'stock'];
 
 export interface SwapPanel {
-  /** True when the scene can only be replaced by another video. */
+  /** True when the scene shows a video. Only another video can be made for it then. */
   videoOnly: boolean;
   /** Absent when no video can be made for the scene. */
   videoText?: string;
+  /** Why nothing new can be made. */
+  noneWhy?: string;
   current: string | null;
+  /** All drawn pictures, the scene's first material, and its videos with the picture from which they start. */
   choices: SwapState['images'];
   otherWhy?: string;
   /** Absent when the scene has no drawn picture. */
@@ -35,25 +45,45 @@ export function swapPanelOf(
 ): SwapPanel | null {
   const entry = info.scenes[scene];
   if (!entry) return null;
-  const swapped = scratch.scenes[scene]?.image;
+  const { image } = scratch.scenes[scene] ?? {};
+  const swapped = image === entry.file ? undefined : image;
   const current = swapped ?? entry.file;
   const videoOnly = swapped ? isMovie(swapped) : entry.got === 'video';
-  const there = videoFor(entry.videos ?? [], { shown: current, ownStart: entry.start, model, wish });
+  const { videos = [], start: ownStart } = entry;
+  const there = videoFor(videos, { shown: current, ownStart, model, wish });
   const textOr = (text: string) =>
     there ? (there.used ? SWAP_TEXTS.videoBack : SWAP_TEXTS.fetchVideo) : text;
-  if (videoOnly)
-    return model ? { videoOnly, videoText: textOr(SWAP_TEXTS.videoAgain), current, choices: [] } : null;
+  const firstPicture = firstPictureOf(entry);
+  const pictures = [...info.images, { file: firstPicture, thumb: entry.thumb ?? '' }];
+  const others = [{ file: entry.file, start: firstPicture }, ...videos].flatMap(({ file, start }) =>
+    file && !info.images.some((each) => each.file === file)
+      ? { file, thumb: pictures.find((each) => each.file === start)?.thumb ?? '' }
+      : [],
+  );
+  const choices = [...info.images, ...others].filter(({ file }) => file !== current);
+  const otherWhy = choices.length === 0 ? SWAP_TEXTS.noOther : undefined;
+  if (videoOnly) {
+    const hasStart = videoStartOf(videos, { shown: current, ownStart }) !== null;
+    return {
+      videoOnly,
+      videoText: model && hasStart ? textOr(SWAP_TEXTS.videoAgain) : undefined,
+      noneWhy: hasStart ? SWAP_TEXTS.noVideo : SWAP_FAILURES.nostart,
+      current,
+      choices,
+      otherWhy,
+    };
+  }
 
-  const choices = info.images.filter(({ file }) => file !== current);
   const isPicture = swapped !== undefined || PICTURE_KINDS.includes(entry.got);
   const drawText = entry.pending === 'sure' ? SWAP_TEXTS.fetch : SWAP_TEXTS.draw;
   const limit = info.expired ? SWAP_FAILURES.expired : info.full ? SWAP_FAILURES.full : undefined;
   return {
     videoOnly,
     videoText: model && isPicture ? textOr(SWAP_TEXTS.video) : undefined,
+    noneWhy: SWAP_TEXTS.noRedraw,
     current,
     choices,
-    otherWhy: choices.length === 0 ? SWAP_TEXTS.noOther : undefined,
+    otherWhy,
     redrawText: info.redraw ? drawText : undefined,
     // A request that was already sent can always be finished, whatever the limit.
     redrawWhy: entry.pending ? undefined : limit,
@@ -71,14 +101,14 @@ export const swapsOf = (scratch?: ScratchSource): SwapTable =>
 
 export function applySwap(
   source: ProjectSource,
-  { scene, image, motion, build }: Pick<SwapResult, 'scene' | 'image' | 'motion' | 'build'>,
+  { scene, image, motion, build, sceneFacts }: Omit<SwapResult, 'key' | 'base' | 'plan' | 'language'>,
 ): ProjectSource {
   const { scratch } = source;
   const before = scratch?.scenes[scene];
   if (!scratch || !before) return source;
   const { path, name, playbackUrl = '', mediaInfo } = build.file;
   const { durationSeconds, width, height } = sourceMeasures(mediaInfo);
-  const pick = isMovie(image) ? 'video' : 'image';
+  const pick = sceneFacts[scene]?.got ?? (isMovie(image) ? 'video' : 'image');
   const scenes = scratch.scenes.with(scene, { start: before.start, end: before.end, pick, image, motion });
   return {
     ...source,

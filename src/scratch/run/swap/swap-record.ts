@@ -8,7 +8,7 @@ import type { SwapInfo, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
 import { flowFoldersIn, planExpiredOf, SERVER_KEEP_MS, swapStepsOf } from '../record/clean-up.ts';
 import { loadRun, saveRun } from '../record/run-file.ts';
 import { imageOptionOf } from '../record/run-steps.ts';
-import { fileOrNull, i2vStartOf, sceneMaterialOf, swapOf } from '../scene-material.ts';
+import { fileOrNull, i2vStartOf, materialOf, sceneMaterialOf, swapOf } from '../scene-material.ts';
 
 /** Most pictures that the server draws for one script, including those of the original flow. */
 const PLAN_IMAGES_MAX = 12;
@@ -29,15 +29,28 @@ const pictureSteps = ({ steps }: ScratchRun) => steps.filter(({ kind }) => kind 
 
 export const pictureFiles = (run: ScratchRun) =>
   receivedFiles([...pictureSteps(run), ...(run.redraws ?? [])]);
-const movieFiles = (run: ScratchRun) => receivedFiles(run.revideos ?? []);
 
-/** Cleans the table of swaps sent by the page. Entries that name files the flow never received are dropped. */
+/** What can take the place of a scene's first material: any drawn picture, and the videos that were made for it. */
+const replacementsFor = (run: ScratchRun, scene: number) => [
+  ...pictureFiles(run),
+  ...receivedFiles((run.revideos ?? []).filter((step) => step.scene === scene)),
+];
+
+/** What a scene can show without an order. */
+export const filesFor = (run: ScratchRun, scene: number) => [
+  ...replacementsFor(run, scene),
+  fileOrNull(materialOf(run, scene)?.file),
+];
+
+/**
+ * Cleans the table of swaps sent by the page. A scene whose entry names its first material, or a file that the flow
+ * never received, shows its first material.
+ */
 export function cleanSwaps(run: ScratchRun, raw: unknown): SwapTable {
-  const known = [...pictureFiles(run), ...movieFiles(run)];
   return Object.fromEntries(
     run.plan.scenes.flatMap((_, scene) => {
       const swap = swapOf(raw as SwapTable | null, scene);
-      return swap && known.includes(swap.image) ? [[scene, swap]] : [];
+      return swap && replacementsFor(run, scene).includes(swap.image) ? [[scene, swap]] : [];
     }),
   );
 }

@@ -5,6 +5,7 @@ import type { Waits } from '#ai/create/until-settled.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import type {
   RedrawStep,
   RevideoStep,
@@ -20,7 +21,7 @@ import type { StepHandlers } from '../step-handlers.ts';
 import { redraw } from './redraw.ts';
 import { type RevideoHands, revideo } from './revideo.ts';
 import type { Press } from './send-step.ts';
-import { cleanSwaps, markLost, motionFor, pictureFiles } from './swap-record.ts';
+import { cleanSwaps, filesFor, markLost, motionFor } from './swap-record.ts';
 
 /** Seconds. */
 const REEL_SLACK = 0.002;
@@ -54,9 +55,9 @@ async function materialBy(
 ): Promise<{ ok: true; file: string; step?: RedrawStep | RevideoStep } | SwapFailure> {
   const { run, scene, persist } = press;
   const current = sceneMaterialOf(run, scene, swaps);
-  if (how.way !== 'video' && current?.kind === 'video') return failed('invalid');
+  if (how.way === 'new' && current?.kind === 'video') return failed('invalid');
   if (how.way === 'other') {
-    const file = pictureFiles(run).find((each) => each === how.file && each !== current?.file);
+    const file = filesFor(run, scene).find((each) => each === how.file && each !== current?.file);
     return file ? { ok: true, file } : failed('invalid');
   }
   if (markLost(run, Date.now())) await persist();
@@ -72,8 +73,8 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
   if (!material.ok) return material;
 
   const { file: image, step } = material;
-  const motion = how.way === 'video' ? 0 : motionFor(run, scene, image, swaps);
-  const table = { ...swaps, [scene]: { image, motion } };
+  const motion = isMovie(image) ? 0 : motionFor(run, scene, image, swaps);
+  const table = cleanSwaps(run, { ...swaps, [scene]: { image, motion } });
   const baked = await swap.bake(bakeInputOf(run, table));
   if (!baked.ok) {
     // A broken file of another scene says nothing about the new one, which was just paid for.

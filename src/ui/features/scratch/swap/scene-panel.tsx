@@ -1,9 +1,10 @@
-import { ImageOff } from 'lucide-react';
+import { ImageOff, Video } from 'lucide-react';
 import { useEffect } from 'react';
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { type SwapPanel, swapPanelOf } from '#editing/scratch/made/swap-panel.ts';
 import { oneLine } from '#editing/scratch/text.ts';
 import type { ProjectSource, ScratchScene } from '#shared/project/project-types.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import type { ScenePick } from '#shared/scratch/plan.ts';
 import { WISH_MAX } from '#shared/scratch/swap.ts';
 import { failureText } from '#ui/account/signed-call.ts';
@@ -80,29 +81,29 @@ interface ActionsProps {
   busy: boolean;
 }
 
-function OtherPictures({ panel: { choices, otherWhy }, scene, busy }: ActionsProps) {
+function OtherMaterials({ panel: { choices, otherWhy }, scene, busy }: ActionsProps) {
   return (
     <PanelSection title={SWAP_TEXTS.others}>
       {otherWhy ? (
         <p className={styles.hint}>{otherWhy}</p>
       ) : (
         <div className={styles.choices}>
-          {choices.map(({ file, thumb }, at) => (
-            <button
-              key={file}
-              type="button"
-              aria-label={SWAP_TEXTS.other(at + 1)}
-              title={busy ? SWAP_TEXTS.busy : SWAP_TEXTS.other(at + 1)}
-              aria-disabled={busy || undefined}
-              onClick={() => void swapScene({ way: 'other', scene, file })}
-            >
-              {thumb ? (
-                <img src={`data:image/jpeg;base64,${thumb}`} alt="" draggable={false} />
-              ) : (
-                <ImageOff size={18} />
-              )}
-            </button>
-          ))}
+          {choices.map(({ file, thumb }, at) => {
+            const label = (isMovie(file) ? SWAP_TEXTS.otherVideo : SWAP_TEXTS.other)(at + 1);
+            return (
+              <button
+                key={file}
+                type="button"
+                aria-label={label}
+                title={busy ? SWAP_TEXTS.busy : label}
+                aria-disabled={busy || undefined}
+                onClick={() => void swapScene({ way: 'other', scene, file })}
+              >
+                {thumb && <img src={`data:image/jpeg;base64,${thumb}`} alt="" draggable={false} />}
+                {isMovie(file) ? <Video size={18} /> : !thumb && <ImageOff size={18} />}
+              </button>
+            );
+          })}
         </div>
       )}
     </PanelSection>
@@ -110,7 +111,7 @@ function OtherPictures({ panel: { choices, otherWhy }, scene, busy }: ActionsPro
 }
 
 function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string }) {
-  const { videoOnly, videoText, redrawText, redrawWhy, lost } = panel;
+  const { videoOnly, videoText, redrawText, redrawWhy, lost, noneWhy } = panel;
   // A note stays until it was applied, so that the user can change a refused one.
   const note = useStore(swapView, ({ wishes }) => wishes[scene] ?? '');
   const actionOf = (way: 'new' | 'video', label: string, why?: string): RedoAction => ({
@@ -122,7 +123,7 @@ function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string
   const video = videoText ? actionOf('video', videoText) : undefined;
   const picture = redrawText ? actionOf('new', redrawText, redrawWhy) : undefined;
   const first = picture ?? video;
-  const hint = first ? (picture?.why ?? lost) : SWAP_TEXTS.noRedraw;
+  const hint = first ? (picture?.why ?? lost) : noneWhy;
   return (
     <PanelSection title={SWAP_TEXTS.anew}>
       {first && (
@@ -160,14 +161,8 @@ function SceneActions({ source: { scratch }, scene }: { source: ProjectSource; s
   const busy = work !== null;
   return (
     <>
-      {panel && !panel.videoOnly && <OtherPictures panel={panel} scene={scene} busy={busy} />}
-      {panel ? (
-        <MakeAnew key={scene} panel={panel} scene={scene} busy={busy} model={model} />
-      ) : (
-        <PanelSection title={SWAP_TEXTS.anew}>
-          <p className={styles.hint}>{SWAP_TEXTS.noVideo}</p>
-        </PanelSection>
-      )}
+      {panel && <OtherMaterials panel={panel} scene={scene} busy={busy} />}
+      {panel && <MakeAnew key={scene} panel={panel} scene={scene} busy={busy} model={model} />}
       {(work || outcome) && (
         <div className={styles.status}>
           {outcome ? <OutcomeLine outcome={outcome} /> : work && <WorkLine {...work} />}
