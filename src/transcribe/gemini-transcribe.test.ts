@@ -13,9 +13,15 @@ import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speec
 import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
 import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini-transcribe.ts';
 import { createCapabilities } from './server/capabilities.ts';
+import { levelsTimeoutMs } from './server/level-curve.ts';
 import { createTranscribeController } from './transcribe-controller.ts';
 import type { ChunkEvent, ServerRequest } from './types.ts';
 import { stopAllChildren } from './whisper/child-run.ts';
+
+vi.mock('./server/level-curve.ts', async (load) => {
+  const actual = await load<typeof import('./server/level-curve.ts')>();
+  return { ...actual, levelsTimeoutMs: vi.fn(actual.levelsTimeoutMs) };
+});
 
 let dir: string;
 /** Each minute has its own tone: 200 Hz, 400 Hz and so on. */
@@ -327,12 +333,14 @@ test.each([
   const script = 'case "$*" in *levels.pcm*) [ -e "$0.off" ] && exit 1;; esac; exec ffmpeg "$@"';
   writeFileSync(program, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
   const { asked, events, transcribe } = await setUp({ client: { ffmpegPath: program } });
   for (const hasCurve of curves) {
     if (hasCurve) rmSync(`${program}.off`, { force: true });
     else writeFileSync(`${program}.off`, '');
     await transcribe('paused.wav');
   }
+  patience.mockRestore();
   warn.mockRestore();
   const plans = events.filter((event) => event.kind === 'plan');
   expect(plans.map(({ peaks }) => peaks !== null)).toEqual(curves);
