@@ -66,7 +66,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     // Until the film is there, its user may still want to change what he has typed.
     const flow = scratchFlowOf(page.flow);
     if (flow && (await loadRun(join(root, flow)))?.status === 'done')
-      return { user: page.user, lostPlans: page.lostPlans, earlierScripts };
+      return { user: page.user, lostPlans: listOf(page.lostPlans), earlierScripts };
     const script = (await isRun(page.script)) ? null : page.script;
     return { ...page, script, earlierScripts };
   }

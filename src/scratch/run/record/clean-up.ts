@@ -66,7 +66,8 @@ async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' 
     return nowMs - run.stalledAt! > STALL_GRACE_MS && waiting.length === 0 ? 'remove' : 'keep';
   if (!isOld) return 'keep';
   for (const step of sent) if (step.kind === 'image' && !waiting.includes(step)) step.status = 'lost';
-  return { stall: { ...run, stalledAt: nowMs } };
+  // Writing the record makes it look recent, and a running film that looks recent is continued by itself.
+  return { stall: { ...run, stalledAt: nowMs, status: run.status === 'running' ? 'paused' : run.status } };
 }
 
 /** Returns the number of removed folders. Never rejects. */

@@ -124,7 +124,7 @@ test('old flows go at once, those with something paid for three days later, and 
     unpaid,
     active: unpaid,
     finished: { ...unpaid, status: 'done' },
-    paid: { ...unpaid, steps: unpaid.steps.map((step) => ({ ...step, status: 'done' })) },
+    paid: { ...unpaid, status: 'running', steps: unpaid.steps.map((step) => ({ ...step, status: 'done' })) },
     revideo: { ...unpaid, status: 'done', revideos: [{ ...swapStep, kind: 'video', status: 'done' }] },
     waiting: {
       ...unpaid,
@@ -142,6 +142,8 @@ test('old flows go at once, those with something paid for three days later, and 
   };
   expect(await leftAfter(6)).toBe('active finished held locked paid revideo unpaid waiting');
   expect(await leftAfter(8)).toBe('active locked paid revideo waiting');
+  // A film that was broken off lately is continued by itself. This one mustn't look like that.
+  expect((await loadRun(join(root, 'paid')))?.status).toBe('paused');
   expect(await leftAfter(10)).toBe('active locked paid revideo waiting');
   expect(await leftAfter(12)).toBe('active locked waiting');
 });

@@ -20,7 +20,7 @@ import {
   editInput,
   editPlan,
   emptied,
-  emptyThePage,
+  emptyPage,
   emptyWithUndo,
   mayUndoEmptying,
   page,
@@ -104,7 +104,7 @@ beforeEach(async () => {
   go({ screen: 'scratch' });
   await restorePage();
   forgetRun();
-  emptyThePage();
+  page.set(emptyPage());
   emptied.set({ pages: [] });
   editInput({ text: '고양이 이야기' });
 });
@@ -182,7 +182,7 @@ test('the page outlives the application with what was ordered for it, and asks b
   expect([pageLosses(), core.asset.mock.calls]).toEqual([['script'], []]);
   page.set({ script: null });
   expect(pageLosses()).toEqual(['typed']);
-  emptyThePage();
+  page.set(emptyPage());
   expect(pageLosses()).toEqual([]);
 });
 

@@ -83,17 +83,16 @@ keepInMindWhile(
 /** What was emptied, by the user or after a film was made from it. */
 export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
-export const emptyThePage = () => page.set(emptyPage());
-
 /** Items count under every template, since the user may have typed them before choosing another one. */
 export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
 
 /** The page's content, if there is something to lose. */
 export const contentNow = () => (hasNoInput(page.get()) && !page.get().script ? null : page.get());
 
-export function emptyWithUndo(): void {
+/** `kept` stays on the page. */
+export function emptyWithUndo(kept: Partial<PageState> = {}): void {
   emptied.set({ pages: withReplaced(emptied.get().pages, contentNow()) });
-  emptyThePage();
+  page.set({ ...emptyPage(), ...kept });
 }
 
 const isOwn = ({ user }: PageState) => user === null || user === page.get().user;

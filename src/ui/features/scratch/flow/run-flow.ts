@@ -42,12 +42,9 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const known = take && { ...take, first: { projectId, pictures, ...take.first } };
   runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
   // A used input would only be in the way of the next video. What is being read is for that one.
-  const { flow, earlierScripts, lostPlans } = page.get();
-  if (flow === view.flow && !isAwaiting(page.get())) {
-    emptyWithUndo();
-    // No film was made from the other scripts.
-    page.set({ earlierScripts, lostPlans });
-  }
+  const { flow, user, earlierScripts, lostPlans } = page.get();
+  // No film was made from the other scripts.
+  if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ user, earlierScripts, lostPlans });
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);

@@ -200,7 +200,7 @@ export function InputSection() {
         <>
           {inputSummary(input)}{' '}
           {!isEmpty && !isBusy && (
-            <Button kind="quiet" onClick={emptyWithUndo}>
+            <Button kind="quiet" onClick={() => emptyWithUndo()}>
               {INPUT.empty}
             </Button>
           )}
