@@ -508,9 +508,10 @@ const ownClip = recordOf<OwnClip>({
     recordOf<types.TitleSpot>({
       positionPreset: often(constantFrom(...types.TEXT_POSITION_PRESETS)),
       offsetY: rarely(between(-50, 50, 1)),
+      room: rarely(between(20, types.WHOLE_TITLE_ROOM, 1)),
     }),
   ),
-  titleRoom: often(between(20, types.WHOLE_TITLE_ROOM, 1)),
+  wideTitle: often(on),
   plan: rarely(constant({ sourceSeconds: SOURCE_SECONDS, keptSeconds: 10 })),
 });
 

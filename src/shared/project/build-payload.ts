@@ -14,7 +14,7 @@ import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
 import { goesOnWith } from './captions/hand-captions.ts';
 import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
-import { shownTitle } from './looks/shown-title.ts';
+import { shownTitle, titleRoomOf } from './looks/shown-title.ts';
 import {
   type CameraAngle,
   type Caption,
@@ -27,7 +27,6 @@ import {
   type Segment,
   type TitleBlock,
   type Transcript,
-  WIDE_ASPECTS,
 } from './project-types.ts';
 
 /** One of the functions below builds the film's form of the field. */
@@ -149,7 +148,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
     ...switchedOn(Object.fromEntries(own.map(([key]) => [key, design[key]]))),
     ...switchedOn({
       ...pictureFields(project, clip),
-      ...textFields(design, shownTitle(clip), clip.titleRoom),
+      ...textFields(design, shownTitle(clip), titleRoomOf(clip)),
       ...attachedFields(design),
       ...translationFields(clip),
     }),
@@ -305,9 +304,9 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
 }
 
 function textFields(
-  { aspect, emphasis = [], captionOutlines }: Design,
+  { emphasis = [], captionOutlines }: Design,
   title: TitleBlock | undefined,
-  titleRoom: number | undefined,
+  room: number | undefined,
 ): Partial<RenderPayload> {
   const keywords = (other: EmphasisKeyword['applyTo']) =>
     emphasis.filter(({ applyTo }) => applyTo !== other).map(({ id, ...keyword }) => keyword);
@@ -317,9 +316,7 @@ function textFields(
     textPositionPreset: title?.positionPreset,
     titleFontPreset: title?.fontPreset,
     ...(title?.background !== 'none' && { titleBackground: title?.background }),
-    ...(title && {
-      title: payloadTitle(title, keywords('caption'), WIDE_ASPECTS.includes(aspect) ? titleRoom : undefined),
-    }),
+    ...(title && { title: payloadTitle(title, keywords('caption'), room) }),
   };
 }
 

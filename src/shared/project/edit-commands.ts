@@ -137,7 +137,7 @@ interface Commands {
   /** `keepsName` leaves the clip's name in lists unchanged. */
   'set-title': OfClip & { title: Patch<TitleBlock>; keepsName?: true };
   /** Moves the title to the place that the application found. Ignored once the user has placed the title. */
-  'set-auto-title': OfClip & { spot: TitleSpot; room?: number };
+  'set-auto-title': OfClip & { spot: TitleSpot };
   'set-brand': OfClip & { brand: Patch<Brand> };
   'set-background': OfClip & { background: Background | null };
   'set-thumbnail': OfClip & { enabled: boolean; imagePath?: string | null };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { COMMAND_TYPES } from '../testing/any-command.ts';
 import { edited, sampleProject as project, SENTENCES, transcriptOf } from '../testing/sample-project.ts';
 import type { EditCommand } from './edit-commands.ts';
-import { shownTitle } from './looks/shown-title.ts';
+import { shownTitle, titleRoomOf } from './looks/shown-title.ts';
 import { applyCommand } from './project-reducer.ts';
 import type { Clip, Layer, Project, Segment } from './project-types.ts';
 
@@ -323,6 +323,12 @@ test('a title finds a place by itself only until the user moves it, from where i
   expect(titleOf(made)).toMatchObject(spot);
   const moved = edited(made, { type: 'set-title', clipId: 'new', title: { offsetY: 20 } });
   expect(titleOf(edited(moved, { ...place, spot: {} }))).toMatchObject({ ...spot, offsetY: 20 });
+  // The narrow room beside a head belongs to the place that was found.
+  const roomOf = (...commands: EditCommand[]) => titleRoomOf(edited(made, ...commands).clips.at(-1)!);
+  const wide = { type: 'set-design', clipId: 'new', design: { aspect: '16:9' } } as const;
+  const beside = { ...place, spot: { room: 22 } };
+  const move = { type: 'set-title', clipId: 'new', title: { offsetY: 20 } } as const;
+  expect([roomOf(beside), roomOf(wide, beside), roomOf(wide, beside, move)]).toEqual([undefined, 22, 45]);
   // Clips of earlier versions look the same as before.
   const { autoTitle: _, ...old } = made.clips.at(-1)!;
   const stored = { ...made, clips: [old] };

@@ -374,10 +374,10 @@ export interface Clip {
    */
   autoTitle?: TitleSpot;
   /**
-   * How much of a wide frame's width the title may take, in percent. It is less where a head is beside it. Absent in
-   * clips of earlier versions, whose titles must look as before.
+   * On wide frames, the title is as large as the captions and can stand beside a head. Absent in clips of earlier
+   * versions, which must look as before.
    */
-  titleRoom?: number;
+  wideTitle?: true;
   /** The application frames people by itself. Absent in clips of earlier versions, which must look as before. */
   autoFrame?: true;
   /** The cuts in playing order. */
@@ -774,7 +774,10 @@ export interface TitleBlock {
 /** The room that a title has on a wide frame without a head beside it. */
 export const WHOLE_TITLE_ROOM = 45;
 
-export type TitleSpot = Pick<TitleBlock, 'positionPreset' | 'offsetY'>;
+export interface TitleSpot extends Pick<TitleBlock, 'positionPreset' | 'offsetY'> {
+  /** How much of a wide frame's width the title may take beside a head, in percent. */
+  room?: number;
+}
 
 export interface Brand {
   name?: string;

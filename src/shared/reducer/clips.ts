@@ -10,14 +10,7 @@ import { mirrorClip, turnClip } from '../project/cuts/clip-orientation.ts';
 import { buildSegment } from '../project/cuts/segment-builder.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { applyTemplate, newClipDesign } from '../project/looks/templates.ts';
-import {
-  type Clip,
-  isMemberOf,
-  type Project,
-  ROTATIONS,
-  type Segment,
-  WHOLE_TITLE_ROOM,
-} from '../project/project-types.ts';
+import { type Clip, isMemberOf, type Project, ROTATIONS, type Segment } from '../project/project-types.ts';
 import { changeClip, changeDesign, cutRange, type Reducers } from './steps.ts';
 
 type ClipCommand =
@@ -50,7 +43,7 @@ export const clipReducers: Reducers<ClipCommand> = {
       hook: text()(hook) ?? '',
       design: newClipDesign(),
       autoTitle: {},
-      titleRoom: WHOLE_TITLE_ROOM,
+      wideTitle: true,
       autoFrame: true,
       segments: [...cuts.values()],
       ...(kept.pick && { pick: kept.pick }),
@@ -131,9 +124,7 @@ export const clipReducers: Reducers<ClipCommand> = {
 
   'apply-template': (project, { clipId, template, brandColor }) =>
     changeClip(project, clipId, (clip) =>
-      template?.design
-        ? { ...applyTemplate(clip, template, brandColor), titleRoom: clip.titleRoom ?? WHOLE_TITLE_ROOM }
-        : null,
+      template?.design ? { ...applyTemplate(clip, template, brandColor), wideTitle: true } : null,
     ),
 
   'set-mirror': (project, { clipId, segmentId, mirror }) =>

@@ -2,7 +2,6 @@ import {
   cleanBrand,
   cleanEmphasis,
   cleanOutro,
-  cleanTitleRoom,
   cleanTitleSpot,
   designFields,
   emphasisFields,
@@ -114,12 +113,10 @@ export const designReducers: Reducers<DesignCommand> = {
       return { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
     }),
 
-  'set-auto-title': (project, { clipId, spot, room }) =>
+  'set-auto-title': (project, { clipId, spot }) =>
     changeClip(project, clipId, (clip) => {
       const autoTitle = clip.autoTitle && cleanTitleSpot(spot);
-      const titleRoom = clip.titleRoom && cleanTitleRoom(room);
-      const changed = { ...clip, ...(autoTitle && { autoTitle, ...(titleRoom && { titleRoom }) }) };
-      return same(changed, clip) ? null : changed;
+      return autoTitle && !same(autoTitle, clip.autoTitle) ? { ...clip, autoTitle } : null;
     }),
 
   'set-brand': (project, { clipId, brand }) =>

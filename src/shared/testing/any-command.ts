@@ -177,7 +177,11 @@ const fields: Fields = {
   }),
   'set-auto-title': record({
     clipId,
-    spot: constantFrom({}, { positionPreset: 'title-middle-caption-bottom' as const, offsetY: 15 }),
+    spot: constantFrom(
+      {},
+      { room: 30 },
+      { positionPreset: 'title-middle-caption-bottom' as const, offsetY: 15 },
+    ),
   }),
   'set-brand': record({
     clipId,

@@ -254,10 +254,10 @@ export const titleFields: FieldTable<TitleBlock> = {
   shadow: recordOf({ color, depth: anyNumber }, { required: ['color', 'depth'] }),
 };
 
-export const cleanTitleRoom = integer(1, types.WHOLE_TITLE_ROOM);
 export const cleanTitleSpot = recordOf<types.TitleSpot>({
   positionPreset: titleFields.positionPreset,
   offsetY: titleFields.offsetY,
+  room: integer(1, types.WHOLE_TITLE_ROOM),
 });
 
 export const emphasisFields: FieldTable<EmphasisKeyword> = {

@@ -31,14 +31,7 @@ import type {
   Transcript,
 } from '../project-types.ts';
 import * as types from '../project-types.ts';
-import {
-  cappedText,
-  cleanDesign,
-  cleanFrame,
-  cleanPersonBlur,
-  cleanTitleRoom,
-  cleanTitleSpot,
-} from './design-normalize.ts';
+import { cappedText, cleanDesign, cleanFrame, cleanPersonBlur, cleanTitleSpot } from './design-normalize.ts';
 import {
   anyNumber,
   between,
@@ -413,7 +406,7 @@ const clip = recordOf<Clip>(
     hook: text(),
     design: cleanDesign,
     autoTitle: cleanTitleSpot,
-    titleRoom: cleanTitleRoom,
+    wideTitle: onlyTrue,
     autoFrame: onlyTrue,
     segments: listOf(cleanSegment),
     pick: cleanPick,

@@ -1,4 +1,4 @@
-import type { Clip, TitleBlock } from '../project-types.ts';
+import { type Clip, type TitleBlock, WHOLE_TITLE_ROOM, WIDE_ASPECTS } from '../project-types.ts';
 
 /** The title at the place where the film shows it. */
 export function shownTitle({
@@ -9,6 +9,10 @@ export function shownTitle({
   if (!title || !autoTitle?.positionPreset) return title;
   return { ...title, positionPreset: autoTitle.positionPreset, offsetY: autoTitle.offsetY };
 }
+
+/** How much of a wide frame's width the title may take. Only a place that the application found is narrower. */
+export const titleRoomOf = ({ design, autoTitle, wideTitle }: Clip): number | undefined =>
+  wideTitle && WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '../../testing/sample-project.ts';
 import { cleanDesign } from '../checks/design-normalize.ts';
-import type { EditCommand } from '../edit-commands.ts';
 import { type Clip, type HexColor, type Layer, MAX_LAYERS } from '../project-types.ts';
 import {
   applyTemplate,
@@ -123,18 +122,4 @@ test("a template of one's own fits the store and carries nothing of the clip", (
     brand: { markPath: '/mark.png' },
     outro: { videoPath: '/end.mp4' },
   });
-});
-
-test('on a wide frame a band of video becomes the whole video, until the clip gets another frame or look', () => {
-  const [below, clean] = ['below', 'clean'].map(
-    (id) => BUILT_IN_TEMPLATES.find((template) => template.id === `builtin-${id}`)!,
-  );
-  const wide = { type: 'set-design', clipId, design: { aspect: '16:9' } } as const;
-  const upright = { ...wide, design: { aspect: '9:16' } } as const;
-  const put = (template = below!) => ({ type: 'apply-template', clipId, template }) as const;
-  const after = (...commands: EditCommand[]) => edited(sampleProject, ...commands).clips[0]!.design;
-  expect(after(wide, put())).toMatchObject({ layout: 'original-fit', videoPlace: { size: 0.58 } });
-  expect(after(put(), wide)).toEqual(after(wide, put()));
-  expect(after(wide, put(), upright)).toEqual(after(upright, put()));
-  expect(after(wide, put(), put(clean))).toEqual(after(wide, put(clean)));
 });

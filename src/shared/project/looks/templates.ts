@@ -21,7 +21,7 @@ import {
   type TitleBlock,
 } from '../project-types.ts';
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
-import { areCaptionsHome, captionHomeOf, withTitleHome, withVideoHome } from './text-home.ts';
+import { areCaptionsHome, captionHomeOf, withTitleHome } from './text-home.ts';
 
 /** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
@@ -146,14 +146,13 @@ export function only<Record_ extends object, Key extends keyof Record_>(
 export function applyTemplate(clip: Clip, template: Template, brandColor?: string): Clip {
   const color = clip.design.brand?.color ?? brandColor;
   const look = designWithBrandSpots(template, color);
-  const own = withVideoHome(clip.design, {});
-  const styled: Design = {
+  const own = clip.design;
+  const design: Design = {
     ...DESIGN_DEFAULTS,
     ...only(own, KEPT_UNLESS_SET),
     ...without(look as Design, CLIP_KEYS),
     ...only(own, CLIP_KEYS),
   };
-  const design = withVideoHome(styled, styled);
 
   const rule = look.pauseAuto;
   const ran = own.pauseAuto;
@@ -232,7 +231,7 @@ export function templateFromDesign(
   { id, name }: { id: string; name: string },
   { keepAssets = false } = {},
 ): Template {
-  const look: TemplateDesign = without(withVideoHome(design, {}), CLIP_KEYS);
+  const look: TemplateDesign = without(design, CLIP_KEYS);
   const { thumbnail, brand, outro, intro, pauseAuto, title } = look;
   // Captions that nobody moved take the place that fits the next clip.
   if (areCaptionsHome({ ...look, positionPreset: title?.positionPreset })) delete look.captionOffsetY;

@@ -1,12 +1,4 @@
-import { same } from '../checks/fields.ts';
-import {
-  type Clip,
-  type Design,
-  type TextPositionPreset,
-  type TitleBlock,
-  WHOLE_TITLE_ROOM,
-  WIDE_ASPECTS,
-} from '../project-types.ts';
+import type { Clip, Design, TextPositionPreset, TitleBlock } from '../project-types.ts';
 import { shownTitle } from './shown-title.ts';
 
 type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode'> & { positionPreset?: TextPositionPreset };
@@ -73,37 +65,17 @@ export function withTitleHome(
   return earlier === home || title.offsetY !== earlier ? title : { ...title, offsetY: home };
 }
 
-const WIDE_BAND = {
-  layout: 'original-fit',
-  videoPlace: { x: 0.5, y: 0.325, size: 0.58 },
-} as const satisfies Design;
-
-/**
- * Above a low title, the video fills a band across the frame. On a wide frame that band would cut heads off, so the whole
- * video stands in its place, unless the picture follows a face or is divided.
- */
-export function withVideoHome(design: Design, { aspect }: Pick<Design, 'aspect'>): Design {
-  const { layout, videoPlace, ...rest } = design;
-  if (!WIDE_ASPECTS.includes(aspect))
-    return same({ layout, videoPlace }, WIDE_BAND) ? { ...rest, layout: 'bottom-info' } : design;
-  const isFramed = videoPlace || rest.dualFrame || rest.faceFollow;
-  return layout === 'bottom-info' && !isFramed ? { ...rest, ...WIDE_BAND } : design;
-}
-
 const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
 
-const reshaped = (clip: Clip): Clip => ({
-  ...clip,
-  titleRoom: clip.titleRoom ?? WHOLE_TITLE_ROOM,
-  design: withVideoHome(clip.design, clip.design),
-});
-
-/** Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. */
+/**
+ * Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. In
+ * a new frame, a clip of an earlier version gets the titles of new ones.
+ */
 export function keepTextsHome(before: Clip, after: Clip): Clip {
-  const shaped = after.design.aspect === before.design.aspect ? after : reshaped(after);
-  const { title: own } = shaped.design;
-  const title = own && withTitleHome(own, before.design, shaped.design);
-  const titled = title === own ? shaped : { ...shaped, design: { ...shaped.design, title } };
+  const framed: Clip = after.design.aspect === before.design.aspect ? after : { ...after, wideTitle: true };
+  const { title: own } = after.design;
+  const title = own && withTitleHome(own, before.design, after.design);
+  const titled = title === own ? framed : { ...framed, design: { ...after.design, title } };
   const to = captionHomeOf(lookOf(after));
   const { captionOffsetY = 0, ...design } = titled.design;
   const isMoved = captionOffsetY !== (before.design.captionOffsetY ?? 0) || !areCaptionsHome(lookOf(before));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TitleSpot } from '#shared/project/project-types.ts';
+import type { Clip, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { bestTitlePlace, freeTitleSpot, measureTitlePlaceOptions } from './auto-title-place.ts';
@@ -97,16 +97,12 @@ test('on a wide frame a title stays in its corner beside a head, or goes to the 
     const x = textPositionPreset?.includes('left') ? 5 : 95 - w;
     return { playRes: { x: 100, y: 100 }, title: { ...row(12), x, w }, captions: [] };
   };
-  const spotBeside = (x: number, { titleRoom, ...old } = wide) =>
-    freeTitleSpot(
-      project,
-      { ...old, ...(titleRoom && { titleRoom }) },
-      [{ x, y: 0.1, w: 0.25, h: 0.6 }],
-      corner,
-    );
+  const spotBeside = (x: number, shown: Clip = wide) =>
+    freeTitleSpot(project, shown, [{ x, y: 0.1, w: 0.25, h: 0.6 }], corner);
   expect(await spotBeside(0.2)).toEqual({});
   expect(await spotBeside(0.35)).toEqual({ room: 31 });
   expect(await spotBeside(0.6)).toEqual({ positionPreset: 'title-top-left-caption-bottom', offsetY: 0 });
   // Clips of earlier versions look the same as before.
-  expect(await spotBeside(0.35, { ...wide, titleRoom: undefined })).toEqual({});
+  const { wideTitle: _, ...old } = wide;
+  expect(await spotBeside(0.35, old)).toEqual({});
 });

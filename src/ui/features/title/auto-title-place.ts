@@ -5,7 +5,7 @@ import { roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { captionHomeOf, highTitleHome, lowTitleHome } from '#shared/project/looks/text-home.ts';
 import { type Clip, type Project, type TitleSpot, WHOLE_TITLE_ROOM } from '#shared/project/project-types.ts';
-import type { PayloadTitle, RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 import { TITLE_SPOTS, titleSpotOf } from '#ui/editor/looks/title-looks.ts';
@@ -18,12 +18,9 @@ import {
 import { pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
-/** A place with the share of a wide frame's width that the title may take there, in percent. */
-type RoomySpot = TitleSpot & Pick<PayloadTitle, 'room'>;
-
 interface TitlePlaceOption {
   /** Empty for the look's default place. */
-  spot: RoomySpot;
+  spot: TitleSpot;
   /** The captions' vertical offset for this place. */
   captionOffsetY: number;
   /** In fractions of the frame. */
@@ -70,13 +67,18 @@ const spotsIn = (base: RenderPayload): readonly TitleSpot[] => [
 /** Returns null when no title is visible at a place. */
 async function measured(
   base: RenderPayload,
-  spots: readonly RoomySpot[],
+  spots: readonly TitleSpot[],
   rectsOf: RectsOf,
 ): Promise<TitlePlaceOption[] | null> {
   const options: TitlePlaceOption[] = [];
   for (const spot of spots) {
     const { positionPreset = base.textPositionPreset } = spot;
-    const title = { ...base.title!, ...(spot.positionPreset && { offsetY: 0 }), ...spot };
+    const title = {
+      ...base.title!,
+      ...(base.title!.room && { room: WHOLE_TITLE_ROOM }),
+      ...(spot.positionPreset && { offsetY: 0 }),
+      ...spot,
+    };
     const rects = await rectsOf({ ...base, textPositionPreset: positionPreset, title });
     const shown = textRectSummary(rects);
     if (!shown?.title) return null;
@@ -154,7 +156,6 @@ const MOST_LINES = 20;
 const sketchOf = (clip: Clip): Clip => ({
   ...clip,
   autoTitle: {},
-  ...(clip.titleRoom && { titleRoom: WHOLE_TITLE_ROOM }),
   design: { ...clip.design, layers: [] },
   segments: firstCuts(clip).map((cut) => ({ ...cut, captions: cut.captions.slice(0, MOST_LINES) })),
 });
@@ -214,7 +215,7 @@ export async function freeTitleSpot(
   clip: Clip,
   faces: readonly Box[],
   rectsOf: RectsOf,
-): Promise<RoomySpot | null> {
+): Promise<TitleSpot | null> {
   const places = await ownPlaces(project, clip, rectsOf);
   if (!places) return null;
   const { base, own, lower } = places;

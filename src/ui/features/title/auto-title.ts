@@ -1,7 +1,7 @@
 // Keeps automatically placed titles off faces, in the open clip and in every clip before its export.
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
-import { type Clip, type Project, WHOLE_TITLE_ROOM } from '#shared/project/project-types.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { firstCuts, knownHeads, lookForFilm } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
@@ -15,12 +15,8 @@ export const textRectsOf = async (payload: RenderPayload) =>
 async function placeCommands(project: Project, clip: Clip): Promise<AutomaticCommand[]> {
   if (!clip.autoTitle) return [];
   const faces = knownHeads(project, clip, firstCuts(clip));
-  const found = await freeTitleSpot(project, clip, faces, textRectsOf).catch(() => null);
-  if (!found) return [];
-  const { room = WHOLE_TITLE_ROOM, ...spot } = found;
-  const hasRoom = !clip.titleRoom || clip.titleRoom === room;
-  if (hasRoom && same(spot, clip.autoTitle)) return [];
-  return [{ type: 'set-auto-title', clipId: clip.id, spot, ...(!hasRoom && { room }) }];
+  const spot = await freeTitleSpot(project, clip, faces, textRectsOf).catch(() => null);
+  return !spot || same(spot, clip.autoTitle) ? [] : [{ type: 'set-auto-title', clipId: clip.id, spot }];
 }
 
 export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLooking }) => {
@@ -31,7 +27,7 @@ export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLook
     const needsFaces = await mayCoverFaces(project, clip, textRectsOf).catch(() => true);
     const why = needsFaces ? await lookForFilm(project, clip, onLooking) : null;
     // A title that was placed before stays there, because without the faces it could be moved onto one.
-    if (why && clip.autoTitle.positionPreset) continue;
+    if (why && (clip.autoTitle.positionPreset || clip.autoTitle.room)) continue;
     measured.push(...(await placeCommands(project, clip)));
   }
   return { measured };
