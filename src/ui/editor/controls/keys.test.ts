@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { editor } from '#ui/editor/project/editor-store.ts';
 import { feature as stage } from '#ui/features/stage/stage.feature.ts';
 import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
 import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
@@ -17,6 +18,8 @@ const press = (key: string, code: string, held = '') => ({
 });
 
 test('keys mean the same on every system and while Korean is typed', () => {
+  // Something picked in a film that another test has left open would keep the keys that cut.
+  editor.close();
   const cases: [ReturnType<typeof press>, boolean, string | null][] = [
     [press('s', 'KeyS'), true, 'splitCut'],
     [press('ㄴ', 'KeyS'), false, 'splitCut'],
