@@ -213,17 +213,19 @@ test('what can be repeated is on the disk before it is sent, and a full disk sen
   });
   await press(path, json);
 
-  // A link to itself can't be read, like a file that another program holds.
-  symlinkSync('held.json', join(dir, 'held.json'));
-  restart();
-  await ledger().open();
-  expect(readdirSync(dir)).toContain('held.json');
-
   // A file where the folder should be fails like a full disk.
   const full = setUp(join(dir, 'file'));
   writeFileSync(full.dir, '');
   expect(await full.press(path, json)).toMatchObject({ kind: 'no-space' });
   expect(full.send).not.toHaveBeenCalled();
+});
+
+// A link to itself can't be read, like a file that another program holds. On Windows it counts as missing.
+test.skipIf(process.platform === 'win32')("an order that can't be read now is kept", async () => {
+  const { dir, ledger } = setUp();
+  symlinkSync('held.json', join(dir, 'held.json'));
+  await ledger().open();
+  expect(readdirSync(dir)).toEqual(['held.json']);
 });
 
 test('what is running and would be lost is known, and joins the same wish', async () => {

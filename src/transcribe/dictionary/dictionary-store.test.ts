@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createDictionaryStore } from './dictionary-store.ts';
 
@@ -80,10 +80,11 @@ test('a file that can be neither read nor put aside is left as it is', async () 
   await mkdir(join(`${filePath}.bak`, 'full'), { recursive: true });
   await expect(store.add(entry('나'))).rejects.toThrow();
   expect(await readFile(filePath, 'utf8')).toBe('mine');
+});
 
-  // A link to itself can't be read, like a file that another program holds.
-  await rm(`${filePath}.bak`, { recursive: true });
-  await rm(filePath);
+// A link to itself can't be read, like a file that another program holds. On Windows it counts as missing.
+test.skipIf(process.platform === 'win32')("a file that can't be read now is not written over", async () => {
+  await mkdir(dirname(filePath), { recursive: true });
   await symlink('dictionary.json', filePath);
   await expect(store.add(entry('나'))).rejects.toThrow('ELOOP');
   expect(await readdir(join(dir, 'new'))).toEqual(['dictionary.json']);
