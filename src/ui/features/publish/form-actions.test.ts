@@ -87,4 +87,7 @@ test('what was typed for several videos stays with those that are chosen again, 
   changeSet({ results: [] });
   await open('b', 'd');
   expect(shown()).toEqual(['b,새 제목', '', false]);
+  // Those that are left out keep theirs while others are posted.
+  await open('a', 'c');
+  expect(shown()).toEqual(['a,c', '모두의 설명', false]);
 });

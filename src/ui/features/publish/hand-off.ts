@@ -71,45 +71,58 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
 
 const TYPED = ['title', 'description', 'tagText', 'creditsOff'] as const;
 
+const isSameVideo = (one: PublishItem) => (other: PublishItem) =>
+  draftKeyOf(one.row) === draftKeyOf(other.row);
+const has = ({ items }: Pick<PublishSet, 'items'>, item: PublishItem) => items.some(isSameVideo(item));
+
 /**
  * What was typed for several videos is stored nowhere else, so it stays with those that are chosen again, unless the user
- * has written other texts since. Their common texts and settings stay, too.
+ * has written other texts since. Their common texts and settings stay, too. `earlier` holds the sets, the latest first.
  */
-function withTyped({ items, form }: Pick<PublishSet, 'items' | 'form'>, before: PublishSet | null) {
-  const earlierOf = ({ row }: PublishItem) => {
-    const versions = before?.items.filter((item) => draftKeyOf(item.row) === draftKeyOf(row)) ?? [];
-    return versions.find((item) => item.row.id === row.id) ?? versions[0];
+function withTyped({ items, form }: Pick<PublishSet, 'items' | 'form'>, earlier: readonly PublishSet[]) {
+  const earlierOf = (item: PublishItem) => {
+    const versions = earlier.find((set) => has(set, item))?.items.filter(isSameVideo(item)) ?? [];
+    return versions.find(({ row }) => row.id === item.row.id) ?? versions[0];
   };
   const isSingle = items.length === 1;
   const keptItems = items.map((item) => {
-    const earlier = earlierOf(item);
+    const before = earlierOf(item);
     // The other texts of a single video are in the form.
     const typed = (isSingle ? (['title'] as const) : TYPED).filter(
       (field) =>
-        earlier?.given &&
-        earlier[field] !== earlier.given[field] &&
-        (item.aiTitle || item[field] === earlier.given[field]),
+        before?.given &&
+        before[field] !== before.given[field] &&
+        (item.aiTitle || item[field] === before.given[field]),
     );
-    return { ...item, ...Object.fromEntries(typed.map((field) => [field, earlier![field]])), given: item };
+    return { ...item, ...Object.fromEntries(typed.map((field) => [field, before![field]])), given: item };
   });
-  const hasForm = before && !isSingle && items.some(earlierOf);
+  const common = isSingle ? undefined : earlier.find((set) => items.some((item) => has(set, item)))?.form;
   // Both must be chosen for each post.
-  return { items: keptItems, form: hasForm ? { ...before.form, tiktok: {}, agreed: false } : form };
+  return { items: keptItems, form: common ? { ...common, tiktok: {}, agreed: false } : form };
+}
+
+/** The sets of several videos that wait to be posted, the latest first. */
+function unpostedSets(): PublishSet[] {
+  const { set, asides } = publishing.get();
+  if (!set || set.items.length < 2) return [...asides];
+  if (!set.results) return [set, ...asides];
+  return asides.map((each) => ({ ...each, items: each.items.filter((item) => !has(set, item)) }));
 }
 
 /** While posts are being sent, the current videos stay. */
 export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<void> {
   const { state } = auth.get();
   if (state?.loginConfigured && !state.signedIn && (await openSheet('sign-in')) !== 'yes') return;
-  const { sending, set, aside } = publishing.get();
-  if (!sending) {
-    const several = set && set.items.length > 1 ? set : aside;
-    const before = several?.results ? null : several;
-    const { items, form } = withTyped(textsOf(rows.filter(isPublishable), NEW_FORM), before);
+  if (!publishing.get().sending) {
+    const earlier = unpostedSets();
+    const { items, form } = withTyped(textsOf(rows.filter(isPublishable), NEW_FORM), earlier);
     const unread = { chosen: null, marks: null, areMarksBroken: false, sent: [], results: null, note: null };
+    // A single video takes over only its title.
+    const isReplaced = (set: PublishSet) =>
+      items.length !== 1 && set.items.every((item) => has({ items }, item));
     publishing.set({
       set: { id: ++sets, items, form, earlierTexts: [], disclose: false, ...unread },
-      aside: items.length > 1 ? null : before,
+      asides: earlier.filter((set) => !isReplaced(set)),
       ticket: null,
     });
   }

@@ -50,8 +50,8 @@ export interface ReExportTicket {
 
 export const publishing = createStore({
   set: null as PublishSet | null,
-  /** The set of several videos that a single one has replaced before it was posted. */
-  aside: null as PublishSet | null,
+  /** Sets of several videos that others have replaced before they were posted, the latest first. */
+  asides: [] as readonly PublishSet[],
   sending: null as { done: number; all: number; isStopping: boolean } | null,
   /** The marks are being reloaded, so a post may be missing from them. */
   isReadingMarks: false,
@@ -61,8 +61,8 @@ keepInMindWhile(publishing, ({ sending }) => sending !== null, 'upload');
 // The texts of a single video are kept for its next post.
 keepInMindWhile(
   publishing,
-  ({ set, aside }) =>
-    [set, aside].some(
+  ({ set, asides }) =>
+    [set, ...asides].some(
       (each) => each && !each.results && each.items.length > 1 && isLongText(each.form.description),
     ),
   'typed',
