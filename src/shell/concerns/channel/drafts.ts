@@ -63,6 +63,10 @@ export function buildDrafts(core: Core): Concern {
   // Set when quitting begins. The page is still alive then and would start the next video only to lose it.
   let isQuitting = false;
 
+  /** A video with a draft isn't offered any more. It may have been, when an earlier draft of it had failed. */
+  const noteMade = ({ videoId }: Pick<NewVideoRow, 'videoId'>): void =>
+    void watch.store.seen(videoId).then(watch.pushChannelWatchState, () => {});
+
   const handlers = makeAutoDraftHandlers({
     store,
     acctNow,
@@ -89,7 +93,7 @@ export function buildDrafts(core: Core): Concern {
       if (unseen) core.notifyIfAway(noticeText(NOTIFY_FAILED, unseen));
     },
     onMade(row) {
-      watch.store.seen(row.videoId).then(watch.pushChannelWatchState, () => {});
+      noteMade(row);
       log('made');
       core.notifyIfAway(noticeText(NOTIFY_READY, row));
     },
@@ -128,7 +132,10 @@ export function buildDrafts(core: Core): Concern {
       void store
         .recover(async (id) => (await slots.projectStore.load({ id })).ok)
         .catch(() => [])
-        .then((rows) => leaveToUser(rows.filter(hasFallen)))
+        .then((rows) => {
+          for (const row of rows) if (!hasFallen(row)) noteMade(row);
+          return leaveToUser(rows.filter(hasFallen));
+        })
         .then(push);
       const { startAutomatic } = downloadStops;
       registerAutoDraftIpc(frame, { store, handlers, acctNow, startAutomatic, push, log });
