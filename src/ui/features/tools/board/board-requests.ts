@@ -94,7 +94,10 @@ export function boardPreviewPayload(draft: BoardDraft, video: PickedVideo): Rend
     ...titles.map((patch) => ({ type: 'set-title' as const, clipId, title: patch })),
   ];
   const start = emptyProject('thumb', 'thumb', '2026-10-09T00:00:00.000Z');
-  return buildPayload(commands.reduce(applyCommand, start), clipId);
+  const made = commands.reduce(applyCommand, start);
+  // Wide films keep a long title in one row, as large as their captions. That is too small for a thumbnail.
+  const clips = made.clips.map(({ wideTitle: _, ...clip }) => clip);
+  return buildPayload({ ...made, clips }, clipId);
 }
 
 const ASPECT_WORDS = { '9:16': '9:16 vertical', '16:9': '16:9 landscape' };

@@ -65,13 +65,16 @@ test('a slow answer never replaces a newer picture, also at the video’s very e
   answer({ ok: true, items: [{ ticket: 'late' }] });
   await slow;
   expect(store.get()).toMatchObject({ shown: { ticket: 'preview' }, busy: null });
-  expect(bridge.thumb.mock.calls[0]![0]).toMatchObject({
+  const request = bridge.thumb.mock.calls[0]![0];
+  expect(request).toMatchObject({
     second: 12.35,
     payload: {
       candidate: { segments: [{ sourceStartSeconds: 12, sourceEndSeconds: 12.5 }] },
       title: { line2Color: '#aabbcc' },
     },
   });
+  // With a room, a long title would stay in one row of smaller letters.
+  expect(request).not.toHaveProperty('payload.title.room');
 });
 
 test('the failure of a request is taken back once its pictures have come', async () => {
