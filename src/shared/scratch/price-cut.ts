@@ -92,6 +92,10 @@ export function labelCutIn(label: string): PriceCut | null {
   return { old: cuts[0].old, sale };
 }
 
+/** The price that a label asks for. Of a price cut, that is the new one. */
+export const askedOn = (label: string): number | null =>
+  labelCutIn(withWon(label))?.sale.value ?? priceOf(label);
+
 /** What stands before an old price that is told last: 19,900원 (정가 39,000원). */
 const OLD_BEHIND = new RegExp(`[^\\p{L}\\d]*${OLD_NAMES}[은는이가]? *$`, 'u');
 

@@ -2,7 +2,8 @@
 // pictures.
 import { isChurch } from '#shared/edition.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
-import { priceOf, pricesIn } from '#shared/scratch/prices.ts';
+import { askedOn } from '#shared/scratch/price-cut.ts';
+import { pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { templateOf } from '../ko-templates.ts';
@@ -145,7 +146,7 @@ function placeMaterials(
       clips.find(isFree),
       isChurch() ? undefined : shown.find((each) => usesOf(each) === 0),
     ];
-    const item = card?.kind === 'price' ? pricedPhoto(plan, facts, shown, priceOf(card.label)) : undefined;
+    const item = card?.kind === 'price' ? pricedPhoto(plan, facts, shown, askedOn(card.label)) : undefined;
     if (item !== undefined) givePhoto(at, item);
     else if (clip) giveClip(at, clip);
     else if (photo !== undefined) givePhoto(at, photo);

@@ -55,6 +55,10 @@ test('a price card stands where its subject is named, unless its own line says t
     undefined,
     flask.label,
   ]);
+  const cut = { kind: 'price', label: '소금빵 3,200원 → 2,500원' };
+  expect(
+    placed([{}, { text: '소금빵이 3,200원이거든요' }, { text: '오늘은 2,500원이에요', card: cut }]),
+  ).toEqual([undefined, undefined, cut.label]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 // Finds the scene on which the price card should stand. A script names many amounts, and most of them aren't the
 // product's price.
-import { isAsked, labelCutIn, priceCutIn } from '#shared/scratch/price-cut.ts';
-import { type Amount, countBefore, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
+import { askedOn, isAsked, labelCutIn, priceCutIn } from '#shared/scratch/price-cut.ts';
+import { type Amount, countBefore, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
 import type { ProductFacts } from '../asking/input.ts';
 import { templateOf } from '../ko-templates.ts';
 import { labelAfterEdit } from './card-words.ts';
@@ -19,7 +19,7 @@ export function movePriceCard(scenes: ScratchScene[]): void {
       .split(/\s+/)
       .filter((word) => word.length >= 2);
     const names = ({ text }: ScratchScene) => words.some((word) => text.includes(word));
-    const says = ({ text }: ScratchScene) => pricesIn(text).some(({ value }) => value === priceOf(label));
+    const says = ({ text }: ScratchScene) => pricesIn(text).some(({ value }) => value === askedOn(label));
     if (names(scene) || says(scene)) continue;
     const named = scenes.filter((other) => !other.card && names(other));
     const home = named.find(says) ?? named[0];

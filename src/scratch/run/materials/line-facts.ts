@@ -207,7 +207,10 @@ const namedPrice: Find = (sentence, line) => {
   const roles = words.map((word, at) => roleOf(word, words[at - 1], words[at + 1]));
   const named = roles.findIndex((role) => NAMING.includes(role)) + 1 || words.length;
   const [name, other] = thingsIn(words.slice(0, named).join(' '), true) ?? [];
-  return name && !other && !roles.slice(named).includes('topic')
+  // 오늘은 2,500원이에요 doesn't tell what costs that.
+  const isThing = name && !other && name.replace(WHEN, '').trim();
+  const isOfPrice = !roles.slice(named).some((role) => role === 'topic' || role === 'clause');
+  return isThing && isOfPrice
     ? [`${name}: ${[...words.slice(named), sentence.slice(start, end)].join(' ')}`]
     : [];
 };
