@@ -28,6 +28,7 @@ test('stories that were found are there after a restart, and none is picked by i
   const before = auth.get();
   onTestFinished(() => auth.set(before));
   auth.set({ state: { signedIn: true } as typeof before.state });
+  runsStore.set({ runs: null });
   const atStart = newDrama.get();
   const titles = () => newDrama.get().proposals.map(({ title }) => title);
 
