@@ -48,66 +48,47 @@ export function answerReader(answered: readonly TranslateLine[]) {
 export const askTranslation = (translate: Translate, request: TranslateRequest): Promise<TranslateAnswer> =>
   translate(request).catch(() => ({ ok: false }));
 
-type LinesAnswer = OkAnswer<{ lines: readonly string[] }>;
-
-type TranslateLinesCache = ReturnType<typeof createTranslateLinesCache>;
-
-/**
- * Keeps translations by key. They are valid only for the lines from which they were made. `earlier` holds what `onKept`
- * was told before.
- */
-export function createTranslateLinesCache(
-  earlier: Readonly<Record<string, readonly string[]>> = {},
-  onKept: (name: string, result: readonly string[]) => void = () => {},
-) {
-  const kept = new Map(Object.entries(earlier));
-  const nameOf = (key: string, lines: readonly string[]) => JSON.stringify([key, lines]);
-  return {
-    get: (key: string, lines: readonly string[]) => kept.get(nameOf(key, lines)),
-    set(key: string, lines: readonly string[], result: readonly string[]): void {
-      kept.set(nameOf(key, lines), result);
-      onKept(nameOf(key, lines), result);
-    },
-    pending: new Map<string, Promise<LinesAnswer>>(),
-  };
-}
-
-interface LinesWork {
-  /** Identifies the lines and their language. */
-  key: string;
-  /** A line may begin with a time such as "1:05 ", which isn't translated. */
-  lines: readonly string[];
-  language: string;
-  translate: Translate;
-  cache: TranslateLinesCache;
-}
-
-async function ask({ key, lines, language, translate, cache }: LinesWork): Promise<LinesAnswer> {
-  const parts = lines.map((line, at) => {
+/** Each line with its time, which isn't translated, and with what is sent of it. */
+const partsOf = (lines: readonly string[]) =>
+  lines.map((line, at) => {
     const [prefix = '', clock] = CLOCK_PREFIX.exec(line) ?? [];
     return { line, clock, sent: requestLinesOf(`s${at}`, line.slice(prefix.length)) };
   });
-  const sent = parts.flatMap((part) => part.sent);
+
+/** Returns what is sent of these lines. A line may begin with a time such as "1:05 ". */
+export const sentOf = (lines: readonly string[]): TranslateLine[] =>
+  partsOf(lines).flatMap(({ sent }) => sent);
+
+/**
+ * Returns one translated text for each line. When one is missing, returns null, so that the user never sees two languages
+ * mixed.
+ */
+export function readLines(lines: readonly string[], answered: readonly TranslateLine[]): string[] | null {
+  const read = answerReader(answered);
+  const parts = partsOf(lines);
+  if (read(parts.flatMap(({ sent }) => sent)) === null) return null;
+  return parts.map(({ line, clock, sent }) => {
+    const text = read(sent);
+    return text === null ? line : clock ? `${clock} ${text}` : text;
+  });
+}
+
+interface LinesWork {
+  lines: readonly string[];
+  language: string;
+  translate: Translate;
+}
+
+/** Translates free lines whole or not at all. */
+export async function translateLines({
+  lines,
+  language,
+  translate,
+}: LinesWork): Promise<OkAnswer<{ lines: readonly string[] }>> {
+  const sent = sentOf(lines);
   if (sent.length === 0 || sent.length > MAX_TRANSLATE_LINES) return { ok: false };
   const answer = await askTranslation(translate, { language, lines: sent });
   if (!answer.ok) return answer;
-  const read = answerReader(answer.lines);
-  // When a line is missing, the whole request fails, so that the user never sees two languages mixed.
-  if (read(sent) === null) return { ok: false };
-  const result = parts.map(({ line, clock, sent: own }) => {
-    const text = read(own);
-    return text === null ? line : clock ? `${clock} ${text}` : text;
-  });
-  cache.set(key, lines, result);
-  return { ok: true, lines: result };
-}
-
-/** Returns one translated text for each line. */
-export async function translateLines(work: LinesWork): Promise<LinesAnswer> {
-  const { key, lines, cache } = work;
-  const kept = cache.get(key, lines);
-  if (kept) return { ok: true, lines: kept };
-  const running = cache.pending.get(key) ?? ask(work).finally(() => cache.pending.delete(key));
-  cache.pending.set(key, running);
-  return running;
+  const translated = readLines(lines, answer.lines);
+  return translated ? { ok: true, lines: translated } : { ok: false };
 }

@@ -10,12 +10,7 @@ import {
   translateCaptions,
   translatedScript,
 } from './translate-captions.ts';
-import {
-  createTranslateLinesCache,
-  splitLongLine,
-  type Translate,
-  translateLines,
-} from './translate-lines.ts';
+import { splitLongLine, type Translate, translateLines } from './translate-lines.ts';
 
 const shout: Translate = async (request) =>
   isTranslateRequest(request)
@@ -52,22 +47,12 @@ test.each([
   ['abcdefgh   ', ['abcdefgh']],
 ])('%s is cut where it hurts least', (text, pieces) => expect(splitLongLine(text, 8)).toEqual(pieces));
 
-test('free lines keep their clocks, are asked for once, also by the next page, and come whole or not at all', async () => {
+test('free lines keep their clocks, and come whole or not at all', async () => {
   const translate = vi.fn(shout);
-  const stored: Record<string, readonly string[]> = {};
-  const work = {
-    key: 'a',
-    lines: ['1:05 sea', '', 'go. '.repeat(50)],
-    language: 'en',
-    translate,
-    cache: createTranslateLinesCache({}, (name, result) => Object.assign(stored, { [name]: result })),
-  };
-  const answer = { ok: true, lines: ['1:05 SEA', '', 'GO. '.repeat(50).trim()] };
-  expect([
-    ...(await Promise.all([translateLines(work), translateLines(work)])),
-    await translateLines({ ...work, cache: createTranslateLinesCache(stored) }),
-  ]).toEqual([answer, answer, answer]);
-  expect(translate.mock.calls.map(([{ lines }]) => lines.map(({ id }) => id))).toEqual([
+  const work = { lines: ['1:05 sea', '', 'go. '.repeat(50)], language: 'en', translate };
+  const lines = ['1:05 SEA', '', 'GO. '.repeat(50).trim()];
+  expect(await translateLines(work)).toEqual({ ok: true, lines });
+  expect(translate.mock.calls.map(([sent]) => sent.lines.map(({ id }) => id))).toEqual([
     ['s0', 's2.0', 's2.1'],
   ]);
   translate.mockResolvedValue({ ok: true, lines: [{ id: 's0', text: 'A' }] });

@@ -15,7 +15,6 @@ import {
   requestLinesOf,
   type Translate,
 } from '#editing/translation/translate-lines.ts';
-import { RecentMap } from '#kit/recent-map.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
@@ -42,6 +41,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
+import { knownLine, knownLines, rememberLine } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { rememberLanguage } from './languages.ts';
 
@@ -105,30 +105,18 @@ async function stillLacking({ projectId, clip }: AskedClip, captions: readonly C
   });
 }
 
-const MOST_KNOWN = 5000;
-/**
- * The lines that were translated since the page was opened. Undo may take them back, and the same press then brings
- * them again. Who has a translation and asks for another one gets another one.
- */
-const known = new RecentMap<string, string>(MOST_KNOWN);
-const knownKey = ({ projectId }: Pick<AskedClip, 'projectId'>, language: string, { text = '' }) =>
-  JSON.stringify([auth.get().state?.email, projectId, language, text]);
-
 /** Asks only for lines that aren't known yet. A new clip has those that were read on its card. */
 export const translateUnknown =
-  (asked: Pick<AskedClip, 'projectId'>): Translate =>
+  ({ projectId }: Pick<AskedClip, 'projectId'>): Translate =>
   async ({ language, lines }) => {
-    const came = lines.flatMap((line) => {
-      const text = known.get(knownKey(asked, language, line));
-      return text ? { id: line.id, text } : [];
-    });
+    const came = knownLines(projectId, language, lines);
     const lacking = lines.filter(({ id }) => !came.some((line) => line.id === id));
     if (lacking.length === 0) return { ok: true, lines: came };
     const answer = await translate({ language, lines: lacking });
     if (!answer.ok) return answer;
-    for (const line of lacking) {
-      const text = answer.lines.find(({ id }) => id === line.id)?.text;
-      if (text) known.set(knownKey(asked, language, line), text);
+    for (const { id, text } of lacking) {
+      const translated = answer.lines.find((line) => line.id === id)?.text;
+      if (translated) rememberLine(projectId, language, text, translated);
     }
     return { ok: true, lines: [...came, ...answer.lines] };
   };
@@ -147,7 +135,7 @@ async function translateAsking(
       const lacking = await stillLacking(asked, captions, language);
       const entries = lacking.flatMap((caption) => {
         const text =
-          caption.translation?.language !== language && known.get(knownKey(asked, language, caption));
+          caption.translation?.language !== language && knownLine(projectId, language, caption.text);
         return text ? { captionId: caption.captionId, language, text } : [];
       });
       if (entries.length > 0) await onEntries(entries);
@@ -156,8 +144,10 @@ async function translateAsking(
         captions: lacking.filter(({ captionId }) => !entries.some((entry) => entry.captionId === captionId)),
         language,
         onEntries(more) {
-          for (const { captionId, text } of more)
-            known.set(knownKey(asked, language, lacking.find((line) => line.captionId === captionId)!), text);
+          for (const { captionId, text } of more) {
+            const caption = lacking.find((line) => line.captionId === captionId)!;
+            rememberLine(projectId, language, caption.text, text);
+          }
           laid.push(onEntries(more));
         },
         alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { captionsOf } from '#editing/translation/translate-captions.ts';
+import { translateLines } from '#editing/translation/translate-lines.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, newId, type Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { keepCard } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import {
   makeTranslatedCopy,
@@ -79,6 +81,25 @@ test('a new clip has the lines that were translated on its card', async () => {
   expect(languagesOf(editor.get().project)[0]).toEqual([undefined, 'en']);
   const sent = translate.mock.calls.flatMap(([{ lines }]) => lines.map(({ text }) => text));
   expect(sent).toEqual(captionsOf(project.clips[0]!).map(({ text }) => text));
+});
+
+test("after a restart, a card's lines are still translated, for the card and for its clip", async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  const translate = serve(true);
+  const { id: projectId } = project;
+  const work = { language: 'en', translate: translateUnknown({ projectId }) };
+  await translateLines({ ...work, lines: ['0:05 바다'] });
+  keepCard(projectId, 'en', ['0:05 바다']);
+
+  vi.resetModules();
+  const next = await import('./translate-clip.ts');
+  const { knownCard } = await import('./known-lines.ts');
+  // The times of spoken words are improved in the background.
+  expect(knownCard(projectId, 'en', ['0:06 바다'])).toEqual(['0:06 바다']);
+  expect(knownCard(projectId, 'en', ['0:06 바다', '0:09 산'])).toBeNull();
+  await next.translateUnknown({ projectId })({ language: 'en', lines: [{ id: 'caption', text: '바다' }] });
+  expect(translate).toHaveBeenCalledTimes(1);
 });
 
 test('a batch has the clips of a closed project translated; a dead server is asked once and holds them all', async () => {

@@ -132,7 +132,7 @@ export function CandidateCard({
         {reason && reason !== PROPOSALS.splitReason && <strong>{reason}</strong>}
         {summary && <p>{summary}</p>}
         {withScript || language ? (
-          <CardLines id={id} lines={candidateScriptLines(transcript, candidate)} language={language} />
+          <CardLines lines={candidateScriptLines(transcript, candidate)} language={language} />
         ) : (
           !summary && <p>{firstWords(transcript, candidate)}</p>
         )}

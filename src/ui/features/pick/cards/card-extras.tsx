@@ -3,15 +3,15 @@
 import { Download, Languages, Play, SkipForward, Square } from 'lucide-react';
 import { useState } from 'react';
 import type { ClipMusicChoice } from '#editing/music/music-choice.ts';
-import { createTranslateLinesCache, translateLines } from '#editing/translation/translate-lines.ts';
+import { translateLines } from '#editing/translation/translate-lines.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { listening, toggleListening } from '#ui/features/sound/listening.ts';
 import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
+import { keepCard, knownCard } from '#ui/features/translate/known-lines.ts';
 import { translateUnknown, translationTurn } from '#ui/features/translate/translate-clip.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
-import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { CARD } from '../ko-pick.ts';
@@ -73,29 +73,16 @@ export function CardMusic({ track, better, onNext, onPick }: CardMusicProps) {
   );
 }
 
-const KEY = 'translated-cards';
-const cache = createTranslateLinesCache(readAnswers<readonly string[]>(KEY), (name, lines) =>
-  keepAnswer(KEY, name, lines),
-);
-
 /** `language`: the language that the lines can be translated into. */
-export function CardLines({
-  id,
-  lines,
-  language,
-}: {
-  id: string;
-  lines: readonly string[];
-  language?: string;
-}) {
+export function CardLines({ lines, language }: { lines: readonly string[]; language?: string }) {
   const [state, setState] = useState<'going' | 'failed' | null>(null);
-  const key = `${id}:${language}`;
-  const translated = cache.get(key, lines);
+  const projectId = editor.get().project.id;
+  const translated = language ? knownCard(projectId, language, lines) : null;
   const translateCandidateLines = async () => {
     setState('going');
-    const translate = translateUnknown({ projectId: editor.get().project.id });
-    const work = { key, lines, language: language!, translate, cache };
+    const work = { lines, language: language!, translate: translateUnknown({ projectId }) };
     const answer = await translationTurn(() => translateLines(work));
+    if (answer.ok) keepCard(projectId, language!, lines);
     setState(answer.ok ? null : 'failed');
   };
   return (

@@ -1,0 +1,46 @@
+/**
+ * Lines that were translated since the page was opened, and those of cards also from before. Undo may take a translation
+ * back, and a clip may be made of a card's scene later. Neither is paid for again.
+ */
+import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
+import { RecentMap } from '#kit/recent-map.ts';
+import type { TranslateLine } from '#shared/translation.ts';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+
+const MOST_KNOWN = 5000;
+const CARDS_KEY = 'translated-scenes';
+
+const keyOf = (projectId: string, language: string, text: string) =>
+  JSON.stringify([projectId, language, text]);
+
+const known = new RecentMap<string, string>(MOST_KNOWN);
+for (const lines of Object.values(readAnswers<[string, string][]>(CARDS_KEY)))
+  for (const [key, text] of lines) known.set(key, text);
+
+export const knownLine = (projectId: string, language: string, text: string) =>
+  known.get(keyOf(projectId, language, text));
+
+export const rememberLine = (projectId: string, language: string, text: string, translated: string) =>
+  void known.set(keyOf(projectId, language, text), translated);
+
+/** Returns the known translations, under the ids of their lines. */
+export const knownLines = (
+  projectId: string,
+  language: string,
+  lines: readonly TranslateLine[],
+): TranslateLine[] =>
+  lines.flatMap(({ id, text }) => {
+    const translated = knownLine(projectId, language, text);
+    return translated ? { id, text: translated } : [];
+  });
+
+/** Returns the translation of a card, or null when a line is missing. */
+export const knownCard = (projectId: string, language: string, lines: readonly string[]) =>
+  readLines(lines, knownLines(projectId, language, sentOf(lines)));
+
+/** Keeps the translation of a card for the next start. That of a clip lies in its project. */
+export function keepCard(projectId: string, language: string, lines: readonly string[]): void {
+  const keys = sentOf(lines).map(({ text }) => keyOf(projectId, language, text));
+  const own = [...known].filter(([key]) => keys.includes(key));
+  keepAnswer(CARDS_KEY, keyOf(projectId, language, lines.join('\n')), own);
+}
