@@ -66,8 +66,13 @@ afterEach(() => {
 async function setUp({
   client,
   access,
+  user = () => 'minsu',
   ...settings
-}: SpeechSettings & { client?: Partial<GeminiTranscriberOptions>; access?: Partial<OwnServerOptions> } = {}) {
+}: SpeechSettings & {
+  client?: Partial<GeminiTranscriberOptions>;
+  access?: Partial<OwnServerOptions>;
+  user?: () => string;
+} = {}) {
   const standIn = await startStandIn();
   Object.assign(standIn.speech, settings);
   close = standIn.close;
@@ -78,8 +83,9 @@ async function setUp({
     ...access,
   });
   const store = createOrderStore(join(dir, randomUUID()));
+  const ledger = createLedger({ store, account: user });
   const transcriber = createGeminiTranscriber({
-    ownServer: withLedger(server, createLedger({ store, account: () => 'minsu' })),
+    ownServer: withLedger(server, ledger),
     ffmpegPath: 'ffmpeg',
     cacheDir,
     retryWaitsMs: [20, 20],
@@ -103,7 +109,7 @@ async function setUp({
       ...request,
     });
   };
-  return { asked: standIn.speech.asked, cacheDir, events, progress, transcribe, transcriber };
+  return { asked: standIn.speech.asked, cacheDir, events, ledger, progress, transcribe, transcriber };
 }
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
@@ -175,6 +181,22 @@ test('words of a sound that begins after its picture stand where they are heard'
   const { transcribe } = await setUp();
   const { transcript } = await transcribe('late.mkv');
   expect(transcript.words[0]!.start).toBeCloseTo(1.5, 1);
+});
+
+test("whoever signs in doesn't pay for the rest of what another user has had transcribed", async () => {
+  let user = 'minsu';
+  const { asked, ledger, transcribe } = await setUp({ user: () => user });
+  const press = (onChunk = () => {}) =>
+    ledger.duringPageRequest(
+      () => transcribe('long.wav', { onChunk }),
+      () => true,
+    );
+  const begun = press(() => {
+    user = 'jiyoung';
+  });
+  await expect(begun).rejects.toMatchObject({ reason: 'signed-out' });
+  expect(asked.chunks).toEqual([]);
+  expect(await press()).toMatchObject({ chunks: 3, cachedChunks: 0 });
 });
 
 test('an answer is only good for the same question of the same user', async () => {

@@ -133,6 +133,8 @@ interface PageRequest {
   isStored?: true;
   /** Whether the page is still open. */
   isWaiting(): boolean;
+  /** The user for whom a client has begun to work. */
+  payer?: string;
 }
 
 interface LedgerOptions {
@@ -274,6 +276,9 @@ export function createLedger({
     const { requestId: given, ...json } = asked.json as Record<string, unknown>;
     const isById = cost.survives === 'by id';
     const user = account() ?? '';
+    const { payer = user } = ofPage.getStore() ?? {};
+    // Long work is ordered piece by piece. Whoever has signed in meanwhile doesn't pay for the rest of it.
+    if (cost.survives === 'by caller' && payer !== user) return { kind: 'no-token' };
     const text = JSON.stringify([user, asked.path, asked.wish ?? cost.wishOf?.(json) ?? json]);
     const wish = createHash('sha256').update(text).digest('hex');
     if (asked.signal?.aborted) return { kind: 'stopped' };
@@ -350,6 +355,12 @@ export function createLedger({
 
   return {
     end,
+
+    /** Tells that a client begins to work for the user who is signed in now. */
+    notePayer(): void {
+      const page = ofPage.getStore();
+      if (page) page.payer ??= account() ?? undefined;
+    },
 
     /** Sends a request, as an order if it costs something. */
     async call(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
@@ -462,5 +473,12 @@ export function createLedger({
 
 /** The server with the ledger in front of it. */
 export function withLedger(server: OwnServer, ledger: Ledger): OwnServer {
-  return { ...server, call: (asked) => ledger.call(asked, server.call) };
+  return {
+    ...server,
+    call: (asked) => ledger.call(asked, server.call),
+    accessToken() {
+      ledger.notePayer();
+      return server.accessToken();
+    },
+  };
 }
