@@ -15,7 +15,7 @@ import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini
 import { createCapabilities } from './server/capabilities.ts';
 import { levelsTimeoutMs } from './server/level-curve.ts';
 import { createTranscribeController } from './transcribe-controller.ts';
-import type { ChunkEvent, ServerRequest } from './types.ts';
+import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
 import { stopAllChildren } from './whisper/child-run.ts';
 
 vi.mock('./server/level-curve.ts', async (load) => {
@@ -112,6 +112,15 @@ async function setUp({
   return { asked: standIn.speech.asked, cacheDir, events, ledger, progress, transcribe, transcriber };
 }
 
+const controllerOf = (cloud: ServerTranscriber) =>
+  createTranscribeController({
+    ...{ userDataDir: dir, resourcesPath: dir, devBinDir: dir, isPackaged: false, env: {} },
+    ...{ platform: 'linux', arch: 'x64', totalMemoryBytes: 2 ** 34, cpuCount: 2, ffmpegPath: 'ffmpeg' },
+    tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
+    emit() {},
+    cloud,
+  });
+
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
 test('a long source is heard in chunks, and each only once', async () => {
@@ -151,30 +160,39 @@ test.each([
   let answer = (_: null) => {};
   const late = new Promise<null>((done) => (answer = done));
   const { asked, events, transcriber } = await setUp({ refuse: (_, count) => (count === 1 ? late : null) });
-  const { start } = createTranscribeController({
-    ...{ userDataDir: dir, resourcesPath: dir, devBinDir: dir, isPackaged: false, env: {} },
-    ...{ platform: 'linux', arch: 'x64', totalMemoryBytes: 2 ** 34, cpuCount: 2, ffmpegPath: 'ffmpeg' },
-    tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
-    emit() {},
-    cloud: {
-      ...transcriber,
-      transcribe: (request) => {
-        const onChunk = (event: ChunkEvent) => events.push(event);
-        return transcriber.transcribe({ ...request, onChunk });
-      },
+  const { start } = controllerOf({
+    ...transcriber,
+    transcribe: (request) => {
+      const onChunk = (event: ChunkEvent) => events.push(event);
+      return transcriber.transcribe({ ...request, onChunk });
     },
   });
   const hand = new AbortController();
   const first = start({ videoPath: sound, section, signal: hand.signal });
   await vi.waitFor(() => {
     expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(chunks - 1);
-  }, 15_000);
+  });
   hand.abort();
   await first;
   answer(null);
   const timings = { chunks, cachedChunks: chunks - 1 };
   expect(await start({ videoPath: joined, section })).toMatchObject({ ok: true, timings });
   expect(asked.chunks).toHaveLength(chunks);
+});
+
+test.each([
+  ['a part are found again for the whole', [{ from: 30, to: 152 }, null], [3, 2]],
+  ['the whole are found again for a part', [null, { from: 30, to: 152 }], [4, 2]],
+])('the minutes of %s', async (_, sections, requests) => {
+  const { asked, transcriber } = await setUp();
+  const { start } = controllerOf(transcriber);
+  const sent: number[] = [];
+  for (const section of sections) {
+    const before = asked.chunks.length;
+    expect(await start({ videoPath: join(dir, 'longest.wav'), section })).toMatchObject({ ok: true });
+    sent.push(asked.chunks.length - before);
+  }
+  expect(sent).toEqual(requests);
 });
 
 test('words of a sound that begins after its picture stand where they are heard', async () => {
@@ -284,10 +302,7 @@ test('a server that is too busy gets no more than three at once, and nothing aft
   const { asked, transcribe } = await setUp({
     async refuse(_, count) {
       const isFirstRound = count <= 4;
-      await vi.waitFor(
-        () => expect(asked.chunks.length).toBeGreaterThanOrEqual(isFirstRound ? 4 : 7),
-        15_000,
-      );
+      await vi.waitFor(() => expect(asked.chunks.length).toBeGreaterThanOrEqual(isFirstRound ? 4 : 7));
       // Leaves time for one request too many, which would then be noticed.
       await pause(100);
       if (isFirstRound) return count === 1 ? 429 : 503;
@@ -378,7 +393,7 @@ test("a broken-off transcription goes on whatever has become of its terms, and a
     refuse: ({ tone }, count) => (tone === 600 && count <= 3 ? refusal : null),
   });
   const run = transcribe('long.wav', { prompt: '', title: '도쿄 야경' });
-  await vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(2), 15_000);
+  await vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(2));
   answer(401);
   await expect(run).rejects.toMatchObject({ reason: 'signed-out' });
 

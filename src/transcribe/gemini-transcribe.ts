@@ -9,6 +9,7 @@ import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
 import { CHUNK_SEC, chunkPeaks, chunkPlan, cutsOf, MIN_TAIL_SEC } from './server/chunk-plan.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
+import { openHeardPlaces } from './server/heard-places.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
@@ -64,22 +65,30 @@ export function createGeminiTranscriber({
     return { server, account: subjectOf(token) ?? token, audioSeconds };
   };
 
+  /** Chunks count from the start of the sound, which may be later than the start of the source. */
+  const cutStartMs = async ({ videoPath, second }: NonNullable<ServerRequest['cutFrom']>) =>
+    Math.max(0, Math.round((second - (await soundStart(videoPath))) * 1000));
+
   return {
     capabilities,
     hasUnwritten: cache.hasUnwritten,
 
     async transcribe(request) {
-      const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;
+      const { videoPath, cutFrom, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } =
+        request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
       const identifying = soundIdOf({ ...request, ffmpegPath });
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
-      const soundId = await identifying;
+      const ids = await identifying;
+      const soundId = ids?.soundId ?? null;
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
       const note = await openSoundNote(cache, soundId, asked, prompt);
-      const plan = chunkPlan(audioSeconds, curve, note.cuts);
+      const startMs = cutFrom ? await cutStartMs(cutFrom) : 0;
+      const places = await openHeardPlaces(cache, ids && { ...ids, startMs }, asked);
+      const plan = chunkPlan(audioSeconds, curve, note.cuts.length > 0 ? note.cuts : places.cuts);
       const ranges = chunkRanges(plan, tempDir);
       const tell = (event: ChunkEvent) => {
         try {
@@ -95,6 +104,7 @@ export function createGeminiTranscriber({
       });
       signal.throwIfAborted();
       await note.begin(cutsOf(plan));
+      await places.note(plan);
 
       const failure = new AbortController();
       const stop = AbortSignal.any([signal, failure.signal]);
@@ -108,6 +118,7 @@ export function createGeminiTranscriber({
       const hearChunk = createChunkHearing({
         ...request,
         soundId,
+        placesOf: places.placesOf,
         ownServer,
         server,
         account,

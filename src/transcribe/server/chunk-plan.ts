@@ -24,19 +24,30 @@ export function chunkPlan(
 ): ChunkSpan[] {
   const audioMs = audioSeconds * 1000;
   const lastCutMs = Math.floor((audioSeconds - MIN_TAIL_SEC) * 1000);
-  const cuts = earlierCuts.filter((cutMs) => cutMs <= lastCutMs);
-  let startMs = cuts.at(-1) ?? 0;
-  while (audioMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
-    const defMs = startMs + CHUNK_SEC * 1000;
-    const search = {
-      startMs,
-      loMs: startMs + QUIET_MIN_CHUNK_SEC * 1000,
-      hiMs: Math.min(startMs + SERVER_MAX_CHUNK_SEC * 1000, lastCutMs),
-      defMs,
-    };
-    startMs = curve?.db.length ? quietCut(curve, search) : defMs;
-    cuts.push(startMs);
+  const cuts: number[] = [];
+  let startMs = 0;
+  /** Divides what lies before `endMs` and is too long for one chunk. */
+  const divideUntil = (endMs: number, lastMs: number) => {
+    while (endMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
+      const defMs = startMs + CHUNK_SEC * 1000;
+      const search = {
+        startMs,
+        loMs: startMs + QUIET_MIN_CHUNK_SEC * 1000,
+        hiMs: Math.min(startMs + SERVER_MAX_CHUNK_SEC * 1000, lastMs),
+        defMs,
+      };
+      startMs = curve?.db.length ? quietCut(curve, search) : defMs;
+      cuts.push(startMs);
+    }
+  };
+  for (const cutMs of earlierCuts) {
+    if (cutMs - startMs < MIN_TAIL_SEC * 1000 || cutMs > lastCutMs) continue;
+    // An earlier chunk can be exactly as long as the server allows, and stays whole.
+    if (cutMs - startMs > SERVER_MAX_CHUNK_SEC * 1000) divideUntil(cutMs, cutMs - MIN_TAIL_SEC * 1000);
+    cuts.push(cutMs);
+    startMs = cutMs;
   }
+  divideUntil(audioMs, lastCutMs);
   return [0, ...cuts].map((from, index) => {
     const to = cuts[index];
     const start = from / 1000;

@@ -7,6 +7,7 @@ import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../ty
 import { type AnswerCache, answerKey } from './answer-cache.ts';
 import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
+import type { ChunkSpan } from './chunk-plan.ts';
 import { createGate } from './gate.ts';
 import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
 
@@ -37,6 +38,8 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   terms: readonly [string, ...string[]];
   /** Finds answers to the same sound in another file. */
   soundId: string | null;
+  /** Where a chunk that begins at this second lies in other parts of the same sound. */
+  placesOf(start: number): readonly [soundId: string, start: number][];
   retryWaitsMs: readonly number[];
   /** Fires when the run is stopped or has failed. Nothing is sent after that. */
   stop: AbortSignal;
@@ -59,6 +62,7 @@ export function createChunkHearing({
   cache,
   terms,
   soundId,
+  placesOf,
   retryWaitsMs,
   signal,
   stop,
@@ -68,16 +72,15 @@ export function createChunkHearing({
   const uploads = createGate(UPLOAD_LIMIT, stop);
   const oneByOne = createSerialQueue();
 
-  const keysOf = ({ start, duration }: ChunkRange, sound: Buffer, heardWith: string) => {
-    const keyOf = (by: Buffer | string, seconds: number) => {
-      const asked = [account, model, version, language, heardWith, start, seconds];
-      return answerKey(spoken ? [...asked, spoken] : asked, by);
-    };
-    const keys = [keyOf(sound, duration)];
-    // A sound that is heard while its video is still downloaded can end some samples earlier.
-    if (soundId) keys.push(keyOf(soundId, duration), keyOf(soundId, Math.round(duration)));
-    return keys;
+  const keyOf = (by: Buffer | string, { start, duration }: ChunkSpan, heardWith: string) => {
+    const asked = [account, model, version, language, heardWith, start, duration];
+    return answerKey(spoken ? [...asked, spoken] : asked, by);
   };
+  /** A sound that is heard while its video is still downloading can end some samples earlier. */
+  const keysAt = (id: string, span: ChunkSpan, heardWith: string) => [
+    keyOf(id, span, heardWith),
+    keyOf(id, { ...span, duration: Math.round(span.duration) }, heardWith),
+  ];
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
@@ -152,9 +155,15 @@ export function createChunkHearing({
   };
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
-    const keysFor = (heardWith: string) => keysOf(range, sound, heardWith);
+    const keysFor = (heardWith: string) => [
+      keyOf(sound, range, heardWith),
+      ...(soundId ? keysAt(soundId, range, heardWith) : []),
+    ];
+    const elsewhere = (heardWith: string) =>
+      placesOf(range.start).flatMap(([id, start]) => keysAt(id, { ...range, start }, heardWith));
+    const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
     const attempts = [
-      ...terms.flatMap(keysFor).map((key) => ['cached', () => cache.read(key)] as const),
+      ...known.map((key) => ['cached', () => cache.read(key)] as const),
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;
