@@ -47,8 +47,9 @@ function gatherParts(parts: readonly InsightsPart[], orderedAt?: number): Insigh
   const sections = Object.fromEntries(
     parts.flatMap((each) => ('value' in each ? [[each.part, each.value]] : [])),
   );
-  const isWhole = ['patterns', 'rhythm', 'split'].every((name) => name in sections);
-  return { ok: true, insights: { ...stats.insights, topics, ...(isWhole && { sections }) }, orderedAt };
+  const hasSections = ['patterns', 'rhythm', 'split'].every((name) => name in sections);
+  const insights = { ...stats.insights, topics, ...(hasSections && { sections }) };
+  return { ok: true, insights, orderedAt, isCut: !parts.some(({ part }) => part === 'done') };
 }
 
 export type ChannelClient = ReturnType<typeof createChannelClient>;

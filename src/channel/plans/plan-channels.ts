@@ -23,6 +23,8 @@ export function registerChannelPlans(
       pushToAsker(event, 'qx:shorts:channel:part', { turn, part }),
     );
     if (answer.ok) noteUsage('channel', 1, 'count');
+    // Once the page has shown what came, the same request is for the rest.
+    if (answer.ok && answer.isCut) services.noteStored();
     return answer;
   });
 

@@ -176,7 +176,8 @@ test('a broken or oversize stream answers with what has arrived, if its figures 
   const patterns = { part: 'patterns', value: [] };
   const rest = [patterns, { part: 'identity' }, { part: 'rhythm', value: { perWeek: 'often' } }];
   const { answer, parts } = await streamed([stats, ...rest]);
-  expect(answer).toEqual({ ok: true, insights: { ...STATS, topics: [] } });
+  expect(answer).toEqual({ ok: true, insights: { ...STATS, topics: [] }, isCut: true });
+  expect((await streamed([stats, { part: 'done' }])).answer).toMatchObject({ isCut: false });
   expect(parts.map(({ part }) => part)).toEqual(['stats', 'patterns', 'rhythm']);
   const shown = parts.reduce<PartialInsights>(applyInsightPart, { sections: {} });
   expect([shown.stats?.channel.title, shown.sections]).toEqual(['부엌', { patterns: [] }]);

@@ -16,8 +16,15 @@ export interface ChannelInsightsRequest {
   sections?: true;
 }
 
-/** `orderedAt`: the time of the figures in milliseconds, if they were ordered through the ledger. */
-export type InsightsAnswer = OkAnswer<{ insights: Record<string, unknown>; orderedAt?: number }>;
+/**
+ * `orderedAt`: the time of the figures in milliseconds, if they were ordered through the ledger. `isCut`: the connection
+ * broke before all parts had come.
+ */
+export type InsightsAnswer = OkAnswer<{
+  insights: Record<string, unknown>;
+  orderedAt?: number;
+  isCut?: boolean;
+}>;
 
 /** With the reason "unsaved", the result contains the server's ideas, so that they aren't lost. */
 export type PlanAnswer =

@@ -64,7 +64,12 @@ function ChannelHero({ input, analysis, partial, analysisNote }: ChannelState) {
           <Button onClick={() => channel.set({ tab: 'plans' })}>{CHANNEL.toPlans}</Button>
         </span>
       );
-      return <AnalysisView insights={analysis.insights} aside={aside} />;
+      return (
+        <>
+          <OutcomeLine outcome={analysis.isCut ? { text: CHANNEL.cut, failed: true } : null} />
+          <AnalysisView insights={analysis.insights} aside={aside} />
+        </>
+      );
     }
     const mark = (
       <span className={styles.line}>

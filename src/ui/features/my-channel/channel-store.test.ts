@@ -4,7 +4,7 @@ import { EXAMPLE } from './example.ts';
 test('a paid analysis is there again for who returns to its channel, and after the next start', async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  const insights = vi.fn(async () => ({ ok: true, insights: EXAMPLE }));
+  const insights = vi.fn(async () => ({ ok: true, insights: EXAMPLE as object, isCut: false }));
   vi.stubGlobal('qxDesktop', { shorts: { channel: { insights, onPart: () => () => {} } } });
   const { auth } = await import('#ui/account/auth-store.ts');
   auth.set({ state: { signedIn: true } as never });
@@ -17,9 +17,17 @@ test('a paid analysis is there again for who returns to its channel, and after t
   }
   // Who sees it already wants a new one.
   expect([shown[2] === shown[0], insights.mock.calls.length]).toEqual([true, 3]);
-  const { analysis } = channel.get();
-  expect(analysis?.insights.channel).toEqual(EXAMPLE.channel);
+  expect(channel.get().analysis?.insights.channel).toEqual(EXAMPLE.channel);
+
+  // The connection breaks after the figures.
+  const { sections, topics, ...figures } = EXAMPLE;
+  insights.mockResolvedValue({ ok: true, insights: { ...figures, topics: [], sections: {} }, isCut: true });
+  await analyzeChannel();
+  expect(channel.get().analysis).toMatchObject({ isCut: false, insights: { sections, topics } });
+  channel.set({ input: '@lake' });
+  await analyzeChannel();
+  expect(channel.get().analysis).toMatchObject({ isCut: true, insights: { sections: {} } });
 
   vi.resetModules();
-  expect((await import('./channel-store.ts')).channel.get().analysis).toEqual(analysis);
+  expect((await import('./channel-store.ts')).channel.get().analysis).toEqual(channel.get().analysis);
 });

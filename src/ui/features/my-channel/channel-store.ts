@@ -31,6 +31,8 @@ interface Analysis {
   of: unknown;
   insights: ChannelInsights;
   at: string;
+  /** The connection broke, and these parts have never come. */
+  isCut: boolean;
 }
 
 /** The analyses that were seen last, the latest first. They outlive the window, because another one would cost again. */
@@ -43,9 +45,9 @@ function keptAnalyses(): Analysis[] {
   const kept = readKept(ANALYSES_KEY);
   // Earlier versions kept only one.
   return (Array.isArray(kept) ? kept : [kept]).flatMap((one) => {
-    const { of, insights, at } = asRecord(one) ?? {};
+    const { of, insights, at, isCut } = asRecord(one) ?? {};
     const told = channelInsightsOf(insights);
-    return told && isTime(at) ? { of, insights: told, at } : [];
+    return told && isTime(at) ? { of, insights: told, at, isCut: isCut === true } : [];
   });
 }
 let analyses = keptAnalyses();
@@ -113,11 +115,16 @@ export async function analyzeChannel({ again = true } = {}): Promise<void> {
     const text = failureText(ANALYSIS_FAILURES, answer.ok ? undefined : answer.reason);
     return channel.set({ partial: null, analysisNote: { text, failed: true } });
   }
-  // When the connection breaks, the response has no sections, so those received before are kept.
-  const insights = { ...told, sections: { ...partial.sections, ...told.sections } };
+  // When the connection breaks, the response has no sections, so those received before are kept. What never came is taken
+  // from the channel's last analysis, if that is fresh.
+  const earlier = answer.isCut ? known : undefined;
+  const sections = { ...earlier?.insights.sections, ...partial.sections, ...told.sections };
+  const topics = told.topics.length > 0 ? told.topics : (earlier?.insights.topics ?? []);
+  const insights = { ...told, topics, sections };
+  const isCut = answer.isCut === true && (!earlier || earlier.isCut);
   // An answer that nobody had received may have been waiting.
   const at = new Date(answer.orderedAt ?? Date.now()).toISOString();
-  const analysis = { of, insights, at };
+  const analysis = { of, insights, at, isCut };
   keepAnalysis(analysis);
   channel.set({ partial: null, analysis });
 }

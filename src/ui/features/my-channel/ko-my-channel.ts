@@ -10,6 +10,7 @@ export const CHANNEL = {
   analyse: '분석하기',
   needInput: '채널 주소나 @핸들을 적어 주세요',
   analysing: '채널을 살펴보고 있어요',
+  cut: '연결이 끊겨서 여기까지만 왔어요. 나머지도 보려면 다시 분석해 주세요',
   example: '예시',
   exampleLead: '채널을 분석하면 이렇게 보여요.',
   toPlans: '이 채널로 기획하기',
