@@ -110,7 +110,7 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     },
   };
 
-  const usageLog = createUsageLog(inUserData('usage-log.jsonl'));
+  const usageLog = createUsageLog(inUserData('usage-log.jsonl'), { account: account.sessionUserId });
 
   const fontSteps =
     brand.flavor === 'pomka'

@@ -10,7 +10,8 @@ function setUp(maxLines?: number) {
   const folder = mkdtempSync(join(tmpdir(), 'usage-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'new', 'usage-log.jsonl');
-  return { file, log: createUsageLog(file, maxLines) };
+  const state = { user: null as string | null };
+  return { file, state, log: createUsageLog(file, { account: () => state.user, maxLines }) };
 }
 
 test('only the four fields of a good row are written, under their month on the user’s calendar', async () => {
@@ -23,7 +24,24 @@ test('only the four fields of a good row are written, under their month on the u
   const row = { ...ROW, at: '2026-03-31T15:30:00.000Z', amount: 3 };
   expect(readFileSync(file, 'utf8')).toBe(`${JSON.stringify(row)}\n`);
   expect(await Promise.all(['2026-03', '2026-04', '2026'].map(log.list))).toEqual([[], [row], []]);
-  expect(await createUsageLog(join(file, 'below a file')).append(ROW)).toBe(false);
+  expect(await createUsageLog(join(file, 'below a file'), { account: () => null }).append(ROW)).toBe(false);
+});
+
+test('each user of this computer sees what he has used himself, and what an earlier version has counted', async () => {
+  const { file, state, log } = setUp();
+  await log.append(ROW);
+  const seen: Record<string, number[]> = {};
+  for (const [user, amount] of [
+    ['minsu', 2],
+    ['jiyoung', 3],
+    ['minsu', 4],
+  ] as const) {
+    state.user = user;
+    await log.append({ ...ROW, amount });
+    seen[user] = (await log.list('2026-03')).map((row) => row.amount);
+  }
+  expect(seen).toEqual({ minsu: [4, 2, 1], jiyoung: [3, 1] });
+  expect(readFileSync(file, 'utf8')).not.toMatch('minsu');
 });
 
 test('the newest lines stay, in their order, also after a line that a crash has cut off', async () => {

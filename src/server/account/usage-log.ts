@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -21,6 +22,9 @@ const USAGE_UNITS: readonly UsageUnit[] = ['count', 'chars', 'seconds'];
 const MAX_AMOUNT = 10_000_000;
 const OWNER_ONLY = 0o600;
 
+/** Tells the users of this computer apart, without their ids. */
+const markOf = (user: string) => createHash('sha256').update(user).digest('base64url').slice(0, 8);
+
 /** Keeps only these four fields, so that the log contains nothing of a project or a request. */
 function cleanRow(value: unknown): UsageRow | null {
   const { at, amount, ...named } = asRecord(value) ?? {};
@@ -36,12 +40,23 @@ const linesOf = (text: string) => text.split('\n').filter((line) => line.trim() 
 
 export type UsageLog = ReturnType<typeof createUsageLog>;
 
+interface UsageLogOptions {
+  /** The id of the user who is signed in. */
+  account(): string | null;
+  maxLines?: number;
+}
+
 /** A local log of successful AI requests, one per line. Never rejects. */
-export function createUsageLog(file: string, maxLines = 2000) {
+export function createUsageLog(file: string, { account, maxLines = 2000 }: UsageLogOptions) {
   const inTurn = createSerialQueue();
   const read = () => readFile(file, 'utf8').catch(() => '');
 
-  async function write(row: UsageRow): Promise<true> {
+  const mark = () => {
+    const user = account();
+    return user === null ? undefined : markOf(user);
+  };
+
+  async function write(row: UsageRow & { by?: string }): Promise<true> {
     await mkdir(dirname(file), { recursive: true });
     const before = await read();
     // Starts a new line if the last one was cut off by a crash, so that the new entry isn't lost.
@@ -59,14 +74,20 @@ export function createUsageLog(file: string, maxLines = 2000) {
     /** Adds an entry. Returns whether it was written. */
     async append(value: unknown): Promise<boolean> {
       const row = cleanRow(value);
-      return row !== null && inTurn(() => write(row)).catch(() => false);
+      if (!row) return false;
+      const line = { ...row, by: mark() };
+      return inTurn(() => write(line)).catch(() => false);
     },
 
-    /** The entries of a month such as "2026-03" on the user's calendar, newest first. */
+    /** The user's entries of a month such as "2026-03" on his calendar, newest first. */
     async list(month: unknown): Promise<UsageRow[]> {
       if (typeof month !== 'string' || !/^\d{4}-\d{2}$/.test(month)) return [];
+      // Entries of earlier versions name nobody, and count for everybody.
+      const mine = [undefined, mark()];
       return linesOf(await inTurn(read))
-        .flatMap((line) => cleanRow(jsonOf(line)) ?? [])
+        .map(jsonOf)
+        .filter((line) => mine.includes(asRecord(line)?.by as string | undefined))
+        .flatMap((line) => cleanRow(line) ?? [])
         .filter(({ at }) => localMonth(new Date(at)) === month)
         .reverse()
         .sort((one, other) => Date.parse(other.at) - Date.parse(one.at));
