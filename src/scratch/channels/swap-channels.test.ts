@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -324,6 +325,41 @@ test('a video that was undone comes back without an order, and another one start
 
   await put({ swaps: picture, ask: '빠르게' });
   expect(jobs()).toBe('video video video');
+});
+
+test('the film’s own video comes back without an order, and so does the photo from which it was made', async () => {
+  const { swap, change, jobs } = await setUp();
+  await change((run) => {
+    run.i2v = VIDEO.i2v;
+    run.steps.find(({ key }) => key === 'image-0')!.kind = 'photo';
+    run.steps.push({
+      key: 'video-0',
+      kind: 'video',
+      from: 'image',
+      scene: 0,
+      requestId: randomUUID(),
+      status: 'done',
+      file: 'own.mp4',
+    });
+  });
+  const { image, motion, sceneFacts } = await swap({ way: 'other', file: 'image-0.png' });
+  expect([image, sceneFacts[0]!.got]).toEqual(['image-0.png', 'photo']);
+  const again = await swap({ ...VIDEO, swaps: { 0: { image, motion } } });
+  expect([again.image, jobs()]).toEqual(['own.mp4', '']);
+  await swap({ ...VIDEO, swaps: { 0: { image: again.image, motion: 0 } } });
+  expect(jobs()).toBe('video');
+});
+
+test('another version of a film can choose the pictures that it has taken over', async () => {
+  const { swap, scenes, change } = await setUp();
+  await change((run) => {
+    run.steps = run.steps.filter(({ kind }) => kind !== 'image');
+    for (const at of [0, 1]) run.scenes[at]!.preview = `image-${at}.png`;
+  });
+  const { image, motion } = await swap({ way: 'new' });
+  expect((await scenes()).images.map(({ file }) => file)).toEqual(['image-0.png', 'image-1.png', image]);
+  const other = { way: 'other', file: 'image-1.png', swaps: { 0: { image, motion } } };
+  expect(await swap(other)).toMatchObject({ image: 'image-1.png' });
 });
 
 test('a reel with other times is thrown away, and a notice that came during that swap is not', async () => {

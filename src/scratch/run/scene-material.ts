@@ -61,7 +61,10 @@ export function swapOf(swaps: SwapTable | null | undefined, scene: number): Swap
 
 export function sceneMaterialOf(run: ScratchRun, scene: number, swaps?: SwapTable | null): Material | null {
   const file = swapOf(swaps, scene)?.image;
-  return file ? { kind: isMovie(file) ? 'video' : 'image', file } : materialOf(run, scene);
+  if (!file) return materialOf(run, scene);
+  // The film's video may have been made from the user's photo.
+  const start = startStepOf(run, scene);
+  return { kind: start?.file === file ? start.kind : isMovie(file) ? 'video' : 'image', file };
 }
 
 /** In the recording of all lines, line k belongs to the scene in entry k. */

@@ -53,17 +53,13 @@ export type OrderedVideo = Pick<RevideoStep, 'start' | 'model' | 'note' | 'file'
 interface VideoWish {
   /** What the scene shows: a picture, or a video that is to be made again. */
   shown: string | null;
-  /** The picture from which the film's own video of the scene was made. */
-  ownStart?: string | null;
   model?: string;
   wish?: string;
 }
 
 /** A video that is made again starts from the same picture as the shown one. */
-export const videoStartOf = (
-  videos: readonly OrderedVideo[],
-  { shown, ownStart = null }: Pick<VideoWish, 'shown' | 'ownStart'>,
-) => (isMovie(shown) ? (videos.find(({ file }) => file === shown)?.start ?? ownStart) : shown);
+export const videoStartOf = (videos: readonly OrderedVideo[], shown: string | null) =>
+  isMovie(shown) ? (videos.find(({ file }) => file === shown)?.start ?? null) : shown;
 
 /**
  * The video that a press gets instead of ordering another one, among those of a scene in the order of their making.
@@ -74,7 +70,7 @@ export function videoFor<Video extends OrderedVideo>(
   videos: readonly Video[],
   asked: VideoWish,
 ): Video | undefined {
-  const start = videoStartOf(videos, asked);
+  const start = videoStartOf(videos, asked.shown);
   const shownAt = videos.findIndex(({ file }) => file && file === asked.shown);
   const same = videos.filter(
     ({ start: from, model, note, used }, at) =>
@@ -136,10 +132,8 @@ export interface SwapInfo<Picture = string> {
     pending?: 'sure' | 'unsure';
     /** The picture that was ordered last can no longer be fetched. */
     lost?: true;
-    /** The videos ordered in the editor that have arrived or that the server confirmed. */
+    /** The film's own video, and those ordered in the editor that have arrived or that the server confirmed. */
     videos?: OrderedVideo[];
-    /** The picture from which the film's own video of the scene is made again. */
-    start?: string | null;
   }[];
   images: Picture[];
   /** The script is too old for drawing new pictures. */
@@ -149,8 +143,8 @@ export interface SwapInfo<Picture = string> {
 }
 
 /** The picture that the scene had at first, also when a video was made from it. */
-export const firstPictureOf = ({ file, start = null }: SwapInfo['scenes'][number]) =>
-  isMovie(file) ? start : file;
+export const firstPictureOf = ({ file, videos = [] }: SwapInfo['scenes'][number]) =>
+  videoStartOf(videos, file);
 
 /**
  * The state of the changed pictures, for the page. `thumb` is a JPEG in base64, empty when the picture can't be read.

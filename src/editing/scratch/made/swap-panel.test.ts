@@ -6,6 +6,7 @@ import { swapPanelOf } from './swap-panel.ts';
 const [A, B] = ['a.png', 'b.png'].map((file) => ({ file, thumb: file[0]! }));
 const VIDEO = { start: 'a.png', model: 'still', note: '빠르게' };
 const MADE = { ...VIDEO, file: 'new.mp4', used: true as const };
+const ofFilm = (start: string) => ({ ...MADE, start, file: 'own.mp4' });
 
 interface Case extends Partial<SwapState> {
   entry?: Partial<SwapState['scenes'][number]>;
@@ -32,17 +33,21 @@ test.each<[Case, object]>([
     { redrawText: SWAP_TEXTS.fetch, redrawWhy: undefined },
   ],
   [
-    { entry: { got: 'video', file: 'own.mp4', start: 'b.png' } },
+    { entry: { got: 'video', file: 'own.mp4', videos: [ofFilm('b.png')] } },
     { videoOnly: true, choices: [A, B], videoText: SWAP_TEXTS.videoAgain },
   ],
   [
-    { entry: { got: 'video', file: 'own.mp4', start: null } },
+    { entry: { got: 'video', file: 'own.mp4' } },
     { videoText: undefined, noneWhy: SWAP_FAILURES.nostart, choices: [A, B] },
+  ],
+  [
+    { entry: { got: 'video', file: 'own.mp4', thumb: 'p', videos: [ofFilm('photo.png')] } },
+    { choices: [A, B, { file: 'photo.png', thumb: 'p' }] },
   ],
   [{ entry: { videos: [VIDEO] } }, { videoText: SWAP_TEXTS.fetchVideo }],
   [{ entry: { videos: [VIDEO] }, wish: '느리게' }, { videoText: SWAP_TEXTS.video }],
   [{ entry: { videos: [VIDEO] }, image: 'b.png' }, { videoText: SWAP_TEXTS.video }],
-  [{ entry: { videos: [VIDEO], start: 'a.png' }, image: 'new.mp4' }, { videoText: SWAP_TEXTS.fetchVideo }],
+  [{ entry: { videos: [MADE, VIDEO] }, image: 'new.mp4' }, { videoText: SWAP_TEXTS.fetchVideo }],
   // The video was undone. The user gets it back, and another one only while the scene shows it.
   [{ entry: { videos: [MADE] } }, { videoText: SWAP_TEXTS.videoBack }],
   // The user gets his own photo back, too.
@@ -60,7 +65,11 @@ test.each<[Case, object]>([
     { videoText: SWAP_TEXTS.videoBack },
   ],
   [
-    { entry: { got: 'video', file: 'own.mp4', start: 'b.png', videos: [MADE] }, image: 'new.mp4', model: '' },
+    {
+      entry: { got: 'video', file: 'own.mp4', videos: [ofFilm('b.png'), MADE] },
+      image: 'new.mp4',
+      model: '',
+    },
     { videoText: undefined, noneWhy: SWAP_TEXTS.noVideo, choices: [A, B, { file: 'own.mp4', thumb: 'b' }] },
   ],
 ])('what a scene offers with %j', ({ entry, image, model = 'still', wish, ...more }, offered) => {

@@ -25,7 +25,7 @@ export interface SwapPanel {
   /** Why nothing new can be made. */
   noneWhy?: string;
   current: string | null;
-  /** All drawn pictures, the scene's first material, and its videos with the picture from which they start. */
+  /** All drawn pictures, the scene's first picture and video, and the videos that were made for it since. */
   choices: SwapState['images'];
   otherWhy?: string;
   /** Absent when the scene has no drawn picture. */
@@ -49,21 +49,22 @@ export function swapPanelOf(
   const swapped = image === entry.file ? undefined : image;
   const current = swapped ?? entry.file;
   const videoOnly = swapped ? isMovie(swapped) : entry.got === 'video';
-  const { videos = [], start: ownStart } = entry;
-  const there = videoFor(videos, { shown: current, ownStart, model, wish });
+  const { videos = [] } = entry;
+  const there = videoFor(videos, { shown: current, model, wish });
   const textOr = (text: string) =>
     there ? (there.used ? SWAP_TEXTS.videoBack : SWAP_TEXTS.fetchVideo) : text;
   const firstPicture = firstPictureOf(entry);
   const pictures = [...info.images, { file: firstPicture, thumb: entry.thumb ?? '' }];
-  const others = [{ file: entry.file, start: firstPicture }, ...videos].flatMap(({ file, start }) =>
-    file && !info.images.some((each) => each.file === file)
-      ? { file, thumb: pictures.find((each) => each.file === start)?.thumb ?? '' }
-      : [],
+  const firsts = [firstPicture, entry.file].map((file) => ({ file, start: firstPicture }));
+  const others = [...firsts, ...videos].flatMap(({ file, start }) =>
+    file ? { file, thumb: pictures.find((each) => each.file === start)?.thumb ?? '' } : [],
   );
-  const choices = [...info.images, ...others].filter(({ file }) => file !== current);
+  const choices = [...info.images, ...others].filter(
+    ({ file }, at, all) => file !== current && all.findIndex((each) => each.file === file) === at,
+  );
   const otherWhy = choices.length === 0 ? SWAP_TEXTS.noOther : undefined;
   if (videoOnly) {
-    const hasStart = videoStartOf(videos, { shown: current, ownStart }) !== null;
+    const hasStart = videoStartOf(videos, current) !== null;
     return {
       videoOnly,
       videoText: model && hasStart ? textOr(SWAP_TEXTS.videoAgain) : undefined,

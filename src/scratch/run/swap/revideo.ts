@@ -10,9 +10,9 @@ import { derivedId, type SceneClient } from '../materials/ai-job.ts';
 import { aiVideoFor, type ScenePending } from '../materials/ai-video.ts';
 import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
 import { checkListOf, scenePromptOf } from '../prompts.ts';
-import { fileOrNull, i2vStartOf, sceneMaterialOf } from '../scene-material.ts';
+import { fileOrNull, sceneMaterialOf } from '../scene-material.ts';
 import { type Press, type Received, sendStep, waitsFor } from './send-step.ts';
-import { videosOf } from './swap-record.ts';
+import { ownVideosOf, videosOf } from './swap-record.ts';
 
 const SECONDS = 5;
 
@@ -42,17 +42,22 @@ async function checkStart(
   return !first.ok && first.why === 'unchecked' ? check(1) : first;
 }
 
-export async function revideo(press: Press, swaps: SwapTable, hands: RevideoHands): Promise<Received> {
+export async function revideo(
+  press: Press,
+  swaps: SwapTable,
+  hands: RevideoHands,
+): Promise<Received | { ok: true; file: string; step?: undefined }> {
   const { run, scene, signal, ask, user } = press;
   const { client, model } = hands;
-  const videos = videosOf(run, scene, user);
-  const wish = { shown: shownIn(press, swaps), ownStart: i2vStartOf(run, scene), model, wish: ask };
-  const start = videoStartOf(videos, wish);
+  const videos = [...ownVideosOf(run, scene), ...videosOf(run, scene, user)];
+  const wish = { shown: shownIn(press, swaps), model, wish: ask };
+  const start = videoStartOf(videos, wish.shown);
   if (!start) return failed('nostart');
 
   // This is searched before the picture is checked, since a failed check must not block a video that is already paid
   // for.
   const open = videoFor(videos, wish);
+  if (open && !('requestId' in open)) return { ok: true, file: open.file };
   const verdict = !open && run.check ? await checkStart(press, client, start) : null;
   if (signal.aborted) return failed('cancelled');
   if (verdict && !verdict.ok) return { ...failed('unfit'), why: verdict.why };

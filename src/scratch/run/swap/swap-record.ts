@@ -4,7 +4,7 @@ import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isFlowFile } from '#shared/scratch/ids.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import type { SwapInfo, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
+import type { OrderedVideo, SwapInfo, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
 import { flowFoldersIn, planExpiredOf, SERVER_KEEP_MS, swapStepsOf } from '../record/clean-up.ts';
 import { loadRun, saveRun } from '../record/run-file.ts';
 import { imageOptionOf } from '../record/run-steps.ts';
@@ -27,12 +27,26 @@ const receivedFiles = (steps: readonly { status: string; file?: string; bad?: tr
 
 const pictureSteps = ({ steps }: ScratchRun) => steps.filter(({ kind }) => kind === 'image');
 
-export const pictureFiles = (run: ScratchRun) =>
-  receivedFiles([...pictureSteps(run), ...(run.redraws ?? [])]);
+/**
+ * The pictures that were there before the film was begun. Another version of a film takes over those of the first one,
+ * and no step of its own has made them. A stock photo stays in its scene, which names the photographer.
+ */
+const earlierPictures = ({ picks, scenes }: ScratchRun) =>
+  scenes.flatMap(({ preview, credit }, scene) =>
+    picks[scene] === 'image' && !credit && isFlowFile(preview) ? preview : [],
+  );
 
-/** What can take the place of a scene's first material: any drawn picture, and the videos that were made for it. */
+export const pictureFiles = (run: ScratchRun) => [
+  ...new Set([...earlierPictures(run), ...receivedFiles([...pictureSteps(run), ...(run.redraws ?? [])])]),
+];
+
+/**
+ * What can take the place of a scene's first material: any drawn picture, the one from which the film has made the
+ * scene's video, and the videos that were made for it since.
+ */
 const replacementsFor = (run: ScratchRun, scene: number) => [
   ...pictureFiles(run),
+  ...ownVideosOf(run, scene).map(({ start }) => start),
   ...receivedFiles((run.revideos ?? []).filter((step) => step.scene === scene)),
 ];
 
@@ -72,6 +86,13 @@ export const pendingRedraw = (run: ScratchRun, scene: number, user: string | nul
 export const videosOf = (run: ScratchRun, scene: number, user: string | null) =>
   (run.revideos ?? []).filter((step) => step.scene === scene && isGood(step) && isFor(user, run, step));
 
+/** The video that the film itself has made from a picture of the scene. It was in the project from the beginning. */
+export function ownVideosOf(run: ScratchRun, scene: number): (OrderedVideo & { file: string })[] {
+  const { kind, file } = materialOf(run, scene) ?? {};
+  const [start, model] = [i2vStartOf(run, scene), run.i2v?.model];
+  return kind === 'video' && isFlowFile(file) && start && model ? [{ start, model, file, used: true }] : [];
+}
+
 export const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
   status === 'sent' && nowMs - sentAt! > SERVER_KEEP_MS;
 
@@ -108,8 +129,10 @@ export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): S
       file: fileOrNull(material?.file),
       pending: kind === 'lost' ? undefined : kind,
       lost: kind === 'lost' || last?.status === 'lost' || undefined,
-      videos: videos.map(({ start, model, note, file, used }) => ({ start, model, note, file, used })),
-      start: i2vStartOf(run, scene),
+      videos: [
+        ...ownVideosOf(run, scene),
+        ...videos.map(({ start, model, note, file, used }) => ({ start, model, note, file, used })),
+      ],
     };
   });
   return { scenes, images: pictureFiles(run), expired: planExpiredOf(run, nowMs), full: redrawFull(run) };
