@@ -11,8 +11,10 @@ import { withReplaced } from '#ui/kit/state/earlier.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {
+  hasNoInput,
   isPreviewing,
   type LostPlan,
+  materialFor,
   type PageState,
   page,
   type Script,
@@ -102,6 +104,8 @@ function scriptOf(
   return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
 }
 
+const STALE = { at: 'plan', text: MESSAGES.stale } as const;
+
 /** What a press would ask for now. */
 const wantedPlan = (state: PageState) =>
   planRequest(
@@ -130,14 +134,21 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
-  const { script, earlierScripts, lostPlans } = page.get();
+  const { script, earlierScripts, lostPlans, message } = page.get();
   const others = lostPlans.filter(({ request }) => !same(request, lost.request));
+  const isStale = !hasNoInput(page.get()) && !same(wantedPlan(page.get()), lost.request);
   // The user may be working with the present script, so this one lies behind it until he asks for it.
   page.set({
     lostPlans: script && fetched ? [...others, { ...lost, arrivedAt: fetched.at }] : others,
     earlierScripts: withReplaced(earlierScripts, script && fetched),
-    // It doesn't belong to the film that is being made from the earlier one.
-    ...(!script && fetched && { script: fetched, flow: null }),
+    ...(!script &&
+      fetched && {
+        script: fetched,
+        // It doesn't belong to the film that is being made from the earlier one.
+        flow: null,
+        message: isStale ? STALE : message?.at === 'settings' ? null : message,
+        ...materialFor(fetched),
+      }),
   });
   return true;
 }
@@ -186,6 +197,6 @@ export async function askPlan(): Promise<void> {
   const script = scriptOf({ request, input }, answer, offered);
   if (!script) return sayFailure('settings', MESSAGES.unusablePlan);
   const isStale = page.get().revision !== state.revision;
-  showScript(script, isStale ? { at: 'plan', text: MESSAGES.stale } : null);
+  showScript(script, isStale ? STALE : null);
   fetchLostPlans();
 }

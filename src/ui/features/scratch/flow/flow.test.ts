@@ -8,7 +8,7 @@ import { auth } from '#ui/account/auth-store.ts';
 import { endSheets, sheets } from '#ui/account/sheets.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { go, placeNow } from '#ui/places/place.ts';
-import { PLAN as TEXTS } from '../ko-scratch.ts';
+import { MESSAGES, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
 import { askFeels, choicesOf } from './feel-flow.ts';
@@ -487,6 +487,35 @@ test('a project that can’t be read is never written over, and a made video tel
   expect(madeNews.get().news?.lacks).toBe(
     '장면 2, 4에는 목소리가 없어요 · 장면 2개는 다른 재료로 대신했어요',
   );
+});
+
+test('a script that is left when a film is ready comes back with its photos and the voice that was heard', async () => {
+  const photos = [{ path: '/a.jpg', base64: 'AA==', width: 1, height: 1 }];
+  editInput({ photos });
+  page.set({ voiceId: 'v-0123456789' });
+  await askPlan();
+  core.voice.mockResolvedValue({ ok: true, file: 'v.mp3' });
+  await listenScene(1);
+  await askPlan();
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  expect(page.get()).toMatchObject({ script: null, input: { photos: [] } });
+  backToEarlierScript();
+  expect(page.get()).toMatchObject({ voiceId: 'v-0123456789', input: { text: '고양이 이야기', photos } });
+});
+
+test('a late script says when it was written for other material than the page shows', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  await askPlan();
+  editInput({ text: '강아지 이야기' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.get()).toMatchObject({
+    script: { input: { text: '고양이 이야기' } },
+    message: { at: 'plan', text: MESSAGES.stale },
+  });
 });
 
 test('a link that is still being read when a film is ready stays for the next one', async () => {

@@ -9,7 +9,7 @@ import {
   withItems,
 } from '#editing/scratch/asking/input.ts';
 import type { PlanQuestion, ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
-import { FIRST_TEMPLATE } from '#editing/scratch/ko-templates.ts';
+import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
 import type { FitSeconds } from '#shared/scratch/plan.ts';
@@ -106,6 +106,20 @@ export function undoEmptying(): void {
   if (!page.get().script) backToEarlierScript();
 }
 
+/**
+ * What the page shows beside a script. Where it has been emptied, it gets back the material from which the script was
+ * written, since the film leaves out photos that the page doesn't have, and the voice in which its lines were heard.
+ */
+export const materialFor = ({ input, request, planned }: Script): Partial<PageState> =>
+  hasNoInput(page.get())
+    ? {
+        input,
+        template: templateOf(request.template) ?? FIRST_TEMPLATE,
+        seconds: request.seconds,
+        voiceId: planned.voices?.at(-1)?.voiceId || page.get().voiceId,
+      }
+    : {};
+
 export function backToEarlierScript(): void {
   const { script, earlierScripts, lostPlans } = page.get();
   const { latest = script, earlier } = takeBack(earlierScripts, script);
@@ -116,6 +130,7 @@ export function backToEarlierScript(): void {
     lostPlans: lostPlans.filter(({ arrivedAt }) => !arrivedAt || arrivedAt !== latest?.at),
     flow: null,
     message: null,
+    ...(latest && materialFor(latest)),
   });
 }
 
