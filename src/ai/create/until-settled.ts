@@ -5,6 +5,7 @@
 import { type Patience, untilFinal } from '#kit/patience.ts';
 import { failed } from '#shared/answer.ts';
 import type { AiFailure } from './ai-create-client.ts';
+import { reasonForUser } from './pick-job.ts';
 
 const UNSURE_REASONS = ['unavailable', 'auth', 'account', 'canceled', 'busy'];
 /** The server refuses with these before it looks up the id, so they say nothing about an earlier request. */
@@ -14,7 +15,7 @@ export const SAYS_NOTHING = ['off', 'consent', 'notfound'];
 export interface Waits {
   /** Why the signed-in user can't receive what was ordered; null when he can. */
   obstacle(): 'auth' | 'account' | null;
-  /** Null when the server has answered again. */
+  /** Called with what the user is told, or null when the server has answered again. */
   onWait(reason: string | null): void;
   patience?: Patience;
 }
@@ -53,7 +54,7 @@ export async function untilSettled<Answer extends { ok: true } | AiFailure>(
       const saysNothing = mayBeHeld && !told.jobId && SAYS_NOTHING.includes(told.reason);
       if (!saysNothing && !isUnsure(told)) return true;
       mayBeHeld ||= !told.unsent;
-      waits.onWait(told.reason);
+      waits.onWait(reasonForUser(told));
       return false;
     },
     signal,

@@ -413,6 +413,18 @@ test('a broken record is listed and never written over with new ids, and a stop 
   expect(scratch.ledger).toMatchObject([{ requestId: stored.steps[0]!.requestId }]);
 });
 
+test('a script and a film tell which limit the user has reached, and the film goes on when that is renewed', async () => {
+  const { ask, standIn, pushes } = await setUp();
+  const refuse = (times: number) =>
+    standIn.fail('POST /api/ai-create', { status: 429, json: { error: 'daily' } }, times);
+  refuse(1);
+  const request = { template: 'product', seconds: 30, input: { text: '텀블러' } };
+  expect(await ask('plan', request)).toMatchObject({ ok: false, reason: 'daily' });
+  refuse(2);
+  expect(await ask('run', bodyOf(['card']))).toMatchObject({ ok: true });
+  expect(pushes.flatMap(({ waiting }) => (waiting === undefined ? [] : waiting))).toEqual(['daily', null]);
+});
+
 test('the list has a flow that will soon be removed first, then the newest', async () => {
   const { ask, root } = await setUp();
   for (let at = 0; at < 7; at += 1)

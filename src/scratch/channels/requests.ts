@@ -56,6 +56,8 @@ export interface MaterialFailure {
   unsent?: true;
   /** Why the check refused a picture. */
   why?: string;
+  /** The limit that the user has reached, in the server's word. `reason` is then "busy". */
+  limit?: string;
 }
 
 /** `file` is the name by which a run request refers to the picture or voice. A card has none. */

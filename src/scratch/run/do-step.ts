@@ -4,6 +4,7 @@
  */
 
 import { basename } from 'node:path';
+import { reasonForUser } from '#ai/create/pick-job.ts';
 import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { isUnsure } from '#ai/create/until-settled.ts';
 import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
@@ -153,7 +154,7 @@ async function attempt(running: Running, step: SceneStep, isRepeat: boolean): Pr
       step.reserved = true;
       return failStep(running, step, reason, true);
     }
-    if (isUnsure(answer)) throw new Pause(reason);
+    if (isUnsure(answer)) throw new Pause(reasonForUser(answer));
     if (reason === 'notfound' && step.kind === 'image' && run.planId) {
       run.planExpired = true;
       return failStep(running, step, 'expired');

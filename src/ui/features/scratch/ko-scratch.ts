@@ -2,6 +2,7 @@ import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 import type { BoardCard, BoardGroup } from '#shared/scratch/run.ts';
 import { clockSeconds, clockText, durationText } from '#shared/time-text.ts';
+import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 
 export const PAGE = {
   title: '영상 없이 만들기',
@@ -161,6 +162,9 @@ export const RUN = {
 /** Messages by the reason for which a run waits. */
 export const WAITING = {
   unavailable: '서버의 대답을 기다리고 있어요. 인터넷이 끊겼어도 연결되면 저절로 이어서 만들어요',
+  daily: '오늘 만들 수 있는 만큼 다 만들었어요. 내일 이어서 만들어요',
+  limit: '만들 수 있는 양을 다 썼어요. 다시 채워지면 이어서 만들어요',
+  budget: '지금은 서버가 더 만들 수 없어서 기다리고 있어요. 다시 되면 이어서 만들어요',
   failed: 'AI 서버가 잠시 대답하지 않아 기다리고 있어요. 다시 되면 저절로 이어서 만들어요',
 };
 
@@ -233,6 +237,9 @@ const OF_SERVER = {
   auth: '로그인하면 쓸 수 있어요',
   account: '로그인한 계정이 바뀌었어요. 다시 눌러 주세요',
   busy: '서버가 붐벼요. 잠시 뒤에 다시 해 주세요',
+  daily: AI_FAILURES.daily!,
+  limit: AI_FAILURES.limit!,
+  budget: AI_FAILURES.budget!,
   blocked: '이 내용으로는 만들 수 없어요. 표현을 바꿔 주세요',
   space: FULL_DISK,
 };

@@ -7,6 +7,7 @@ import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { endSheets, sheets } from '#ui/account/sheets.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
+import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
@@ -404,6 +405,13 @@ test('a voice whose answer was lost is fetched without another press, which then
   await listenScene(1);
   expect(new Set(core.voice.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
   expect(page.get().script).toMatchObject({ asked: {}, planned: { voices: [{ scene: 1, file: 'v.mp3' }] } });
+});
+
+test('who has reached a limit is told so beside the scene', async () => {
+  await askPlan();
+  core.asset.mockResolvedValue({ ok: false, reason: 'busy', limit: 'daily', unsent: true });
+  await previewScene(1);
+  expect(page.get().message).toMatchObject({ at: 1, text: AI_FAILURES.daily });
 });
 
 test('a picture for which the user has refused the terms is never ordered by itself', async () => {

@@ -34,6 +34,9 @@ const UNSETTLED = ['unavailable', 'auth', 'terms', 'age', 'off', 'canceled', 'bu
 const isSettled = ({ reason = 'unavailable', refunded, jobId, paidFetchFailed }: Partial<MaterialFailure>) =>
   !paidFetchFailed && (refunded || (reason === 'upstream' ? Boolean(jobId) : !UNSETTLED.includes(reason)));
 
+/** What the user is told about a failure. */
+const whyOf = ({ limit, reason }: Partial<MaterialFailure>) => limit ?? reason;
+
 /** Notes the id under which something was requested, or forgets it. */
 function noteAsked({ settings }: Script, key: string, requestId?: string): void {
   const { script } = page.get();
@@ -111,7 +114,7 @@ export async function listenScene(scene: number): Promise<void> {
   page.set({ listening: null });
   if (!answer.ok) {
     fetchLost();
-    return sayFailure(scene, failureText(FAILURES.listen, answer.reason));
+    return sayFailure(scene, failureText(FAILURES.listen, whyOf(answer)));
   }
 
   const { file, audioBase64 } = answer;
@@ -265,7 +268,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   if (!isShown(script)) return false;
   page.set({ drawing: page.get().drawing.filter((each) => each !== scene) });
   if (!showPicture(request, requestId, answer)) {
-    sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : answer.reason));
+    sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : whyOf(answer)));
     fetchLost();
     return false;
   }
