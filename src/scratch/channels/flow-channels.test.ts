@@ -425,6 +425,14 @@ test('a script and a film tell which limit the user has reached, and the film go
   expect(pushes.flatMap(({ waiting }) => (waiting === undefined ? [] : waiting))).toEqual(['daily', null]);
 });
 
+test('nothing is ordered for a film whose video is no longer there', async () => {
+  const { ask, scratch, dir, scratchPickedVideos } = await setUp();
+  const clip = { path: '/gone.mp4', start: 0, end: 1 };
+  scratchPickedVideos.add(clip.path);
+  const answer = await ask('run', bodyOf([{ pick: 'own-video', clip }, 'image']));
+  expect([answer, scratch.ledger, existsSync(dir)]).toEqual([{ ok: false, reason: 'moved' }, [], false]);
+});
+
 test('the list has a flow that will soon be removed first, then the newest', async () => {
   const { ask, root } = await setUp();
   for (let at = 0; at < 7; at += 1)

@@ -16,13 +16,13 @@ import type { SceneClient } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
-import { copyOwnPhotos } from '../run/record/own-copies.ts';
+import { copyOwnFiles } from '../run/record/own-copies.ts';
 import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
 import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
 import { runSummary } from '../run/run-views.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import { fetchOrdered } from '../run/swap/fetch-ordered.ts';
-import { narrowRun } from './narrow-run.ts';
+import { hasMovedVideo, narrowRun } from './narrow-run.ts';
 import type { FlowServices } from './services.ts';
 import { createStoryBoards } from './story-board.ts';
 
@@ -33,7 +33,7 @@ const ROWS_MAX = 5;
 
 type Asked =
   { readonly flow?: unknown; readonly projectId?: unknown; readonly ahead?: unknown } | null | undefined;
-type Start = (dir: string) => Promise<ScratchRun | 'broken' | 'notfound'>;
+type Start = (dir: string) => Promise<ScratchRun | 'broken' | 'notfound' | 'moved'>;
 
 export type FlowRuns = ReturnType<typeof createFlowRuns>;
 
@@ -175,11 +175,13 @@ export function createFlowRuns(services: FlowServices) {
   async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
     const found = await stored(dir);
     if (typeof found !== 'string') return found;
+    // Text cards would take its place, and the rest of the film would be paid for.
+    if (await hasMovedVideo(payload, intake)) return 'moved';
     const body = await narrowRun(payload, dir, intake);
     const run = found === 'broken' ? salvageRun(await readRunFile(dir), body) : newRun(body);
     if (!run) return found;
     run.account = services.account() ?? undefined;
-    await copyOwnPhotos(run, dir);
+    await copyOwnFiles(run, dir);
     if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
     await saveRun(dir, run);
     return run;

@@ -27,6 +27,14 @@ function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
   return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);
 }
 
+/** The paths that were picked, also of files on a drive that isn't connected now. */
+const pickedAmong = async (picked: ReadonlySet<string>, paths: readonly unknown[]) => [
+  ...new Set([
+    ...(await allPicked(picked, paths)),
+    ...paths.filter(isText).filter((path) => picked.has(path)),
+  ]),
+];
+
 export type KeptPage = ReturnType<typeof createKeptPage>;
 
 export function createKeptPage(root: string, { scratchPickedPhotos, scratchPickedVideos }: PickedPaths) {
@@ -37,8 +45,8 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
 
   async function write(version: Version): Promise<void> {
     const page = asRecord(version.value) ?? {};
-    const photos = await allPicked(scratchPickedPhotos, pathsIn(page, 'photos'));
-    const videos = await allPicked(scratchPickedVideos, pathsIn(page, 'videos'));
+    const photos = await pickedAmong(scratchPickedPhotos, pathsIn(page, 'photos'));
+    const videos = await pickedAmong(scratchPickedVideos, pathsIn(page, 'videos'));
     await mkdir(root, { recursive: true });
     await replaceFile(filePath, JSON.stringify({ version: 1, page, photos, videos }), { mode: 0o600 });
     written = version;

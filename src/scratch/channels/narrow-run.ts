@@ -11,6 +11,13 @@ import { scratchFileIn } from '../intake/flow-files.ts';
 import { allPicked, type PickedPaths, pickedPhoto } from '../intake/picked-paths.ts';
 import { creditBeside } from '../run/materials/place.ts';
 
+/** Whether a scene names a video that the user has picked and that is no longer there. */
+export async function hasMovedVideo(payload: unknown, { scratchPickedVideos }: PickedPaths) {
+  const clips = listOf(asRecord(payload)?.scenes).map((scene) => asRecord(asRecord(scene)?.clip));
+  const named = clips.flatMap((clip) => (scratchPickedVideos.has(`${clip?.path}`) ? clip!.path : []));
+  return (await allPicked(scratchPickedVideos, named)).length < named.length;
+}
+
 export async function narrowRun(payload: unknown, dir: string, picked: PickedPaths) {
   const body = asRecord(payload) ?? {};
   const isFull = !isChurch();

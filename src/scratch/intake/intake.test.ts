@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -63,14 +71,24 @@ function rig(services: Partial<ReadServices> = {}) {
   return { ...intake, read, cut, lines, dispose };
 }
 
-test('a photo that the user moves after choosing it is still there for the film', async () => {
-  const { read, scratchPickedPhotos } = rig();
+test('a photo or video that the user moves after choosing it is still there for the film', async () => {
+  const { read, cut, scratchPickedPhotos } = rig();
   const given = await photo('moved.jpg', 600, 400);
   const [first] = (await read('photos', { paths: [given] })).photos;
   const [again] = (await read('photos', { paths: [given] })).photos;
   rmSync(given);
   expect(await pickedPhoto(scratchPickedPhotos, first!.path)).toMatch(/moved\.jpg$/);
   expect(again!.path).toBe(first!.path);
+
+  const film = at('moved.mp4');
+  copyFileSync(video, film);
+  const paths = [film];
+  const chosen = await read('videos', { paths });
+  if (!chosen.ok) throw new Error(chosen.reason);
+  const { path } = chosen.videos[0]!;
+  expect(await read('videos', { paths })).toMatchObject({ videos: [{ path }] });
+  rmSync(film);
+  expect(await cut(path)).toMatchObject({ ok: true });
 });
 
 test('photos are sorted, and only those that were read may be named later', async () => {
@@ -118,7 +136,7 @@ test('a video is cut only after it was read, or when a stored flow names it', as
   const { read, cut, lines, dispose } = rig();
   expect(await cut(video)).toEqual({ ok: false, reason: 'invalid' });
   expect(await read('videos', { paths: ['video.mp4', at('gone.mp4'), at('link.mp4')] })).toMatchObject({
-    videos: [{ index: 1, path: video }],
+    videos: [{ index: 1, path: expect.stringMatching(/held.own-\w+.video\.mp4$/) }],
     failed: [{ index: 0, reason: 'unreadable' }],
   });
   expect(lines).toEqual(['videos 1 failed 1']);

@@ -22,7 +22,7 @@ import { fnv1aKey } from '#shared/text-key.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { writeWhole } from '../run/materials/place.ts';
-import { copyOwnPhoto } from '../run/record/own-copies.ts';
+import { copyOwnPhoto, copyOwnVideo } from '../run/record/own-copies.ts';
 import { readDoc } from './documents/read-doc.ts';
 import type { LinkReader } from './links/link-reader.ts';
 import { spreadPick } from './photos/photo-kind.ts';
@@ -50,6 +50,7 @@ export interface ReadServices {
 }
 
 type Reading = PickedPaths & ReadServices;
+type ReadVideo = VideosReadResult['videos'][number];
 
 const newStamp = () => randomUUID().slice(0, 8);
 const textsOf = (list: unknown) =>
@@ -87,12 +88,19 @@ async function scratchSortPhotos(
   }
 }
 
-/** The same photo is kept once, so that the page recognises it. */
+/** The same photo or video is kept once, so that the page recognises it. */
+const keptFolderOf = (given: string, { heldDir }: Reading) => join(heldDir(), `own-${fnv1aKey(given)}`);
+
 async function keptPhoto(photo: SortedPhoto, given: string, reading: Reading): Promise<SortedPhoto> {
-  const folder = join(reading.heldDir(), `own-${fnv1aKey(given)}`);
-  const path = await copyOwnPhoto(given, folder);
+  const path = await copyOwnPhoto(given, keptFolderOf(given, reading));
   await addPicked(reading.scratchPickedPhotos, path);
   return { ...photo, path };
+}
+
+async function keptVideo(video: ReadVideo, reading: Reading): Promise<ReadVideo> {
+  const path = await copyOwnVideo(video.path, keptFolderOf(video.path, reading));
+  await addPicked(reading.scratchPickedVideos, path);
+  return { ...video, path };
 }
 
 async function readPhotos(paths: readonly string[], reading: Reading): Promise<ShrinkResult<SortedPhoto>> {
@@ -206,7 +214,7 @@ export async function readInput(
   if (kind === 'videos' && !isChurch) {
     const read = await readVideos(paths.filter(isAbsolute).slice(0, SCRATCH_VIDEOS_MAX), reading);
     log(`videos ${read.videos.length} failed ${read.failed.length}`);
-    return read;
+    return { ...read, videos: await Promise.all(read.videos.map((video) => keptVideo(video, reading))) };
   }
   return { ok: false, reason: 'failed' };
 }

@@ -1,28 +1,54 @@
-/** The user may move his photos while a film is planned or paused, so the application works with copies of them. */
-import { constants, copyFile, mkdir } from 'node:fs/promises';
+/** The user may move his photos and videos while a film is planned or paused, so the application works with copies. */
+import { constants, copyFile, link, mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { rm } from '#kit/patient-files.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
+import { realPathOf } from '../../intake/picked-paths.ts';
 
-/** Returns the path of the copy, or that of the photo if it can't be copied. */
-export async function copyOwnPhoto(path: string, dir: string): Promise<string> {
+type Copy = (from: string, to: string) => Promise<unknown>;
+
+const copyPhoto: Copy = (from, to) => copyFile(from, to, constants.COPYFILE_FICLONE);
+
+/** A video may have gigabytes. So its copy shares them: it is a clone, or another name of the same file. */
+const copyVideo: Copy = async (from, to) => {
+  await rm(to, { force: true });
+  await copyFile(from, to, constants.COPYFILE_FICLONE_FORCE).catch(() => link(from, to));
+};
+
+/** Returns the path of the copy, or that of the file if it can't be copied. */
+async function copyInto(dir: string, path: string, copy: Copy): Promise<string> {
   // The film's project tells the photo's name.
-  const copy = join(dir, basename(path));
+  const to = join(dir, basename(path));
   return mkdir(dir, { recursive: true })
-    .then(() => copyFile(path, copy, constants.COPYFILE_FICLONE))
+    .then(() => copy(path, to))
     .then(
-      () => copy,
+      () => to,
       () => path,
     );
 }
 
-/** Names copies in the flow's folder instead of the photos. */
-export async function copyOwnPhotos(run: ScratchRun, dir: string): Promise<void> {
-  const paths = [...run.scenes, ...(run.spares ?? [])].flatMap(({ photo }) => photo ?? []);
+export const copyOwnPhoto = (path: string, dir: string) => copyInto(dir, path, copyPhoto);
+export const copyOwnVideo = (path: string, dir: string) => copyInto(dir, path, copyVideo);
+
+/** Names copies in the flow's folder instead of the user's files. */
+export async function copyOwnFiles(run: ScratchRun, dir: string): Promise<void> {
+  const photos = [...run.scenes, ...(run.spares ?? [])].flatMap(({ photo }) => photo ?? []);
   const copies = new Map<string, string>();
-  for (const [index, path] of [...new Set([...paths, ...(run.productRefs ?? [])])].entries())
-    copies.set(path, await copyOwnPhoto(path, join(dir, 'own', String(index))));
+  const copyAll = async (paths: readonly string[], copy: typeof copyOwnPhoto) => {
+    for (const path of new Set(paths))
+      copies.set(path, await copy(path, join(dir, 'own', String(copies.size))));
+  };
+  await copyAll([...photos, ...(run.productRefs ?? [])], copyOwnPhoto);
+  await copyAll(
+    run.scenes.flatMap(({ clip }) => clip?.path ?? []),
+    copyOwnVideo,
+  );
   const copyOf = (path: string) => copies.get(path)!;
-  for (const scene of run.scenes) scene.photo &&= copyOf(scene.photo);
+  for (const scene of run.scenes) {
+    scene.photo &&= copyOf(scene.photo);
+    // A resumed flow may cut only a video whose real path its record tells.
+    if (scene.clip) scene.clip.path = (await realPathOf(copyOf(scene.clip.path))) ?? scene.clip.path;
+  }
   for (const spare of run.spares ?? []) spare.photo = copyOf(spare.photo);
   run.productRefs = run.productRefs?.map(copyOf);
 }

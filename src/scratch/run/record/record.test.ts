@@ -6,7 +6,7 @@ import { testFolder } from '../../../../test/fixtures/ai-client.ts';
 import { bodyOf, runOf, type TestScene } from '../testing/flows.ts';
 import { pruneRuns, sweepScratchParts } from './clean-up.ts';
 import { newRun, salvageRun } from './new-run.ts';
-import { copyOwnPhotos } from './own-copies.ts';
+import { copyOwnFiles } from './own-copies.ts';
 import { loadRun, saveRun } from './run-file.ts';
 
 const DAY = 24 * 60 * 60_000;
@@ -73,19 +73,22 @@ test.each<[TestScene[], object, string]>([
   expect(words.filter(Boolean).join(' ')).toBe(`${expected} bake project`.trim());
 });
 
-test('a flow keeps its photos when the user moves them, and one that is gone already breaks nothing', async () => {
+test('a flow keeps its photos and videos when the user moves them, and one that is gone already breaks nothing', async () => {
   const dir = testFolder();
-  const [photo, gone] = [join(dir, '한라봉.png'), join(dir, 'gone.png')];
-  writeFileSync(photo, 'picture');
+  const [photo, video, gone] = ['한라봉.png', 'a.mp4', 'gone.png'].map((name) => join(dir, name));
+  writeFileSync(photo!, 'picture');
+  writeFileSync(video!, 'film');
   const run = runOf(
     [
       { pick: 'photo', photo },
       { pick: 'photo', photo: gone },
+      { pick: 'own-video', clip: { path: video!, start: 0, end: 1 } },
     ],
     { productRefs: [photo] },
   );
-  await copyOwnPhotos(run, join(dir, 'flow'));
-  rmSync(photo);
+  await copyOwnFiles(run, join(dir, 'flow'));
+  for (const path of [photo, video]) rmSync(path!);
+  expect(readFileSync(run.scenes[2]!.clip!.path, 'utf8')).toBe('film');
   const [own, missing] = run.scenes.map((scene) => scene.photo!);
   expect([readFileSync(own!, 'utf8'), basename(own!)]).toEqual(['picture', '한라봉.png']);
   expect([run.productRefs, missing]).toEqual([[own], gone]);
