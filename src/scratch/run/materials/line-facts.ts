@@ -5,7 +5,7 @@
 import { DETERMINERS, isTitled } from '#captions/korean-breaks.ts';
 import { roleOf, type WordRole } from '#captions/korean-words.ts';
 import { DENIED, STOP_WORDS, VAGUE_NOUNS } from '#editing/script/speech-words.ts';
-import { PARTICLES, splitParticle } from '#shared/particles.ts';
+import { PARTICLES, SHORT_STEM_PARTICLES, splitParticle } from '#shared/particles.ts';
 import { maySayFull, pricesIn, statedPrice } from '#shared/scratch/prices.ts';
 
 const HOUR = '(?:\\d{1,2}|열한|열두|[한두세네열]|다섯|여섯|일곱|여덟|아홉)';
@@ -106,7 +106,10 @@ const TOLD_FROM_ANOTHER = /(?:전|이튿|다음 ?|그)날$|당일$|그때$/;
 function nameOf(words: readonly string[]): string | undefined {
   const { stem, particle } = splitParticle(words.at(-1)!);
   const name = [...words.slice(0, -1), stem + (/^들(?=.)/.exec(particle)?.[0] ?? '')].join(' ');
+  // 미만은 is 미만 with 은, not 미 with 만은.
+  const isTorn = stem.length === 1 && particle !== '' && !SHORT_STEM_PARTICLES.includes(particle);
   const isVague =
+    isTorn ||
     DETERMINERS.has(name) ||
     VAGUE_NOUNS.has(name) ||
     STOP_WORDS.ko!.has(name) ||
