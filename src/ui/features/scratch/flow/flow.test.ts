@@ -497,20 +497,24 @@ test('a project that can’t be read is never written over, and a made video tel
   );
 });
 
-test('a script that is left when a film is ready comes back with its photos and the voice that was heard', async () => {
-  const photos = [{ path: '/a.jpg', base64: 'AA==', width: 1, height: 1 }];
-  editInput({ photos });
+test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {
+  const [first, second] = ['a', 'b'].map((path) => [{ path, base64: path, width: 1, height: 1 }]);
+  editInput({ photos: first });
   page.set({ voiceId: 'v-0123456789' });
   await askPlan();
   core.voice.mockResolvedValue({ ok: true, file: 'v.mp3' });
   await listenScene(1);
+  editInput({ photos: second });
+  await askPlan();
   await askPlan();
   core.load.mockResolvedValue({ ok: true });
   core.run.mockImplementation(async (run) => built(run));
   await runScript();
   expect(page.get()).toMatchObject({ script: null, input: { photos: [] } });
   backToEarlierScript();
-  expect(page.get()).toMatchObject({ voiceId: 'v-0123456789', input: { text: '고양이 이야기', photos } });
+  expect(page.get().input).toMatchObject({ text: '고양이 이야기', photos: second });
+  backToEarlierScript();
+  expect(page.get()).toMatchObject({ voiceId: 'v-0123456789', input: { photos: first } });
 });
 
 test('a late script says when it was written for other material than the page shows', async () => {

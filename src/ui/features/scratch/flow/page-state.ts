@@ -110,15 +110,18 @@ export function undoEmptying(): void {
  * What the page shows beside a script. Where it has been emptied, it gets back the material from which the script was
  * written, since the film leaves out photos that the page doesn't have, and the voice in which its lines were heard.
  */
-export const materialFor = ({ input, request, planned }: Script): Partial<PageState> =>
-  hasNoInput(page.get())
-    ? {
-        input,
-        template: templateOf(request.template) ?? FIRST_TEMPLATE,
-        seconds: request.seconds,
-        voiceId: planned.voices?.at(-1)?.voiceId || page.get().voiceId,
-      }
-    : {};
+export function materialFor({ input, request, planned }: Script): Partial<PageState> {
+  const { revision, script, input: before, voiceId } = page.get();
+  // The user has typed nothing since it came with the script that is shown.
+  const isOfScript = revision === 0 && before === script?.input;
+  if (!hasNoInput(page.get()) && !isOfScript) return {};
+  return {
+    input,
+    template: templateOf(request.template) ?? FIRST_TEMPLATE,
+    seconds: request.seconds,
+    voiceId: planned.voices?.at(-1)?.voiceId || voiceId,
+  };
+}
 
 export function backToEarlierScript(): void {
   const { script, earlierScripts, lostPlans } = page.get();
