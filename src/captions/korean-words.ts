@@ -84,13 +84,15 @@ const VERB_DO = /(와|나|가|타|자|사|서|커|봐|춰)도$/;
 const OPEN_STEM = /([하되시]|^[두주보가오서사쉬])는$/;
 /** Other endings of verbs and adjectives before a noun, mostly of the past. */
 const PAST =
-  /[가-힣]([한된던운린친킨른]|[하으]신|[아어라러]간|[아어]온|[아어가나려와]오는|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
+  /[가-힣]([한된던운린친킨른]|(?<=[만힘잠물])든|[하으]신|[아어라러]간|[아어]온|[아어가나려와]오는|짜리|[었았했겠있없]다는|[자라냐]는|[하으되사가보]려는)$/;
 
 /** Short verbs in their polite form: "와 주신 분", "오실 때". */
 const POLITE = /^[하주오가보드계][신실]$/;
 
 /** Verbs that describe a noun together with the verb before them: "알려 준 비법", "가 본 식당". */
 const HELPING = /^[준본온둔]$/;
+/** One syllable in ㅏ or ㅓ, which is always a verb before them: "싸 준", "사 온". */
+const SHORT_BEFORE_HELPING = /^[\u1100-\u1112][\u1161\u1165]$/;
 
 /** Words that only verbs, adjectives and adverbs follow. */
 const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아주|훨씬)$/;
@@ -143,7 +145,10 @@ const isNounWithNeun = (word: string, before: string) =>
 
 function isModifier(word: string, before: string): boolean {
   if (CLOSED_STEM.test(word) || OPEN_STEM.test(word) || PAST.test(word) || POLITE.test(word)) return true;
-  if (HELPING.test(word)) return CONVERB.test(before) || SHORT_CONVERB.test(before);
+  if (HELPING.test(word))
+    return (
+      CONVERB.test(before) || SHORT_CONVERB.test(before) || SHORT_BEFORE_HELPING.test(before.normalize('NFD'))
+    );
   if (!/[가-힣]는$/.test(word)) return false;
   // "코 고는" and "줄 서는" are verbs with their objects, "내 차는" and "두 개는" nouns.
   const isShortVerb = /^[^때날데수번]는$/.test(word) && SHORT_OBJECT.test(before);

@@ -90,6 +90,8 @@ test.each([
   ['귤 한 박스, 아직도 마트에서 사세요?', '귤 한 박스, 아직도', '마트에서 사세요?'],
   ['강릉 1박 2일, 18만 원으로 다녀왔어요', '강릉 1박 2일,', '18만 원으로 다녀왔어요'],
   ['다음 달부터 투명 페트병, 따로 버립니다', '다음 달부터 투명 페트병,', '따로 버립니다'],
+  ['엄마가 만든 김치찌개 비법', '엄마가 만든', '김치찌개 비법'],
+  ['남편이 사 온 이상한 선물', '남편이 사 온', '이상한 선물'],
 ])('the title %s tears no word and keeps to two lines', (hook, line1, line2) => {
   expect(projectOf({ ...planOf(3), hook }).clips[0]!.design.title).toMatchObject({ line1, line2 });
 });
