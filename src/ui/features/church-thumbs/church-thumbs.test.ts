@@ -6,6 +6,8 @@ import {
   docOf,
   lookOf,
   moveOf,
+  withBackground,
+  withEarlierBackground,
   withLook,
   withMove,
   withoutSticker,
@@ -46,6 +48,18 @@ test('a look brings the design and leaves words and person; a sticker follows in
   expect([moveOf(doc, 'tall', 's').dx, moveOf(doc, 'tall', 'text').dx]).toEqual([0.3, 0]);
   expect(moveOf(withMove(doc, 'tall', 's', { dx: -0.2 }), 'wide', 's').dx).toBe(0.3);
   expect(Object.keys(withoutSticker(doc, 's').moves.wide)).toEqual(['text']);
+});
+
+test('a background that an AI has drawn can be put back after others, and after a look has replaced it', () => {
+  const drawn = docOf({ photos: { background: 'bg-drawn' } });
+  const looked = withLook(withBackground(withBackground(drawn, null), 'bg-other'), docOf(null));
+  expect(refsOfDoc(looked).slice(0, 2)).toEqual(['bg-drawn', 'bg-other']);
+  const other = withEarlierBackground(docOf(JSON.parse(JSON.stringify(looked))));
+  expect([other, withEarlierBackground(other)].map(({ photos }) => photos.background)).toEqual([
+    'bg-other',
+    'bg-drawn',
+  ]);
+  expect(lookOf(withBackground(other, null)).photos.earlier).toEqual([]);
 });
 
 test.each([

@@ -3,10 +3,12 @@ import type { ShareBox, ThumbPreacher } from '#church/thumbs/requests.ts';
 import { isPhotoId, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import { asRecord, listOf, textOf } from '#shared/record.ts';
+import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { FONT_FILES, type FontId, THEME_IDS, type ThemeId } from './paint/themes.ts';
 
 export const MAX_STICKERS = 30;
 export const [MIN_SCALE, MAX_SCALE] = [0.3, 3];
+const MAX_EARLIER = 20;
 
 /** Offset from the theme's position, as shares of the picture's sides, and rotation in degrees. */
 export interface Move {
@@ -22,7 +24,13 @@ export interface ThumbDoc {
   /**
    * The photos come first, because a card keeps only the first 64 texts that look like photo ids, and sticker ids do.
    */
-  photos: { photo: string | null; cutout: string | null; background: string | null };
+  photos: {
+    photo: string | null;
+    cutout: string | null;
+    background: string | null;
+    /** The backgrounds that were taken out or replaced. The user may have paid an AI for one of them. */
+    earlier: Earlier<string>;
+  };
   /** Where the person is in the cutout picture. */
   box: ShareBox | null;
   outline: boolean;
@@ -60,14 +68,19 @@ const changedMoves = (moves: unknown, change: (entries: [string, unknown][]) => 
 /** Completes a stored document with default values. Without one, returns a new document. */
 export function docOf(stored: unknown): ThumbDoc {
   const root = asRecord(stored) ?? {};
-  const { photo, cutout, background } = asRecord(root.photos) ?? {};
+  const { photo, cutout, background, earlier } = asRecord(root.photos) ?? {};
   const { label, title, verse, role, name } = asRecord(root.text) ?? {};
   const [x = 0, y = 0, w = 0, h = 0] = [...'xywh'].map(
     (side) => finiteNumber(asRecord(root.box)?.[side]) ?? 0,
   );
   const stickers = listOf(root.stickers).map((each) => asRecord(each) ?? {});
   return {
-    photos: { photo: photoOf(photo), cutout: photoOf(cutout), background: photoOf(background) },
+    photos: {
+      photo: photoOf(photo),
+      cutout: photoOf(cutout),
+      background: photoOf(background),
+      earlier: listOf(earlier).filter(isPhotoId).slice(-MAX_EARLIER),
+    },
     box: w > 0 && h > 0 ? { x, y, w, h } : null,
     outline: root.outline !== false,
     theme: THEME_IDS.find((id) => id === root.theme) ?? 'preacher-right',
@@ -115,10 +128,16 @@ export const withPhoto = (
   box: ShareBox | null = null,
 ): ThumbDoc => ({ ...doc, photos: { ...doc.photos, photo, cutout }, box });
 
-export const withBackground = (doc: ThumbDoc, background: string | null): ThumbDoc => ({
-  ...doc,
-  photos: { ...doc.photos, background },
-});
+export function withBackground(doc: ThumbDoc, background: string | null): ThumbDoc {
+  const { photos } = doc;
+  const others = withReplaced(photos.earlier, photos.background).filter((id) => id !== background);
+  return { ...doc, photos: { ...photos, background, earlier: others.slice(-MAX_EARLIER) } };
+}
+
+export function withEarlierBackground(doc: ThumbDoc): ThumbDoc {
+  const { latest = null, earlier } = takeBack(doc.photos.earlier, doc.photos.background);
+  return { ...doc, photos: { ...doc.photos, background: latest, earlier } };
+}
 
 export const withText = (doc: ThumbDoc, text: Partial<ThumbDoc['text']>): ThumbDoc => ({
   ...doc,
@@ -132,9 +151,10 @@ export function withPreacher(doc: ThumbDoc, { role, name, photoId, cutoutId, box
 }
 
 /** Keeps the look and removes texts and photos. */
-export const lookOf = (doc: ThumbDoc): ThumbDoc => ({ ...withPhoto(doc, null), text: docOf(null).text });
+export const lookOf = (doc: ThumbDoc): ThumbDoc =>
+  docOf({ ...doc, photos: { background: doc.photos.background }, box: null, text: null });
 
-export const withLook = ({ photos, box, text }: ThumbDoc, look: unknown): ThumbDoc => ({
-  ...withPhoto(docOf(look), photos.photo, photos.cutout, box),
-  text,
-});
+export function withLook({ photos, box, text }: ThumbDoc, look: unknown): ThumbDoc {
+  const design = docOf(look);
+  return withBackground({ ...design, photos, box, text }, design.photos.background);
+}

@@ -1,4 +1,4 @@
-import { Film, ImagePlus } from 'lucide-react';
+import { Film, ImagePlus, Undo2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
@@ -10,7 +10,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { EDITOR } from '../ko-thumbs.ts';
 import { PictureView } from '../picture-view.tsx';
 import { modelBytesDue } from '../pictures.ts';
-import { withBackground, withPhoto } from '../thumb-doc.ts';
+import { withBackground, withEarlierBackground, withPhoto } from '../thumb-doc.ts';
 import styles from './editor.module.css';
 import { cutPerson, takeFile, withNewPhoto } from './photo-work.ts';
 import type { Session } from './session.ts';
@@ -78,7 +78,7 @@ function CutoutRows({ session, photo }: { session: Session; photo: string }) {
 
 export function PhotoTab({ session }: { session: Session }) {
   const { store, edit } = session;
-  const { photo, cutout, background } = useStore(store, ({ doc }) => doc.photos);
+  const { photo, cutout, background, earlier } = useStore(store, ({ doc }) => doc.photos);
   const [isChoosingStill, setChoosingStill] = useState(false);
   return (
     <div>
@@ -114,6 +114,11 @@ export function PhotoTab({ session }: { session: Session }) {
       <PanelSection title={EDITOR.background}>
         <div className={styles.buttons}>
           <FileButton label={EDITOR.pickBackground} onFile={(file) => takeFile(session, file, 'bg')} />
+          {earlier.length > 0 && (
+            <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => edit(withEarlierBackground)}>
+              {EDITOR.earlierBackground}
+            </Button>
+          )}
         </div>
         {background ? (
           <div className={styles.photo}>
