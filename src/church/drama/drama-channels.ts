@@ -140,7 +140,8 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
 
   async function rebuild(request: Fields, event: AskerEvent) {
     target = event;
-    const answer = await runner.rebuild(...episodeOf(request));
+    const { scene } = request;
+    const answer = await runner.rebuild(...episodeOf(request), typeof scene === 'number' ? scene : undefined);
     return answer.ok ? { ok: true as const, videoUrl: urlOf(answer.video) } : answer;
   }
 

@@ -110,7 +110,7 @@ export interface DramaStep {
   after?: string;
   /** The portraits or the picture from which it was ordered, as `stepKey` names them. */
   from?: string[];
-  /** True when the clip's picture has been redrawn since. */
+  /** True when the clip's picture has been redrawn since, or the scene shows an earlier version again. */
   stale?: boolean;
   why?: string;
 }

@@ -33,7 +33,8 @@ export interface DramaRequests {
   'church:drama-redraw': (
     payload: OfEpisode & { what: StepKind; index: number; note?: string },
   ) => OkAnswer<{ file: string; video: string | null; url: string | null; videoUrl: string | null }>;
-  'church:drama-rebuild': (payload: OfEpisode) => OkAnswer<{ videoUrl: string | null }>;
+  /** Orders nothing new for `scene`, which then shows what it showed before. */
+  'church:drama-rebuild': (payload: OfEpisode & { scene?: number }) => OkAnswer<{ videoUrl: string | null }>;
   'church:drama-material': (
     payload: OfEpisode,
   ) => OkAnswer<{ material: DramaMaterial & { videoUrl: string | null } }>;

@@ -494,6 +494,28 @@ test.each([
   },
 );
 
+test('a scene shows again what it showed before its redraws, and nothing is ordered for that', async () => {
+  const { start, ended, runner, drawn, paid } = await begin();
+  const runId = await start({ mode: 'mix' });
+  await ended();
+  expect(await runner.rebuild(runId, 0, 1)).toEqual({ ok: false, reason: 'invalid' });
+  await runner.redraw(runId, 0, 'scene', 1, '밤에');
+  const takeBack = async () => {
+    expect((await runner.list())[0]!.items[0]).toMatchObject({ earlier: [1], rebuild: false });
+    const before = paid();
+    expect(await runner.rebuild(runId, 0, 1)).toMatchObject({ ok: true });
+    expect(paid()).toBe(before);
+    return drawn()[1];
+  };
+  expect([await takeBack(), await takeBack(), await takeBack()]).toEqual(
+    [0, 1, 0].map((attempt) => `clip-1-${attempt}.mp4 out`),
+  );
+  // No more clips can be made of this scene.
+  await runner.redraw(runId, 0, 'scene', 1, '낮에');
+  expect(drawn()[1]).toBe('scene-1-2.png out');
+  expect(await takeBack()).toBe('clip-1-1.mp4 out');
+});
+
 test('a redraw that the server has refused takes up no attempt, and the next one is made as it is wished then', async () => {
   const { start, ended, runner, refuse, server, drawn } = await begin();
   const runId = await start({ mode: 'mix' });

@@ -16,7 +16,7 @@ import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './ep
 import { completeRedraws, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
 import { doPlan, runItem } from './stages.ts';
-import { isPlanSent, lostRedraws, sentSteps, stepsOf } from './steps.ts';
+import { isPlanSent, lostRedraws, sentSteps, stepsOf, takeSceneBack } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
@@ -204,10 +204,11 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     );
   }
 
-  /** Joins the video again, with everything that was redrawn for it. */
-  const rebuild = (runId: string, index: number) =>
+  /** Joins the video again, with everything that was redrawn for it, or with what a scene showed before. */
+  const rebuild = (runId: string, index: number, scene?: number) =>
     inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string }>> => {
       if (work?.item.status !== 'done') return failed('invalid');
+      if (scene !== undefined && !takeSceneBack(work.item, scene, deps.now())) return failed('invalid');
       return (await completeRedraws(work)) ? { ok: true, video: work.item.video! } : failed('build');
     });
 

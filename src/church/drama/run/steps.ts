@@ -37,6 +37,10 @@ export const sentSteps = ({ steps }: DramaItem, now: number) =>
 export const lostRedraws = (item: DramaItem, now: number) =>
   item.status === 'done' ? sentSteps(item, now) : [];
 
+/** Whether something isn't in the finished video yet. */
+export const mustRebuild = (item: DramaItem, now: number) =>
+  item.rebuild === true || lostRedraws(item, now).length > 0;
+
 export const nextTry = (item: DramaItem, kind: StepKind, index: number) =>
   Math.max(-1, ...stepsOf(item, kind, index).map((step) => step.try)) + 1;
 
@@ -51,6 +55,34 @@ export const usable = (item: DramaItem, kind: StepKind, index: number) =>
   stepsOf(item, kind, index)
     .filter((step): step is Usable => step.status === 'done' && Boolean(step.file) && !step.stale)
     .sort((one, other) => other.try - one.try)[0];
+
+/** Returns what a scene can show without another order: each of its pictures, with each clip that was made from it. */
+export function versionsOf(item: DramaItem, index: number): DramaStep[][] {
+  const made = (kind: StepKind) => stepsOf(item, kind, index).filter(({ file }) => file);
+  const [pictures, clips] = [made('scene'), made('clip')];
+  // Records of earlier versions may not tell the picture of a clip.
+  const originOf = ({ from, after }: DramaStep) => from?.[0] ?? after ?? stepKey(pictures[0]!);
+  return pictures.flatMap((picture) => {
+    const moving = clips.filter((clip) => originOf(clip) === stepKey(picture));
+    return moving.length > 0 ? moving.map((clip) => [picture, clip]) : [[picture]];
+  });
+}
+
+/**
+ * Lets a scene show what it showed before, and after its first version the last. Returns false when there is no other, or
+ * when a redraw isn't in the video yet.
+ */
+export function takeSceneBack(item: DramaItem, index: number, now: number): boolean {
+  const versions = versionsOf(item, index);
+  if (versions.length < 2 || mustRebuild(item, now)) return false;
+  const shown = versions.findIndex((version) =>
+    version.every((step) => step === usable(item, step.step, index)),
+  );
+  const wanted = versions.at(shown - 1)!;
+  for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
+  item.rebuild = true;
+  return true;
+}
 
 /**
  * Notes that this redraw must get into the video. It takes the place of an earlier one of the same picture, which may

@@ -2,7 +2,7 @@
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
-import { becomesClip, isUsedUp, lostRedraws, usable, usablePath } from './steps.ts';
+import { becomesClip, isUsedUp, mustRebuild, usable, usablePath, versionsOf } from './steps.ts';
 
 const MAX_SAID = 80;
 const MAX_SCRIPT_LINES = 40;
@@ -31,7 +31,7 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
     status,
     why: item.why ?? null,
     video: item.video ?? null,
-    rebuild: item.rebuild === true || lostRedraws(item, now).length > 0,
+    rebuild: mustRebuild(item, now),
     projectMade: item.projectMade ?? null,
     /** The project may have an earlier video. Records of earlier versions don't tell which one it has. */
     isProjectOld: Boolean(item.projectMade) && item.projectVideo !== item.video,
@@ -50,6 +50,8 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
       scene: [...scenes.keys()].filter((at) => isUsedUp(item, 'scene', at)),
       clip: [...scenes.keys()].filter((at) => isUsedUp(item, 'clip', at)),
     },
+    /** The scenes that can show an earlier version again. */
+    earlier: [...scenes.keys()].filter((at) => versionsOf(item, at).length > 1),
     said: scenes.map(saidIn),
     lines: scenes.map(({ lineKo }) => text()(lineKo)?.trim() || null),
     motions: scenes.map(({ motion }) => motion ?? ''),

@@ -119,6 +119,7 @@ export const REDRAW = {
     scene: (name: string) => `${name} 다시 그리기`,
     clip: (name: string) => `${name} 영상 다시 만들기`,
   } satisfies Record<StepKind, unknown>,
+  back: (name: string) => `${name} 이전 것으로`,
   hint: {
     cast: '이 인물이 나오는 장면도 새 얼굴로 그려요',
     scene: '새 그림으로 영상을 다시 이어요',

@@ -133,8 +133,9 @@ export async function redraw(episode: OfEpisode, what: StepKind, index: number, 
   changeEpisode(episode, { refused: isDrawn ? undefined : { what, index, note } });
 }
 
-export const rebuild = (episode: OfEpisode) =>
-  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild(episode));
+/** With `scene`, that one shows again what it showed before. */
+export const rebuild = (episode: OfEpisode, scene?: number) =>
+  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild({ ...episode, scene }));
 
 export const openEpisode = (episode: OfEpisode) =>
   doing(episode, { what: 'open' }, async () => {

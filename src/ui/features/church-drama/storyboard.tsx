@@ -1,4 +1,4 @@
-import { Film, ImageOff, RefreshCw } from 'lucide-react';
+import { Film, ImageOff, RefreshCw, Undo2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { MAX_NOTE, REDRAW_CAP, type StepKind } from '#church/drama/drama-types.ts';
 import type { OfEpisode, ShownEpisode } from '#church/drama/requests.ts';
@@ -9,7 +9,7 @@ import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './drama.module.css';
 import { FORM, REDRAW, RUN } from './ko-drama.ts';
-import { type EpisodeState, episodeKey, redraw, runsStore } from './runs-store.ts';
+import { type EpisodeState, episodeKey, rebuild, redraw, runsStore } from './runs-store.ts';
 
 interface Wish {
   what: StepKind;
@@ -106,7 +106,7 @@ interface StoryboardProps {
 
 export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps) {
   const [wish, setWish] = useState<Wish | null>(null);
-  const { status, cast, scenes, clips, lines, said, script, fallbacks, videoScenes } = episode;
+  const { status, cast, scenes, clips, lines, said, script, fallbacks, videoScenes, earlier } = episode;
   if (scenes.length === 0) return <p className={styles.excerpt}>{script.join(' ')}</p>;
 
   const isDrawing = status === 'running' && !waitsForCast;
@@ -156,6 +156,14 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
               )}
               <div className={styles.sceneName}>
                 <strong>{name}</strong>
+                {earlier.includes(index) && status === 'done' && !episode.rebuild && (
+                  <IconButton
+                    label={REDRAW.back(name)}
+                    icon={<Undo2 size={14} />}
+                    off={doing && RUN.isBusy}
+                    onClick={() => rebuild(of, index)}
+                  />
+                )}
                 {status === 'done' &&
                   url &&
                   videoScenes.includes(index) &&
