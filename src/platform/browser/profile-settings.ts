@@ -4,6 +4,15 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { unlessMissing } from '#kit/file-facts.ts';
 import { asRecord } from '#shared/record.ts';
 
+/** Returns null for a damaged file. The browser ignores that, too, and begins with its own settings. */
+function settingsIn(text: string): Record<string, unknown> | null {
+  try {
+    return asRecord(JSON.parse(text));
+  } catch {
+    return null;
+  }
+}
+
 /**
  * Writes settings that switch off the browser's own use of typed text before it starts. Otherwise it would offer to
  * save passwords, check them with its maker, fill in forms, and mark spelling errors. Rejects when its settings can't be
@@ -11,8 +20,7 @@ import { asRecord } from '#shared/record.ts';
  */
 export async function quietProfile(profileDir: string): Promise<void> {
   const file = join(profileDir, 'Default', 'Preferences');
-  const before = await readFile(file, 'utf8').catch(unlessMissing);
-  const stored = before === null ? null : asRecord(JSON.parse(before));
+  const stored = settingsIn((await readFile(file, 'utf8').catch(unlessMissing)) ?? '');
   const quiet = {
     ...stored,
     credentials_enable_service: false,
