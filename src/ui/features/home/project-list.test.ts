@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { keepHistory } from '#ui/editor/project/kept-histories.ts';
 import { failedPress } from '#ui/kit/popups/failed-press.ts';
 import { createProjectList } from './project-list.ts';
 
@@ -13,13 +14,13 @@ function setUp() {
     setProjectTags: vi.fn(async (_: object): Promise<unknown> => null),
   };
   const sources = {
-    list: async () => ({
+    list: vi.fn(async (_: object) => ({
       ok: true,
       items: [
         { file: 'a.mp4', bytes: 2 ** 30, keep: null },
         { file: 'b.mp4', bytes: 1, keep: 'used' },
       ],
-    }),
+    })),
     clean: vi.fn(async (_: object) => ({ ok: true, freedBytes: 2 ** 30 })),
   };
   const list = createProjectList(() => ({ project, shorts: { keep, sources } }) as never);
@@ -28,6 +29,8 @@ function setUp() {
 
 test('only a second press on the same project removes it, and its unused videos may follow', async () => {
   const { project, sources, list } = setUp();
+  const past = [{ source: { path: '/library/c.mp4' } }];
+  keepHistory({ past, present: { id: 'one' }, future: [] } as never);
   await list.refresh();
   await list.removeProjectWithSources('one');
   await list.removeProjectWithSources('two');
@@ -36,7 +39,10 @@ test('only a second press on the same project removes it, and its unused videos 
   expect(list.get()).toMatchObject({ rows: [{ id: 'one' }], armed: null, offer: { files: ['a.mp4'] } });
   expect(list.get().notice?.text).toContain('1.0GB');
   await list.cleanSources();
-  expect(sources.clean).toHaveBeenCalledWith({ files: ['a.mp4'] });
+  // Undo in another project can bring this one back.
+  const held = ['/library/c.mp4'];
+  expect(sources.list).toHaveBeenCalledWith({ files: ['a.mp4', 'b.mp4'], held });
+  expect(sources.clean).toHaveBeenCalledWith({ files: ['a.mp4'], held });
 
   project.remove.mockRejectedValueOnce(new Error('the disk refuses'));
   await list.removeProjectWithSources('one');

@@ -1,7 +1,7 @@
 // The projects on the home screen with their labels, and the cleanup of their videos after a deletion.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { ProjectRow } from '#projects/requests.ts';
-import { dropHistory } from '#ui/editor/project/kept-histories.ts';
+import { dropHistory, videosToUndo } from '#ui/editor/project/kept-histories.ts';
 import { forgetPreparation } from '#ui/features/prepare/preparation.ts';
 import { pressed } from '#ui/kit/popups/failed-press.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -51,7 +51,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
   /** Offers to delete videos that nothing uses any more. The core keeps those of the last few minutes. */
   const offerToClean = async (turn: number, files: string[]) => {
     const answer = await bridge()
-      .shorts.sources.list({ files })
+      .shorts.sources.list({ files, held: videosToUndo() })
       .catch(() => null);
     if (turn !== request || !answer?.ok) return;
     const free = answer.items.filter(({ keep }) => keep === null);
@@ -91,7 +91,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
       if (!offer) return;
       store.set({ offer: null });
       const answer = await bridge()
-        .shorts.sources.clean({ files: offer.files })
+        .shorts.sources.clean({ files: offer.files, held: videosToUndo() })
         .catch(() => null);
       const freed = answer?.ok ? answer.freedBytes : 0;
       const text = freed > 0 ? PROJECT.sourcesGone(sizeText(freed)) : PROJECT.sourcesKept;
