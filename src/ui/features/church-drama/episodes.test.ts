@@ -135,6 +135,12 @@ test('the words are given up only when the project is saved, and a redrawn video
   expect(dramaMade).toHaveBeenLastCalledWith(expect.objectContaining({ video: '/second.mp4' }));
   expect(saved).toMatchObject({ source: { path: '/second.mp4' }, clips: [{ title: '고친 이름' }] });
   expect(saved.transcript!.words).toHaveLength(25);
+  // A scene is taken back, and then forth again.
+  for (const video of ['/first.mp4', '/second.mp4']) {
+    material.video = video;
+    await reloadRuns();
+    await vi.waitFor(() => expect(saved!.source!.path).toBe(video));
+  }
 
   // After its project was deleted, the episode's words are taken from the sermon.
   const { words: before } = saved.transcript!;

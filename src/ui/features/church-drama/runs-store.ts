@@ -65,16 +65,20 @@ function hear(event: DramaPushes['church:drama-progress']): void {
   if (!('ratio' in event || isKnown)) void reloadRuns();
 }
 
-/** The redrawn videos that this page has given to their projects. */
-const given = new Set<string>();
+/**
+ * The video that this page has last given to the project of an episode. An earlier one comes back under its own name when
+ * a scene is taken back.
+ */
+const given = new Map<string, string | null>();
 
 /** A project receives a redrawn video at once, because the user may go on with it from the home screen. */
 function giveNewVideos(runs: readonly ShownRun[]): void {
   for (const { runId, items } of runs)
     for (const { index, video, videoUrl, isProjectOld } of items) {
-      if (!isProjectOld || !videoUrl || given.has(video!)) continue;
-      given.add(video!);
-      void projectOfEpisode(qxDesktop!, { runId, item: index }, { mayCreate: false }).catch(() => {});
+      const episode = { runId, item: index };
+      if (!isProjectOld || !videoUrl || given.get(episodeKey(episode)) === video) continue;
+      given.set(episodeKey(episode), video);
+      void projectOfEpisode(qxDesktop!, episode, { mayCreate: false }).catch(() => {});
     }
 }
 
