@@ -132,10 +132,12 @@ test('a song that was heard is there after a restart, for its user, until it is 
 });
 
 test('on a full disk, a song can be heard and kept, and is stored once there is room', async () => {
-  const { songs, make, start, kept, files } = setUp();
+  const { songs, make, client, start, kept, files } = setUp();
   writeFileSync(kept, 'no folder can be made here');
   const { takeId } = await make();
   expect([files(), (await songs.keep({ takeId, index: 1 })).ok]).toEqual([['kept', 'one', 'two'], true]);
+  // After a power cut, only the server would still have the other version.
+  expect(client.ack).not.toHaveBeenCalled();
   expect(songs.hasUnstored()).toBe(true);
   rmSync(kept);
   await vi.waitUntil(() => !songs.hasUnstored());

@@ -255,7 +255,8 @@ export function createSongHandlers({
       keptPaths.add(path);
       take.kept[index] = { path, file, kind };
       await store.update(take).catch(() => {});
-      await release(take);
+      // Until its other version is stored, too, only the server could give that one again.
+      if (store.isStored(take)) await release(take);
       return { ok: true, asset: take.kept[index] };
     } finally {
       await rm(named, { force: true }).catch(() => {});

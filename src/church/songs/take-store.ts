@@ -103,6 +103,7 @@ export function createTakeStore({ dir, quitting, patience }: TakeStoreOptions) {
       void untilFinal(() => inTurn(attempt), Boolean, quitting, endless);
     },
     hasUnstored: () => unstored.size > 0,
+    isStored: (take: SongTake) => !unstored.has(take),
     /** Writes what has changed. Rejects when the disk refuses. */
     update: (take: SongTake) => inTurn(() => (unstored.has(take) ? undefined : write(take))),
     remove(take: SongTake): Promise<unknown> {
