@@ -24,8 +24,6 @@ interface AiChannelServices extends RunServices {
   made: AiMadeStore;
   voiceHandler: VoiceHandler;
   board: Pick<JobBoard, 'begin' | 'end'>;
-  /** The id of the user who is signed in. */
-  account(): string | null;
   /** Writes kinds, states and reasons to the log, never a prompt, an address or a job's id. */
   log(message: string): void;
   onUsed(kind: AiKind): void;

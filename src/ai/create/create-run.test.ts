@@ -35,6 +35,7 @@ async function setUp(services: Partial<RunServices> = {}) {
     addLibraryFiles,
     sticker: async () => ({ ok: false }),
     faces: async () => false,
+    account: () => against.session.token,
     ...services,
   };
   const row = async () => Object.values(await made.read())[0];
@@ -54,6 +55,19 @@ test('two presses at once make one file, and a sticker that keeps its ground is 
     shareConsent: false,
   });
   expect(leftInTemp()).toEqual([]);
+});
+
+test('whoever signs in while a picture is on its way to another user orders his own', async () => {
+  const { runCreate, standIn, session, addLibraryFiles } = await setUp();
+  let second: Promise<unknown> | undefined;
+  addLibraryFiles.mockImplementationOnce(async () => {
+    session.token = 'jiyoung';
+    second = runCreate(PICTURE);
+    return { added: [], failed: [] };
+  });
+  await runCreate(PICTURE);
+  await second;
+  expect(standIn.requests('POST /api/ai-create')).toHaveLength(2);
 });
 
 test.each([

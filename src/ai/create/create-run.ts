@@ -32,6 +32,8 @@ export interface RunServices {
   addLibraryFiles: AddLibraryFiles;
   sticker(files: StickerFiles): Promise<{ ok: boolean }>;
   faces: FaceCheck;
+  /** The id of the user who is signed in. */
+  account(): string | null;
 }
 
 type Meta = Omit<AiPendingJob, 'jobId' | 'at'> & { prompt?: string };
@@ -46,6 +48,7 @@ export function createAiRuns({
   addLibraryFiles,
   sticker,
   faces,
+  account,
 }: RunServices) {
   const joinPress = createJoinedWork<AiCreateResult>();
   const joinPoll = createJoinedWork<AiCreateResult>();
@@ -195,7 +198,8 @@ export function createAiRuns({
       // Sets of thumbnails consist of several files, so they are handled elsewhere.
       if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
       const key = wishOf(request);
-      return joinPress(key, () => {
+      // Another user who asks for the same orders it for himself.
+      return joinPress(`${account()} ${key}`, () => {
         underWay.add(key);
         return createOnce(request).finally(() => underWay.delete(key));
       });
