@@ -136,6 +136,19 @@ test('slightly smaller letters keep a short word from standing alone, and a numb
   );
 });
 
+test('beside the captions of a wide frame, a line gets smaller rather than leave a word alone, and the next one follows', () => {
+  const wrap = (text: string, leastSize: number) =>
+    wrapTitleStyle({ ...style, line1Size: 90 }, [line(text), letters(5)], {
+      ...frame,
+      floorY: 1900,
+      minTop: 90,
+      leastSize,
+    })!;
+  const { line1Rows, line1Size, line2MarginV } = wrap('설날에 다섯 자매가 모이면', 72);
+  expect([line1Rows!.length, line1Size, line2MarginV]).toEqual([1, 65, 272]);
+  expect(wrap('설날에 다섯 자매가 모이면', 90).line1Rows).toHaveLength(2);
+});
+
 test('letters soon grow with the chosen size, also where a word would stand alone', () => {
   const drawn = (text: string, line1Size: number) => {
     const limits = { ...frame, floorY: 1900, minTop: 90 };

@@ -289,7 +289,7 @@ export function wrapTitleStyle(
     const rowsOf = way.map(({ rows }) => rows);
     const sized = lines.map((line, index): TitleLine => {
       const measure = measures[index];
-      if (!measure) return line;
+      if (!measure) return { ...line };
       const rows = rowsOf[index]!.map((text) => ({ ...measure, text }));
       const widest = rows.reduce((best, row) =>
         lineWidth(row, line.size, spacing) > lineWidth(best, line.size, spacing) ? row : best,
@@ -299,12 +299,16 @@ export function wrapTitleStyle(
       return { ...line, size: fit ? filled : Math.min(line.size, filled) };
     });
     const [upper, lower] = sized as [TitleLine, TitleLine];
-    // A line that was wrapped would otherwise stand larger over one that was made smaller.
-    if (leastSize < Infinity && measures[0] && measures[1])
+    if (leastSize < Infinity && measures[0] && measures[1]) {
+      // A line that was wrapped would otherwise stand larger over one that was made smaller.
       upper.size = Math.min(
         upper.size,
         Math.round(lower.size * Math.max(1, lines[0]!.size / lines[1]!.size)),
       );
+      // Lines that kept their distance would show the video between their boxes.
+      const closer = Math.round((lower.top - upper.top) * (1 - upper.size / lines[0]!.size));
+      for (const line of sized.slice(1)) line.top -= closer;
+    }
     if (fit) {
       const [first, second, third] = sized as [TitleLine, TitleLine, TitleLine?];
       const line2On = rowsOf[1]!.length > 0;
@@ -346,10 +350,11 @@ export function wrapTitleStyle(
   );
   /**
    * How well the rows read, multiplied by the size of the letters that lose most. That loss counts less where the largest
-   * line keeps its size, since a small line beside a large one looks intended.
+   * line keeps its size, since a small line beside a large one looks intended. No letters need more than the least size
+   * for which another row is made.
    */
   const merit = ({ worth, sizes }: typeof usual) => {
-    const kept = sizes.map((size, index) => size / usual.sizes[index]!);
+    const kept = sizes.map((size, index) => size / Math.min(leastSize, usual.sizes[index]!));
     const smallest = Math.min(1, ...kept);
     const ofLargest = kept[sizes.indexOf(Math.max(...sizes))]!;
     return worth * (ofLargest > 1 - ROW_TIE ? Math.sqrt(smallest) : smallest);
