@@ -38,7 +38,9 @@ export const PAD_LAYOUTS: readonly Layout[] = ['original-fit', 'square-title', '
 /** Layouts in which the source fills its box and is cropped for that. */
 export const FILL_LAYOUTS: readonly Layout[] = ['square-title', 'top-gradient', 'bottom-info'];
 /** The height of the video in the layout "bottom-info", as a share of the frame. */
-export const VIDEO_BAND_SHARE = 0.64;
+const VIDEO_BAND_SHARE = 0.64;
+/** The edge around that video in a frame with room, as a share of the frame's height. */
+const BAND_EDGE = 0.035;
 
 export interface Geometry {
   aspect: Aspect;
@@ -89,7 +91,7 @@ export function normalizeSegmentLayout(
 }
 
 interface RoomOption {
-  /** Whether the frame keeps room for text beside or above a square video. */
+  /** Whether the frame keeps room for text beside or above the video. */
   room?: boolean;
 }
 
@@ -100,14 +102,32 @@ export function getSquareTitleGeometry({ width, height }: Size, { room = false }
   return { squareSize, x: centred(width), y: centred(height) };
 }
 
-const videoBandHeight = (height: number) => Math.round(height * VIDEO_BAND_SHARE);
+/**
+ * The video of the layout "bottom-info", at the top of the frame. Across a wide frame it would be so low that heads are
+ * cut off, so with the room it is no wider than most sources.
+ */
+export function getVideoBand({ width, height }: Size, { room = false }: RoomOption = {}): Box {
+  const band = Math.round(height * VIDEO_BAND_SHARE);
+  if (!room) return { x: 0, y: 0, w: width, h: band };
+  const even = (length: number) => 2 * Math.floor(length / 2);
+  const edge = even(height * BAND_EDGE);
+  const h = even(band - 2 * edge);
+  const w = Math.min(width - 2 * edge, even(h * DEFAULT_SOURCE_ASPECT));
+  return { x: even((width - w) / 2), y: edge, w, h };
+}
 
 /** Width divided by height of the box that a layout fills with the source. */
-export function getFillTargetAspect(layout: string | undefined, renderSize?: Partial<Size>): number {
+export function getFillTargetAspect(
+  layout: string | undefined,
+  renderSize?: Partial<Size>,
+  options?: RoomOption,
+): number {
   const width = renderSize?.width || 720;
   const height = renderSize?.height || 1280;
   if (layout === 'square-title') return 1;
-  return width / (layout === 'bottom-info' ? Math.round(height * VIDEO_BAND_SHARE) : height);
+  if (layout !== 'bottom-info') return width / height;
+  const band = getVideoBand({ width, height }, options);
+  return band.w / band.h;
 }
 
 /** Returns the filter that fills a box with the source: its middle part, or the part that `framing` chooses. */
@@ -166,13 +186,14 @@ export function getPadForegroundGeometry(
     };
   }
   if (layout === 'bottom-info') {
-    const edge = String(inset);
+    const { x, y, w, h } = getVideoBand(renderSize, { room });
+    const top = String(y + inset);
     return {
-      scaleFilter: fillTo(width - 2 * inset, videoBandHeight(height) - 2 * inset, framing),
+      scaleFilter: fillTo(w - 2 * inset, h - 2 * inset, framing),
       overlayX,
-      overlayY: edge,
-      padX: edge,
-      padY: edge,
+      overlayY: top,
+      padX: String(x + inset),
+      padY: top,
     };
   }
   return null;
@@ -200,7 +221,10 @@ export function padVideoBand(
     const { squareSize, y } = getSquareTitleGeometry({ width, height }, { room });
     return { top: y + pad, bottom: y + squareSize - pad };
   }
-  if (layout === 'bottom-info') return { top: pad, bottom: videoBandHeight(height) - pad };
+  if (layout === 'bottom-info') {
+    const { y, h } = getVideoBand({ width, height }, { room });
+    return { top: y + pad, bottom: y + h - pad };
+  }
   const videoHeight = fittedHeight(playRes, pad, positiveOr(sourceAspectRatio, DEFAULT_SOURCE_ASPECT));
   const top = Math.round((height - videoHeight) / 2);
   return { top, bottom: height - top };
@@ -223,7 +247,10 @@ export function padVideoAcross(
     const { squareSize, x } = getSquareTitleGeometry({ width, height }, { room });
     return { left: x + pad, right: x + squareSize - pad };
   }
-  if (layout === 'bottom-info') return { left: pad, right: width - pad };
+  if (layout === 'bottom-info') {
+    const { x, w } = getVideoBand({ width, height }, { room });
+    return { left: x + pad, right: x + w - pad };
+  }
   if (!sourceAspectRatio || !(sourceAspectRatio > 0)) return null;
   const videoWidth = fittedHeight(playRes, pad, sourceAspectRatio) * sourceAspectRatio;
   const left = Math.round((width - videoWidth) / 2);

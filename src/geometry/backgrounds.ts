@@ -114,20 +114,22 @@ export function buildBlurBackgroundBase(source: string, renderSize: Size, colour
 // ---- The square room --------------------------------------------------------------------------------------
 
 export interface SquareRoomOptions extends Size {
-  title?: Partial<Pick<TitlePayload, 'mode' | 'line1' | 'tagColor'>> | null;
+  title?: Partial<Pick<TitlePayload, 'mode' | 'line1' | 'tagColor' | 'room'>> | null;
   /** The layout of the plan, never that of a single cut. */
   layout?: string;
   videoCard?: VideoCard | null;
 }
 
 /**
- * Whether the frame has the square room. It is needed for a fixed title with a row of hashtags, or for a card that asks
- * for it, and is decided once per render.
+ * Whether the frame keeps room for text, which is decided once per render. With a square video, this is the square room.
+ * It is needed for a fixed title with a row of hashtags, or for a card that asks for it. A video above its information
+ * has room around it on wide frames, except in clips of earlier versions.
  */
 export function squareRoomOn({ width, height, title, layout, videoCard }: SquareRoomOptions): boolean {
+  if (title?.mode !== 'fixed' || !title.line1) return false;
+  if (layout === 'bottom-info') return title.room !== undefined;
   const wider = width > 0 && height > 0 && height * 9 < width * 16;
-  if (layout !== 'square-title' || !wider || title?.mode !== 'fixed') return false;
-  return Boolean(title.line1) && (Boolean(title.tagColor) || videoCard?.titleRoom === true);
+  return layout === 'square-title' && wider && (Boolean(title.tagColor) || videoCard?.titleRoom === true);
 }
 
 /** The side of the square video in pixels, as an even number. It takes the same share of the height as on 9:16. */
@@ -145,7 +147,14 @@ export function squareRoomColumn({ x, y }: PlayRes): TextColumn {
   return { x: Math.round((x - side) / 2), width: side };
 }
 
-/** The column for title, brand name and logo; null without the square room. */
-export function squareRoomTextColumn(room: boolean | undefined, playRes: PlayRes): TextColumn | null {
-  return room === true ? squareRoomColumn(playRes) : null;
+/**
+ * The column for title, brand name and logo; null without the square room. `layout` is that of the plan, never that of
+ * a single cut.
+ */
+export function squareRoomTextColumn(
+  room: boolean | undefined,
+  playRes: PlayRes,
+  layout?: string,
+): TextColumn | null {
+  return room === true && layout !== 'bottom-info' ? squareRoomColumn(playRes) : null;
 }

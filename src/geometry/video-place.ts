@@ -20,9 +20,9 @@ import {
   type DrawnBackground,
   fillTo,
   getSquareTitleGeometry,
+  getVideoBand,
   isFillLayout,
   isPadLayout,
-  VIDEO_BAND_SHARE,
 } from './render-geometry.ts';
 
 /** Why the user's placement isn't used, so that the video stays in the layout's own box. */
@@ -55,7 +55,7 @@ export function placeApplies(choices: PlaceChoices): boolean {
 export interface LayoutBoxOptions {
   /** The visible aspect of the source. */
   sourceAspect?: number | null;
-  /** Whether the frame has the square room. */
+  /** Whether the frame keeps room for text. */
   room?: boolean;
 }
 
@@ -67,7 +67,7 @@ export function layoutBox(
 ): Box {
   const centred = (w: number, h: number) => ({ x: (width - w) / 2, y: (height - h) / 2, w, h });
   if (layout === 'top-gradient') return { x: 0, y: 0, w: width, h: height };
-  if (layout === 'bottom-info') return { x: 0, y: 0, w: width, h: Math.round(height * VIDEO_BAND_SHARE) };
+  if (layout === 'bottom-info') return getVideoBand({ width, height }, { room });
   if (layout === 'square-title') {
     const { squareSize } = getSquareTitleGeometry({ width, height }, { room });
     return centred(squareSize, squareSize);

@@ -6,6 +6,7 @@ import { positiveOr } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { Clip, Design, FaceSummary, FramePart, Segment } from '#shared/project/project-types.ts';
 import { FACE_Y_IN_WINDOW, framingAround } from '#vision/framing/face-framing.ts';
+import { hasTextRoom } from './text-room.ts';
 
 /**
  * How far a face may be from its place before the window moves, in shares of the window. Otherwise the picture would
@@ -34,16 +35,18 @@ export const mayFramePeople = ({ design, segments }: Pick<Clip, 'design' | 'segm
 
 /** Returns a framing for each cut; null where the middle of the picture is right. */
 export function framesForPeople(
-  { design, segments }: Pick<Clip, 'design' | 'segments'>,
+  clip: Clip,
   peopleIn: (cut: Segment) => KnownPeople,
 ): Record<string, FramePart | null> {
+  const { design, segments } = clip;
   const { renderSize } = geometryFor(design.aspect);
+  const room = hasTextRoom(clip);
   let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
   const framed = segments.map((cut): [string, FramePart | null] => {
     const layout = cut.layout ?? design.layout;
     const { face: found, pair, earlier } = peopleIn(cut);
     if (!showsPart(design, cut) || found === null) return [cut.id, null];
-    const targetAspect = getFillTargetAspect(layout, renderSize);
+    const targetAspect = getFillTargetAspect(layout, renderSize, { room });
     const mirror = segmentMirrored(cut.mirror, design.mirror);
     const isAlike = before.targetAspect === targetAspect && before.mirror === mirror;
     let frame = isAlike ? before.frame : MIDDLE;

@@ -26,6 +26,7 @@ import {
   type SourceCrop,
 } from '#shared/project/project-types.ts';
 import { alignPercent } from '#vision/framing/face-framing.ts';
+import { hasTextRoom } from './text-room.ts';
 
 const WHOLE: SourceCrop = { x: 0, y: 0, w: 1, h: 1 };
 
@@ -49,14 +50,16 @@ function reframeForCrop(frame: FramePart, { from, to, sourceAspect, targetAspect
 
 /** Returns the commands for the framings of the cuts, and for the clip's two frames if it has them. */
 export function reframeAfterSourceCrop(
-  { id: clipId, design, segments }: Clip,
+  clip: Clip,
   crop: SourceCrop | null,
   storedAspect: number | null,
 ): { commands: EditCommand[]; dualFrame?: DualFrame } {
+  const { id: clipId, design, segments } = clip;
   const [from, to] = [normalizeSourceCrop(design.sourceCrop), normalizeSourceCrop(crop)];
   if (same(from, to) || !(storedAspect && storedAspect > 0)) return { commands: [] };
   const { rotate, dualFrame } = design;
   const size = geometryFor(design.aspect).renderSize;
+  const room = hasTextRoom(clip);
 
   const reframed = (frame: FramePart, ownMirror: boolean | undefined, targetAspect?: number) => {
     const shown = (box: SourceCrop | null) => {
@@ -72,7 +75,7 @@ export function reframeAfterSourceCrop(
   for (const { id: segmentId, frame, dualTop, mirror, angle, layout: own } of segments) {
     if (angle) continue;
     const layout = normalizeSegmentLayout(design.layout, own).layout ?? design.layout;
-    const target = isFillLayout(layout) ? getFillTargetAspect(layout, size) : undefined;
+    const target = isFillLayout(layout) ? getFillTargetAspect(layout, size, { room }) : undefined;
     if (frame)
       commands.push({ type: 'set-segment-frame', clipId, segmentId, frame: reframed(frame, mirror, target) });
     if (heights && dualTop) {

@@ -9,14 +9,16 @@ import {
   isFillLayout,
   shownFace,
   shownTrack,
+  squareRoomOn,
   trackAspectFallback,
 } from '#geometry/render-geometry.ts';
-import type { FaceSummary, Layout } from '#shared/project/project-types.ts';
+import type { FaceSummary } from '#shared/project/project-types.ts';
 import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, FacePath, PlanSegment, Size } from '#shared/render/render-types.ts';
 import { type FaceBoxShape, framingForFace, withPunchIn } from '#vision/framing/face-framing.ts';
 import { trackPath } from '#vision/framing/follow-path.ts';
 import { easeFromPrevious } from '#vision/framing/path-ease.ts';
+import { drawnTitle } from '../title-payload.ts';
 
 type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTrackRange'>;
 
@@ -29,17 +31,25 @@ export function faceTrackFields(cut: RenderCut): FaceTrackFields {
   return faceTrack && to > from ? { faceTrack, faceTrackGaps, faceTrackRange: [from, to] } : {};
 }
 
-type FaceChoices = Pick<RenderPayload, 'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout'>;
+type FaceChoices = Pick<
+  RenderPayload,
+  'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title'
+>;
 
 /** Returns the settings that determine which part of the source a cut shows. */
 function shownOptions(cut: PlanSegment, { sourceCrop, rotate }: FaceChoices) {
   return cut.faceInAngle ? {} : { crop: sourceCrop, rotate, mirror: cut.mirror === true };
 }
 
-const boxOf = (layout: Layout | undefined, renderSize: Size): FaceBoxShape => ({
-  fill: isFillLayout(layout),
-  targetAspect: getFillTargetAspect(layout, renderSize),
-});
+function boxOf(
+  { layout: own }: PlanSegment,
+  { layout, title, rotate }: FaceChoices,
+  renderSize: Size,
+): FaceBoxShape {
+  const shown = own ?? layout;
+  const room = squareRoomOn({ ...renderSize, layout, title: drawnTitle(title, rotate) });
+  return { fill: isFillLayout(shown), targetAspect: getFillTargetAspect(shown, renderSize, { room }) };
+}
 
 /**
  * Returns the framing of every cut, or null for a cut without. The order of the cuts matters. `sourceAspect` is the
@@ -60,7 +70,7 @@ export function computeFaceFramings(
 
 function stillFraming(cut: PlanSegment, payload: FaceChoices, renderSize: Size): FaceFraming | null {
   const face = shownFace(cut.face ?? null, shownOptions(cut, payload));
-  const box = boxOf(cut.layout ?? payload.layout, renderSize);
+  const box = boxOf(cut, payload, renderSize);
   return framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
 }
 
@@ -135,7 +145,7 @@ function smoothFramings(
   };
 
   const framings = cuts.map((cut) => {
-    const box = boxOf(cut.layout ?? payload.layout, renderSize);
+    const box = boxOf(cut, payload, renderSize);
     const face = shownFace(cut.face ?? null, shownOptions(cut, payload));
     const whole = pathOf(cut, face, box);
     const path = whole && pathWithin(whole, cut.startSeconds, Math.max(cut.startSeconds, cut.endSeconds));
@@ -150,7 +160,7 @@ function smoothFramings(
       cuts[index - 1],
       cuts[index]!,
       faces[index]!,
-      boxOf(cuts[index]!.layout ?? payload.layout, renderSize),
+      boxOf(cuts[index]!, payload, renderSize),
     ),
   );
 }

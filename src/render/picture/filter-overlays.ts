@@ -127,7 +127,7 @@ export function applyBrandMarkToFilter(
   const markPath = brandOverlay?.markPath;
   if (!markPath) return filter;
   const playRes = options.playRes ?? { x: DEFAULT_PLAY_RES.width, y: DEFAULT_PLAY_RES.height };
-  const column = squareRoomTextColumn(squareRoom, playRes);
+  const column = squareRoomTextColumn(squareRoom, playRes, layout);
   return brandMark.applyBrandOverlayToFilter(filter, {
     markPath,
     orientation: readImageOrientation(markPath),

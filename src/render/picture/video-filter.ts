@@ -14,6 +14,7 @@ import {
   fillTo,
   getPadForegroundGeometry,
   getSquareTitleGeometry,
+  getVideoBand,
   isFillLayout,
   isPadLayout,
   mirrorFilter,
@@ -22,7 +23,6 @@ import {
   rotatedAspect,
   rotateFilter,
   sourceCropFilter,
-  VIDEO_BAND_SHARE,
 } from '#geometry/render-geometry.ts';
 import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
 import { buildVideoCardComposition } from '#layers/card/card-graph.ts';
@@ -268,9 +268,10 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
     case 'top-gradient':
       return `${source},${fillTo(width, height, fillFraming)}${tinted}`;
     case 'bottom-info': {
-      const band = fillTo(width, Math.round(height * VIDEO_BAND_SHARE), fillFraming);
+      const { x, y, w, h } = getVideoBand(renderSize, { room });
+      const band = fillTo(w, h, fillFraming);
       // The colour correction is applied first here, so that it doesn't change the background colour.
-      return `${source},${band}${tinted},pad=${width}:${height}:0:0:color=${canvasColor}`;
+      return `${source},${band}${tinted},pad=${width}:${height}:${x}:${y}:color=${canvasColor}`;
     }
     default:
       return [

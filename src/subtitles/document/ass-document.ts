@@ -80,7 +80,7 @@ function contextOf(
     lightCanvas: isLight
       ? `#${getCanvasBackgroundColor(options.canvasBackground).slice(2).toUpperCase()}`
       : null,
-    column: squareRoomTextColumn(options.squareRoom, playRes),
+    column: squareRoomTextColumn(options.squareRoom, playRes, layout),
     cardInset: card ? videoCardGeometry(frame, card).margin : 0,
     services,
   };

@@ -90,10 +90,10 @@ export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCapt
 
 export function createStageCaptions(services: StageServices): ComputeStageCaptions {
   /** The place of the logo, computed by the function that the film uses, too. */
-  function stageBrandMark(plan: RenderPlan): StageBrandMark | null {
+  function stageBrandMark(plan: RenderPlan, ofClip: Layout | undefined): StageBrandMark | null {
     const { brandOverlay, playRes, brandCaptionFamily } = plan;
     if (!brandOverlay?.markPath) return null;
-    const column = squareRoomTextColumn(plan.squareRoom, playRes);
+    const column = squareRoomTextColumn(plan.squareRoom, playRes, ofClip);
     const places: StageBrandMark['places'] = {};
     for (const layout of LAYOUTS) {
       const { brandMarkLayout } = services.brandMark;
@@ -162,7 +162,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       endRestSeconds: plan.endRestSeconds,
       secondsAround: await services.secondsAroundBody(payload),
       requested: requestedOf(payload),
-      brandMark: stageBrandMark(plan),
+      brandMark: stageBrandMark(plan, payload.layout),
       ...(plan.layers && { layers: plan.layers }),
       layerRects: stageLayerRects(plan, payload, widthOf),
       textRects: assText === null ? null : stageTextRects(assText, { widthOf }),

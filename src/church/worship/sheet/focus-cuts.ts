@@ -1,6 +1,7 @@
 // Makes cuts from the server's list of who is featured when. Each one shows a window around the featured person or
 // group.
 import { cutPieces } from '#editing/place/cut-pieces.ts';
+import { hasTextRoom } from '#editing/place/text-room.ts';
 import { getFillTargetAspect } from '#geometry/aspects.ts';
 import {
   croppedAspect,
@@ -17,7 +18,6 @@ import { segmentMirrored } from '#shared/orientation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   type Clip,
-  type Design,
   type FramePart,
   newId,
   type Segment,
@@ -31,10 +31,11 @@ const MAX_ZOOM = { person: 2.4, group: 1.6 };
 /** Largest share of the window that the featured box may fill. */
 const BOX_SHARE = 0.8;
 
-function frameOn({ shot, box }: FocusMoment, design: Design, cut: Segment, aspect: number): FramePart | null {
+function frameOn({ shot, box }: FocusMoment, clip: Clip, cut: Segment, aspect: number): FramePart | null {
   if (shot === 'wide' || !box) return null;
   const [top, left, bottom, right] = box;
   if (bottom <= top || right <= left) return null;
+  const { design } = clip;
   const { rotate, mirror, sourceCrop = null } = design;
   const shown = (stored: SourceCrop | null) => {
     const turned = rotatedBox(stored, rotate);
@@ -50,7 +51,9 @@ function frameOn({ shot, box }: FocusMoment, design: Design, cut: Segment, aspec
     {},
     {
       sourceAspect: croppedAspect(rotatedAspect(aspect, rotate), bare),
-      targetAspect: isFillLayout(layout) ? getFillTargetAspect(layout, size) : undefined,
+      targetAspect: isFillLayout(layout)
+        ? getFillTargetAspect(layout, size, { room: hasTextRoom(clip) })
+        : undefined,
     },
   );
   const fitting = BOX_SHARE * Math.min((widest.w * bare.w) / w, (widest.h * bare.h) / h);
@@ -73,7 +76,7 @@ export function focusCommands(clip: Clip, moments: readonly FocusMoment[], aspec
   const frames = pieces.flatMap(({ cut, segmentId, middle }): EditCommand[] => {
     const moment = moments.find(({ start, end }) => start <= middle && middle < end);
     if (!moment) return [];
-    const frame = frameOn(moment, clip.design, cut, aspect);
+    const frame = frameOn(moment, clip, cut, aspect);
     return [{ type: 'set-segment-frame', clipId: clip.id, segmentId, frame }];
   });
   return [...splits, ...frames];

@@ -11,7 +11,11 @@ export function shownTitle({
 }
 
 /** How much of a wide frame's width the title may take. Only a place that the application found is narrower. */
-export const titleRoomOf = ({ design, autoTitle, wideTitle }: Clip): number | undefined =>
+export const titleRoomOf = ({
+  design,
+  autoTitle,
+  wideTitle,
+}: Pick<Clip, 'design' | 'autoTitle' | 'wideTitle'>): number | undefined =>
   wideTitle && WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { geometryFor, getFillTargetAspect, squareRoomOn } from '#geometry/render-geometry.ts';
+import { drawnTitle } from '#render/title-payload.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
+import type { Aspect, Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { hasTextRoom } from './text-room.ts';
+
+const clipId = 'clip';
+
+/** Whether the film keeps room for text. The page must know the same of the clip. */
+function roomIn(project: Project): boolean {
+  const payload = buildPayload(project, clipId)!;
+  const { x: width, y: height } = geometryFor(payload.aspect).playRes;
+  const room = squareRoomOn({ ...payload, width, height, title: drawnTitle(payload.title) });
+  expect(hasTextRoom(project.clips[0]!)).toBe(room);
+  return room;
+}
+
+test('above a low title, a wide frame shows the whole video, but not in clips of earlier versions', () => {
+  const look = (id: string): EditCommand => ({
+    type: 'apply-template',
+    clipId,
+    template: BUILT_IN_TEMPLATES.find((template) => template.id === `builtin-${id}`)!,
+  });
+  const frame = (aspect: Aspect): EditCommand => ({ type: 'set-design', clipId, design: { aspect } });
+  const titled = edited(sampleProject, { type: 'set-title', clipId, title: { line1: '제목' } });
+  const below = edited(titled, look('below'), frame('16:9'));
+  expect(roomIn(below)).toBe(true);
+  const { renderSize } = geometryFor('16:9');
+  expect(getFillTargetAspect('bottom-info', renderSize, { room: true })).toBeCloseTo(16 / 9, 1);
+
+  const { wideTitle: _, ...old } = below.clips[0]!;
+  expect(roomIn({ ...below, clips: [old] })).toBe(false);
+  expect(roomIn(edited(below, frame('9:16')))).toBe(false);
+  expect(roomIn(edited(below, look('pop')))).toBe(true);
+  expect(roomIn(edited(below, look('clean')))).toBe(false);
+});
