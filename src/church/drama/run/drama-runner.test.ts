@@ -308,6 +308,28 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
   expect(scene).toMatchObject({ refs: [{ imageToken: `drama-${portrait.requestId}` }] });
 });
 
+test('the look at a cast neither waits for a redraw of another episode nor begins for another user', async () => {
+  const { world, until, events, runner, ended, server, session } = await begin();
+  const looks = () => events.filter((event) => 'castWait' in event).length;
+  const { runId } = (await runner.start([EPISODE, EPISODE])) as { runId: string };
+  server.before = () => {
+    world.isSeen = world.films > 0;
+  };
+  await until(() => looks() === 1);
+  await runner.stop(runId);
+  const { token } = session;
+  session.token = 'somebody else';
+  await runner.resume(runId);
+  expect([(await ended()).stopReason, looks()]).toEqual(['account', 1]);
+  session.token = token;
+  await runner.resume(runId);
+  await until(() => looks() === 2);
+  server.before = (body) => (nameOf(body) === 'scene0.1' ? new Promise(() => {}) : undefined);
+  void runner.redraw(runId, 0, 'scene', 0);
+  runner.castOk(runId);
+  expect((await ended()).status).toBe('done');
+});
+
 test('a result that a full disk refused is still there after the resume', async () => {
   const { start, client, ended, runner, paid } = await begin();
   vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'space' });

@@ -39,6 +39,8 @@ function pause(run: DramaRun, reason: string): void {
   for (const item of run.items) if (item.status === 'running') item.status = 'paused';
 }
 
+const editKey = (runId: string, index: number) => `${runId} ${index}`;
+
 /** An error in a listener must not stop a run. */
 function quietly(tell: () => unknown): void {
   try {
@@ -57,8 +59,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
   const stopped = new Set<string>();
   /** The running drives and redraws with their runs. */
   const underWay = new Map<AbortController, string>();
-  /** Number of edits for each run. */
-  const editCounts = new Map<string, number>();
+  /** The latest edit of each episode. */
+  const latestEdits = new Map<string, Promise<unknown>>();
   const castWaits = new Map<string, () => void>();
   let isQuitting = false;
   const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
@@ -116,6 +118,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     const { run, item, signal } = work;
     const total = item.plan!.cast.length;
     if (item.castOk || total === 0 || signal.aborted) return;
+    // Somebody else can't go on with it, so he isn't asked.
+    if (work.waits.obstacle() === 'account') throw new Stop('account');
     if (!deps.windowSeen()) {
       // He may have ended it because of the portraits, and its window is only just opening.
       if (isCutOff && stepsOf(item, 'scene').every(({ status }) => status === 'todo'))
@@ -128,13 +132,14 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       onTick: (waitMs: number) => work.tell({ step: 'cast', castWait: true, done: total, total, waitMs }),
     };
     castWaits.set(run.id, () => acceptance.abort());
-    let edited: number | undefined;
+    const key = editKey(run.id, run.items.indexOf(item));
+    let edit: Promise<unknown> | undefined;
     do {
-      edited = editCounts.get(run.id);
+      edit = latestEdits.get(key);
       // The scenes need a portrait that is being drawn again, and the user may look at that one, too.
-      await edits.inTurn(run.id, () => {});
+      await edit?.catch(() => {});
       await deps.countDown(CAST_WAIT_MS, look);
-    } while (edited !== editCounts.get(run.id));
+    } while (edit !== latestEdits.get(key));
     castWaits.delete(run.id);
     // Who stops the run hasn't accepted the portraits.
     if (signal.aborted) throw new Stop('canceled');
@@ -190,8 +195,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     index: number,
     edit: (work: EpisodeWork | null) => Promise<Answer>,
   ) {
-    editCounts.set(runId, (editCounts.get(runId) ?? 0) + 1);
-    return stoppable(runId, (signal) =>
+    const answer = stoppable(runId, (signal) =>
       edits.inTurn(runId, async () => {
         await arriving.stop(runId);
         const run = await store.readRun(runId);
@@ -202,6 +206,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         });
       }),
     );
+    latestEdits.set(editKey(runId, index), answer);
+    return answer;
   }
 
   /** Joins the video again, with everything that was redrawn for it, or with what a scene showed before. */
