@@ -18,10 +18,15 @@ import { loadRun, runPathOf } from '../run/record/run-file.ts';
 
 type Fields = Record<string, unknown>;
 
-/** The photos or videos in the material on the page and in that of its scripts, as paths. */
+/** The photos or videos in the material on the page and in that of its scripts, also of those on their way, as paths. */
 function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
   const pages = [page, ...listOf(page.left).map((each) => asRecord(each) ?? {})];
-  const holders = pages.flatMap((each) => [each, each.script, ...listOf(each.earlierScripts)]);
+  const holders = pages.flatMap((each) => [
+    each,
+    each.script,
+    ...listOf(each.earlierScripts),
+    ...listOf(each.lostPlans),
+  ]);
   const inputs = holders.map((holder) => asRecord(asRecord(holder)?.input));
   const files = inputs.flatMap((input) => listOf(input?.[kind]).map(asRecord));
   return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);

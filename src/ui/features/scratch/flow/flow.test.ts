@@ -90,6 +90,14 @@ function built({ flow, plan, picks }: Partial<ScratchRunRequest>, more = {}) {
   };
 }
 
+async function nextStart() {
+  vi.resetModules();
+  const next = { ...(await import('./page-state.ts')), ...(await import('./scene-previews.ts')) };
+  await (await import('./kept-page.ts')).restorePage();
+  (await import('#ui/account/auth-store.ts')).auth.set(auth.get());
+  return next;
+}
+
 beforeEach(async () => {
   core = newCore();
   core.plan.mockResolvedValue(PLAN);
@@ -148,13 +156,6 @@ test('a script for input that has changed says so, and one that comes while the 
 });
 
 test('the page outlives the application with what was ordered for it, and asks before closing on a full disk', async () => {
-  const nextStart = async () => {
-    vi.resetModules();
-    const next = { ...(await import('./page-state.ts')), ...(await import('./scene-previews.ts')) };
-    await (await import('./kept-page.ts')).restorePage();
-    (await import('#ui/account/auth-store.ts')).auth.set(auth.get());
-    return next;
-  };
   const photo = { path: '/a.jpg', base64: 'AA==', width: 1, height: 1 };
   editInput({ text: '할머니가 바닷가에서 주운 고양이가 십 년을 산 이야기예요', photos: [photo] });
   await askPlan();
@@ -505,7 +506,9 @@ test('scripts that are left when a film is ready come back with their photos and
   core.voice.mockResolvedValue({ ok: true, file: 'v.mp3' });
   await listenScene(1);
   editInput({ photos: second });
+  page.set({ voiceId: undefined });
   await askPlan();
+  await listenScene(1);
   await askPlan();
   core.load.mockResolvedValue({ ok: true });
   core.run.mockImplementation(async (run) => built(run));
@@ -515,6 +518,9 @@ test('scripts that are left when a film is ready come back with their photos and
   expect(page.get().input).toMatchObject({ text: '고양이 이야기', photos: second });
   backToEarlierScript();
   expect(page.get()).toMatchObject({ voiceId: 'v-0123456789', input: { photos: first } });
+  const next = await nextStart();
+  next.backToEarlierScript();
+  expect(next.page.get()).toMatchObject({ voiceId: undefined, input: { photos: second } });
 });
 
 test('a late script says when it was written for other material than the page shows', async () => {

@@ -11,9 +11,9 @@ const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 const contentOf = (state: PageState) => {
   const { flow, input, linkProduct, items, template, seconds, voiceId, questions } = state;
-  const { user, script, earlierScripts, lostPlans } = state;
+  const { user, revision, script, earlierScripts, lostPlans } = state;
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  return { ...texts, user, script, earlierScripts, lostPlans };
+  return { ...texts, user, revision, script, earlierScripts, lostPlans };
 };
 const contentNow = () => ({ ...contentOf(page.get()), left: left.get().pages.map(contentOf) });
 

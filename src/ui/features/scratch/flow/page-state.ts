@@ -12,6 +12,7 @@ import type { PlanQuestion, ScratchPlanRequest } from '#editing/scratch/asking/p
 import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { FitSeconds } from '#shared/scratch/plan.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -113,13 +114,14 @@ export function undoEmptying(): void {
 export function materialFor({ input, request, planned }: Script): Partial<PageState> {
   const { revision, script, input: before, voiceId } = page.get();
   // The user has typed nothing since it came with the script that is shown.
-  const isOfScript = revision === 0 && before === script?.input;
+  const isOfScript = revision === 0 && same(before, script?.input);
   if (!hasNoInput(page.get()) && !isOfScript) return {};
+  const heard = planned.voices?.at(-1);
   return {
     input,
     template: templateOf(request.template) ?? FIRST_TEMPLATE,
     seconds: request.seconds,
-    voiceId: planned.voices?.at(-1)?.voiceId || voiceId,
+    voiceId: heard ? heard.voiceId || undefined : voiceId,
   };
 }
 
