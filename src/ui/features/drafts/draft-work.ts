@@ -17,6 +17,7 @@ import { withNewClips } from '#ui/editor/films/clip-steps.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { askOf, offeredGenre } from '#ui/features/pick/flow/ask-choices.ts';
+import { noteAsked } from '#ui/features/pick/flow/auto-ask.ts';
 import { pickedCommands, shownCandidates, viewOf } from '#ui/features/pick/pick.ts';
 import type { WorkResult } from './draft-runner.ts';
 
@@ -94,6 +95,7 @@ async function makeClips({ bridge, ticket }: Draft, project: Project): Stepped {
   const last = askOf(project, null);
   const ask = { ...last, genre: await offeredGenre(last.genre), lengths: last.lengths.slice(0, 1) };
   const { recommend } = bridge.shorts.autoDraft;
+  noteAsked(project.source?.fingerprint);
   const answer = await askCandidates((body) => recommend({ ...body, ticket }), project, ask, newId);
   if (!answer.ok) return reasonOf(answer, 'recommend');
   const { session } = answer.arrival;

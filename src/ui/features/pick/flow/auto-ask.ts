@@ -1,4 +1,5 @@
 // Decides whether the first proposals for a video are requested automatically.
+import { writeKept } from '#ui/kit/state/page-storage.ts';
 
 /** Keys in local storage. The value "1" means true. */
 export const AUTO_ASK_KEYS = {
@@ -6,6 +7,11 @@ export const AUTO_ASK_KEYS = {
   /** The user chose to cut this project by hand. */
   ownPath: (projectId: string) => `own-path:${projectId}`,
 };
+
+/** Proposals for a video are requested automatically only once, whoever has asked for the first ones. */
+export function noteAsked(fingerprint: string | undefined): void {
+  if (fingerprint) writeKept(AUTO_ASK_KEYS.asked(fingerprint), 1);
+}
 
 interface AutoAskFacts {
   projectId: string;

@@ -20,12 +20,11 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
 import { giveBack, keepAnswer, ordersOf, readAnswers } from '#ui/kit/state/kept-answers.ts';
-import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
 import { saveSession } from '../pick.ts';
 import { askOf, cutOffNote, offeredGenre } from './ask-choices.ts';
-import { AUTO_ASK_KEYS } from './auto-ask.ts';
+import { noteAsked } from './auto-ask.ts';
 import { type FlowState, flowOf, setFlow } from './flow-store.ts';
 
 /** Maps error reasons to the dialogs that may solve them. */
@@ -111,7 +110,7 @@ export async function runRecommend(
   const isWanted = () => wanted.get(id) === own;
   const isMore = ask.avoid !== undefined;
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
-  if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
+  noteAsked(source?.fingerprint);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
   const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
