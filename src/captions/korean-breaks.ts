@@ -3,6 +3,7 @@
  * A reader stumbles where a break parts words that are said in one breath, so the cost of a break depends on how closely
  * the two words around it belong together.
  */
+import { PARTICLES } from '#shared/particles.ts';
 import { COUNTERS } from '#shared/scratch/prices.ts';
 import { CONVERB, OPENING_WORD, roleOf, type WordRole } from './korean-words.ts';
 
@@ -143,7 +144,8 @@ export const TIME =
 const MORE_EXACT = /^(오늘|오전|오후|새벽|아침|점심|저녁|밤|낮|[월화수목금토일]요일|\d)/;
 /** A day and its weekday are one thing, the hour is another: "16일 토요일 / 오후 5시까지". */
 const WEEKDAY = /^([월화수목금토일]요일|주일)/;
-const HOUR = /^(오전|오후|새벽|아침|점심|저녁|밤|낮|\d+시)/;
+/** In "수요일 저녁반", 저녁 begins another noun. */
+const HOUR = new RegExp(`^(?:(?:오전|오후|새벽|아침|점심|저녁|밤|낮)(?:${PARTICLES.join('|')})?$|\\d+시)`);
 /** "하루에", "3kg에" and "한 달에": the number that follows belongs to them. */
 const RATE = /(\d[가-힣a-z]*|하루|[달년주해]|시간)에$/i;
 
@@ -191,9 +193,11 @@ interface Gap {
   head: string;
   role: WordRole;
   next: WordRole;
+  /** The second word ends the text. */
+  isLast: boolean;
 }
 
-function costOfGap({ tail, head, role, next }: Gap): number {
+function costOfGap({ tail, head, role, next, isLast }: Gap): number {
   const isNoun = role === 'case' || role === 'subject' || role === 'object' || role === 'topic';
   const isVerb =
     ['clause', 'adverb', 'modifier'].includes(next) ||
@@ -221,6 +225,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
+  // After a noun, 안 is its inside or denies what is done with it: "골목 안 작은 카페", "설탕 안 넣은 빵".
+  if (role === 'bare' && head === '안' && !TIME.test(tail)) return STRANDED;
   if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;
   if (/[이가]$/.test(tail) && /^아[니닌닙]/.test(head)) return 7;
   // A topic never follows its subject, so the word is a noun such as 고양이.
@@ -229,7 +235,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (role === 'linked' && /^\d/.test(tail) && /^\d/.test(head)) return COSTS.bare;
   if (isNoun && role !== 'topic' && NUMERAL.test(head)) return RATE.test(tail) ? 6 : 3;
   // The noun that is described comes later: "저축하는 가장 쉬운 방법".
-  if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !CLAUSE_END.test(head)) return 4;
+  if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !isLast && !CLAUSE_END.test(head))
+    return 4;
   if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
   if (/\d일$/.test(tail) && WEEKDAY.test(head)) return STRANDED;
   if (WEEKDAY.test(tail) && role === 'bare' && HOUR.test(head)) return 3;
@@ -292,7 +299,7 @@ export function breakCosts(words: readonly string[]): number[] {
     // "마른 수건 두 장": a number follows the noun that is described.
     if (role === 'modifier' && next === 'bare' && NUMERAL.test(words[at + 1] ?? '')) return COSTS.modifier;
     if (isNumbered(words, roles, at)) return STRANDED;
-    const cost = costOfGap({ tail, head, role, next });
+    const cost = costOfGap({ tail, head, role, next, isLast: at === words.length - 1 });
     // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =
       (at > 1 && (CLAUSE_END.test(words[at - 2]!) || roles[at - 2] === 'clause')) ||

@@ -74,15 +74,22 @@ const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
 const priceSceneOf = ({ scenes }: ScratchPlan) =>
   scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
+/** Writes 14,300,000원 as 1,430만원: nobody counts the noughts of a car's price while a film goes on. */
+const withoutNoughts = (price: string) =>
+  price.replace(/^\d+(?:,\d{3})+(?=원)/, (digits) => {
+    const value = Number(digits.replaceAll(',', ''));
+    return value >= 1_000_000 && value % 10_000 === 0 ? `${(value / 10_000).toLocaleString('ko')}만` : digits;
+  });
+
 /** Shows the new price above the old one, which is struck out. */
 const cutLines = (cut: NonNullable<ReturnType<typeof priceCutIn>>) =>
-  [cut.sale, cut.old].map(({ value }) => wonText(value));
+  [cut.sale, cut.old].map(({ value }) => withoutNoughts(wonText(value)));
 
 /** When the script says "from" a price, the card says so too, even if the label leaves it out. */
 function priceLines(label: string, said: string): string[] {
   const cut = labelCutIn(label);
   if (cut) return cutLines(cut);
-  const price = statedPriceOf(label)?.text ?? label;
+  const price = withoutNoughts(statedPriceOf(label)?.text ?? label);
   const own = pricesIn(said).find(({ value }) => value === priceOf(label));
   const isLowest = own && price.endsWith('원') && /^ ?부터/.test(said.slice(own.end));
   return [isLowest ? `${price}부터` : price];
