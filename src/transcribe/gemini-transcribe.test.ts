@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
@@ -181,9 +181,17 @@ test.each([
 });
 
 test.each([
-  ['a part are found again for the whole', [{ from: 30, to: 152 }, null], [3, 2]],
+  // The edges of a part may lie inside a word.
+  ['a part are found again for the whole, but for those at its edges', [{ from: 30, to: 152 }, null], [3, 3]],
   ['the whole are found again for a part', [null, { from: 30, to: 152 }], [4, 2]],
+  [
+    'the whole are found again after another part',
+    [null, { from: 0, to: 122 }, { from: 60, to: 182 }],
+    [4, 1, 1],
+  ],
 ])('the minutes of %s', async (_, sections, requests) => {
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
+  onTestFinished(() => void patience.mockRestore());
   const { asked, transcriber } = await setUp();
   const { start } = controllerOf(transcriber);
   const sent: number[] = [];

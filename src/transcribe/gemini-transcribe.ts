@@ -67,7 +67,7 @@ export function createGeminiTranscriber({
 
   /** Chunks count from the start of the sound, which may be later than the start of the source. */
   const cutStartMs = async ({ videoPath, second }: NonNullable<ServerRequest['cutFrom']>) =>
-    Math.max(0, Math.round((second - (await soundStart(videoPath))) * 1000));
+    Math.round((second - (await soundStart(videoPath))) * 1000);
 
   return {
     capabilities,
@@ -104,7 +104,8 @@ export function createGeminiTranscriber({
       });
       signal.throwIfAborted();
       await note.begin(cutsOf(plan));
-      await places.note(plan);
+      // Without the curve, the chunks end anywhere, maybe inside a word. Nobody else should take them over.
+      if (curve) await places.note(plan);
 
       const failure = new AbortController();
       const stop = AbortSignal.any([signal, failure.signal]);
@@ -119,6 +120,7 @@ export function createGeminiTranscriber({
         ...request,
         soundId,
         placesOf: places.placesOf,
+        last: ranges.at(-1)!,
         ownServer,
         server,
         account,

@@ -43,6 +43,11 @@ test('a steady sound is cut by the minute', () => {
     expect(cutsOf(200, curveOf(200, level))).toEqual([60, 120, 180]);
 });
 
+test('what was heard earlier stays whole, and no short piece is left beside it', () => {
+  const plan = chunkPlan(200, null, [90_000, 150_000]);
+  expect(plan.map(({ start }) => start)).toEqual([0, 45, 90, 150]);
+});
+
 test('chunks cover the whole sound, and the server takes each', () => {
   const levels = fc.array(fc.tuple(fc.integer({ min: 0, max: 20_000 }), fc.integer({ min: 1, max: 60 })));
   fc.assert(

@@ -11,7 +11,9 @@ export const CHUNK_SEC = 60;
 export const MIN_TAIL_SEC = 1;
 /** The server accepts no longer chunks. */
 export const SERVER_MAX_CHUNK_SEC = 61;
-const QUIET_MIN_CHUNK_SEC = 55;
+/** How much earlier or later than planned a chunk may end, so that it ends in a pause. */
+const QUIET_EARLIER_SEC = 5;
+const QUIET_LATER_SEC = SERVER_MAX_CHUNK_SEC - CHUNK_SEC;
 
 /**
  * Plans chunks of about a minute. They end in silence if the curve is known, else after exactly a minute. Where the same
@@ -27,13 +29,15 @@ export function chunkPlan(
   const cuts: number[] = [];
   let startMs = 0;
   /** Divides what lies before `endMs` and is too long for one chunk. */
-  const divideUntil = (endMs: number, lastMs: number) => {
+  const divideUntil = (endMs: number, isEven = false) => {
     while (endMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
-      const defMs = startMs + CHUNK_SEC * 1000;
+      const wholeMs = CHUNK_SEC * 1000;
+      const leftMs = endMs - startMs;
+      const defMs = startMs + (isEven ? Math.round(leftMs / Math.ceil(leftMs / wholeMs)) : wholeMs);
       const search = {
         startMs,
-        loMs: startMs + QUIET_MIN_CHUNK_SEC * 1000,
-        hiMs: Math.min(startMs + SERVER_MAX_CHUNK_SEC * 1000, lastMs),
+        loMs: defMs - QUIET_EARLIER_SEC * 1000,
+        hiMs: Math.min(defMs + QUIET_LATER_SEC * 1000, lastCutMs),
         defMs,
       };
       startMs = curve?.db.length ? quietCut(curve, search) : defMs;
@@ -42,12 +46,13 @@ export function chunkPlan(
   };
   for (const cutMs of earlierCuts) {
     if (cutMs - startMs < MIN_TAIL_SEC * 1000 || cutMs > lastCutMs) continue;
-    // An earlier chunk can be exactly as long as the server allows, and stays whole.
-    if (cutMs - startMs > SERVER_MAX_CHUNK_SEC * 1000) divideUntil(cutMs, cutMs - MIN_TAIL_SEC * 1000);
+    // An earlier chunk can be exactly as long as the server allows, and stays whole. What lies between earlier ones is
+    // divided evenly, because a few words alone are understood worse.
+    if (cutMs - startMs > SERVER_MAX_CHUNK_SEC * 1000) divideUntil(cutMs, true);
     cuts.push(cutMs);
     startMs = cutMs;
   }
-  divideUntil(audioMs, lastCutMs);
+  divideUntil(audioMs);
   return [0, ...cuts].map((from, index) => {
     const to = cuts[index];
     const start = from / 1000;

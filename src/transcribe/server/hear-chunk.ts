@@ -38,8 +38,10 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   terms: readonly [string, ...string[]];
   /** Finds answers to the same sound in another file. */
   soundId: string | null;
-  /** Where a chunk that begins at this second lies in other parts of the same sound. */
-  placesOf(start: number): readonly [soundId: string, start: number][];
+  /** Where the same chunk was heard for other parts of the same sound. */
+  placesOf(span: ChunkSpan): readonly [soundId: string, start: number][];
+  /** The last chunk of the sound. */
+  last: ChunkRange;
   retryWaitsMs: readonly number[];
   /** Fires when the run is stopped or has failed. Nothing is sent after that. */
   stop: AbortSignal;
@@ -63,6 +65,7 @@ export function createChunkHearing({
   terms,
   soundId,
   placesOf,
+  last,
   retryWaitsMs,
   signal,
   stop,
@@ -76,11 +79,12 @@ export function createChunkHearing({
     const asked = [account, model, version, language, heardWith, start, duration];
     return answerKey(spoken ? [...asked, spoken] : asked, by);
   };
-  /** A sound that is heard while its video is still downloading can end some samples earlier. */
-  const keysAt = (id: string, span: ChunkSpan, heardWith: string) => [
-    keyOf(id, span, heardWith),
-    keyOf(id, { ...span, duration: Math.round(span.duration) }, heardWith),
-  ];
+  /**
+   * A sound that is heard while its video is still downloading can end some samples earlier. Any other chunk ends exactly
+   * where it did, or it would take over words that were cut off there.
+   */
+  const lengthsOf = (range: ChunkRange) =>
+    range === last ? [range.duration, Math.round(range.duration)] : [range.duration];
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
@@ -157,10 +161,12 @@ export function createChunkHearing({
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
     const keysFor = (heardWith: string) => [
       keyOf(sound, range, heardWith),
-      ...(soundId ? keysAt(soundId, range, heardWith) : []),
+      ...(soundId
+        ? lengthsOf(range).map((duration) => keyOf(soundId, { ...range, duration }, heardWith))
+        : []),
     ];
     const elsewhere = (heardWith: string) =>
-      placesOf(range.start).flatMap(([id, start]) => keysAt(id, { ...range, start }, heardWith));
+      placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith));
     const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
     const attempts = [
       ...known.map((key) => ['cached', () => cache.read(key)] as const),

@@ -6,21 +6,44 @@ import type { ChunkSpan } from './chunk-plan.ts';
 interface HeardPlace {
   /** The id with which its answers are stored. */
   soundId: string;
-  /** Where its chunks begin and end in the whole sound, in milliseconds. */
+  /**
+   * Where its chunks begin and end in the whole sound, in milliseconds. A part can begin before the sound does, since that
+   * may start later than the picture.
+   */
   bounds: number[];
+}
+
+/** A chunk that others can take over. `from` and `to` are milliseconds of the whole sound. */
+interface HeardChunk {
+  soundId: string;
+  /** Second at which it begins in the sound with this id. */
+  start: number;
+  from: number;
+  to: number;
 }
 
 const MOST_KEPT = 20;
 const cleanPlaces = listOf(
   recordOf<HeardPlace>(
-    { soundId: text(), bounds: listOf(integer(0)) },
+    { soundId: text(), bounds: listOf(integer(Number.MIN_SAFE_INTEGER)) },
     { required: ['soundId', 'bounds'], strict: 'all' },
   ),
   MOST_KEPT,
 );
 
-const overlap = ({ bounds: one }: HeardPlace, { bounds: other }: HeardPlace) =>
-  one[0]! < other.at(-1)! && other[0]! < one.at(-1)!;
+/**
+ * The chunks that begin and end in pauses. The edges of a part lie where the user has set them, maybe inside a word, so
+ * the chunks there are only good for that part.
+ */
+function chunksOf({ soundId, bounds }: HeardPlace): HeardChunk[] {
+  const first = bounds[0]!;
+  const chunks = bounds
+    .slice(1)
+    .map((to, at) => ({ soundId, start: (bounds[at]! - first) / 1000, from: bounds[at]!, to }));
+  return chunks.slice(first === 0 ? 0 : 1, -1);
+}
+
+const overlap = (one: HeardChunk, other: HeardChunk) => one.from < other.to && other.from < one.to;
 
 interface SoundPlace {
   soundId: string;
@@ -43,20 +66,21 @@ export async function openHeardPlaces(
   const { soundId, wholeId, startMs } = place;
   const key = answerKey(['places', ...asked], wholeId);
   const others = (cleanPlaces(await cache.read(key)) ?? []).filter((other) => other.soundId !== soundId);
-  // Where two of them overlap, the later one counts, since each has been divided in its own way.
-  const apart = others.filter((other, at) => !others.slice(0, at).some((later) => overlap(later, other)));
-  const bounds = apart.flatMap((other) => other.bounds).map((boundMs) => boundMs - startMs);
+  const chunks = others.flatMap(chunksOf);
+  // Where two of them overlap, the later one counts, since sounds may have been divided in different ways.
+  const apart = chunks.filter((chunk, at) => !chunks.slice(0, at).some((later) => overlap(later, chunk)));
+  const bounds = apart.flatMap(({ from, to }) => [from - startMs, to - startMs]);
   const msInWhole = (seconds: number) => startMs + Math.round(seconds * 1000);
 
   return {
     /** The milliseconds of this sound at which it was divided for the others. */
     cuts: [...new Set(bounds)].filter((cutMs) => cutMs > 0).sort((one, other) => one - other),
 
-    /** Where a chunk that begins at this second lies in the others: their ids, and its second there. */
-    placesOf: (start: number): [soundId: string, start: number][] =>
-      apart
-        .filter((other) => other.bounds.includes(msInWhole(start)))
-        .map((other) => [other.soundId, (msInWhole(start) - other.bounds[0]!) / 1000]),
+    /** Where this chunk was heard for the others: their ids, and the second at which it begins there. */
+    placesOf: ({ start, duration }: ChunkSpan): [soundId: string, start: number][] =>
+      chunks
+        .filter(({ from, to }) => from === msInWhole(start) && to === msInWhole(start + duration))
+        .map((chunk) => [chunk.soundId, chunk.start]),
 
     async note(plan: readonly ChunkSpan[]): Promise<void> {
       const ends = plan.map(({ start, duration }) => msInWhole(start + duration));
