@@ -79,6 +79,8 @@ test('a photo or video that the user moves after choosing it is still there for 
   rmSync(given);
   expect(await pickedPhoto(scratchPickedPhotos, first!.path)).toMatch(/moved\.jpg$/);
   expect(again!.path).toBe(first!.path);
+  const [other] = (await read('photos', { paths: [await photo('moved.jpg', 400, 600)] })).photos;
+  expect(other!.path).not.toBe(first!.path);
 
   const film = at('moved.mp4');
   copyFileSync(video, film);

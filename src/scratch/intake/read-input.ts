@@ -5,6 +5,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
+import { sourceFileStats } from '#media/source-path.ts';
 import { textOf } from '#shared/record.ts';
 import {
   type LinkPhoto,
@@ -88,17 +89,23 @@ async function scratchSortPhotos(
   }
 }
 
-/** The same photo or video is kept once, so that the page recognises it. */
-const keptFolderOf = (given: string, { heldDir }: Reading) => join(heldDir(), `own-${fnv1aKey(given)}`);
+/**
+ * The same photo or video is kept once, so that the page recognises it. Another one may have the same path later, such as
+ * the first picture on the next memory card.
+ */
+async function keptFolderOf(given: string, { heldDir }: Reading): Promise<string> {
+  const { size, mtimeMs } = (await sourceFileStats(given)) ?? {};
+  return join(heldDir(), `own-${fnv1aKey(`${given} ${size} ${mtimeMs}`)}`);
+}
 
 async function keptPhoto(photo: SortedPhoto, given: string, reading: Reading): Promise<SortedPhoto> {
-  const path = await copyOwnPhoto(given, keptFolderOf(given, reading));
+  const path = await copyOwnPhoto(given, await keptFolderOf(given, reading));
   await addPicked(reading.scratchPickedPhotos, path);
   return { ...photo, path };
 }
 
 async function keptVideo(video: ReadVideo, reading: Reading): Promise<ReadVideo> {
-  const path = await copyOwnVideo(video.path, keptFolderOf(video.path, reading));
+  const path = await copyOwnVideo(video.path, await keptFolderOf(video.path, reading));
   await addPicked(reading.scratchPickedVideos, path);
   return { ...video, path };
 }
