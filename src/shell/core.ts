@@ -22,6 +22,7 @@ import { createUsageLog } from '#server/account/usage-log.ts';
 import { createObjectStore } from '#server/object-store.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
+import { asRecord } from '#shared/record.ts';
 import type { Variables } from '#shared/variables.ts';
 import { createPersonSegmenter } from '#vision/masks/person-segmenter.ts';
 import { createCoreServer } from './core-server.ts';
@@ -104,7 +105,12 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     handle(channel, handler) {
       requests.handle(channel, (event, ...args) => {
         const { isWaiting } = event;
-        const answer = ledger.duringPageRequest(() => handler(event, ...args), isWaiting);
+        const projectId = asRecord(args[0])?.projectId;
+        const answer = ledger.duringPageRequest(
+          () => handler(event, ...args),
+          isWaiting,
+          typeof projectId === 'string' ? projectId : undefined,
+        );
         return runningRequests.follow(answer, { loss: REQUEST_LOSSES.get(channel) ?? null, isWaiting });
       });
     },

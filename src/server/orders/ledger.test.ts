@@ -48,11 +48,12 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
     return createLedger({ store, account: () => state.user, now: () => state.now, untilSure, onLostText });
   };
   let ledger = start();
-  const press = (path: ServerAddress, json: object) => {
+  const press = (path: ServerAddress, json: object, projectId?: string) => {
     const call: ServerCall = { path, json, bearer: 'required', timeoutMs: 60_000 };
     return ledger.duringPageRequest(
       () => ledger.call(call, send),
       () => state.isWaiting,
+      projectId,
     );
   };
   const sentIds = () => send.mock.calls.map(([{ json }]) => (json as { requestId?: string }).requestId);
@@ -163,6 +164,18 @@ test('what a page has received is there again for an hour if the page ended befo
   state.now += RECEIVED_KEPT_MS + 1;
   presses.push(await translate());
   expect(presses).toEqual([1, 0, 1, 1]);
+});
+
+test('a draft of a video gets the scenes that a project of it has received, and the next press orders others', async () => {
+  const { send, press } = setUp();
+  send.mockResolvedValue(answered({ candidates: [] }));
+  const sentFor = [];
+  for (const projectId of ['own', 'draft', 'own']) {
+    send.mockClear();
+    await press('/api/recommend', { transcript: {} }, projectId);
+    sentFor.push(send.mock.calls.length);
+  }
+  expect(sentFor).toEqual([1, 0, 1]);
 });
 
 test('an answer that was of no use yet waits for the same wish, also after a restart', async () => {

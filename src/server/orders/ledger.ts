@@ -131,6 +131,8 @@ interface PageRequest {
   orders: string[];
   isUnstored?: true;
   isStored?: true;
+  /** The project that it is for, if it is for one. */
+  projectId?: string;
   /** Whether the page is still open. */
   isWaiting(): boolean;
   /** The user for whom a client has begun to work. */
@@ -161,8 +163,10 @@ export function createLedger({
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
   const ofPage = new AsyncLocalStorage<PageRequest>();
-  /** By order, tells whether the page that has received the answer is still open. */
-  const receivers = new Map<string, () => boolean>();
+  /** By order and project, tells whether the page that has received the answer for that project is still open. */
+  const receivers = new Map<string, Map<string | undefined, () => boolean>>();
+  const setReceiver = (id: string, { projectId, isWaiting }: PageRequest) =>
+    receivers.set(id, new Map(receivers.get(id)).set(projectId, isWaiting));
 
   const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
 
@@ -209,10 +213,13 @@ export function createLedger({
       () => false,
     );
 
-  /** As long as the page is open, the same wish orders something new. */
-  async function noteReceived(order: Order, { isWaiting, isStored }: PageRequest): Promise<void> {
-    receivers.set(order.id, isWaiting);
-    if (isStored) return store.remove(order.id);
+  /**
+   * As long as the page is open, the same wish for the same project orders something new. Another project of the same
+   * video, such as an automatic draft, hasn't seen the answer and gets it.
+   */
+  async function noteReceived(order: Order, page: PageRequest): Promise<void> {
+    setReceiver(order.id, page);
+    if (page.isStored) return store.remove(order.id);
     await store.put({ ...order, receivedAt: now() }).catch(() => {});
   }
 
@@ -222,7 +229,7 @@ export function createLedger({
     page?.orders.push(id);
     page?.endings.push(async (use) => {
       if (use !== 'used') return;
-      receivers.set(id, page.isWaiting);
+      setReceiver(id, page);
       const kept = (await mine()).find((order) => order.id === id);
       if (kept) await noteReceived(kept, page);
     });
@@ -232,7 +239,8 @@ export function createLedger({
   async function openFor(wish: string, { trueMs = Infinity }: Cost): Promise<Order | undefined> {
     const known = (await mine()).find((open) => open.wish === wish);
     const isOutdated = known?.answer && now() - known.at > trueMs;
-    if (!known || !(isOutdated || receivers.get(known.id)?.())) return known;
+    const isReceived = known && receivers.get(known.id)?.get(ofPage.getStore()?.projectId)?.();
+    if (!known || !(isOutdated || isReceived)) return known;
     receivers.delete(known.id);
     await store.remove(known.id);
     return undefined;
@@ -423,8 +431,9 @@ export function createLedger({
     async duringPageRequest<Result>(
       work: () => Result | Promise<Result>,
       isWaiting: () => boolean,
+      projectId?: string,
     ): Promise<Result> {
-      const page: PageRequest = { endings: [], orders: [], isWaiting };
+      const page: PageRequest = { endings: [], orders: [], projectId, isWaiting };
       const result = await ofPage.run(page, async () => work());
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';
