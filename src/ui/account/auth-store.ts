@@ -92,3 +92,16 @@ export function onUserChange(listener: (state: PublicAuthState) => void): void {
   auth.subscribe(look);
   look();
 }
+
+/**
+ * Call this when work begins that is ordered piece by piece. Returns a function that tells whether the rest may be
+ * ordered: another user who has signed in meanwhile doesn't pay for it. Signing out and in again doesn't end the work.
+ */
+export function forOneUser(): () => boolean {
+  let payer = auth.get().state?.email;
+  return () => {
+    const now = auth.get().state?.email;
+    payer ??= now;
+    return !now || now === payer;
+  };
+}

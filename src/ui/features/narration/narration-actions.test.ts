@@ -5,6 +5,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { sampleProject, wordsMeasured } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { auth } from '#ui/account/auth-store.ts';
 import { MAKE_TEXTS, SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -116,6 +117,24 @@ test('a stop frees the panel at once, and the late answer neither speaks on nor 
   answers[1]!();
   await next;
   expect(speak.mock.calls.map(([{ text }]) => text)).toEqual(['A.', 'C.', 'D.']);
+});
+
+test("whoever signs in doesn't pay for the rest of another user's narration, who loses nothing by signing in again", async () => {
+  const sign = (email: string | null) => auth.set({ state: { signedIn: email !== null, email } as never });
+  onTestFinished(() => {
+    auth.set({ state: null });
+    speak.mockReset();
+  });
+  const signedInAfter: Record<string, string | null> = { 'A.': null, 'B.': 'minsu', 'C.': 'jiyoung' };
+  speak.mockImplementation(async ({ text }) => {
+    sign(signedInAfter[text] ?? null);
+    return { ok: true, path: text };
+  });
+  sign('minsu');
+  setText(clip.id, 'A. B. C. D. E.');
+  await speakAllLines();
+  expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A.', 'B.', 'C.']);
+  expect(narrating.get().failed[clip.id]?.map(({ text }) => text)).toEqual(['D.', 'E.']);
 });
 
 test('nothing is spoken of a text that could not be joined', async () => {

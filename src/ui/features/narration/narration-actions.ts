@@ -19,6 +19,7 @@ import type {
   Project,
 } from '#shared/project/project-types.ts';
 import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
+import { forOneUser } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { changeProject, latestProject, type Placed } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -142,10 +143,11 @@ async function speakEach(job: Job, asked: readonly { text: string; how: Manner }
   let note: string | undefined;
   let why = TEXTS.failed;
   let isRefused = false;
+  const mayOrder = forOneUser();
   for (const [place, { text, how }] of asked.entries()) {
     job.tell({ text: TEXTS.progress(place + 1, asked.length) });
     const spoken: Awaited<ReturnType<typeof speakPart>> | null =
-      isRefused || job.isStopped() ? null : await speakPart(text, how);
+      isRefused || job.isStopped() || !mayOrder() ? null : await speakPart(text, how);
     if (spoken?.ok) {
       lines.push(spoken.line);
       note ??= spoken.note;

@@ -27,7 +27,7 @@ import {
   type TitleBlock,
 } from '#shared/project/project-types.ts';
 import { translationFontOf } from '#shared/translation.ts';
-import { auth } from '#ui/account/auth-store.ts';
+import { auth, forOneUser } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
@@ -129,6 +129,7 @@ async function translateAsking(
   onEntries: (entries: TranslationEntry[]) => unknown,
 ): Promise<TranslateRunResult & { why: string | null }> {
   const { projectId, clip } = asked;
+  const mayOrder = forOneUser();
   for (;;) {
     const result = await translationTurn(async () => {
       const laid: unknown[] = [];
@@ -150,14 +151,15 @@ async function translateAsking(
           }
           laid.push(onEntries(more));
         },
-        alive: () => !isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined,
+        alive: () =>
+          mayOrder() && (!isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined),
         beforeFirst: () => ensureTranslationFont(language),
       });
       await Promise.all(laid);
       return end;
     });
     const refusal = result.reason ? await answerRefusal(result.reason) : null;
-    if (refusal?.next === 'retry') continue;
+    if (refusal?.next === 'retry' && mayOrder()) continue;
     const why = refusal?.next === 'stop' ? refusal.text : TRANSLATE_TEXTS.failed;
     return { ...result, why: result.ok ? null : result.partial ? TRANSLATE_TEXTS.partial : why };
   }
