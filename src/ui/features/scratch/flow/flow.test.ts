@@ -523,6 +523,23 @@ test('scripts that are left when a film is ready come back with their photos and
   expect(next.page.get()).toMatchObject({ voiceId: undefined, input: { photos: second } });
 });
 
+test('a new link tells its own price, also where a script has come back with an earlier link', async () => {
+  const tell = (title: string, price: number) =>
+    core.read.mockResolvedValueOnce({ ok: true, url: title, title, text: title, facts: { price } });
+  tell('텀블러', 32_000);
+  await readInputLink('tumbler.test');
+  await askPlan();
+  await askPlan();
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  backToEarlierScript();
+  expect(page.get().input.product).toMatchObject({ name: '텀블러', price: 32_000 });
+  tell('머그컵', 5000);
+  await readInputLink('mug.test');
+  expect(page.get().input.product).toEqual({ name: '머그컵', price: 5000 });
+});
+
 test('a late script says when it was written for other material than the page shows', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -119,6 +119,8 @@ export function materialFor({ input, request, planned }: Script): Partial<PageSt
   const heard = planned.voices?.at(-1);
   return {
     input,
+    // Nobody remembers which of these facts were typed. Kept beside another link, they would tell the wrong price.
+    linkProduct: input.link && input.product,
     template: templateOf(request.template) ?? FIRST_TEMPLATE,
     seconds: request.seconds,
     voiceId: heard ? heard.voiceId || undefined : voiceId,
