@@ -2,6 +2,8 @@
 // screen that show it.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
+import { COMMENT_TONES } from '#shared/copy-types.ts';
+import { isMemberOf } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -34,6 +36,8 @@ const commentsKey = (user: string) => `ai-comments-${fnv1aKey(user)}`;
 
 const OFFERED_KEY = 'qx-ai-offered';
 const PROMPT_KEY = 'ai-prompt';
+const TONE_KEY = 'ai-comment-tone';
+const keptTone = readKept(TONE_KEY);
 const offersNothing = (features: AiFeaturesAnswer | null) => !features || offeredKinds(features).length === 0;
 
 export const aiMake = createStore({
@@ -43,8 +47,15 @@ export const aiMake = createStore({
    * session's value, because a tab that appears later would move the others.
    */
   wasOffered: readKept(OFFERED_KEY) === true,
-  /** What was typed outlives the application. */
-  draft: { ...FIRST_DRAFT, prompt: String(readKept(PROMPT_KEY) ?? '') } as AiDraft,
+  /**
+   * What was typed outlives the application, and so does the tone of comments: those that came after it was closed wait
+   * for the same request.
+   */
+  draft: {
+    ...FIRST_DRAFT,
+    prompt: String(readKept(PROMPT_KEY) ?? ''),
+    tone: isMemberOf(COMMENT_TONES, keptTone) ? keptTone : FIRST_DRAFT.tone,
+  } as AiDraft,
   run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
   isResuming: false,
   outcome: null as Outcome | null,
@@ -72,6 +83,7 @@ export function editDraft(change: Partial<AiDraft>): void {
   const draft = { ...aiMake.get().draft, ...change };
   aiMake.set({ draft });
   if (change.prompt !== undefined) writeKept(PROMPT_KEY, draft.prompt);
+  if (change.tone !== undefined) writeKept(TONE_KEY, draft.tone);
 }
 
 export function changeComments(clipId: string, made: AiComments): void {

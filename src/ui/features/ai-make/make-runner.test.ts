@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
-import { aiMake, showMadeBy } from './ai-store.ts';
+import { aiMake, editDraft, showMadeBy } from './ai-store.ts';
 import { makeWithAi } from './make-runner.ts';
 
 test('comments that came while another user was signed in are there for the one who ordered them', async () => {
@@ -19,5 +19,18 @@ test('comments that came while another user was signed in are there for the one 
   };
   expect(await press()).toBeUndefined();
   expect([await press(), write.mock.calls.length]).toEqual([{ comments, isUsed: false }, 1]);
+  vi.unstubAllGlobals();
+});
+
+test('after a restart, the form asks for the same comments as before, which may have come meanwhile', async () => {
+  const items = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => void items.set(key, value),
+  });
+  editDraft({ prompt: '바다', tone: 'funny' });
+  vi.resetModules();
+  const next = await import('./ai-store.ts');
+  expect(next.aiMake.get().draft).toMatchObject({ prompt: '바다', tone: 'funny' });
   vi.unstubAllGlobals();
 });
