@@ -7,7 +7,14 @@ import { reasonError } from './cancelled-error.ts';
 import { type AnswerCache, createAnswerCache } from './server/answer-cache.ts';
 import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
-import { CHUNK_SEC, chunkPeaks, chunkPlan, cutsOf, MIN_TAIL_SEC } from './server/chunk-plan.ts';
+import {
+  CHUNK_SEC,
+  chunkPeaks,
+  chunkPlan,
+  cutsOf,
+  earlierCutsOf,
+  MIN_TAIL_SEC,
+} from './server/chunk-plan.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
 import { openHeardPlaces } from './server/heard-places.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
@@ -88,7 +95,7 @@ export function createGeminiTranscriber({
       const note = await openSoundNote(cache, soundId, asked, prompt);
       const startMs = cutFrom ? await cutStartMs(cutFrom) : 0;
       const places = await openHeardPlaces(cache, ids && { ...ids, startMs }, asked);
-      const plan = chunkPlan(audioSeconds, curve, note.cuts.length > 0 ? note.cuts : places.cuts);
+      const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
       const ranges = chunkRanges(plan, tempDir);
       const tell = (event: ChunkEvent) => {
         try {

@@ -60,6 +60,16 @@ export function chunkPlan(
   });
 }
 
+/**
+ * Returns where a sound was divided before, in milliseconds: by itself, and after that for others. A part may have grown
+ * since it was heard, and the rest of it may have been heard as well.
+ */
+export function earlierCutsOf(audioSeconds: number, own: readonly number[], others: readonly number[]) {
+  const lastMs = own.at(-1) ?? 0;
+  const isDivided = audioSeconds * 1000 - lastMs <= SERVER_MAX_CHUNK_SEC * 1000;
+  return isDivided ? own : [...own, ...others.filter((cutMs) => cutMs > lastMs)];
+}
+
 /** Returns the milliseconds at which a plan divides its sound. */
 export const cutsOf = (plan: readonly ChunkSpan[]): number[] =>
   plan.slice(1).map(({ start }) => Math.round(start * 1000));
