@@ -74,11 +74,18 @@ const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
 const priceSceneOf = ({ scenes }: ScratchPlan) =>
   scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
-/** Writes 14,300,000원 as 1,430만원: nobody counts the noughts of a car's price while a film goes on. */
+/**
+ * Writes 14,300,000원 as 1,430만원 and 350,000,000원 as 3억5,000만원: nobody counts the noughts of a car's or a flat's price
+ * while a film goes on.
+ */
 const withoutNoughts = (price: string) =>
   price.replace(/^\d+(?:,\d{3})+(?=원)/, (digits) => {
     const value = Number(digits.replaceAll(',', ''));
-    return value >= 1_000_000 && value % 10_000 === 0 ? `${(value / 10_000).toLocaleString('ko')}만` : digits;
+    if (value < 1_000_000 || value % 10_000 !== 0) return digits;
+    const counts = { 억: Math.floor(value / 100_000_000), 만: (value % 100_000_000) / 10_000 };
+    return Object.entries(counts)
+      .map(([unit, count]) => (count > 0 ? `${count.toLocaleString('ko')}${unit}` : ''))
+      .join('');
   });
 
 /** Shows the new price above the old one, which is struck out. */
