@@ -193,11 +193,9 @@ interface Gap {
   head: string;
   role: WordRole;
   next: WordRole;
-  /** The second word ends the text. */
-  isLast: boolean;
 }
 
-function costOfGap({ tail, head, role, next, isLast }: Gap): number {
+function costOfGap({ tail, head, role, next }: Gap): number {
   const isNoun = role === 'case' || role === 'subject' || role === 'object' || role === 'topic';
   const isVerb =
     ['clause', 'adverb', 'modifier'].includes(next) ||
@@ -225,8 +223,6 @@ function costOfGap({ tail, head, role, next, isLast }: Gap): number {
   if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
-  // After a noun, 안 is its inside or denies what is done with it: "골목 안 작은 카페", "설탕 안 넣은 빵".
-  if (role === 'bare' && head === '안' && !TIME.test(tail)) return STRANDED;
   if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;
   if (/[이가]$/.test(tail) && /^아[니닌닙]/.test(head)) return 7;
   // A topic never follows its subject, so the word is a noun such as 고양이.
@@ -235,8 +231,7 @@ function costOfGap({ tail, head, role, next, isLast }: Gap): number {
   if (role === 'linked' && /^\d/.test(tail) && /^\d/.test(head)) return COSTS.bare;
   if (isNoun && role !== 'topic' && NUMERAL.test(head)) return RATE.test(tail) ? 6 : 3;
   // The noun that is described comes later: "저축하는 가장 쉬운 방법".
-  if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !isLast && !CLAUSE_END.test(head))
-    return 4;
+  if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !CLAUSE_END.test(head)) return 4;
   if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
   if (/\d일$/.test(tail) && WEEKDAY.test(head)) return STRANDED;
   if (WEEKDAY.test(tail) && role === 'bare' && HOUR.test(head)) return 3;
@@ -299,7 +294,7 @@ export function breakCosts(words: readonly string[]): number[] {
     // "마른 수건 두 장": a number follows the noun that is described.
     if (role === 'modifier' && next === 'bare' && NUMERAL.test(words[at + 1] ?? '')) return COSTS.modifier;
     if (isNumbered(words, roles, at)) return STRANDED;
-    const cost = costOfGap({ tail, head, role, next, isLast: at === words.length - 1 });
+    const cost = costOfGap({ tail, head, role, next });
     // Whether the break would separate the first or the last word of a clause from the rest.
     const isStray =
       (at > 1 && (CLAUSE_END.test(words[at - 2]!) || roles[at - 2] === 'clause')) ||

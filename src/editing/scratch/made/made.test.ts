@@ -92,7 +92,6 @@ test.each([
   ['다음 달부터 투명 페트병, 따로 버립니다', '다음 달부터 투명 페트병,', '따로 버립니다'],
   ['엄마가 만든 김치찌개 비법', '엄마가 만든', '김치찌개 비법'],
   ['남편이 사 온 이상한 선물', '남편이 사 온', '이상한 선물'],
-  ['부암동 골목 안 작은 카페', '부암동', '골목 안 작은 카페'],
 ])('the title %s tears no word and keeps to two lines', (hook, line1, line2) => {
   expect(projectOf({ ...planOf(3), hook }).clips[0]!.design.title).toMatchObject({ line1, line2 });
 });
