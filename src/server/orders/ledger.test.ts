@@ -127,23 +127,32 @@ test('lyrics are another wish with pictures than without, wherever these were up
   expect(sentFor).toEqual([1, 1, 0]);
 });
 
-test('a text whose answer was lost is fetched without a press, and waits longer than the server keeps it', async () => {
-  const { state, onLostText, send, press, restart, ledger } = setUp();
-  const comments = () => press('/api/copy', { kind: 'comments', text: '바다' });
-  send.mockResolvedValue(LOST);
-  await comments();
-  restart();
-  expect(await ledger().fetchTexts(send)).toBe(false);
-  // Otherwise each attempt would begin the pauses anew.
-  expect(onLostText).toHaveBeenCalledOnce();
-  send.mockResolvedValue(answered({ comments: ['좋아요'] }));
-  expect(await ledger().fetchTexts(send)).toBe(true);
-  state.now += 2 * KEPT_MS;
-  restart();
-  send.mockClear();
-  expect(await comments()).toMatchObject({ body: { comments: ['좋아요'] } });
-  expect(send).not.toHaveBeenCalled();
-});
+test.each([
+  ['/api/copy', { kind: 'comments', text: '바다' }, { comments: ['좋아요'] }],
+  [
+    '/api/ai-create',
+    { kind: 'music', option: 'song-lyrics' },
+    { jobId: 'job', status: 'done', lyrics: { chorus: ['바다로'] } },
+  ],
+] as const)(
+  'a text from %s whose answer was lost is fetched without a press, and waits longer than the server keeps it',
+  async (path, wish, text) => {
+    const { state, onLostText, send, press, restart, ledger } = setUp();
+    send.mockResolvedValue(LOST);
+    await press(path, wish);
+    restart();
+    expect(await ledger().fetchTexts(send)).toBe(false);
+    // Otherwise each attempt would begin the pauses anew.
+    expect(onLostText).toHaveBeenCalledOnce();
+    send.mockResolvedValue(answered(text));
+    expect(await ledger().fetchTexts(send)).toBe(true);
+    state.now += 2 * KEPT_MS;
+    restart();
+    send.mockClear();
+    expect(await press(path, wish)).toMatchObject({ body: text });
+    expect(send).not.toHaveBeenCalled();
+  },
+);
 
 test('what a page has received is there again for an hour if the page ended before it was saved', async () => {
   const { dir, state, send, press, restart } = setUp();

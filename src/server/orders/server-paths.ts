@@ -56,6 +56,7 @@ const JOB = byId(
   ({ jobId, status, ...result }) =>
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
+const SONG_LYRICS: Cost = { ...JOB, isText: true };
 const COMMENTS: Cost = { ...byId(({ comments }) => Array.isArray(comments)), isText: true };
 /**
  * What is asked about a transcript, without the times of its lines and the ranges that follow from them. The application
@@ -126,9 +127,10 @@ export const SERVER_PATHS = {
   '/api/tts': paid('by caller', 'ai'),
   '/api/tts-voices': FREE,
   /** Confirmations, uploads and questions about a job name no kind. */
-  '/api/ai-create'({ kind, step }) {
+  '/api/ai-create'({ kind, step, option }) {
     if (kind === undefined) return null;
     if (kind === 'drama' && step === 'pick') return STORIES;
+    if (option === 'song-lyrics') return SONG_LYRICS;
     return kind === 'church-thumb' ? WRITTEN : JOB;
   },
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
