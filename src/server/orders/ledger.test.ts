@@ -167,7 +167,9 @@ test('what a page has received is there again for an hour if the page ended befo
   presses.push(await translate());
   // The page is open and has the lines, so this asks for others.
   presses.push(await translate());
-  const stored = () => readdirSync(dir).map((name) => readFileSync(join(dir, name), 'utf8'));
+  // A file that is still being written has another ending, and the restart wouldn't read it.
+  const names = () => readdirSync(dir).filter((name) => name.endsWith('.json'));
+  const stored = () => names().map((name) => readFileSync(join(dir, name), 'utf8'));
   await vi.waitUntil(() => stored().join().includes('receivedAt'));
   restart();
   state.now += RECEIVED_KEPT_MS + 1;
