@@ -203,6 +203,15 @@ test.each([
   expect(sent).toEqual(requests);
 });
 
+test('a part that has grown is heard again where it ended, maybe inside a word', async () => {
+  let durationSeconds = 119.6;
+  const { transcribe } = await setUp({ client: { probe: async () => ({ durationSeconds }) } });
+  const part = { cutFrom: { videoPath: join(dir, 'longest.wav'), second: 0 } };
+  expect(await transcribe('longest.wav', part)).toMatchObject({ chunks: 2 });
+  durationSeconds = 182;
+  expect(await transcribe('longest.wav', part)).toMatchObject({ chunks: 4, cachedChunks: 1 });
+});
+
 test('words of a sound that begins after its picture stand where they are heard', async () => {
   const { transcribe } = await setUp();
   const { transcript } = await transcribe('late.mkv');

@@ -28,6 +28,9 @@ export interface HeardChunk {
   how: 'cached' | 'sent' | 'recovered' | 'silent';
 }
 
+/** Seconds, or roughly how many are left of the sound. */
+type ChunkLength = number | `${number} until the end`;
+
 interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
   ownServer: OwnServer;
   server: TranscribeCapabilities;
@@ -75,16 +78,16 @@ export function createChunkHearing({
   const uploads = createGate(UPLOAD_LIMIT, stop);
   const oneByOne = createSerialQueue();
 
-  const keyOf = (by: Buffer | string, { start, duration }: ChunkSpan, heardWith: string) => {
-    const asked = [account, model, version, language, heardWith, start, duration];
+  const keyOf = (by: Buffer | string, { start }: ChunkSpan, heardWith: string, length: ChunkLength) => {
+    const asked = [account, model, version, language, heardWith, start, length];
     return answerKey(spoken ? [...asked, spoken] : asked, by);
   };
   /**
    * A sound that is heard while its video is still downloading can end some samples earlier. Any other chunk ends exactly
-   * where it did, or it would take over words that were cut off there.
+   * where it did, or it would take over words that were cut off there: a part that has grown goes on where it ended before.
    */
-  const lengthsOf = (range: ChunkRange) =>
-    range === last ? [range.duration, Math.round(range.duration)] : [range.duration];
+  const lengthsOf = (range: ChunkRange): [ChunkLength, ...ChunkLength[]] =>
+    range === last ? [`${Math.round(range.duration)} until the end`, range.duration] : [range.duration];
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
@@ -102,7 +105,7 @@ export function createChunkHearing({
   /** Returns undefined when there was no answer but another attempt may succeed. */
   const post = async (range: ChunkRange, json: object, token: string | null): Promise<unknown> => {
     stop.throwIfAborted();
-    const place = [range.start, Math.round(range.duration)];
+    const place = [range.start, lengthsOf(range)[0]];
     const answer = await ownServer.call({
       path: TRANSCRIBE_PATH,
       json,
@@ -160,13 +163,11 @@ export function createChunkHearing({
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
     const keysFor = (heardWith: string) => [
-      keyOf(sound, range, heardWith),
-      ...(soundId
-        ? lengthsOf(range).map((duration) => keyOf(soundId, { ...range, duration }, heardWith))
-        : []),
+      keyOf(sound, range, heardWith, range.duration),
+      ...(soundId ? lengthsOf(range).map((length) => keyOf(soundId, range, heardWith, length)) : []),
     ];
     const elsewhere = (heardWith: string) =>
-      placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith));
+      placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith, range.duration));
     const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
     const attempts = [
       ...known.map((key) => ['cached', () => cache.read(key)] as const),
