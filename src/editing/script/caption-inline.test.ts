@@ -28,6 +28,31 @@ test('typing into a line corrects words as long as they are still its words', ()
     expect(linesOf(edited(sampleProject, ...typed(text).commands))[0]?.text).toBe(text);
 });
 
+test('a corrected price is corrected on its card, too', () => {
+  const [first, second] = linesOf(sampleProject);
+  const lines = ['29,900원', '39,000원'];
+  const card = { id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', x: 0.5, y: 0.5 } as const;
+  const say = ({ captionId }: Caption, text: string): EditCommand => ({
+    type: 'edit-caption-text',
+    ...at,
+    captionId,
+    text,
+  });
+  const shop = edited(sampleProject, say(first!, '정가 39,000원, 이번 주만 29,900원이에요.'), {
+    type: 'add-layer',
+    ...at,
+    layer: { ...card, from: 0, to: 3, lines },
+  });
+  const linesAfter = (text: string, project = shop) => {
+    const [layer] = edited(project, ...typed(text, project).commands).clips[0]!.design.layers!;
+    return layer?.kind === 'motion' && layer.lines;
+  };
+  expect(linesAfter('정가 39,000원, 이번 주만 2만 5,900원이에요.')).toEqual(['2만5,900원', '39,000원']);
+  expect(linesAfter('이번 주만 할인해요.')).toEqual(lines);
+  const twice = edited(shop, say(second!, '지금 29,900원!'));
+  expect(linesAfter('정가 39,000원, 둘이면 49,900원이에요.', twice)).toEqual(lines);
+});
+
 test('an edit of a line that has changed meanwhile is not put on other words', () => {
   const cut: EditCommand = { type: 'trim-segment', ...at, segmentId: 'a', sourceStart: 0, sourceEnd: 2 };
   const later = applyCommand(sampleProject, cut);

@@ -9,6 +9,7 @@ import { MAX_WORD_CHARS } from '#shared/project/editor-limits.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
 import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
+import { priceCardCommands } from './price-corrections.ts';
 import { tidy } from './speech.ts';
 
 interface WordChange {
@@ -58,12 +59,13 @@ export function captionEditCommandsFor(
   }
   if (text === tidy(caption.text)) return [];
   const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
+  const cards = priceCardCommands(project, clipId, caption, text);
   const changes = wordChanges(project, caption, text);
-  if (!changes?.length) return [rewrite];
+  if (!changes?.length) return [rewrite, ...cards];
   const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
   const follows =
     !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;
-  return follows ? fixes : [...fixes, rewrite];
+  return [...fixes, ...(follows ? [] : [rewrite]), ...cards];
 }
 
 /** The text that the user typed, with the caption as it was when the edit began. */

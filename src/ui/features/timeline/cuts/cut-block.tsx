@@ -73,6 +73,7 @@ function Film({ cut, seenFrom, seenTo, pxPerSecond, rotate }: CutBlockProps) {
         scrollLeftPx={cut.sourceStart * pxPerSecond + seenFrom}
         viewportPx={seenTo - seenFrom}
         rotate={rotate}
+        cut={cut}
       />
     </span>
   );

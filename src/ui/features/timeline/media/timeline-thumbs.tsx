@@ -19,6 +19,8 @@ interface TimelineThumbsProps {
   rotate: Rotation;
   /** Converts a time on the strip to the source's time. Without it, the strip shows the source itself. */
   toSource?: (seconds: number) => SourceSeconds;
+  /** The cut that the strip shows. Its first tile may begin before it, where the picture is another scene's. */
+  cut?: { sourceStart: SourceSeconds; sourceEnd: SourceSeconds };
 }
 
 /** Shows the visible part of a film strip, as pictures side by side. */
@@ -31,13 +33,15 @@ export function TimelineThumbs(props: TimelineThumbsProps) {
 function tilesOf(
   timeline: MediaTimeline,
   spriteUrls: readonly string[],
-  { zoom, scrollLeftPx, viewportPx, rotate, toSource = (seconds) => seconds }: TimelineThumbsProps,
+  { zoom, scrollLeftPx, viewportPx, rotate, toSource = (seconds) => seconds, cut }: TimelineThumbsProps,
 ) {
   const { thumbWidth, thumbHeight, perSprite, sprites, durationSeconds } = timeline;
   const lies = rotate === 90 || rotate === 270;
   const scale = THUMBS_HEIGHT / (lies ? thumbWidth : thumbHeight);
   const tileWidth = (lies ? thumbHeight : thumbWidth) * scale;
   const lastSecond = Math.ceil(durationSeconds) - 1;
+  const firstOfCut = Math.ceil(cut?.sourceStart ?? 0);
+  const firstSecond = cut && firstOfCut < cut.sourceEnd ? firstOfCut : 0;
 
   const tiles = [];
   for (
@@ -45,7 +49,8 @@ function tilesOf(
     tile * tileWidth < scrollLeftPx + viewportPx;
     tile++
   ) {
-    const second = Math.min(Math.floor(toSource((tile * tileWidth) / zoom.pxPerSecond)), lastSecond);
+    const told = Math.floor(toSource((tile * tileWidth) / zoom.pxPerSecond));
+    const second = Math.min(Math.max(told, firstSecond), lastSecond);
     const sheet = firstIndex(sprites, ({ startSeconds }) => startSeconds > second) - 1;
     const { startSeconds, count } = sprites[sheet] ?? { startSeconds: 0, count: 0 };
     const url = spriteUrls[sheet];
