@@ -136,6 +136,7 @@ test('a word that is corrected the same way again is learned once', () => {
   for (const [wrong, right, known] of [
     ['가', '나', []],
     ['바다', '바다', []],
+    ['27,900원이에요', '24,900원이에요', []],
     ['유투브', '유튜브', ['유투브']],
   ] as const)
     expect(noteCorrection(once.state, wrong, right, known).state).toBe(once.state);

@@ -38,6 +38,12 @@ function isPairText(value: string): boolean {
   return value.length <= MAX_PAIR_CHARS && !/\s/.test(value) && /[\p{L}\p{N}].*[\p{L}\p{N}]/u.test(value);
 }
 
+const digitsOf = (value: string) => value.replace(/\D/g, '');
+
+/** 27,900원 became 24,900원 in this video. In another one, the first may be right. */
+const isOtherNumber = (wrong: string, right: string) =>
+  /\d/.test(wrong) && /\d/.test(right) && digitsOf(wrong) !== digitsOf(right);
+
 /** Records a correction. `ready` is a pair that has now been seen often enough. */
 export function noteCorrection(
   state: HintState,
@@ -51,6 +57,7 @@ export function noteCorrection(
     wrong !== right &&
     isPairText(wrong) &&
     isPairText(right) &&
+    !isOtherNumber(wrong, right) &&
     !knownWrong.includes(wrong) &&
     !state.skipped.includes(pairKey(pair)) &&
     !state.ready.some(sameAs(pair));
