@@ -26,3 +26,12 @@ const LANGUAGE_NAMES: Record<TranslationLanguage, string> = {
 
 export const languageName = (language: string) =>
   isTranslationLanguage(language) ? LANGUAGE_NAMES[language] : language;
+
+/** Names a translated clip: 첫 출근 · 영어. */
+export const withLanguage = (title: string, language: string) => `${title} · ${languageName(language)}`;
+
+/** Returns the name without its language, which viewers shouldn't see. */
+export function withoutLanguage(title: string): string {
+  const name = Object.values(LANGUAGE_NAMES).find((each) => title.endsWith(` · ${each}`));
+  return name ? title.slice(0, -` · ${name}`.length) : title;
+}

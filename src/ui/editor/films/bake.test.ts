@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { withLanguage, withoutLanguage } from '#editing/translation/ko-languages.ts';
 import { exportAiInfo } from '#shared/ai-label.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
@@ -44,6 +45,25 @@ test('a film tells of everything that may ask for a credit, wherever the clip sh
   });
   const own = ['/emoji/anim-512/emoji_uqx-heart.png', '/emoji/3d-512/emoji_u1f600.png'];
   expect(own.map((path) => recordOf(path).emojiCredit)).toEqual([undefined, undefined]);
+});
+
+test('a post about a translated clip is in the language that its viewers read', () => {
+  const translated = edited(
+    sampleProject,
+    {
+      type: 'set-caption-translations',
+      clipId: 'clip',
+      entries: [{ captionId: 'a-w0', language: 'en', text: 'We came to the sea' }],
+    },
+    {
+      type: 'set-design',
+      clipId: 'clip',
+      design: { captionBilingual: 'only', translation: { language: 'en' } },
+    },
+  );
+  const { text, language } = libraryRecord(translated, 'clip');
+  expect([text.split('\n')[0], language]).toEqual(['We came to the sea', 'en']);
+  expect(withoutLanguage(withLanguage('바다에 왔어요', 'en'))).toBe('바다에 왔어요');
 });
 
 test('elements of a clip that isn’t open keep to their scenes when its pauses are cut', async () => {

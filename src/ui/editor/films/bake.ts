@@ -1,6 +1,7 @@
 // Work before and after the export of a clip, single or in a batch. The project may be closed at any moment.
 
 import type { QxDesktop } from '#bridge/contract.ts';
+import { shownWords } from '#editing/copy/shown-words.ts';
 import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
 import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { marksOf, OWN_MUSIC } from '#shared/ai-label.ts';
@@ -147,8 +148,10 @@ function sourceCredit(source: Project['source']): string | undefined {
 export const isCreditedEmoji = (path: string) => /[/\\]anim-512[/\\]emoji_u(?!qx-)/.test(path);
 
 export function libraryRecord(project: Project, clipId: string) {
-  const { title, segments, design } = project.clips.find(({ id }) => id === clipId)!;
-  const lines = segments.flatMap(({ captions }) =>
+  const clip = project.clips.find(({ id }) => id === clipId)!;
+  const { title, design } = clip;
+  const shown = shownWords(project, clip);
+  const lines = shown.clip.segments.flatMap(({ captions }) =>
     captions.filter(({ hidden, excluded }) => !hidden && !excluded).map(({ text }) => text),
   );
   const scratchAi = project.source?.scratch?.ai === true;
@@ -159,7 +162,7 @@ export function libraryRecord(project: Project, clipId: string) {
     clipId,
     title,
     text: lines.join('\n'),
-    language: project.transcript?.language,
+    language: shown.language,
     credit: sourceCredit(project.source),
     digest: clipDigest(project, clipId),
     emojiCredit: marks.some(isCreditedEmoji) || undefined,

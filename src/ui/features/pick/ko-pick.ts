@@ -1,3 +1,4 @@
+import { withoutLanguage } from '#editing/translation/ko-languages.ts';
 import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 
 export const PICK = {
@@ -31,7 +32,8 @@ export const PICK = {
 } as const;
 
 /** Returns an empty text for an automatic clip name or one made from it, because viewers shouldn't see it. */
-export const givenTitle = (title: string) => (/^쇼츠 \d+(?: ·| 복사본|$)/.test(title) ? '' : title);
+export const givenTitle = (title: string) =>
+  /^쇼츠 \d+(?: ·| 복사본|$)/.test(title) ? '' : withoutLanguage(title);
 
 export const MAKE = {
   title: '이 영상으로 무엇을 만들까요?',

@@ -1,6 +1,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { parseTags } from '#channel/publish/rules/platform-fit.ts';
 import { copyTextOf } from '#editing/copy/copy-requests.ts';
+import { shownWords } from '#editing/copy/shown-words.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { needsAdult, needsTerms } from '#server/consent/consent-meta.ts';
 import { type CopyRequest, MAX_COPY_TEXT, MAX_COPY_TITLE } from '#shared/copy-types.ts';
@@ -25,7 +26,7 @@ interface Subject {
   clipKey: string;
   text: string;
   title: string;
-  /** The spoken language. */
+  /** The language of the text. */
   language?: string;
 }
 
@@ -108,9 +109,9 @@ export async function prefillUploadTexts(
     ({ id, pick, segments }) => clipIds.includes(id) && pick && segments.length > 0,
   );
   if (clips.length === 0 || !(await mayWriteUnasked())) return;
-  const language = project.transcript?.language;
   for (const clip of clips) {
     const clipKey = clipKeyOf(project.id, clip.id);
-    await prefill({ clipKey, text: copyTextOf(clip), title: givenTitle(clip.title), language }, copyClient);
+    const { clip: shown, language, title = givenTitle(clip.title) } = shownWords(project, clip);
+    await prefill({ clipKey, text: copyTextOf(shown), title, language }, copyClient);
   }
 }

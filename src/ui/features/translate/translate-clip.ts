@@ -1,5 +1,5 @@
 // Translates the open clip, or makes a translated copy. Both go on when the clip or the project is left.
-import { languageName } from '#editing/translation/ko-languages.ts';
+import { languageName, withLanguage } from '#editing/translation/ko-languages.ts';
 import {
   captionsOf,
   lackingTranslation,
@@ -268,7 +268,7 @@ function copyCommands(
     type: 'duplicate-clip',
     clipId: id,
     newClipId,
-    title: `${now.title} · ${languageName(language)}`,
+    title: withLanguage(now.title, language),
   };
   // The copy's captions have new ids but the same order.
   const copy = applyCommand(project, duplicate).clips.at(-1)!;

@@ -1,0 +1,24 @@
+import type { Clip, Project } from '#shared/project/project-types.ts';
+
+interface ShownWords {
+  /** The clip with the words that viewers read as its captions. */
+  clip: Clip;
+  language?: string;
+  /** The title in another language than the clip's name. */
+  title?: string;
+}
+
+/** What is written about a clip must be in the language that its viewers read, which may be a translation alone. */
+export function shownWords({ transcript }: Project, clip: Clip): ShownWords {
+  const { captionBilingual, translation, title } = clip.design;
+  const language = captionBilingual === 'only' && translation?.language;
+  if (typeof language !== 'string') return { clip, language: transcript?.language };
+  const segments = clip.segments.map((cut) => ({
+    ...cut,
+    captions: cut.captions.map((line) =>
+      line.translation?.language === language ? { ...line, text: line.translation.text } : line,
+    ),
+  }));
+  const lines = [title?.line1, title?.line2, title?.line3].filter(Boolean);
+  return { clip: { ...clip, segments }, language, title: lines.join(' ') || undefined };
+}
