@@ -93,7 +93,8 @@ export const SETTINGS = {
 export const PLAN = {
   title: '대본',
   about: (scenes: number, seconds: number) => `장면 ${scenes}개 · 약 ${durationText(seconds)}`,
-  toDraw: (pictures: number) => (pictures > 0 ? ` · AI 그림 ${pictures}장` : ''),
+  toDraw: (pictures: number, videos: number) =>
+    (pictures > 0 ? ` · AI 그림 ${pictures}장` : '') + (videos > 0 ? ` · AI 영상 ${videos}개` : ''),
   kept: (said: string) => `「${said}」 반영했어요`,
   notKept: (said: string, why = '') => `「${said}」 ${why}`,
   brand: (name: string, generic: string) => `상표 이름 「${name}」 대신 「${generic}」 쓸까요?`,

@@ -43,7 +43,8 @@ export function PlanSection({ script }: { script: Script }) {
     Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)),
   );
   const shorter = trimScenes(planned, fewer);
-  const about = PLAN.about(scenes.length, Math.round(seconds)) + PLAN.toDraw(picturesToDraw(run));
+  const videos = run.picks.filter((pick) => pick === 'video' || pick === 'i2v').length;
+  const about = PLAN.about(scenes.length, Math.round(seconds)) + PLAN.toDraw(picturesToDraw(run), videos);
   return (
     <Section ref={ref} title={PLAN.title} aside={about}>
       <MessageLine at="plan" />
