@@ -88,9 +88,15 @@ const withoutNoughts = (price: string) =>
       .join('');
   });
 
-/** Shows the new price above the old one, which is struck out. */
-const cutLines = (cut: NonNullable<ReturnType<typeof priceCutIn>>) =>
-  [cut.sale, cut.old].map(({ value }) => withoutNoughts(wonText(value)));
+/**
+ * Shows the new price above the old one, which is struck out. Both are written the same way: beside 110만원, 990,000원 looks
+ * like more.
+ */
+function cutLines(cut: NonNullable<ReturnType<typeof priceCutIn>>): string[] {
+  const whole = [cut.sale, cut.old].map(({ value }) => wonText(value));
+  const short = whole.map(withoutNoughts);
+  return short.some((price, at) => price === whole[at]) ? whole : short;
+}
 
 /** When the script says "from" a price, the card says so too, even if the label leaves it out. */
 function priceLines(label: string, said: string): string[] {
