@@ -49,8 +49,21 @@ test('a corrected price is corrected on its card, too', () => {
   };
   expect(linesAfter('정가 39,000원, 이번 주만 2만 5,900원이에요.')).toEqual(['2만5,900원', '39,000원']);
   expect(linesAfter('이번 주만 할인해요.')).toEqual(lines);
+  // The same prices in another order, and one for something else.
+  expect(linesAfter('이번 주만 29,900원, 정가 39,000원이에요.')).toEqual(lines);
+  expect(linesAfter('정가 39,000원, 배송비는 3,000원이에요.')).toEqual(lines);
   const twice = edited(shop, say(second!, '지금 29,900원!'));
   expect(linesAfter('정가 39,000원, 둘이면 49,900원이에요.', twice)).toEqual(lines);
+
+  // A line that has changed meanwhile keeps its price, so the card does, too.
+  const heard = edited(
+    sampleProject,
+    { type: 'set-word-text', index: 1, text: '29,900원에' },
+    { type: 'add-layer', ...at, layer: { ...card, from: 0, to: 3, lines } },
+  );
+  const later = edited(heard, { type: 'trim-segment', ...at, segmentId: 'a', sourceStart: 0, sourceEnd: 2 });
+  const late = captionEditCommands(later, 'clip', [edit('오늘은 25,900원에 왔어요', heard)]);
+  expect(late[0]).toMatchObject({ commands: [], lost: true });
 });
 
 test('an edit of a line that has changed meanwhile is not put on other words', () => {
@@ -137,6 +150,8 @@ test('a word that is corrected the same way again is learned once', () => {
     ['가', '나', []],
     ['바다', '바다', []],
     ['27,900원이에요', '24,900원이에요', []],
+    ['만원이에요', '2만원이에요', []],
+    ['3만원', '3천원', []],
     ['유투브', '유튜브', ['유투브']],
   ] as const)
     expect(noteCorrection(once.state, wrong, right, known).state).toBe(once.state);

@@ -95,7 +95,9 @@ export function captionEditCommands(
     const wanted = captionEditCommandsFor(project, clipId, caption, text);
     const line = lines.get(caption.captionId);
     const isSame = line?.wordStart === caption.wordStart && line.wordEnd === caption.wordEnd;
-    const commands = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
+    const fitting = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
+    // A price card changes only along with its line.
+    const commands = fitting.some(({ type }) => type !== 'update-layer') ? fitting : [];
     return {
       caption,
       commands,

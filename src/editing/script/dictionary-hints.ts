@@ -8,6 +8,7 @@ import {
   roundSeconds,
 } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { priceOf } from '#shared/scratch/prices.ts';
 
 /** A word that was corrected the same way this many times is suggested for the dictionary. */
 const READY_HITS = 2;
@@ -40,9 +41,12 @@ function isPairText(value: string): boolean {
 
 const digitsOf = (value: string) => value.replace(/\D/g, '');
 
-/** 27,900원 became 24,900원 in this video. In another one, the first may be right. */
-const isOtherNumber = (wrong: string, right: string) =>
-  /\d/.test(wrong) && /\d/.test(right) && digitsOf(wrong) !== digitsOf(right);
+/** 27,900원 became 24,900원 in this video, or 만원 2만원. In another one, the first may be right. */
+function isOtherNumber(wrong: string, right: string): boolean {
+  const [was, is] = [priceOf(wrong), priceOf(right)];
+  if (was === null || is === null) return false;
+  return was !== is || (/\d/.test(wrong) && /\d/.test(right) && digitsOf(wrong) !== digitsOf(right));
+}
 
 /** Records a correction. `ready` is a pair that has now been seen often enough. */
 export function noteCorrection(

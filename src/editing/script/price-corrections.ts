@@ -2,9 +2,17 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Caption, Project } from '#shared/project/project-types.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
 
+/** The prices of a line, each with the word before it, which tells what it is for. */
+const toldPrices = (line: string) =>
+  pricesIn(line).map((price, at, all) => {
+    const before = line.slice(all[at - 1]?.end ?? 0, price.start).trim();
+    return { ...price, lead: before.split(' ').at(-1) };
+  });
+
 /**
  * Corrects the price cards along with the line that says their price, or the film would show two prices at once. A price
- * that another line says as well stays, because the card may belong to that line.
+ * that another line says as well stays, because the card may belong to that line. So does one whose place in the line
+ * was taken by the price of something else, such as the delivery, or by the price before the sale.
  */
 export function priceCardCommands(
   { clips }: Project,
@@ -13,15 +21,15 @@ export function priceCardCommands(
   text: string,
 ): EditCommand[] {
   const clip = clips.find(({ id }) => id === clipId);
-  const [was, is] = [pricesIn(said), pricesIn(text)];
+  const [was, is] = [toldPrices(said), toldPrices(text)];
   if (!clip || was.length !== is.length) return [];
   const others = clip.segments.flatMap(({ captions }) =>
     captions.flatMap((line) => (line.captionId === captionId ? [] : pricesIn(line.text))),
   );
   const corrected = new Map(
-    was.flatMap(({ value }, at) => {
-      const { start, end, value: now } = is[at]!;
-      const isOurs = now !== value && !others.some((other) => other.value === value);
+    was.flatMap(({ value, lead }, at) => {
+      const { start, end, value: now, lead: leadNow } = is[at]!;
+      const isOurs = now !== value && leadNow === lead && !others.some((other) => other.value === value);
       return isOurs ? [[value, text.slice(start, end).replaceAll(' ', '')] as const] : [];
     }),
   );
