@@ -78,7 +78,8 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
 
   function aiSlotOf(ticket: string) {
     const slot = record.slots.get(ticket);
-    return slot && record.isLive(slot) && slot.acct === tagNow() ? slot : undefined;
+    if (!slot || !record.isLive(slot) || slot.acct !== tagNow()) return undefined;
+    return { ...slot, inputPath: record.placeOf(slot.inputPath) };
   }
 
   function refuse(reason: string, logged = reason) {
@@ -173,7 +174,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     if (!(await record.aiReady)) return refuse('failed');
     await record.adopt(acct);
 
-    const owner = { inputPath: input.path, acct };
+    const owner = { inputPath: await record.inputPathOf(input.path), acct };
     const chosen = mode === 'set' ? undefined : aiSlotOf(from);
     const set = chosen?.bundle ?? '';
     const key = keyOf(owner, mode, mode === 'fix' ? set : aspect);
@@ -244,7 +245,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const acct = tagNow();
     if (!acct) return { items: [], holds: [], lost: 0, running: false };
     await resume();
-    const owner = { inputPath: path, acct };
+    const owner = { inputPath: await record.inputPathOf(path), acct };
     const runs = () => [...aiRuns.values()].filter((run) => isOf(owner, run));
     if (wait) await Promise.all(runs().map(({ work }) => work));
     for (const [key, come] of arrived) if (isOf(owner, come)) arrived.delete(key);
@@ -256,7 +257,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
   /** Removes the pictures of a video unless work for it is running. Returns their number. */
   async function dropInput(inputPath: string): Promise<number> {
     await record.aiReady;
-    const isIts = (entry: Owned) => resolve(entry.inputPath) === resolve(inputPath);
+    const isIts = (entry: Owned) => resolve(record.placeOf(entry.inputPath)) === resolve(inputPath);
     if (isPicked(inputPath) || [...aiRuns.values()].some(isIts)) {
       log('drop skip-open');
       return 0;

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -173,6 +182,32 @@ test('what the server has made arrives without another press, also after a resta
   await lost(() => press('one'));
   await vi.waitUntil(() => arrived(6));
   expect([new Set(sent().map(({ requestId }) => requestId)).size, (await state()).holds]).toEqual([4, []]);
+});
+
+test('a video that was moved keeps its pictures and its open request', async () => {
+  const { at, video, client, start, sent } = setUp();
+  const moveTo = (name: string) => {
+    renameSync(video.path, at(name));
+    video.path = at(name);
+  };
+  writeFileSync(video.path, 'video');
+  const first = start();
+  await first.press('one');
+  client.create.mockResolvedValueOnce(no('unavailable'));
+  await first.press('set');
+  moveTo('renamed.mp4');
+  const { press, state, call } = start();
+  expect(await state()).toMatchObject({ items: [{}], holds: [{ mode: 'set' }] });
+  const { items } = await press('set');
+  expect(sent()[2]!.requestId).toBe(sent()[1]!.requestId);
+  await call('-save', items[0]);
+  expect(existsSync(at('renamed-thumbnail.png'))).toBe(true);
+
+  moveTo('talk.mp4');
+  expect((await state()).items).toHaveLength(4);
+  writeFileSync(at('another.mp4'), 'another video');
+  video.path = at('another.mp4');
+  expect((await state()).items).toEqual([]);
 });
 
 test('a press gets what came before the board looked, and orders anew only after that', async () => {

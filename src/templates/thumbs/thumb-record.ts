@@ -9,6 +9,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { fileExists } from '#kit/file-facts.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { rename, rm } from '#kit/patient-files.ts';
+import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { asRecord } from '#shared/record.ts';
@@ -22,6 +23,7 @@ const RESULTS_MAX = 120;
 const AI_SLOTS_MAX = 30;
 
 export interface Owned {
+  /** Where the video was when its first thumbnail was ordered. `placeOf` tells where it is now. */
   inputPath: string;
   /** Identifies the account without storing its id. */
   acct?: string;
@@ -104,11 +106,18 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   const slots = new Map<string, ThumbSlot>();
   const holds = new Map<string, ThumbHold>();
   const bundles = new Map<string, ThumbBundle>();
+  /** The fingerprints of the videos by `inputPath`, by which a video is found again after it was moved or renamed. */
+  const prints = new Map<string, string>();
+  /** The present paths of moved videos, by `inputPath`. */
+  const places = new Map<string, string>();
   const asidePath = `${recordPath}.bak`;
   const inTurn = createSerialQueue();
   let seq = 0;
   let isWritable = true;
   let hasAdopted = false;
+
+  const placeOf = (inputPath: string) => places.get(inputPath) ?? inputPath;
+  const entries = (): Owned[] => [...slots.values(), ...holds.values(), ...bundles.values()];
 
   const isResult = ({ framePath }: ThumbSlot) => isPathInside(resultsDir, framePath);
   const isLive = (slot: ThumbSlot) => isResult(slot) || now() - slot.at <= AI_TICKET_MS;
@@ -117,7 +126,15 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   const writeFirst = () =>
     inTurn(async () => {
       if (!isWritable) throw new Error('the record of AI thumbnails is left as it is');
-      const record = { version: 1, seq, slots: [...slots], holds: [...holds], bundles: [...bundles] };
+      const named = new Set(entries().map(({ inputPath }) => inputPath));
+      const record = {
+        version: 1,
+        seq,
+        slots: [...slots],
+        holds: [...holds],
+        bundles: [...bundles],
+        prints: [...prints].filter(([inputPath]) => named.has(inputPath)),
+      };
       await mkdir(dirname(recordPath), { recursive: true });
       await replaceFile(recordPath, JSON.stringify(record));
     });
@@ -174,6 +191,7 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       holds.set(holdKey(hold), hold);
     for (const [id, bundle] of pairsOf<ThumbBundle>(stored.bundles, 'inputPath'))
       if (now() - bundle.at < BUNDLE_KEEP_MS) bundles.set(id, bundle);
+    for (const [inputPath, print] of pairsOf<string>(stored.prints)) prints.set(inputPath, print);
     seq = Number.isInteger(stored.seq) ? Number(stored.seq) : 0;
     await write();
     await sweepUnnamed(dir, 0);
@@ -203,12 +221,28 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       () => (isWritable = false),
     ),
 
+    placeOf,
+
+    /** Returns the `inputPath` of the video that is now at this path. */
+    async inputPathOf(path: string): Promise<string> {
+      const print = await quickFingerprint(path).catch(() => null);
+      const known = [...new Set(entries().map(({ inputPath }) => inputPath))];
+      for (const inputPath of known.includes(path) ? [] : known) {
+        if (!print || prints.get(inputPath) !== print || (await fileExists(inputPath))) continue;
+        places.set(inputPath, path);
+        return inputPath;
+      }
+      places.delete(path);
+      if (print) prints.set(path, print);
+      return path;
+    },
+
     /** Entries without an account are assigned to the first account that asks in this run. */
     async adopt(acct: string): Promise<void> {
       if (hasAdopted) return;
       hasAdopted = true;
       const held = [...holds.values()];
-      const untagged = [...slots.values(), ...bundles.values(), ...held].filter((entry) => !entry.acct);
+      const untagged = entries().filter((entry) => !entry.acct);
       if (untagged.length === 0) return;
       for (const entry of untagged) entry.acct = acct;
       holds.clear();
@@ -225,7 +259,9 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       const slot = { ...picture, at: now(), seq };
       const group = [...slots].filter(([, other]) => isResult(other) === isResult(slot));
       const tooMany = group.length + 1 - (isResult(slot) ? RESULTS_MAX : AI_SLOTS_MAX);
-      group.sort(([, a], [, b]) => Number(isPicked(a.inputPath)) - Number(isPicked(b.inputPath)));
+      group.sort(
+        ([, a], [, b]) => Number(isPicked(placeOf(a.inputPath))) - Number(isPicked(placeOf(b.inputPath))),
+      );
       for (const entry of group.slice(0, Math.max(0, tooMany))) void dropSlot(entry);
       const ticket = randomUUID();
       slots.set(ticket, slot);

@@ -101,7 +101,7 @@ export function createThumbRuns(services: RunServices) {
     const frame = join(dir, `frame-${randomUUID()}.jpg`);
     try {
       await mkdir(dir, { recursive: true });
-      await grabFrame(inputPath, second, frame);
+      await grabFrame(record.placeOf(inputPath), second, frame);
       return { mime: 'image/jpeg', bytes: await readFile(frame) };
     } finally {
       await remove(frame);
