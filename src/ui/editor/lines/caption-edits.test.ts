@@ -77,4 +77,12 @@ test('typed words are one step, and a word corrected twice the same way goes int
   expect(texts()).toEqual(before);
   replace(find('산').slice(-1), '산', '강');
   expect(texts().filter((text) => text.includes('강'))).toEqual(['산에 강 사람']);
+
+  // A film made from a script says what its user wants, which is no matter of spelling.
+  const scratch = { template: 'product', ai: true, scenes: [] };
+  for (const id of ['film', 'other-feel']) {
+    editor.open({ ...sampleProject, id, source: { ...sampleProject.source!, scratch } });
+    type('내일은 바다에 왔어요');
+    expect(editor.get().project.dictionary).toEqual([]);
+  }
 });

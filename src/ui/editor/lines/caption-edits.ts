@@ -85,6 +85,8 @@ export function createCaptionEdits(
   /** Returns the command that adds a word to the dictionary, once it was corrected in the same way often enough. */
   const learn = (wrong: string, right: string): CommandOf<'add-dictionary-entry'> | null => {
     const { project } = editor.get();
+    // These words were written, not heard: when 월요일 becomes 화요일 in two versions of a film, it isn't a spelling.
+    if (project.source?.scratch) return null;
     const known = [...project.dictionary, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
     try {
       const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
