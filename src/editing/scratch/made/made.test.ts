@@ -5,12 +5,16 @@ import { motionBoxOf } from '#motion/motion-box.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { MotionLayer } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
+import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { edited } from '#shared/testing/sample-project.ts';
 import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
+import { withFilmLines } from './film-lines.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
 import { lookOf } from './title-card.ts';
@@ -263,4 +267,28 @@ test('review notes point at the scenes that went wrong', () => {
 test('an invitation to a wedding looks like a story, and a notice about marriages like news', () => {
   const lookAs = (title: string) => lookOf({ ...planOf([{}], 'news'), title });
   expect(['준호와 서연의 결혼식', '결혼 지원금 안내'].map(lookAs)).toEqual(['story', 'news']);
+});
+
+test('another version begins with the lines as they were corrected in the film', () => {
+  const lines = ['정가 3만 원, 지금 27,900원이에요.', '색은 세 가지예요.', '오늘 주문하세요.'];
+  const plan = planOf(
+    lines.map((text, at) => ({ text, ...(at === 0 && { card: { kind: 'price', label: '27,900원' } }) })),
+    'product',
+  );
+  const run = { plan } as ScratchRunRequest;
+  const film = projectOf(plan);
+  expect(withFilmLines(run, film)).toBe(run);
+  const [clip] = film.clips;
+  const rewrite = (scene: number, text: string): EditCommand => ({
+    type: 'edit-caption-text',
+    clipId: clip!.id,
+    captionId: clip!.segments[scene]!.captions[0]!.captionId,
+    text,
+  });
+  const corrected = edited(film, rewrite(0, '정가 3만 원, 지금 24,900원이에요.'), rewrite(1, '색은'));
+  expect(withFilmLines(run, corrected).plan.scenes).toMatchObject([
+    { text: '정가 3만 원, 지금 24,900원이에요.', card: { label: '24,900원' } },
+    { text: lines[1] },
+    { text: lines[2] },
+  ]);
 });

@@ -1,3 +1,4 @@
+import { withFilmLines } from '#editing/scratch/made/film-lines.ts';
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
@@ -8,20 +9,31 @@ import { callPlan } from './ask-plan.ts';
 import { openProject } from './made-run.ts';
 import { scratchBridge, thisDraft } from './page-state.ts';
 import { startRun } from './run-flow.ts';
-import { hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
+import { type FirstTake, hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
 
 // The next start doesn't know the film for which they were written.
 keepInMindWhile(runs, hasFeels, 'script');
 
 export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, writtenFeels.get(first.run), first.run);
 
+/** The first film's run, with what the user has corrected in the film since. */
+async function runNow({ run, projectId }: FirstTake) {
+  const loaded = projectId ? await qxDesktop!.project.load({ id: projectId }).catch(() => null) : null;
+  return loaded?.ok ? withFilmLines(run, loaded.project as Project) : run;
+}
+
 export async function askFeels(): Promise<void> {
-  const take = runs.get().made?.take;
+  const { made } = runs.get();
+  const take = made?.take;
   const planId = take?.first.run.planId;
   if (!take || !planId || runs.get().feels?.state === 'loading') return;
-  const { request, run } = take.first;
+  const { request } = take.first;
   const loading = { state: 'loading' } as const;
   runs.set({ feels: loading });
+  const run = await runNow(take.first);
+  if (runs.get().feels !== loading) return;
+  if (run !== take.first.run)
+    runs.set({ made: { ...made, take: { ...take, first: { ...take.first, run } } } });
   if (!writtenFeels.has(run)) {
     const answer = await callPlan({
       ...request,

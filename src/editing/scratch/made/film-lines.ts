@@ -1,0 +1,21 @@
+import type { Project } from '#shared/project/project-types.ts';
+import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { withLine } from '../plan/price-cards.ts';
+import { oneLine } from '../text.ts';
+
+/**
+ * Returns the run with the lines as the user has corrected them in the finished film, such as a new price. A line of
+ * another length was shortened or rewritten for that film alone. Without corrections, the same run is returned.
+ */
+export function withFilmLines(made: ScratchRunRequest, { id, clips }: Project): ScratchRunRequest {
+  const cuts = clips.flatMap(({ segments }) => segments);
+  const scenes = made.plan.scenes.map((scene, at) => {
+    const captions = cuts.find((cut) => cut.id === `${id}-s${at + 1}`)?.captions ?? [];
+    const text = oneLine(captions.map((line) => line.text).join(' '));
+    const [now, before] = [text.split(' '), oneLine(scene.text).split(' ')];
+    const isCorrected = now.length === before.length && now.some((word, place) => word !== before[place]);
+    return isCorrected ? withLine(scene, text) : scene;
+  });
+  const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);
+  return isSame ? made : { ...made, plan: { ...made.plan, scenes } };
+}
