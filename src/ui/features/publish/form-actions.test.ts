@@ -57,6 +57,17 @@ test('texts that are being written reach their video when it is opened again, or
     expect(giveBack).toHaveBeenCalledTimes(next);
   }
   expect(giveBack).toHaveBeenCalledWith(['order']);
+
+  // The form shows what is being sent.
+  await open(0);
+  changeTexts({ description: '내 설명' });
+  const writing = writeTexts(publishing.get().set!);
+  publishing.set({ sending: { done: 0, all: 1, isStopping: false } });
+  answer();
+  await writing;
+  publishing.set({ sending: null });
+  expect(publishing.get().set!.form.description).toBe('내 설명');
+  expect(giveBack).toHaveBeenCalledTimes(2);
 });
 
 test('what was typed for several videos stays with those that are chosen again, also after a single one', async () => {

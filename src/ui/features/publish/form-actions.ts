@@ -78,7 +78,8 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
   // The user may have left the page and opened the same video again.
   const isSameVideo =
     set?.items.length === 1 && draftKeyOf(set.items[0]!.row) === draftKeyOf(items[0]!.row) && !set.results;
-  if (!set || (set.id !== id && (!isSameVideo || sending || set.form.agreed))) {
+  // The form shows what is being sent.
+  if (!set || sending || (set.id !== id && (!isSameVideo || set.form.agreed))) {
     void giveBack(answer);
     return null;
   }
