@@ -1,4 +1,5 @@
 import type { Clip, Project } from '#shared/project/project-types.ts';
+import { translationLanguageOf } from '../translation/translate-captions.ts';
 
 interface ShownWords {
   /** The clip with the words that viewers read as its captions. */
@@ -10,9 +11,9 @@ interface ShownWords {
 
 /** What is written about a clip must be in the language that its viewers read, which may be a translation alone. */
 export function shownWords({ transcript }: Project, clip: Clip): ShownWords {
-  const { captionBilingual, translation, title } = clip.design;
-  const language = captionBilingual === 'only' && translation?.language;
-  if (typeof language !== 'string') return { clip, language: transcript?.language };
+  const { captionBilingual, title } = clip.design;
+  const language = captionBilingual === 'only' && translationLanguageOf(clip);
+  if (!language) return { clip, language: transcript?.language };
   const segments = clip.segments.map((cut) => ({
     ...cut,
     captions: cut.captions.map((line) =>

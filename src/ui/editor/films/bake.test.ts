@@ -58,7 +58,7 @@ test('a post about a translated clip is in the language that its viewers read', 
     {
       type: 'set-design',
       clipId: 'clip',
-      design: { captionBilingual: 'only', translation: { language: 'en' } },
+      design: { captionBilingual: 'only' },
     },
   );
   const { text, language } = libraryRecord(translated, 'clip');
