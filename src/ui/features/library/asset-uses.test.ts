@@ -1,11 +1,14 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { LibraryAddResult } from '#media/library/types.ts';
 import { type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { createEditor } from '#ui/editor/project/editor-store.ts';
+import { playhead } from '#ui/editor/playing/playhead.ts';
+import { createEditor, editor as openEditor } from '#ui/editor/project/editor-store.ts';
 import { assetUseCommands } from './asset-uses.ts';
-import { dropSummary, planDrop } from './file-drop.ts';
+import { dropFilesOnEditor, dropSummary, planDrop } from './file-drop.ts';
 import { libraryAddNotice } from './ko-library.ts';
+
+afterEach(() => vi.unstubAllGlobals());
 
 const clipId = sampleProject.clips[0]!.id;
 const text = (id: string): Layer => ({
@@ -52,6 +55,24 @@ test.each([
   editor.dispatchAll(plan.commands);
   const pictures = editor.get().clip!.design.layers?.filter((layer) => layer.kind === 'image') ?? [];
   expect(pictures.filter(({ x, w }) => x >= 0 && x + w <= 1)).toHaveLength(plan.counts.placed);
+});
+
+test.each([
+  ['rests between two frames', () => {}, 1.457],
+  ['has moved on meanwhile', () => playhead.seek(0.3), 0.3],
+])('a dropped picture is shown unless the playhead %s', async (_, meanwhile, seconds) => {
+  const added = [file('layers', 'a.png')];
+  const addPaths = async () => {
+    meanwhile();
+    return { added, failed: [] };
+  };
+  const assets = { addPaths, onProgress: () => () => {}, listAll: async () => [] };
+  vi.stubGlobal('qxDesktop', { shorts: { getPathForFile: async () => '/a.png', assets } });
+  openEditor.open(sampleProject);
+  playhead.settle(4, 1.007);
+  await dropFilesOnEditor([new File([], 'a.png')], { x: 0.5, y: 0.5 });
+  expect(openEditor.get().clip!.design.layers).toMatchObject([{ from: 1.007 }]);
+  expect(playhead.get().seconds).toBeCloseTo(seconds);
 });
 
 test.each([
