@@ -1,7 +1,14 @@
 import type { Project } from '#shared/project/project-types.ts';
+import { pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
+
+/** Counts a price as one word, since 27,900원 may become 2만 4,900원. */
+const wordCount = (line: string) =>
+  pricesIn(line)
+    .reduceRight((words, { start, end }) => `${words.slice(0, start)}원${words.slice(end)}`, line)
+    .split(' ').length;
 
 /**
  * Returns the run with the lines as the user has corrected them in the finished film, such as a new price. A line of
@@ -12,8 +19,8 @@ export function withFilmLines(made: ScratchRunRequest, { id, clips }: Project): 
   const scenes = made.plan.scenes.map((scene, at) => {
     const captions = cuts.find((cut) => cut.id === `${id}-s${at + 1}`)?.captions ?? [];
     const text = oneLine(captions.map((line) => line.text).join(' '));
-    const [now, before] = [text.split(' '), oneLine(scene.text).split(' ')];
-    const isCorrected = now.length === before.length && now.some((word, place) => word !== before[place]);
+    const before = oneLine(scene.text);
+    const isCorrected = text !== before && wordCount(text) === wordCount(before);
     return isCorrected ? withLine(scene, text) : scene;
   });
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);

@@ -285,9 +285,9 @@ test('another version begins with the lines as they were corrected in the film',
     captionId: clip!.segments[scene]!.captions[0]!.captionId,
     text,
   });
-  const corrected = edited(film, rewrite(0, '정가 3만 원, 지금 24,900원이에요.'), rewrite(1, '색은'));
+  const corrected = edited(film, rewrite(0, '정가 3만 원, 지금 2만 4,900원이에요.'), rewrite(1, '색은'));
   expect(withFilmLines(run, corrected).plan.scenes).toMatchObject([
-    { text: '정가 3만 원, 지금 24,900원이에요.', card: { label: '24,900원' } },
+    { text: '정가 3만 원, 지금 2만 4,900원이에요.', card: { label: '2만4,900원' } },
     { text: lines[1] },
     { text: lines[2] },
   ]);
