@@ -43,6 +43,9 @@ const REFERS =
 /** Everything has these. Of what? "용량은 넉넉하게 잡으세요" */
 const OF_WHAT =
   /^(?:용량|크기|길이|무게|두께|높이|깊이|온도|도수|농도|속도|가격|비용|금액|요금|색깔?|모양|종류|개수|순서|방향|위치|이름|제목|양|간|맛)(?:[은는이가을를]|부터|도) /;
+/** A verse of a book that was named before: "4절부터 7절까지 천천히 읽어 보세요". */
+const VERSE = /^(?:\d+[장편] )?\d+절/;
+const refersBack = (title: string) => REFERS.test(`${title} `) || VERSE.test(title);
 /** "엄마도 …" says that somebody else was named before. */
 const ALSO = /^(?!아무|누구|한 )\S+도(?=\s)/;
 const COMPARES = /(?:^|\s)(?:더|훨씬)(?=\s)/;
@@ -120,7 +123,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
     ({ title, words }) => thingsIn(words).length < 2 && !(hasTopic(words) && lettersOf(title).length >= 16),
   ],
   [-1.5, ({ title, words }) => thingsIn(words).length < 2 && lettersOf(title).length < 16],
-  [-5, ({ title }) => REFERS.test(`${title} `) || HONOURS.test(title)],
+  [-5, ({ title }) => refersBack(title) || HONOURS.test(title)],
   [-4, ({ title }) => OF_WHAT.test(title)],
   // "자기 기준" is everybody's own.
   [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, '')) || explains(title)],
@@ -174,7 +177,7 @@ export const clearnessOf = (said: Said): number =>
 /** Whether a sentence points to something outside of it, or isn't meant for a viewer. */
 export const isUnclear = (title: string) =>
   [goesOn, points, answersHimself, hesitates, meansSomebody, isCourtesy, isInQuote].some((is) => is(title)) ||
-  REFERS.test(`${title} `) ||
+  refersBack(title) ||
   ALSO.test(title);
 
 /** Whether a stranger understands a sentence that he hears first. */

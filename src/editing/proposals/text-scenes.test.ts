@@ -215,6 +215,7 @@ test.each([
   ['for what it is a test', '동전을 타이어 홈에 넣어 보세요.', '모자가 보이면 갈 때가 된 겁니다.'],
   ['for what one pays', '보통은 비용이 4만 원 정도 들어요.'],
   ['that a guest only asks for a call', '연수 문의는 아래 번호로 주세요.'],
+  ['of which book the verses are', '4절부터 7절까지 한번 천천히 읽어 보세요.'],
   ['above what something lies', '위에 있는 게 대출 금리예요.'],
   ['how long something lasts that way', '보통 1주에서 2주, 길면 한 달 정도 갑니다.'],
   ['that another sentence began', '버스는 찍으셔도 돼요 근데 그건 아무도 안 찍으세요'],
