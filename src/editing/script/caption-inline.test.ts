@@ -48,6 +48,7 @@ test('a corrected price is corrected on its card, too', () => {
     return layer?.kind === 'motion' && layer.lines;
   };
   expect(linesAfter('정가 39,000원, 이번 주만 2만 5,900원이에요.')).toEqual(['2만5,900원', '39,000원']);
+  expect(linesAfter('정가는 39,000원, 오늘만 25,900원!')).toEqual(['25,900원', '39,000원']);
   expect(linesAfter('이번 주만 할인해요.')).toEqual(lines);
   // The same prices in another order, and one for something else.
   expect(linesAfter('이번 주만 29,900원, 정가 39,000원이에요.')).toEqual(lines);

@@ -1,18 +1,21 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Caption, Project } from '#shared/project/project-types.ts';
-import { pricesIn } from '#shared/scratch/prices.ts';
+import { type Amount, pricesIn } from '#shared/scratch/prices.ts';
+import { OTHER_COST } from '../scratch/plan/price-cards.ts';
 
 /** The prices of a line, each with the word before it, which tells what it is for. */
 const toldPrices = (line: string) =>
   pricesIn(line).map((price, at, all) => {
     const before = line.slice(all[at - 1]?.end ?? 0, price.start).trim();
-    return { ...price, lead: before.split(' ').at(-1) };
+    return { ...price, lead: before.split(' ').at(-1)! };
   });
+
+const says = (prices: readonly Amount[], { value }: Amount) => prices.some((price) => price.value === value);
 
 /**
  * Corrects the price cards along with the line that says their price, or the film would show two prices at once. A price
- * that another line says as well stays, because the card may belong to that line. So does one whose place in the line
- * was taken by the price of something else, such as the delivery, or by the price before the sale.
+ * that another line says as well stays, because the card may belong to that line. Where other words stand before a price
+ * now, the line may tell the same prices in another order, or what something else costs, such as the delivery.
  */
 export function priceCardCommands(
   { clips }: Project,
@@ -27,10 +30,12 @@ export function priceCardCommands(
     captions.flatMap((line) => (line.captionId === captionId ? [] : pricesIn(line.text))),
   );
   const corrected = new Map(
-    was.flatMap(({ value, lead }, at) => {
-      const { start, end, value: now, lead: leadNow } = is[at]!;
-      const isOurs = now !== value && leadNow === lead && !others.some((other) => other.value === value);
-      return isOurs ? [[value, text.slice(start, end).replaceAll(' ', '')] as const] : [];
+    was.flatMap((price, at) => {
+      const now = is[at]!;
+      const isCorrection =
+        now.lead === price.lead || !(says(is, price) || says(was, now) || OTHER_COST.test(now.lead));
+      const isOurs = now.value !== price.value && isCorrection && !says(others, price);
+      return isOurs ? [[price.value, text.slice(now.start, now.end).replaceAll(' ', '')] as const] : [];
     }),
   );
   if (corrected.size === 0) return [];

@@ -9,7 +9,7 @@ import { type FirstLine, firstLineOf } from './first-lines.ts';
 import type { PagePlan, ScratchScene } from './planned.ts';
 
 /** Words before an amount that isn't the price itself: 배송비, 적립금, 커피값, 이벤트로. */
-const OTHER_COST = /(?:(?:비|(?<![지요])금|료|값|쿠폰|포인트)[은는이가만도]?|(?<!가)로) ?$/;
+export const OTHER_COST = /(?:(?:비|(?<![지요])금|료|값|쿠폰|포인트)[은는이가만도]?|(?<!가)로) ?$/;
 /** Moves a price card to the scene that names the product, unless the card's own line says the price. */
 export function movePriceCard(scenes: ScratchScene[]): void {
   for (const scene of scenes) {
