@@ -165,6 +165,9 @@ function noteOrdered(
     request: orderedVoices()[key]?.request ?? request,
     ...more,
   };
+  for (const [other, earlier] of Object.entries(orderedVoices()))
+    if (earlier && 'clipId' in earlier && earlier.clipId === clip.id)
+      setOrderedVoice(other, { ...earlier, isOutdated: true });
   setOrderedVoice(key, voice);
   return { key, voice };
 }
@@ -217,7 +220,8 @@ export const speakNarration = () =>
   });
 
 async function layArrived(voice: OrderedVoice, sound: Sound): Promise<void> {
-  const laid = await lay(voice, sound, ({ design }) => design.narration?.path === voice.narration);
+  const isWanted = ({ design }: Clip) => !voice.isOutdated && design.narration?.path === voice.narration;
+  const laid = await lay(voice, sound, isWanted);
   if (laid) tell(voice.projectId, voice.clipId, laid);
 }
 

@@ -17,11 +17,12 @@ type Lay = (voice: OrderedVoice, sound: Sound) => Promise<void>;
 
 export const fetchLater = (key: string, lay?: Lay): Promise<void> =>
   repeatLater(key, async () => {
-    const voice = orderedVoices()[key];
-    if (voice?.user !== userKey()) return true;
-    const answer = await fetchVoice(voice.request);
+    const asked = orderedVoices()[key];
+    if (asked?.user !== userKey()) return true;
+    const answer = await fetchVoice(asked.request);
     // The user may have pressed again meanwhile, and received it.
-    if (!orderedVoices()[key]) return true;
+    const voice = orderedVoices()[key];
+    if (!voice) return true;
     if (answer.ok && 'path' in answer && 'clipId' in voice) await lay?.(voice, answer);
     const isOver = answer.ok || ENDS.includes(answer.reason);
     if (isOver) setOrderedVoice(key);

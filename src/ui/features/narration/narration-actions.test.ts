@@ -298,6 +298,19 @@ test.each([
   },
 );
 
+test('a lost voice does not replace the one that the user has asked for since, even if that is the earlier one', async () => {
+  useLateVoice();
+  await changeVoice('e1');
+  voice.mockResolvedValueOnce(LOST);
+  await changeVoice('e2');
+  await changeVoice('e1');
+  voice.mockResolvedValueOnce({ ...VOICE, path: 'late' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([narration()?.path, editor.get().notice?.text]).toEqual(['voice', REVOICE_TEXTS.late]);
+  await putLateVoice(clip.id);
+  expect(narration()?.path).toBe('late');
+});
+
 test('another voice waits for the word times, and for what the film leaves out', async () => {
   let end = () => {};
   vi.spyOn(timing, 'pendingFor').mockReturnValueOnce(true);
