@@ -67,6 +67,29 @@ test('a corrected price is corrected on its card, too', () => {
   expect(late[0]).toMatchObject({ commands: [], lost: true });
 });
 
+test('a title that quotes the corrected line is corrected, too, in every clip that has the line', () => {
+  const titled = (line1: string, line2: string) =>
+    edited(
+      sampleProject,
+      { type: 'set-title', ...at, title: { line1, line2 } },
+      { type: 'duplicate-clip', ...at, newClipId: 'copy', title: '' },
+    );
+  const titlesAfter = (text: string, project: Project) =>
+    edited(project, ...typed(text, project).commands).clips.map(({ design: { title } }) =>
+      [title?.line1, title?.line2].join('|'),
+    );
+  const quoting = titled('“오늘은 바다에', '왔어요!”');
+  expect(titlesAfter('오늘은 산에 왔어요', quoting)).toEqual([
+    '“오늘은 산에|왔어요!”',
+    '“오늘은 산에|왔어요!”',
+  ]);
+  expect(titlesAfter('오늘은 드디어 바다에 왔어요', quoting)).toContain('“오늘은 바다에|왔어요!”');
+  expect(titlesAfter('오늘은 산에 왔어요', titled('바다에 간', '하루'))).toContain('바다에 간|하루');
+  const cut: EditCommand = { type: 'trim-segment', ...at, segmentId: 'a', sourceStart: 0, sourceEnd: 2 };
+  const [late] = captionEditCommands(edited(quoting, cut), 'clip', [edit('오늘은 산에 왔어요', quoting)]);
+  expect(late).toMatchObject({ commands: [], lost: true });
+});
+
 test('an edit of a line that has changed meanwhile is not put on other words', () => {
   const cut: EditCommand = { type: 'trim-segment', ...at, segmentId: 'a', sourceStart: 0, sourceEnd: 2 };
   const later = applyCommand(sampleProject, cut);

@@ -11,6 +11,7 @@ import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
 import { priceCardCommands } from './price-corrections.ts';
 import { tidy } from './speech.ts';
+import { titleCommands } from './title-corrections.ts';
 
 interface WordChange {
   index: number;
@@ -59,13 +60,17 @@ export function captionEditCommandsFor(
   }
   if (text === tidy(caption.text)) return [];
   const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
-  const cards = priceCardCommands(project, clipId, caption, text);
   const changes = wordChanges(project, caption, text);
-  if (!changes?.length) return [rewrite, ...cards];
+  const correctsSpeech = !!changes?.length;
+  const others = [
+    ...priceCardCommands(project, clipId, caption, text),
+    ...titleCommands(project, clipId, caption, text, correctsSpeech),
+  ];
+  if (!correctsSpeech) return [rewrite, ...others];
   const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
   const follows =
     !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;
-  return [...fixes, ...(follows ? [] : [rewrite]), ...cards];
+  return [...fixes, ...(follows ? [] : [rewrite]), ...others];
 }
 
 /** The text that the user typed, with the caption as it was when the edit began. */
@@ -96,8 +101,9 @@ export function captionEditCommands(
     const line = lines.get(caption.captionId);
     const isSame = line?.wordStart === caption.wordStart && line.wordEnd === caption.wordEnd;
     const fitting = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
-    // A price card changes only along with its line.
-    const commands = fitting.some(({ type }) => type !== 'update-layer') ? fitting : [];
+    // A price card and a title change only along with their line.
+    const isLine = ({ type }: EditCommand) => type !== 'update-layer' && type !== 'set-title';
+    const commands = fitting.some(isLine) ? fitting : [];
     return {
       caption,
       commands,
