@@ -43,8 +43,8 @@ const REFERS =
 /** Everything has these. Of what? "용량은 넉넉하게 잡으세요" */
 const OF_WHAT =
   /^(?:용량|크기|길이|무게|두께|높이|깊이|온도|도수|농도|속도|가격|비용|금액|요금|색깔?|모양|종류|개수|순서|방향|위치|이름|제목|양|간|맛)(?:[은는이가을를]|부터|도) /;
-/** A verse of a book that was named before: "4절부터 7절까지 천천히 읽어 보세요". */
-const VERSE = /^(?:\d+[장편] )?\d+절/;
+/** A verse of a book that was named before, as in "4절부터 7절까지 천천히 읽어 보세요", but not 24절기 or 8절지. */
+const VERSE = /^(?:\d+[장편] )?\d+절(?![기지])/;
 const refersBack = (title: string) => REFERS.test(`${title} `) || VERSE.test(title);
 /** "엄마도 …" says that somebody else was named before. */
 const ALSO = /^(?!아무|누구|한 )\S+도(?=\s)/;

@@ -194,6 +194,7 @@ test.each([
     '얇은 노트북은 열이 빠질 데가 없어서 오래 돌리면 속도가 떨어집니다.',
     '얇은 노트북은 오래 돌리면 속도가 떨어집니다',
   ],
+  ['24절기를 알면 농사가 쉬워져요.', '24절기를 알면 농사가 쉬워져요'],
 ])('a title tells plainly what is surely understood: %s', (said, title, next = '', known = '') => {
   expect(titlesOf(said, next, known)).toEqual([title]);
 });
