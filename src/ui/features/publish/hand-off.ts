@@ -180,8 +180,8 @@ export async function reuseOrReExport(): Promise<void> {
   const earlier = await newestFilm(project.id, clip.id);
   const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
   const row = isCurrent ? earlier : await exportOpenClip(earlier);
-  // If the user has gone elsewhere meanwhile, the publish page doesn't open.
-  if (row && isOpen(project.id)) await publishFromLibrary([row]);
+  // If the user has gone elsewhere meanwhile, also to another clip, the publish page doesn't open.
+  if (row && isOpen(project.id) && editor.get().clip?.id === clip.id) await publishFromLibrary([row]);
 }
 
 export function openCheckClip(index: number): void {
