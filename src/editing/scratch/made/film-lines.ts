@@ -4,10 +4,14 @@ import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
 
-/** Counts a price as one word, since 27,900원 may become 2만 4,900원. */
+/** The further words of a number: 30분에 in 10시 30분에, or 반에 in 7시 반에. */
+const REST_OF_NUMBER = /(?<=(?<!\S)\d\S*) \d\S*|(?<=\d시) 반\S*/g;
+
+/** Counts a price or a time as one word, since 27,900원 may become 2만 4,900원, and 11시 may become 10시 30분. */
 const wordCount = (line: string) =>
   pricesIn(line)
     .reduceRight((words, { start, end }) => `${words.slice(0, start)}원${words.slice(end)}`, line)
+    .replace(REST_OF_NUMBER, '')
     .split(' ').length;
 
 /**

@@ -270,7 +270,7 @@ test('an invitation to a wedding looks like a story, and a notice about marriage
 });
 
 test('another version begins with the lines as they were corrected in the film', () => {
-  const lines = ['정가 3만 원, 지금 27,900원이에요.', '색은 세 가지예요.', '오늘 주문하세요.'];
+  const lines = ['정가 3만 원, 지금 27,900원이에요.', '색은 세 가지예요.', '매장은 밤 11시에 닫아요.'];
   const plan = planOf(
     lines.map((text, at) => ({ text, ...(at === 0 && { card: { kind: 'price', label: '27,900원' } }) })),
     'product',
@@ -285,10 +285,15 @@ test('another version begins with the lines as they were corrected in the film',
     captionId: clip!.segments[scene]!.captions[0]!.captionId,
     text,
   });
-  const corrected = edited(film, rewrite(0, '정가 3만 원, 지금 2만 4,900원이에요.'), rewrite(1, '색은'));
+  const corrected = edited(
+    film,
+    rewrite(0, '정가 3만 원, 지금 2만 4,900원이에요.'),
+    rewrite(1, '색은'),
+    rewrite(2, '매장은 밤 10시 30분에 닫아요.'),
+  );
   expect(withFilmLines(run, corrected).plan.scenes).toMatchObject([
     { text: '정가 3만 원, 지금 2만 4,900원이에요.', card: { label: '2만4,900원' } },
     { text: lines[1] },
-    { text: lines[2] },
+    { text: '매장은 밤 10시 30분에 닫아요.' },
   ]);
 });
