@@ -1,4 +1,4 @@
-import type { Project } from '#shared/project/project-types.ts';
+import type { Clip, Project, ScratchScene } from '#shared/project/project-types.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { withLine } from '../plan/price-cards.ts';
@@ -30,3 +30,15 @@ export function withFilmLines(made: ScratchRunRequest, { id, clips }: Project): 
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);
   return isSame ? made : { ...made, plan: { ...made.plan, scenes } };
 }
+
+/** Returns what a clip's captions say in a scene, with the user's corrections. */
+export const sceneLine = ({ segments }: Clip, { start, end }: Pick<ScratchScene, 'start' | 'end'>): string =>
+  segments
+    .flatMap(({ sourceStart, captions }) =>
+      captions.filter(({ fromSeconds }) => {
+        const from = sourceStart + fromSeconds;
+        return from >= start && from < end;
+      }),
+    )
+    .map(({ text }) => text)
+    .join(' ');

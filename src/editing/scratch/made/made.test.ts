@@ -14,7 +14,7 @@ import { edited } from '#shared/testing/sample-project.ts';
 import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
-import { withFilmLines } from './film-lines.ts';
+import { sceneLine, withFilmLines } from './film-lines.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
 import { lookOf } from './title-card.ts';
@@ -295,5 +295,10 @@ test('another version begins with the lines as they were corrected in the film',
     { text: '정가 3만 원, 지금 2만 4,900원이에요.', card: { label: '2만4,900원' } },
     { text: lines[1] },
     { text: '매장은 밤 10시 30분에 닫아요.' },
+  ]);
+  const [scene, last] = [0, 2].map((at) => film.source!.scratch!.scenes[at]!);
+  expect([scene!, last!].map((each) => sceneLine(corrected.clips[0]!, each))).toEqual([
+    '정가 3만 원, 지금 2만 4,900원이에요.',
+    '매장은 밤 10시 30분에 닫아요.',
   ]);
 });

@@ -1,5 +1,6 @@
 import { ImageOff, Video } from 'lucide-react';
 import { useEffect } from 'react';
+import { sceneLine } from '#editing/scratch/made/film-lines.ts';
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { type SwapPanel, swapPanelOf } from '#editing/scratch/made/swap-panel.ts';
 import { oneLine } from '#editing/scratch/text.ts';
@@ -37,7 +38,8 @@ function SceneHead({
   scene: number;
 }) {
   const { start, end, pick } = scenes[scene]!;
-  const said = useEditor(
+  const clip = useClip();
+  const spoken = useEditor(
     ({ project }) =>
       project.transcript?.sentences.find((line) => line.start >= start && line.start < end)?.text,
   );
@@ -52,7 +54,7 @@ function SceneHead({
           <small>{SWAP_TEXTS.ofAll(scenes.length)}</small>
           <Chip>{PICK_NAMES[pick as ScenePick]}</Chip>
         </h3>
-        <p>{said}</p>
+        <p>{sceneLine(clip, { start, end }) || spoken}</p>
         <small>{SWAP_TEXTS.follows}</small>
       </div>
     </header>
