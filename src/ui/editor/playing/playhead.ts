@@ -2,7 +2,13 @@
 // player: it follows `playing` and `jumps`, and reports its position with `reached`. Everything else uses `seek`,
 // `play` and `pause`.
 
-import { axisToSource, sourceToAxis, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
+import {
+  type AxisSpan,
+  axisToSource,
+  sourceToAxis,
+  type TimelineAxis,
+  timelineAxis,
+} from '#editing/cuts/clip-clocks.ts';
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { same } from '#shared/project/checks/fields.ts';
@@ -126,6 +132,34 @@ export const secondsOf = (clip: Clip, { sourceSeconds, segmentId }: Moment): Pla
 export const lengthOf = (clip: Clip | null): PlayedSeconds =>
   (clip && playedAxis(clip).spans.at(-1)?.axisEnd) ?? 0;
 
+/**
+ * The position of the moment that was shown before an edit. If its whole cut is gone, the playhead stays at the place
+ * on the timeline, because the nearest moment of the source may be far away in a clip with moved or repeated cuts.
+ */
+function secondsAfterEdit(before: Clip, now: Clip, seconds: PlayedSeconds): PlayedSeconds {
+  const moment = momentAt(before, seconds);
+  const earlier = playedAxis(before).spans;
+  const left = playedAxis(now).spans;
+  const place = earlier.findIndex(({ segmentId }) => segmentId === moment.segmentId);
+  const own = earlier[place];
+  if (!own) return secondsOf(now, moment);
+
+  const isOther = ({ segmentId, sourceStart, sourceEnd }: AxisSpan) =>
+    earlier.some(
+      (cut) =>
+        cut !== own &&
+        cut.segmentId === segmentId &&
+        cut.sourceStart === sourceStart &&
+        cut.sourceEnd === sourceEnd,
+    );
+  const isPart = (cut: AxisSpan) =>
+    cut.sourceStart < own.sourceEnd && own.sourceStart < cut.sourceEnd && !isOther(cut);
+  if (left.some(isPart)) return secondsOf(now, moment);
+  const kept = new Map(left.map(({ segmentId, axisEnd }) => [segmentId, axisEnd]));
+  const previous = earlier.slice(0, place).findLast(({ segmentId }) => kept.has(segmentId));
+  return previous ? kept.get(previous.segmentId)! : 0;
+}
+
 /** Keeps showing the same moment while cuts change. Another clip starts at its beginning. */
 export function followClip(editor: Readable<EditorState>, head: Playhead): () => void {
   let shown: Clip | null = null;
@@ -138,7 +172,7 @@ export function followClip(editor: Readable<EditorState>, head: Playhead): () =>
       head.pause();
       head.settle(lengthOf(clip), 0);
     } else if (!same(playedAxis(clip), playedAxis(before))) {
-      head.settle(lengthOf(clip), secondsOf(clip, momentAt(before, head.get().seconds)));
+      head.settle(lengthOf(clip), secondsAfterEdit(before, clip, head.get().seconds));
     }
   };
   follow();

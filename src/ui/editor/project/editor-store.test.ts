@@ -153,6 +153,32 @@ test('the playhead stays on its moment while cuts change around it', () => {
   unfollow();
 });
 
+test('the playhead stays at its place when its cut is deleted, also in a clip with moved and repeated cuts', () => {
+  const editor = createEditor();
+  const head = createPlayhead();
+  const cuts = { later: [4, 8], copy: [0, 2], first: [0, 4], last: [9, 12] };
+  const segments = Object.entries(cuts).map(([id, [sourceStart = 0, sourceEnd = 0]]) => ({
+    id,
+    sourceStart,
+    sourceEnd,
+  }));
+  editor.open(
+    edited({ ...sampleProject, clips: [] }, { type: 'add-clip', clipId: 'clip', title: '', segments }),
+  );
+  const unfollow = followClip(editor, head);
+  for (const [at, segmentId, seconds] of [
+    [10.5, 'last', 10],
+    [5, 'copy', 4],
+    [7.9, 'first', 4],
+    [1, 'later', 0],
+  ] as const) {
+    head.seek(at);
+    editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId });
+    expect([segmentId, head.get().seconds]).toEqual([segmentId, seconds]);
+  }
+  unfollow();
+});
+
 test('playing shows the film’s cards, but a jump to another moment leaves them out', () => {
   const head = createPlayhead();
   head.settle(10, 0);
