@@ -8,7 +8,9 @@ type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode'> & { positionPr
  * square video reaches down to that fifth, so its captions lie over its lower edge. Captions of one row over a video that
  * fills the frame stand lower, off the speaker's mouth.
  */
-const CAPTION_HOME = { bottom: -48, row: -28, top: 9, square: -50 };
+const CAPTION_HOME = { bottom: -48, row: -30, top: 9, square: -50 };
+/** Where earlier versions put captions of one row. */
+const EARLIER_ROWS = [CAPTION_HOME.bottom, -28];
 const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-gradient', undefined];
 
 /**
@@ -27,13 +29,12 @@ export function captionHomeOf({ aspect = '9:16', layout, positionPreset, caption
 }
 
 /**
- * Whether nobody has moved the captions. Existing clips have those of one row where earlier versions put them, as high as
- * others.
+ * Whether nobody has moved the captions. Existing clips have those of one row where earlier versions put them.
  */
 export function areCaptionsHome(look: Look & Pick<Design, 'captionOffsetY'>): boolean {
   const home = captionHomeOf(look);
   const { captionOffsetY = 0 } = look;
-  return captionOffsetY === home || (home === CAPTION_HOME.row && captionOffsetY === CAPTION_HOME.bottom);
+  return captionOffsetY === home || (home === CAPTION_HOME.row && EARLIER_ROWS.includes(captionOffsetY));
 }
 
 /**

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { keepHistory } from '#ui/editor/project/kept-histories.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { forgetHistories, keepHistory, takeHistory } from '#ui/editor/project/kept-histories.ts';
 import { failedPress } from '#ui/kit/popups/failed-press.ts';
 import { createProjectList } from './project-list.ts';
 
@@ -29,6 +30,9 @@ function setUp() {
 
 test('only a second press on the same project removes it, and its unused videos may follow', async () => {
   const { project, sources, list } = setUp();
+  // Other tests may have left histories. Since they were forgotten, new ones are kept only once a project has opened.
+  forgetHistories();
+  takeHistory(sampleProject);
   const past = [{ source: { path: '/library/c.mp4' } }];
   keepHistory({ past, present: { id: 'one' }, future: [] } as never);
   await list.refresh();
