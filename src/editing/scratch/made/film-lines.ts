@@ -24,7 +24,8 @@ export function withFilmLines(made: ScratchRunRequest, { id, clips }: Project): 
     const captions = cuts.find((cut) => cut.id === `${id}-s${at + 1}`)?.captions ?? [];
     const text = oneLine(captions.map((line) => line.text).join(' '));
     const before = oneLine(scene.text);
-    const isCorrected = text !== before && wordCount(text) === wordCount(before);
+    // A scene that was cut out of the film has no captions.
+    const isCorrected = text !== '' && text !== before && wordCount(text) === wordCount(before);
     return isCorrected ? withLine(scene, text) : scene;
   });
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);

@@ -296,6 +296,8 @@ test('another version begins with the lines as they were corrected in the film',
     { text: lines[1] },
     { text: '매장은 밤 10시 30분에 닫아요.' },
   ]);
+  const short = { plan: planOf([{ text: '안녕하세요!' }]) } as ScratchRunRequest;
+  expect(withFilmLines(short, { ...film, clips: [] })).toBe(short);
   const [scene, last] = [0, 2].map((at) => film.source!.scratch!.scenes[at]!);
   expect([scene!, last!].map((each) => sceneLine(corrected.clips[0]!, each))).toEqual([
     '정가 3만 원, 지금 2만 4,900원이에요.',

@@ -570,13 +570,14 @@ test('a link that is still being read when a film is ready stays for the next on
 test('the other versions of a film are still there when the next script comes', async () => {
   core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
   await askPlan();
-  core.load.mockResolvedValue({ ok: true });
+  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
   core.run.mockImplementation(async (run) => built(run));
   await runScript();
   const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
   const written = held<object>();
   core.plan.mockReturnValueOnce(written.promise);
   const asked = askFeels();
+  await vi.waitUntil(() => core.plan.mock.calls.length === 2);
   editInput({ text: '강아지 이야기' });
   await askPlan();
   written.answer({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
