@@ -205,6 +205,15 @@ test('a video that was moved keeps its pictures and its open request', async () 
 
   moveTo('talk.mp4');
   expect((await state()).items).toHaveLength(4);
+
+  // Another video takes the old name, and is removed with its project.
+  moveTo('renamed.mp4');
+  await press('one');
+  writeFileSync(at('talk.mp4'), 'another talk');
+  const next = start();
+  await next.dropInput(at('talk.mp4'));
+  expect((await next.state()).items).toHaveLength(5);
+
   writeFileSync(at('another.mp4'), 'another video');
   video.path = at('another.mp4');
   expect((await state()).items).toEqual([]);

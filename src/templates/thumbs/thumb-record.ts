@@ -106,8 +106,11 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   const slots = new Map<string, ThumbSlot>();
   const holds = new Map<string, ThumbHold>();
   const bundles = new Map<string, ThumbBundle>();
-  /** The fingerprints of the videos by `inputPath`, by which a video is found again after it was moved or renamed. */
-  const prints = new Map<string, string>();
+  /**
+   * Pairs of `inputPath` and fingerprint, by which a video is found again after it was moved or renamed. A video that was
+   * replaced at its place has several.
+   */
+  let prints: [string, string][] = [];
   /** The present paths of moved videos, by `inputPath`. */
   const places = new Map<string, string>();
   const asidePath = `${recordPath}.bak`;
@@ -133,7 +136,8 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
         slots: [...slots],
         holds: [...holds],
         bundles: [...bundles],
-        prints: [...prints].filter(([inputPath]) => named.has(inputPath)),
+        prints: prints.filter(([inputPath]) => named.has(inputPath)),
+        places: [...places].filter(([inputPath]) => named.has(inputPath)),
       };
       await mkdir(dirname(recordPath), { recursive: true });
       await replaceFile(recordPath, JSON.stringify(record));
@@ -191,7 +195,8 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       holds.set(holdKey(hold), hold);
     for (const [id, bundle] of pairsOf<ThumbBundle>(stored.bundles, 'inputPath'))
       if (now() - bundle.at < BUNDLE_KEEP_MS) bundles.set(id, bundle);
-    for (const [inputPath, print] of pairsOf<string>(stored.prints)) prints.set(inputPath, print);
+    prints = pairsOf<string>(stored.prints);
+    for (const [inputPath, path] of pairsOf<string>(stored.places)) places.set(inputPath, path);
     seq = Number.isInteger(stored.seq) ? Number(stored.seq) : 0;
     await write();
     await sweepUnnamed(dir, 0);
@@ -225,15 +230,19 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
 
     /** Returns the `inputPath` of the video that is now at this path. */
     async inputPathOf(path: string): Promise<string> {
-      const print = await quickFingerprint(path).catch(() => null);
-      const known = [...new Set(entries().map(({ inputPath }) => inputPath))];
-      for (const inputPath of known.includes(path) ? [] : known) {
-        if (!print || prints.get(inputPath) !== print || (await fileExists(inputPath))) continue;
+      const printAt = (place: string) => quickFingerprint(place).catch(() => null);
+      const print = await printAt(path);
+      const known = new Set(entries().map(({ inputPath }) => inputPath));
+      for (const [inputPath, other] of known.has(path) ? [] : prints) {
+        // Another video may have taken the old name since.
+        if (other !== print || !known.has(inputPath) || (await printAt(inputPath)) === print) continue;
         places.set(inputPath, path);
         return inputPath;
       }
       places.delete(path);
-      if (print) prints.set(path, print);
+      // Without thumbnails, an earlier video at this place doesn't count.
+      prints = prints.filter(([at, other]) => at !== path || (known.has(path) && other !== print));
+      if (print) prints.push([path, print]);
       return path;
     },
 
