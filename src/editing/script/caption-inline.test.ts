@@ -53,6 +53,8 @@ test('a corrected price is corrected on its card, too', () => {
   // The same prices in another order, and one for something else.
   expect(linesAfter('이번 주만 29,900원, 정가 39,000원이에요.')).toEqual(lines);
   expect(linesAfter('정가 39,000원, 배송비는 3,000원이에요.')).toEqual(lines);
+  expect(linesAfter('정가 39,000원, 지금 사면 5,000원 할인돼요.')).toEqual(lines);
+  expect(linesAfter('정가 39,000원, 두 개에 49,900원이에요.')).toEqual(lines);
   const twice = edited(shop, say(second!, '지금 29,900원!'));
   expect(linesAfter('정가 39,000원, 둘이면 49,900원이에요.', twice)).toEqual(lines);
 
@@ -83,7 +85,8 @@ test('a title that quotes the corrected line is corrected, too, in every clip th
     '“오늘은 산에|왔어요!”',
     '“오늘은 산에|왔어요!”',
   ]);
-  expect(titlesAfter('오늘은 드디어 바다에 왔어요', quoting)).toContain('“오늘은 바다에|왔어요!”');
+  for (const rewritten of ['오늘은 드디어 바다에 왔어요', '바다에 오늘은 왔어요', '우리 내일 만나요'])
+    expect(titlesAfter(rewritten, quoting)).toContain('“오늘은 바다에|왔어요!”');
   expect(titlesAfter('오늘은 산에 왔어요', titled('바다에 간', '하루'))).toContain('바다에 간|하루');
   const cut: EditCommand = { type: 'trim-segment', ...at, segmentId: 'a', sourceStart: 0, sourceEnd: 2 };
   const [late] = captionEditCommands(edited(quoting, cut), 'clip', [edit('오늘은 산에 왔어요', quoting)]);

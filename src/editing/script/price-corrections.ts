@@ -1,13 +1,14 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Caption, Project } from '#shared/project/project-types.ts';
-import { type Amount, pricesIn } from '#shared/scratch/prices.ts';
+import { isAsked } from '#shared/scratch/price-cut.ts';
+import { type Amount, countBefore, pricesIn } from '#shared/scratch/prices.ts';
 import { OTHER_COST } from '../scratch/plan/price-cards.ts';
 
-/** The prices of a line, each with the word before it, which tells what it is for. */
+/** The prices of a line, each with the word and the quantity before it, which tell what it is for. */
 const toldPrices = (line: string) =>
   pricesIn(line).map((price, at, all) => {
     const before = line.slice(all[at - 1]?.end ?? 0, price.start).trim();
-    return { ...price, lead: before.split(' ').at(-1)! };
+    return { ...price, lead: before.split(' ').at(-1)!, count: countBefore(before) };
   });
 
 const says = (prices: readonly Amount[], { value }: Amount) => prices.some((price) => price.value === value);
@@ -15,7 +16,7 @@ const says = (prices: readonly Amount[], { value }: Amount) => prices.some((pric
 /**
  * Corrects the price cards along with the line that says their price, or the film would show two prices at once. A price
  * that another line says as well stays, because the card may belong to that line. Where other words stand before a price
- * now, the line may tell the same prices in another order, or what something else costs, such as the delivery.
+ * now, the line may tell the same prices in another order, a discount, or what another quantity or the delivery costs.
  */
 export function priceCardCommands(
   { clips }: Project,
@@ -32,8 +33,8 @@ export function priceCardCommands(
   const corrected = new Map(
     was.flatMap((price, at) => {
       const now = is[at]!;
-      const isCorrection =
-        now.lead === price.lead || !(says(is, price) || says(was, now) || OTHER_COST.test(now.lead));
+      const isSameThing = isAsked(text, now) && now.count === price.count && !OTHER_COST.test(now.lead);
+      const isCorrection = now.lead === price.lead || (isSameThing && !says(is, price) && !says(was, now));
       const isOurs = now.value !== price.value && isCorrection && !says(others, price);
       return isOurs ? [[price.value, text.slice(now.start, now.end).replaceAll(' ', '')] as const] : [];
     }),

@@ -8,6 +8,12 @@ const wordsOf = (text: string) => text.split(/\s+/).map(bareWord).filter(Boolean
 /** In one word, a title and a line may agree by chance. */
 const QUOTE_WORDS = 2;
 
+/** A line written anew, or with its words in another order, says nothing about words that were misheard. */
+const isCorrection = (was: readonly string[], is: readonly string[]) =>
+  was.length === is.length &&
+  is.some((word, at) => word === was[at]) &&
+  is.every((word, at) => word === was[at] || !was.includes(word));
+
 /**
  * Corrects a title that quotes a line along with it, or a misheard number or name would stay in large letters above the
  * right one. A title in other words than the line's is left alone. A correction of spoken words shows in every clip that
@@ -21,7 +27,7 @@ export function titleCommands(
   correctsSpeech: boolean,
 ): EditCommand[] {
   const [was, is] = [wordsOf(caption.text), wordsOf(text)];
-  if (was.length !== is.length) return [];
+  if (!isCorrection(was, is)) return [];
   const hasLine = ({ segments }: Clip) =>
     hasWords(caption) &&
     segments.some(({ captions }) => captions.some(({ wordStart }) => wordStart === caption.wordStart));
