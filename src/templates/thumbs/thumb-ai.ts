@@ -257,6 +257,8 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
   /** Removes the pictures of a video unless work for it is running. Returns their number. */
   async function dropInput(inputPath: string): Promise<number> {
     await record.aiReady;
+    // Another video may have taken the path of one that was renamed.
+    await record.inputPathOf(inputPath);
     const isIts = (entry: Owned) => resolve(record.placeOf(entry.inputPath)) === resolve(inputPath);
     if (isPicked(inputPath) || [...aiRuns.values()].some(isIts)) {
       log('drop skip-open');

@@ -219,6 +219,31 @@ test('a video that was moved keeps its pictures and its open request', async () 
   expect((await state()).items).toEqual([]);
 });
 
+test('a video that takes the name of another one has its own pictures, its next version has the same ones', async () => {
+  const { at, video, start } = setUp();
+  const put = (name: string, content: string) => writeFileSync(at(name), content);
+  const shownAt = async (board: ReturnType<typeof start>, name: string) => {
+    video.path = at(name);
+    return (await board.state()).items.length;
+  };
+  put('talk.mp4', 'first version');
+  const first = start();
+  await first.press('one');
+  put('talk.mp4', 'second version');
+  expect(await shownAt(first, 'talk.mp4')).toBe(1);
+
+  renameSync(at('talk.mp4'), at('earlier.mp4'));
+  put('talk.mp4', 'another talk');
+  expect(await shownAt(first, 'talk.mp4')).toBe(0);
+  await first.press('set');
+  put('talk.mp4', 'another talk, corrected');
+  const next = start();
+  expect([await shownAt(next, 'talk.mp4'), await shownAt(next, 'earlier.mp4')]).toEqual([3, 1]);
+  video.path = at('none.mp4');
+  await next.dropInput(at('talk.mp4'));
+  expect([await shownAt(next, 'talk.mp4'), await shownAt(next, 'earlier.mp4')]).toEqual([0, 1]);
+});
+
 test('a press gets what came before the board looked, and orders anew only after that', async () => {
   const { world, client, start, sent } = setUp();
   world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };

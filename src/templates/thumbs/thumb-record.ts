@@ -23,7 +23,10 @@ const RESULTS_MAX = 120;
 const AI_SLOTS_MAX = 30;
 
 export interface Owned {
-  /** Where the video was when its first thumbnail was ordered. `placeOf` tells where it is now. */
+  /**
+   * Where the video was when its first thumbnail was ordered, with a suffix if another one was there before it. `placeOf`
+   * tells where it is now.
+   */
   inputPath: string;
   /** Identifies the account without storing its id. */
   acct?: string;
@@ -91,6 +94,7 @@ const holdKey = (hold: ThumbHold) => keyOf(hold, hold.mode, hold.aspect);
 
 export const remove = (path: string) => rm(path, { recursive: true, force: true }).catch(() => {});
 const namesIn = (dir: string) => readdir(dir).catch(() => []);
+const printAt = (path: string) => quickFingerprint(path).catch(() => null);
 const changedAt = async (path: string) => (await stat(path).catch(() => null))?.mtimeMs ?? 0;
 
 /** Returns the pairs of a stored list whose given fields are strings. */
@@ -120,6 +124,8 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   let hasAdopted = false;
 
   const placeOf = (inputPath: string) => places.get(inputPath) ?? inputPath;
+  const printsOf = (inputPath: string) =>
+    prints.filter(([each]) => each === inputPath).map(([, print]) => print);
   const entries = (): Owned[] => [...slots.values(), ...holds.values(), ...bundles.values()];
 
   const isResult = ({ framePath }: ThumbSlot) => isPathInside(resultsDir, framePath);
@@ -208,6 +214,19 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
     return remove(slot.framePath);
   }
 
+  /** Returns where the video is now if it was only renamed, and another one has taken its path. */
+  async function renamedTo(inputPath: string, path: string): Promise<string | undefined> {
+    const own = printsOf(inputPath);
+    const folder = dirname(path);
+    const beside = (await namesIn(folder)).map((name) => join(folder, name));
+    for (const place of [placeOf(inputPath), ...beside]) {
+      const size = (await stat(place).catch(() => null))?.size;
+      if (place === path || !own.some((print) => print.startsWith(`${size}:`))) continue;
+      if (own.includes((await printAt(place)) ?? '')) return place;
+    }
+    return undefined;
+  }
+
   return {
     slots,
     holds,
@@ -230,20 +249,29 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
 
     /** Returns the `inputPath` of the video that is now at this path. */
     async inputPathOf(path: string): Promise<string> {
-      const printAt = (place: string) => quickFingerprint(place).catch(() => null);
       const print = await printAt(path);
       const known = new Set(entries().map(({ inputPath }) => inputPath));
-      for (const [inputPath, other] of known.has(path) ? [] : prints) {
-        // Another video may have taken the old name since.
-        if (other !== print || !known.has(inputPath) || (await printAt(inputPath)) === print) continue;
+      const last = [...known].find((each) => placeOf(each) === path);
+      if (!print || (last && printsOf(last).includes(print))) return last ?? path;
+
+      for (const [inputPath, other] of prints) {
+        // The same video at both places is a copy, which has its own thumbnails.
+        if (other !== print || !known.has(inputPath) || (await printAt(placeOf(inputPath))) === print)
+          continue;
         places.set(inputPath, path);
         return inputPath;
       }
-      places.delete(path);
+
+      const earlier = last ?? (known.has(path) ? path : undefined);
+      const movedTo = earlier && (await renamedTo(earlier, path));
+      if (movedTo) places.set(earlier, movedTo);
+      // A video that was replaced by its next version keeps its thumbnails.
+      const inputPath = earlier && !movedTo ? earlier : known.has(path) ? `${path}#${print}` : path;
+      places.set(inputPath, path);
       // Without thumbnails, an earlier video at this place doesn't count.
-      prints = prints.filter(([at, other]) => at !== path || (known.has(path) && other !== print));
-      if (print) prints.push([path, print]);
-      return path;
+      if (!known.has(inputPath)) prints = prints.filter(([each]) => each !== inputPath);
+      prints.push([inputPath, print]);
+      return inputPath;
     },
 
     /** Entries without an account are assigned to the first account that asks in this run. */
