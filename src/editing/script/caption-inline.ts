@@ -9,9 +9,7 @@ import { MAX_WORD_CHARS } from '#shared/project/editor-limits.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
 import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
-import { priceCardCommands } from './price-corrections.ts';
 import { tidy } from './speech.ts';
-import { titleCommands } from './title-corrections.ts';
 
 interface WordChange {
   index: number;
@@ -61,16 +59,11 @@ export function captionEditCommandsFor(
   if (text === tidy(caption.text)) return [];
   const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
   const changes = wordChanges(project, caption, text);
-  const correctsSpeech = !!changes?.length;
-  const others = [
-    ...priceCardCommands(project, clipId, caption, text),
-    ...titleCommands(project, clipId, caption, text, correctsSpeech),
-  ];
-  if (!correctsSpeech) return [rewrite, ...others];
+  if (!changes?.length) return [rewrite];
   const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
   const follows =
     !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;
-  return [...fixes, ...(follows ? [] : [rewrite]), ...others];
+  return follows ? fixes : [...fixes, rewrite];
 }
 
 /** The text that the user typed, with the caption as it was when the edit began. */
@@ -100,10 +93,7 @@ export function captionEditCommands(
     const wanted = captionEditCommandsFor(project, clipId, caption, text);
     const line = lines.get(caption.captionId);
     const isSame = line?.wordStart === caption.wordStart && line.wordEnd === caption.wordEnd;
-    const fitting = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
-    // A price card and a title change only along with their line.
-    const isLine = ({ type }: EditCommand) => type !== 'update-layer' && type !== 'set-title';
-    const commands = fitting.some(isLine) ? fitting : [];
+    const commands = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
     return {
       caption,
       commands,

@@ -151,7 +151,7 @@ interface Commands {
   'toggle-emphasis': OfClip & { keywordId: string; text: string; color: Color };
   /** Colours a keyword in the title, but not in the captions. */
   'color-title-text': OfClip & { keywordId: string; text: string; color: Color };
-  'set-emphasis': OfClip & { keywordId: string } & Patch<Omit<EmphasisKeyword, 'id' | 'text'>>;
+  'set-emphasis': OfClip & { keywordId: string; text?: string } & Patch<Omit<EmphasisKeyword, 'id' | 'text'>>;
   'add-layer': OfClip & { layer: Layer };
   'update-layer': OfClip & { layerId: string; patch: Patch<Layer> };
   /** Replaces a narration by the same one, joined anew for the clip's length. Ignored once the user has changed it. */

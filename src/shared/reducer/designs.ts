@@ -159,12 +159,11 @@ export const designReducers: Reducers<DesignCommand> = {
     ),
   'set-emphasis': (project, { clipId, keywordId, ...fields }) =>
     changeKeywords(project, clipId, (keywords) => {
-      const { id, text, ...style } = emphasisFields;
-      return keywords.map((keyword) =>
-        keyword.id === keywordId
-          ? mergeFields(keyword, { ...fields, color: fields.color ?? keyword.color }, style)
-          : keyword,
-      );
+      const { id, ...changeable } = emphasisFields;
+      return keywords.map((keyword) => {
+        const kept = { color: fields.color ?? keyword.color, text: fields.text ?? keyword.text };
+        return keyword.id === keywordId ? mergeFields(keyword, { ...fields, ...kept }, changeable) : keyword;
+      });
     }),
 
   'add-layer': (project, { clipId, layer }) =>

@@ -1,7 +1,7 @@
 import { expandToWordBoundary } from '#ass/emphasis-spans.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Color, EmphasisKeyword } from '#shared/project/project-types.ts';
+import type { Color, EmphasisKeyword } from '#shared/project/project-types.ts';
 
 /** The export draws at most this many. */
 export const MAX_EMPHASIS_WORDS = 10;
@@ -53,10 +53,4 @@ export function emphasisCommandsForText(
   if (keywords.length >= MAX_EMPHASIS_WORDS) return [];
   const keywordId = newId();
   return [{ type: 'color-title-text', clipId, keywordId, text: word, color }, change(keywordId)];
-}
-
-export function isSaidIn({ design, segments }: Clip, word: string): boolean {
-  const { line1, line2, line3 } = design.title ?? {};
-  const captions = segments.flatMap((cut) => cut.captions.map(({ text }) => text));
-  return [line1, line2, line3, ...captions].some((text) => text?.includes(word));
 }

@@ -1,5 +1,6 @@
 // Changes that must accompany every edit, in open and closed projects.
 import { followCuts } from '#editing/layers/follow-cuts.ts';
+import { followWords } from '#editing/script/follow-words.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -15,7 +16,7 @@ const featureRules = () => Promise.all(registered('editRules').map(({ load }) =>
 export async function applyEdits(before: Project, commands: readonly EditCommand[]): Promise<Project> {
   let project = commands.reduce(applyCommand, before);
   if (project === before) return before;
-  for (const rule of [followCuts, ...(await featureRules())]) {
+  for (const rule of [followCuts, followWords, ...(await featureRules())]) {
     project = rule(before, project).reduce(applyCommand, project);
   }
   return project;

@@ -3,6 +3,7 @@
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import { PICK_RULES, type Picked, type PickedKind } from '#editing/picked.ts';
+import { followWords } from '#editing/script/follow-words.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
@@ -270,6 +271,7 @@ export function createEditor(now: () => number = Date.now): Editor {
 
 export const editor = createEditor();
 editor.follow(followCuts);
+editor.follow(followWords);
 
 export function useEditor<Part>(select: (state: EditorState) => Part): Part {
   return useStore(editor, select);
