@@ -82,9 +82,9 @@ const withoutNoughts = (price: string) =>
   price.replace(/^\d+(?:,\d{3})+(?=원)/, (digits) => {
     const value = Number(digits.replaceAll(',', ''));
     if (value < 1_000_000 || value % 10_000 !== 0) return digits;
-    const counts = { 억: Math.floor(value / 100_000_000), 만: (value % 100_000_000) / 10_000 };
+    const counts = { 조: value / 1e12, 억: (value % 1e12) / 1e8, 만: (value % 1e8) / 1e4 };
     return Object.entries(counts)
-      .map(([unit, count]) => (count > 0 ? `${count.toLocaleString('ko')}${unit}` : ''))
+      .map(([unit, count]) => (count >= 1 ? `${Math.floor(count).toLocaleString('ko')}${unit}` : ''))
       .join('');
   });
 
