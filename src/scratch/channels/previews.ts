@@ -82,7 +82,7 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
     },
     photo: async ({ path, index }, dir) =>
       photoFor(await pickedPhoto(intake.scratchPickedPhotos, path), index, dir),
-    stock: ({ query }, dir) => stockFor(query, stock, dir),
+    stock: ({ query }, dir) => stockFor(query, stock, { dir }),
     image: (asked, dir) => withJob(asked, dir, (call) => picture(asked, call)),
     video: (asked, dir) =>
       withJob(asked, dir, (call) =>

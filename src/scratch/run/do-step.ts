@@ -40,11 +40,11 @@ export function pauseIfStopped({ signal }: Running): void {
   if (signal.aborted) throw new Pause('cancelled');
 }
 
-/** A stop or a full disk says nothing about the picture, so the flow pauses and the scene uses no fallback. */
+/** A stop, a full disk or an outage says nothing about the picture, so the flow pauses and the scene uses no fallback. */
 function pauseIfHindered(running: Running, answer: StepAnswer): void {
   if (answer.ok) return;
   pauseIfStopped(running);
-  if (answer.reason === 'space') throw new Pause('space');
+  if (answer.reason === 'space' || answer.reason === 'unavailable') throw new Pause(answer.reason);
 }
 
 async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean): Promise<Material | null> {

@@ -110,10 +110,14 @@ test('a finished result gives way only when it can never arrive, not for a full 
   expect(saved().steps.filter(({ reserved }) => reserved)).toHaveLength(2);
 });
 
-test("a full disk doesn't turn the user's photo into a card, and a step that can't be written down isn't sent", async () => {
+test("a full disk or an outage doesn't turn a photo into a card, and a step that can't be written down isn't sent", async () => {
   expect(await setUp(runOf(['photo']), { 'photo-0': no('space') }).go()).toMatchObject({
     reason: 'space',
     picks: ['photo'],
+  });
+  expect(await setUp(runOf(['stock']), { 'stock-0': no('unavailable') }).go()).toMatchObject({
+    reason: 'unavailable',
+    picks: ['stock'],
   });
   const { go, calls } = setUp(runOf(['image']));
   const save = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('ENOSPC: no space left'));

@@ -161,7 +161,7 @@ export function assetsFrom({
 
     photo: guarded(async ({ step, run, dir }) => photoFor(run.scenes[step.scene]?.photo, step.scene, dir)),
     stock: guarded(async ({ step, run, dir, signal }) =>
-      stockFor(run.scenes[step.scene]?.query, stock, dir, signal),
+      stockFor(run.scenes[step.scene]?.query, stock, { dir, signal, waits }),
     ),
     card: guarded(async ({ step, run }) => ({
       ok: true,

@@ -73,6 +73,8 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
 
   return {
     sources,
+    /** Asks the server now. While it doesn't answer, a failure says nothing about the libraries. */
+    isReached: async () => (await server.health({ keepMs: 0, failKeepMs: 0 })) !== null,
 
     async search(request: unknown): Promise<StockSearchAnswer> {
       const asked = pickSearch(request);

@@ -205,6 +205,7 @@ function stockWith(sizes: Partial<Record<StockSource, [number, number]>>) {
   });
   const sourceOf = (asked: unknown) => (asked as StockItem).source;
   return {
+    isReached: vi.fn(async () => true),
     sources: async () => Object.keys(sizes) as StockSource[],
     search: vi.fn<SceneStock['search']>(async (asked) => ({
       ok: true,
@@ -225,7 +226,7 @@ function stockWith(sizes: Partial<Record<StockSource, [number, number]>>) {
 test('an upright stock photo wins, a good one ends the search, and its credit never lies alone', async () => {
   const dir = testFolder();
   const small = stockWith({ pexels: [2000, 1300], unsplash: [600, 900] });
-  const answer = await stockFor(' Coffee  Cup ', small, dir);
+  const answer = await stockFor(' Coffee  Cup ', small, { dir });
   expect(answer.ok && basename(answer.path)).toBe('stock-unsplash-photo1.png');
   expect(small.search.mock.calls.map(([asked]) => asked)).toMatchObject([
     { source: 'unsplash', q: 'coffee cup' },
@@ -239,8 +240,20 @@ test('an upright stock photo wins, a good one ends the search, and its credit ne
   const blocked = testFolder();
   mkdirSync(join(blocked, 'stock-pixabay-photo1.png'));
   const good = stockWith({ pixabay: [1080, 1920], pexels: [2000, 4000] });
-  expect(await stockFor('cup', good, blocked)).toEqual({ ok: false, reason: 'none' });
+  expect(await stockFor('cup', good, { dir: blocked })).toEqual({ ok: false, reason: 'none' });
   expect([good.search.mock.calls.length, readdirSync(blocked)]).toEqual([1, ['stock-pixabay-photo1.png']]);
+});
+
+test('a stock photo waits out an outage, but not a library that never answers', async () => {
+  const waits = { obstacle: () => null, onWait() {}, patience: { firstMs: 1, longestMs: 1, attempts: 20 } };
+  const stock = stockWith({ pexels: [1080, 1920] });
+  stock.search.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  for (let outage = 0; outage < 9; outage += 1) stock.isReached.mockResolvedValueOnce(outage === 0);
+  stock.fetch.mockResolvedValueOnce({ ok: false, reason: 'failed' });
+  expect(await stockFor('cup', stock, { dir: testFolder(), waits })).toMatchObject({ source: 'pexels' });
+
+  stock.fetch.mockResolvedValue({ ok: false, reason: 'failed' });
+  expect(await stockFor('cup', stock, { dir: testFolder(), waits })).toEqual({ ok: false, reason: 'none' });
 });
 
 test.each([
@@ -253,7 +266,7 @@ test.each([
     const stop = new AbortController();
     stock.busy.mockReturnValue(isBusy);
     stock.fetch.mockReturnValue(new Promise(() => {}));
-    const answer = stockFor('cup', stock, testFolder(), stop.signal);
+    const answer = stockFor('cup', stock, { dir: testFolder(), signal: stop.signal });
     await vi.waitUntil(() => stock.fetch.mock.calls.length > 0, 90_000);
     stop.abort();
     expect([(await answer).ok, stock.cancel.mock.calls.length]).toEqual([false, cancels]);

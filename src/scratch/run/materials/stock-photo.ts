@@ -1,4 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { Waits } from '#ai/create/until-settled.ts';
+import { untilFinal } from '#kit/patience.ts';
 import { createSerialQueue, type SerialQueue } from '#kit/serial-queue.ts';
 import { failed } from '#shared/answer.ts';
 import { normalizeText, type StockItem, type StockSource } from '#shared/stock.ts';
@@ -16,8 +18,13 @@ const STOCK_GOOD_SHORT = 720;
 const STOCK_TRY_ITEMS = 2;
 const STOCK_BUSY_TRIES = 20;
 const STOCK_BUSY_WAIT_MS = 300;
+/** How often a library is asked again that doesn't answer, although our server does. */
+const STOCK_RETRIES = 2;
 
-export type SceneStock = Pick<StockClient, 'sources' | 'search' | 'fetch' | 'busy' | 'cancel' | 'discard'>;
+export type SceneStock = Pick<
+  StockClient,
+  'isReached' | 'sources' | 'search' | 'fetch' | 'busy' | 'cancel' | 'discard'
+>;
 
 /** One queue for each client, because a client downloads only one item at a time. */
 const lines = new WeakMap<SceneStock, SerialQueue>();
@@ -27,16 +34,18 @@ const goodPortrait = (item: StockItem) => isPortrait(item) && item.width >= STOC
 const byRank = (a: StockItem, b: StockItem) =>
   Number(isPortrait(b)) - Number(isPortrait(a)) || b.width * b.height - a.width * a.height;
 
-async function search(stock: SceneStock, q: string, signal?: AbortSignal): Promise<StockItem[]> {
+async function search(stock: SceneStock, q: string, signal?: AbortSignal) {
   const on = await stock.sources();
   const found: StockItem[] = [];
+  let isComplete = true;
   for (const source of STOCK_LICENSES.keys()) {
     if (signal?.aborted || found.some(goodPortrait)) break;
     if (!on.includes(source)) continue;
     const answer = await stock.search({ kind: 'photo', source, q, page: 1 });
     if (answer.ok) found.push(...answer.items);
+    else isComplete &&= answer.reason !== 'unavailable';
   }
-  return found.sort(byRank);
+  return { found: found.sort(byRank), isComplete };
 }
 
 async function fetchStock(stock: SceneStock, { source, id }: StockItem, signal?: AbortSignal) {
@@ -55,15 +64,19 @@ async function fetchStock(stock: SceneStock, { source, id }: StockItem, signal?:
   return failed('busy');
 }
 
+/** The reason is "none" only when no photo is there; "unavailable" when a library didn't answer. */
 async function findAndPlace(stock: SceneStock, q: string, dir: string, signal?: AbortSignal) {
-  for (const item of (await orStopped(signal, () => search(stock, q, signal), [])).slice(
-    0,
-    STOCK_TRY_ITEMS,
-  )) {
+  const nothing = { found: [], isComplete: true };
+  const { found, isComplete } = await orStopped(signal, () => search(stock, q, signal), nothing);
+  let isSettled = isComplete;
+  for (const item of found.slice(0, STOCK_TRY_ITEMS)) {
     const fetched = await fetchStock(stock, item, signal);
     if (!fetched.ok && fetched.reason === 'space') return failed('space');
     if (!fetched.ok && fetched.reason === 'canceled') break;
-    if (!fetched.ok) continue;
+    if (!fetched.ok) {
+      isSettled &&= fetched.reason !== 'failed';
+      continue;
+    }
     const { source, id, width, height } = item;
     const facts = { source, id, license: STOCK_LICENSES.get(source), credit: fetched.credit };
     const name = `stock-${source}-${nameSafe(id)}${extensionOf(fetched.path, '.jpg')}`;
@@ -72,15 +85,50 @@ async function findAndPlace(stock: SceneStock, q: string, dir: string, signal?: 
     if (placed.ok) return { ...placed, ...facts, width, height };
     if (placed.reason === 'space') return placed;
   }
-  return failed('none');
+  return failed(isSettled ? 'none' : 'unavailable');
 }
 
-/** Saves the best upright photo for these words, with a file beside it that names its author. */
-export async function stockFor(query: unknown, stock: SceneStock | null, dir: string, signal?: AbortSignal) {
+interface StockCall {
+  dir: string;
+  signal?: AbortSignal;
+  /** Missing for a single press of the user's, which fails at once. */
+  waits?: Waits;
+}
+
+/**
+ * Saves the best upright photo for these words, with a file beside it that names its author. Waits while the server
+ * can't be reached.
+ */
+export async function stockFor(
+  query: unknown,
+  stock: SceneStock | null,
+  { dir, signal = new AbortController().signal, waits }: StockCall,
+) {
   if (!stock) return failed('off');
   const q = normalizeText(query);
   if (!q) return failed('none');
   const inStockLine = lines.get(stock) ?? createSerialQueue();
   lines.set(stock, inStockLine);
-  return orStopped(signal, () => inStockLine(() => findAndPlace(stock, q, dir, signal)), failed('none'));
+
+  let retries = 0;
+  async function attempt() {
+    if (!(await stock!.isReached())) return failed('unavailable');
+    const answer = await inStockLine(() => findAndPlace(stock!, q!, dir, signal));
+    const isGivenUp = !answer.ok && answer.reason === 'unavailable' && retries++ >= STOCK_RETRIES;
+    return isGivenUp ? failed('none') : answer;
+  }
+  const find = () => orStopped(signal, attempt, failed('none'));
+  if (!waits) return find();
+  const answer = await untilFinal(
+    find,
+    (told) => {
+      const isFinal = told.ok || told.reason !== 'unavailable';
+      if (!isFinal) waits.onWait('unavailable');
+      return isFinal;
+    },
+    signal,
+    waits.patience,
+  );
+  waits.onWait(null);
+  return answer;
 }
