@@ -28,7 +28,8 @@ export interface KeptSong {
 }
 
 export interface SongRequests {
-  'church:song-lyrics': (payload: { song: Song }) => OkAnswer<{ lyrics: Lyrics }>;
+  /** With `onlyOpen`, only lyrics that were ordered before are fetched. The reason "gone" means that there are none. */
+  'church:song-lyrics': (payload: { song: Song; onlyOpen?: true }) => OkAnswer<{ lyrics: Lyrics }>;
   /**
    * The songs of the `heard` takes are deleted once the new one has arrived. A song that couldn't be downloaded is
    * delivered when the same one is requested again. Only if the user has heard it, another one is made from the same

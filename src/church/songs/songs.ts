@@ -267,11 +267,9 @@ export function createSongHandlers({
     async lyrics(payload: unknown) {
       const client = parts()?.client;
       if (!client) return failed('off');
-      const job = await client.create({
-        kind: 'music',
-        option: 'song-lyrics',
-        song: asRecord(payload)?.song,
-      });
+      const { song, onlyOpen } = asRecord(payload) ?? {};
+      const request = { kind: 'music', option: 'song-lyrics', song } as const;
+      const job = await client.create(request, { onlyOpen: onlyOpen === true });
       if (!job.ok) return failed(reasonForUser(job));
       return job.status === 'done' && job.lyrics
         ? { ok: true as const, lyrics: job.lyrics }

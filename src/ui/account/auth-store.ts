@@ -1,4 +1,5 @@
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import { createStore, selected, useStore } from '#ui/kit/state/store.ts';
 
 interface AuthState {
@@ -12,6 +13,8 @@ interface AuthState {
 }
 
 export const auth = createStore<AuthState>({ state: null, waiting: null, hasFailed: false, isLost: false });
+/** Tells users apart. An e-mail address doesn't belong in the page's open storage. */
+export const userKey = () => fnv1aKey(auth.get().state?.email ?? '');
 export const useAuth = () => useStore(auth, ({ state }) => state);
 
 /** For screens that need a server. True until the state has been read, so that their rows don't appear late. */

@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { auth } from '#ui/account/auth-store.ts';
-import { followHeard, songs } from './song-store.ts';
+import type { SongForm } from './song-draft.ts';
+import { followHeard, songs, writeLyrics } from './song-store.ts';
 
 test('songs leave the page with their user, come back with him, and one that arrives by itself joins them', async () => {
   const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
@@ -28,4 +29,32 @@ test('songs leave the page with their user, come back with him, and one that arr
   expect(shown()).toEqual([]);
   signIn('one');
   await expect.poll(shown).toEqual(['second', 'first']);
+});
+
+test('lyrics whose answer was lost arrive by themselves, behind those for another theme, and the same press shows them', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  auth.set({ state: { signedIn: true, email: 'one' } as never });
+  const isLost = new Set(['봄', '여름']);
+  const songLyrics = vi.fn(async ({ song, onlyOpen }: { song: SongForm; onlyOpen?: true }) => {
+    if (isLost.has(song.theme) && !onlyOpen) return { ok: false, reason: 'unavailable' };
+    return { ok: true, lyrics: { verse1: [song.theme], chorus: [], verse2: [] } };
+  });
+  vi.stubGlobal('qxDesktop', { church: { songLyrics } });
+  const write = (theme: string) => writeLyrics({ theme } as SongForm);
+  const shown = () => {
+    const { sheet, earlierSheets, failure } = songs.get();
+    return [sheet.verse1, earlierSheets.map(({ verse1 }) => verse1), failure];
+  };
+  await write('봄');
+  expect(shown()).toMatchObject(['', [], { step: 'lyrics' }]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(shown()).toEqual(['봄', [], null]);
+  await write('여름');
+  await write('가을');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(shown()).toEqual(['가을', ['봄', '여름'], null]);
+  const { length } = songLyrics.mock.calls;
+  await write('여름');
+  expect([shown(), songLyrics.mock.calls.length]).toEqual([['여름', ['봄', '가을'], null], length]);
 });

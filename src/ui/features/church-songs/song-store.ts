@@ -1,13 +1,15 @@
 // The song being made. The store outlives its screen, because a song takes minutes and is lost unless saved.
 import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
-import { onUserChange } from '#ui/account/auth-store.ts';
+import { onUserChange, userKey } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
@@ -16,6 +18,14 @@ export type SongStep = 'lyrics' | 'make' | 'keep';
 
 export interface HeardSong extends Omit<MadeSong, 'versions'> {
   versions: { index: number; url: string; kept?: KeptSong }[];
+}
+
+/** Lyrics whose answer was lost. They are fetched in the background. */
+interface LostLyrics {
+  user: string;
+  song: SongForm;
+  /** Set once they lie among the earlier lyrics. */
+  arrived?: Sheet;
 }
 
 const STORAGE_KEY = 'church-song';
@@ -30,6 +40,7 @@ export const songs = createStore({
   sheet: storedSheet(stored.sheet),
   /** The lyrics that generated ones have replaced. */
   earlierSheets: listOf(stored.earlierSheets).map(storedSheet) as Earlier<Sheet>,
+  lostLyrics: listOf(stored.lostLyrics) as readonly LostLyrics[],
   isAccompaniment: stored.isAccompaniment === true,
   /** The songs that can be heard, the latest first. */
   heard: [] as readonly HeardSong[],
@@ -40,8 +51,8 @@ export const songs = createStore({
 });
 
 songs.subscribe(() => {
-  const { typed, sheet, earlierSheets, isAccompaniment } = songs.get();
-  writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, isAccompaniment });
+  const { typed, sheet, earlierSheets, lostLyrics, isAccompaniment } = songs.get();
+  writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, lostLyrics, isAccompaniment });
 });
 
 /** `work` returns the reason when it fails. */
@@ -84,12 +95,61 @@ export function takeSheetBack(): void {
   if (latest) songs.set({ sheet: latest, earlierSheets: earlier });
 }
 
+const showSheet = (sheet: Sheet) =>
+  songs.set({ sheet, earlierSheets: withReplaced(songs.get().earlierSheets, sheetNow()) });
+
+const isFor = (one: LostLyrics) => (other: LostLyrics) =>
+  one.user === other.user && same(one.song, other.song);
+const withoutLost = (lost: LostLyrics) => songs.get().lostLyrics.filter((each) => !isFor(lost)(each));
+
+/** Returns whether the server may hold these lyrics no more, or another user is signed in. */
+async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
+  const isLost = () => songs.get().lostLyrics.some(isFor(lost));
+  if (!isLost() || lost.user !== userKey()) return true;
+  if (songs.get().running === 'lyrics') return false;
+  const answer = await answered(church().songLyrics({ song: lost.song, onlyOpen: true }));
+  if (!answer.ok && answer.reason !== 'gone') return false;
+  if (!isLost()) return true;
+  songs.set({ lostLyrics: withoutLost(lost) });
+  if (!answer.ok) return true;
+  const arrived = sheetOf(answer.lyrics);
+  const { failure, earlierSheets, lostLyrics } = songs.get();
+  if (failure?.step === 'lyrics') songs.set({ failure: null });
+  // The user may be working with the present lyrics, so these lie behind them until he asks for them.
+  if (sheetNow())
+    songs.set({
+      earlierSheets: [...earlierSheets, arrived],
+      lostLyrics: [...lostLyrics, { ...lost, arrived }],
+    });
+  else showSheet(arrived);
+  return true;
+}
+
+function fetchLostLyrics(): void {
+  for (const lost of songs.get().lostLyrics)
+    if (!lost.arrived) void repeatLater(JSON.stringify(lost), () => fetchLyrics(lost));
+}
+
+/** Shows lyrics that were ordered before, and have arrived since. Returns whether there were some. */
+function showArrived(asked: LostLyrics): boolean {
+  const { lostLyrics, earlierSheets } = songs.get();
+  const sheet = lostLyrics.find(isFor(asked))?.arrived;
+  const others = earlierSheets.filter((each) => !same(each, sheet));
+  if (!sheet || others.length === earlierSheets.length) return false;
+  songs.set({ earlierSheets: others, lostLyrics: withoutLost(asked) });
+  showSheet(sheet);
+  return true;
+}
+
 export const writeLyrics = (song: SongForm) =>
   run('lyrics', async () => {
+    if (showArrived({ user: userKey(), song })) return;
     const answer = await signedCall(() => church().songLyrics({ song }));
-    if (!answer.ok) return answer.reason ?? 'failed';
-    const earlierSheets = withReplaced(songs.get().earlierSheets, sheetNow());
-    songs.set({ sheet: sheetOf(answer.lyrics), earlierSheets });
+    const asked = { user: userKey(), song };
+    songs.set({ lostLyrics: [...withoutLost(asked), ...(answer.ok ? [] : [asked])] });
+    if (answer.ok) showSheet(sheetOf(answer.lyrics));
+    else fetchLostLyrics();
+    return answer.ok ? undefined : (answer.reason ?? 'failed');
   });
 
 export const makeSong = (form: SongForm) =>
@@ -127,6 +187,7 @@ export function followHeard(): void {
     onUserChange(() => {
       show([]);
       void findHeard();
+      fetchLostLyrics();
     });
   }
   isFollowing = true;

@@ -8,6 +8,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, NarrationLine } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
+import { userKey } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -15,7 +16,7 @@ import { readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
-import { fetchLater, type Sound, userKey } from './lost-voices.ts';
+import { fetchLater, type Sound } from './lost-voices.ts';
 import { commit, type LatestClip, placeNarration } from './narration-actions.ts';
 import {
   failure,

@@ -1,13 +1,10 @@
 /** Fetches voices whose answers were lost, for as long as the server keeps them. */
 import type { AiVoiceAnswer } from '#ai/voice/voice-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
-import { auth } from '#ui/account/auth-store.ts';
+import { userKey } from '#ui/account/auth-store.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
 import { fetchVoice, isOwnVoice, speakLine, speechOf } from './speak-line.ts';
-
-/** An e-mail address doesn't belong in the page's open storage. */
-export const userKey = () => fnv1aKey(auth.get().state?.email ?? '');
 
 /** With these reasons, nothing can arrive any more. */
 const ENDS = ['gone', 'invalid'];
