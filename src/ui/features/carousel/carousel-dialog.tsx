@@ -8,8 +8,10 @@ import {
   carouselRenderPayload,
   isOtherScene,
 } from '#shared/render/carousel.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
+import { useClipAnswer } from '#ui/editor/films/use-clip-answer.ts';
 import { editor, useClip } from '#ui/editor/project/editor-store.ts';
 import { useTimingWait } from '#ui/editor/timing/use-timing-wait.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -25,6 +27,10 @@ import { CAROUSEL_TEXTS as TEXTS } from './ko-carousel.ts';
 const FIRST_COUNT = 5;
 /** Waits for the slider to rest, so that no stills are made for counts it only passes. */
 const REST_MS = 150;
+
+/** Captions are divided differently on each aspect. */
+const askRowsIn = (aspect: CarouselAspect) => (payload: RenderPayload) =>
+  qxDesktop!.shorts.getCaptionRows(carouselRenderPayload(payload, aspect));
 
 type Still = { url: string } | { note: string };
 
@@ -63,7 +69,9 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
   const [count, setCount] = useState(FIRST_COUNT);
   const [saving, setSaving] = useState<{ done: number; total: number; stops?: true } | null>(null);
   const [outcome, setOutcome] = useState<(Outcome & { first?: string }) | null>(null);
-  const seconds = useMemo(() => carouselSceneSeconds(clip, count), [clip, count]);
+  const askRows = useMemo(() => askRowsIn(aspect), [aspect]);
+  const captions = useClipAnswer(askRows).value?.rows;
+  const seconds = useMemo(() => carouselSceneSeconds(clip, count, captions), [clip, count, captions]);
   const waitsFor = useTimingWait();
   const stillAt = useStills(clip.id, aspect, seconds);
   const { carousel } = qxDesktop!.shorts;
