@@ -187,6 +187,12 @@ test.each([
   expect(splitCaptionTextIntoRenderChunks(text, PLAIN, few).join(' | ')).toBe(cues);
 });
 
+test('behind a short topic, a verse or a paragraph stays with its book', () => {
+  const rowsOf = (text: string) => splitCaptionTextIntoRenderChunks(text, PLAIN, { captionLineMode: 'one' });
+  expect(rowsOf('바울은 로마서 8장 28절에서 이렇게 말합니다')[1]).toBe('로마서 8장 28절에서');
+  expect(rowsOf('저희는 근로기준법 56조에 따라 수당을 드려요')[1]).toBe('근로기준법 56조에 따라');
+});
+
 test('what is said as one word stays together where others break the lines', () => {
   const title = '저희는 아침 여덟 시에 문을 열어요';
   expect(breakableParts(title)).toEqual(['저희는', '아침', '여덟 시에', '문을', '열어요']);

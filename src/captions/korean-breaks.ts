@@ -208,7 +208,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   // Breaks between words of another language cost nothing.
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return STRANDED;
-  if (NUMBERED_PART.test(head) && role !== 'topic') return 8;
+  if (NUMBERED_PART.test(head) && role !== 'topic') return STRANDED;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head) && !(role === 'clause' && opensClause(tail, head))) {
     // "하려고 하다" can be parted where nothing better is near.
