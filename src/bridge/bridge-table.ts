@@ -568,6 +568,7 @@ export const BRIDGE = {
       scenes: ['qx:shorts:scratch:scenes', 'payload', null],
       seed: ['qx:shorts:scratch:seed', 'payload', null],
       swap: ['qx:shorts:scratch:swap', 'payload', null],
+      cards: ['qx:shorts:scratch:cards', 'payload', null],
       swapLanded: ['qx:shorts:scratch:swap-landed', 'payload', null],
       swapStop: ['qx:shorts:scratch:swap-stop', 'payload', null],
       onProgress: ['qx:shorts:scratch:progress', 'asker'],

@@ -82,6 +82,12 @@ function quoteCorrected(texts: readonly string[], correction: Correction): strin
   );
 }
 
+/** Returns a title as it quotes the corrected line, or as it was when it has words of its own. */
+export function titleFor(title: string, before: string, after: string): string {
+  const correction = correctionOf(before, after);
+  return (correction && quoteCorrected([title], correction)?.[0]) ?? title;
+}
+
 /** The prices of a line, each with the word and the quantity before it, which tell what it is for. */
 const toldPrices = (line: string) =>
   pricesIn(line).map((price, at, all) => {

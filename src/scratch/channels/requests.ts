@@ -3,7 +3,15 @@ import type { Revision } from '#shared/changes.ts';
 import type { BakeAnswer, BakeInput } from '#shared/scratch/bake.ts';
 import type { ShotNote } from '#shared/scratch/plan.ts';
 import type { RunAnswer, RunProgress, RunRow, ScratchRunRequest } from '#shared/scratch/run.ts';
-import type { Seeded, SeededVoice, SwapAnswer, SwapState, SwapTable, SwapWay } from '#shared/scratch/swap.ts';
+import type {
+  CardsAnswer,
+  Seeded,
+  SeededVoice,
+  SwapAnswer,
+  SwapState,
+  SwapTable,
+  SwapWay,
+} from '#shared/scratch/swap.ts';
 import type { CreditLine } from '#shared/stock.ts';
 
 /**
@@ -97,12 +105,19 @@ export interface SwapRequest {
   /** The picture to use when `way` is `other`. */
   file?: string;
   swaps: SwapTable;
+  /** The corrected lines for which the project's cards were made, by scene. */
+  said: string[];
   /** Fingerprint of the project's current source. */
   base: string;
   /** The user's wish in one line. */
   ask?: string;
   /** Used when `way` is `video`. */
   i2v?: { model: string };
+}
+
+/** `lines` holds what the film's captions say now, by scene. */
+interface CardsRequest extends Pick<SwapRequest, 'projectId' | 'swaps' | 'said'> {
+  lines: string[];
 }
 
 export interface SwapProgress {
@@ -141,6 +156,8 @@ export interface ScratchRequests {
   /** The reason `notfound` means that the project's flow was deleted. */
   'qx:shorts:scratch:scenes': (payload: { projectId: string }) => ScenesAnswer;
   'qx:shorts:scratch:swap': (payload: SwapRequest) => SwapAnswer;
+  /** Makes the reel anew when its cards no longer say what the captions say. */
+  'qx:shorts:scratch:cards': (payload: CardsRequest) => CardsAnswer;
   /** Reports whether the page put a swap's result into the project. */
   'qx:shorts:scratch:swap-landed': (payload: { projectId: string; key: string; applied: boolean }) => {
     ok: boolean;

@@ -12,6 +12,7 @@ import { clientAgainstStandIn } from '../../../test/fixtures/ai-client.ts';
 import { scenePicture } from '../../../test/fixtures/stand-in/scratch-media.ts';
 import { createPickedPaths } from '../intake/picked-paths.ts';
 import { writeWhole } from '../run/materials/place.ts';
+import { cardFor } from '../run/materials/text-card.ts';
 import { newRun } from '../run/record/new-run.ts';
 import { loadRun, saveRun } from '../run/record/run-file.ts';
 import { resultOf } from '../run/run-views.ts';
@@ -198,6 +199,28 @@ test.each([
     expect([another, image]).toEqual([expect.any(String), expect.not.stringMatching(another)]);
   },
 );
+
+test('a card says what its corrected line says, also when another scene is changed later', async () => {
+  const line = '수요일 저녁 7시 반에 1층에서 모여요.';
+  const plan = (run: ScratchRun) => {
+    run.plan.title = '저녁 7시 반';
+    Object.assign(run.plan.scenes[3]!, { text: line });
+    run.steps.find(({ scene, kind }) => scene === 3 && kind === 'card')!.card = cardFor({ text: line });
+  };
+  const { ask, bake, change, swap } = await setUp();
+  await change(plan);
+  const cards = (lines: string[], said: string[] = []) => ask('cards', { lines, said, swaps: {} });
+  const wordIn = (call: number) => bake.mock.calls[call]![0].scenes[3]!.word;
+
+  const now = ['', '', '', '수요일 저녁 8시에 1층에서 모여요.'];
+  expect(await cards(['', '', '', line])).toEqual({ ok: false, reason: 'same' });
+  expect(await cards(['', '', '', '1층에서 모여요'])).toEqual({ ok: false, reason: 'same' });
+  expect(await cards(now)).toMatchObject({ ok: true, build: { fingerprint: 'print' } });
+  expect(wordIn(0)).toContain('저녁 8시');
+  expect(await cards(now, now)).toEqual({ ok: false, reason: 'same' });
+  await swap({ way: 'other', file: 'image-1.png', said: now });
+  expect([bake.mock.calls.length, wordIn(1)]).toEqual([2, wordIn(0)]);
+});
 
 test('a stopped picture arrives by itself for its own user, and is put in at his next press', async () => {
   const { swap, ask, scenes, scratch, who, jobs } = await setUp();

@@ -6,6 +6,7 @@ import type { Swaps } from './swaps.ts';
 export function registerSwapChannels(handle: RegisterHandle, services: FlowServices, swaps: Swaps): void {
   handle('qx:shorts:scratch:scenes', (_event, payload) => swaps.scenes(payload?.projectId));
   handle('qx:shorts:scratch:swap', (_event, payload) => swaps.swap(payload));
+  handle('qx:shorts:scratch:cards', (_event, payload) => swaps.cards(payload));
   handle('qx:shorts:scratch:swap-landed', (_event, payload) => swaps.landed(payload));
   handle('qx:shorts:scratch:swap-stop', (_event, payload) => ({
     ok: true,

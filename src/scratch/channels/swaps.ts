@@ -8,15 +8,22 @@ import { isModelId } from '#ai/create/field-rules.ts';
 import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { oneLine } from '#editing/scratch/text.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord, textUpTo } from '#shared/record.ts';
+import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import type { BakeInput } from '#shared/scratch/bake.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import { firstPictureOf, type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
+import {
+  type CardsAnswer,
+  firstPictureOf,
+  type SwapAnswer,
+  type SwapResult,
+  WISH_MAX,
+} from '#shared/scratch/swap.ts';
 import { orStopped } from '../run/materials/or-stopped.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn } from '../run/record/clean-up.ts';
@@ -33,7 +40,7 @@ import {
   swapInfo,
   withRunLock,
 } from '../run/swap/swap-record.ts';
-import { swapScene, type Way } from '../run/swap/swap-scene.ts';
+import { renewCards, swapScene, type Way } from '../run/swap/swap-scene.ts';
 import type { ScenesAnswer, SwapProgress } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { scratchThumbOf } from './thumbs.ts';
@@ -42,6 +49,9 @@ const NOTICES_KEPT = 20;
 const THUMBS_MAX = 24;
 const THUMB = { width: 54, quality: 72 };
 const BASE_MAX = 200;
+const LINE_MAX = 400;
+
+const linesOf = (lines: unknown): string[] => listOf(lines).map((line) => oneLine(line, LINE_MAX));
 
 type Asked = Record<string, unknown>;
 type Tell = (progress: Omit<SwapProgress, 'projectId'>) => void;
@@ -65,6 +75,8 @@ export type Swaps = ReturnType<typeof createSwaps>;
 export function createSwaps(services: FlowServices) {
   const { root, client, stock, pending, ffmpeg, intake } = services;
   const scratchSwaps = new Map<string, Slot>();
+  const bakes = createKeyedQueue();
+  const quitting = new AbortController();
   const isRunning = (flow?: string) =>
     [...scratchSwaps.values()].some(
       ({ found }) => flow === undefined || (found && basename(found.dir) === flow),
@@ -109,6 +121,18 @@ export function createSwaps(services: FlowServices) {
     return isModelId(model) ? { way: 'video', client, pending, model } : null;
   }
 
+  /** Bakes one after another, since the reel can't be made twice at the same time. */
+  const bakeFor =
+    (projectId: string, run: ScratchRun, signal: AbortSignal, send: (percent: number) => void = () => {}) =>
+    (input: BakeInput) => {
+      send(0);
+      // Each result gets its own file, because undo returns to the reel that the project has now.
+      const stem = `scratch-${projectId}-${randomUUID().slice(0, 8)}`;
+      return bakes.inTurn(projectId, () =>
+        services.bake(input, { signal, send, stem, bgmId: run.build?.bgmId }),
+      );
+    };
+
   async function carry(slot: Slot, asked: Asked, tell: Tell): Promise<SwapAnswer> {
     const { projectId, scene } = slot;
     const { signal } = slot.controller;
@@ -124,13 +148,7 @@ export function createSwaps(services: FlowServices) {
       drainLanded(slot, run);
       return persistRun(dir, run);
     }
-    function bake(input: BakeInput) {
-      const send = (percent: number) => tell({ phase: 'bake', percent });
-      send(0);
-      // Each result gets its own file, because undo returns to the reel that the project has now.
-      const stem = `scratch-${projectId}-${randomUUID().slice(0, 8)}`;
-      return services.bake(input, { signal, send, stem, bgmId: run.build?.bgmId });
-    }
+    const bake = bakeFor(projectId, run, signal, (percent) => tell({ phase: 'bake', percent }));
     const ask = (!isChurch() && oneLine(asked.ask, WISH_MAX)) || undefined;
     const base = textUpTo(asked.base, BASE_MAX);
     const user = services.account();
@@ -141,6 +159,7 @@ export function createSwaps(services: FlowServices) {
         scene,
         projectId,
         swaps: asked.swaps,
+        said: linesOf(asked.said),
         base,
         ask,
         signal,
@@ -253,6 +272,16 @@ export function createSwaps(services: FlowServices) {
       return slot.answer;
     },
 
+    async cards(payload: unknown): Promise<CardsAnswer> {
+      const { projectId, swaps, said, lines } = asRecord(payload) ?? {};
+      if (!isValidId(projectId)) return failed('invalid');
+      const found = await findRunFor(root, projectId);
+      if (!found) return failed('notfound');
+      const bake = bakeFor(projectId, found.run, quitting.signal);
+      const shown = { run: found.run, swaps, said: linesOf(said), bake };
+      return renewCards(shown, linesOf(lines)).catch(writeFailure);
+    },
+
     async landed(payload: unknown): Promise<{ ok: boolean; queued?: true }> {
       const { projectId, key, applied } = asRecord(payload) ?? {};
       if (!isValidId(projectId) || typeof key !== 'string') return { ok: false };
@@ -293,8 +322,10 @@ export function createSwaps(services: FlowServices) {
     },
     stopAll(): void {
       arriving.stopAll();
+      quitting.abort();
       for (const { controller } of scratchSwaps.values()) controller.abort();
     },
-    idle: () => Promise.all([...[...scratchSwaps.values()].map(({ answer }) => answer), arriving.idle()]),
+    idle: () =>
+      Promise.all([...[...scratchSwaps.values()].map(({ answer }) => answer), arriving.idle(), bakes.idle()]),
   };
 }

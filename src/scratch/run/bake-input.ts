@@ -3,6 +3,8 @@ import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
 import { scenesWithGraphic } from '#editing/scratch/made/template-motion.ts';
 import { lookOf, titleCardOf } from '#editing/scratch/made/title-card.ts';
+import { withLine } from '#editing/scratch/plan/price-cards.ts';
+import { titleFor } from '#editing/script/follow-words.ts';
 import { isChurch } from '#shared/edition.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import {
@@ -45,18 +47,40 @@ function menuSceneOf(
   return named.sort((a, b) => Math.abs(a - index) - Math.abs(b - index))[0];
 }
 
-function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
+const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** Whether a film's line says anything that the script's doesn't. Captions may also have been cut or hidden. */
+const isRewritten = (text: string, line: string) => {
+  const words = wordsOf(line);
+  return wordsOf(text).some((word) => !words.includes(word));
+};
+
+/**
+ * `said` holds what the film's captions say in each scene since the user has corrected them. Only the words on cards follow
+ * it, since all else is made for what the voice says.
+ */
+function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly string[] = []): BakeScene[] {
   const notes = mentionsOf(run.plan.scenes, run.plan.template, run.picks[0]);
   const materials = run.plan.scenes.map((_, index) => sceneMaterialOf(run, index, swaps) ?? BLANK_CARD);
   const hasTitleCard = titleCardOf(run.plan) !== '';
   const told = scenesWithGraphic(run.plan);
+  const rewritten = run.plan.scenes.map(({ text }, at) => {
+    const line = said[at] ?? '';
+    return isRewritten(line, text) ? line : '';
+  });
+  const title = run.plan.scenes.reduce(
+    (words, { text }, at) => (rewritten[at] ? titleFor(words, text, rewritten[at]) : words),
+    run.plan.title,
+  );
   return run.plan.scenes.map((planned, index) => {
     const { kind, file, card } = materials[index]!;
     const swap = swapOf(swaps, index);
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
+    const line = rewritten[index] ? withLine(planned, rewritten[index]) : planned;
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
-    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned, lookOf(run.plan)) : card;
+    const isOwn = line === planned && stepSceneOf(run, index) === index;
+    const shown = card && !isOwn ? cardFor(line, lookOf(run.plan)) : card;
     const isTitled = kind === 'card' && !told.has(index) && !shown?.word;
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
@@ -64,7 +88,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       pick: kind,
       file,
       color: shown?.color,
-      word: told.has(index) ? undefined : isTitled ? wholeOnCard(run.plan.title) : shown?.word,
+      word: told.has(index) ? undefined : isTitled ? wholeOnCard(title) : shown?.word,
       motion: (file && (swap ?? chosen)?.motion) || undefined,
       photoKind: kind === 'photo' ? (chosen?.photoKind ?? (chosen?.place && 'product')) : undefined,
       // The copied file begins where the clip does, so its times start at 0.
@@ -91,12 +115,19 @@ const voiceTempoOf = ({ steps }: ScratchRun) =>
     .map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempoOf(tempo) : undefined))
     .find(Boolean);
 
-/** Used for the first bake and, with the editor's `swaps`, for every later one, so that only swapped scenes differ. */
-export const bakeInputOf = (run: ScratchRun, swaps?: SwapTable | null): BakeInput => ({
+/**
+ * Used for the first bake and for every later one, so that only the scenes differ that were swapped in the editor, and the
+ * cards of corrected lines.
+ */
+export const bakeInputOf = (
+  run: ScratchRun,
+  swaps?: SwapTable | null,
+  said?: readonly string[],
+): BakeInput => ({
   flow: run.flow,
   mood: run.mood,
   title: run.plan.title,
-  scenes: bakeScenesOf(run, swaps),
+  scenes: bakeScenesOf(run, swaps, said),
   spares: run.spareFiles,
   fit: isChurch() ? undefined : run.fit,
   voiceTempo: isChurch() ? undefined : voiceTempoOf(run),

@@ -77,7 +77,8 @@ interface SourceRange {
 /** The fields of each command, by its type. */
 interface Commands {
   // Commands for the project
-  'set-source': { source: ProjectSource };
+  /** With `base`, only the source with this fingerprint is replaced. */
+  'set-source': { source: ProjectSource; base?: string };
   /** Ignored when the project has another source by then. */
   'set-source-upright': { sourcePath: string; upright: NonNullable<ProjectSource['upright']> };
   /** `entries` are corrections that are applied to the new words. */

@@ -199,6 +199,8 @@ export interface ScratchScene {
   pick: string;
   image?: string;
   motion?: number;
+  /** The corrected line for which the scene's card was made. */
+  said?: string;
 }
 
 /** A range of word indexes, both ends included. */

@@ -53,8 +53,9 @@ function movedToWords(caption: Caption, placeOf: (index: number) => number | nul
 }
 
 export const projectReducers: Reducers<ProjectCommand> = {
-  'set-source': (project, { source }) => {
-    const clean = cleanSource(source);
+  'set-source': (project, { source, base }) => {
+    const isOther = base !== undefined && base !== project.source?.fingerprint;
+    const clean = isOther ? null : cleanSource(source);
     return clean ? { ...project, source: clean } : project;
   },
 

@@ -112,6 +112,10 @@ export interface SwapFailure {
 /** `isEarlier`: the picture was ordered before, with another wish. */
 export type SwapAnswer = ({ ok: true; isEarlier?: boolean } & SwapResult) | SwapFailure;
 
+/** A reel whose cards say what their lines say now. The reason "same" means that they already do. */
+export type CardsAnswer =
+  { ok: true; build: Pick<ScratchBuild, 'file' | 'fingerprint'> } | { ok: false; reason: string };
+
 /**
  * How a scene gets another picture. `other` takes a picture or video that the flow already has, `new` draws a picture,
  * and `video` makes a video from the picture.
@@ -125,6 +129,8 @@ export const WISH_MAX = 200;
 export interface SwapInfo<Picture = string> {
   scenes: {
     got: MaterialKind;
+    /** The line that is heard in the scene. */
+    spoken?: string;
     file: string | null;
     /** A small copy of the scene's first picture, unless that is among `images`. */
     thumb?: string;

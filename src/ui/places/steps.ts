@@ -31,6 +31,8 @@ export interface ClipsAtWork {
 
 /** Steps after `pauses` see the clips at their final length, because pauses have been cut by then. */
 export const RENDER_ORDER = {
+  /** Changes the picture itself. */
+  source: 50,
   precision: 100,
   translation: 200,
   /** The title's place depends on the frame. */

@@ -14,32 +14,50 @@ const wordCount = (line: string) =>
     .replace(REST_OF_NUMBER, '')
     .split(' ').length;
 
+/** Returns what a clip's captions say in a scene, with the user's corrections. */
+export const sceneLine = (
+  { segments }: Clip,
+  { start, end }: Pick<ScratchScene, 'start' | 'end'>,
+): string => {
+  const captions = segments.flatMap(({ sourceStart, captions }) =>
+    captions.filter(({ fromSeconds }) => {
+      const from = sourceStart + fromSeconds;
+      return from >= start && from < end;
+    }),
+  );
+  // A cut may be in the film twice.
+  return oneLine([...new Set(captions.map(({ text }) => text))].join(' '));
+};
+
+/** Returns what a film's captions say in each scene, or an empty text for a scene that was cut out. */
+export const filmLines = ({ clips, source }: Project): string[] =>
+  (source?.scratch?.scenes ?? []).map(
+    (scene) => clips.map((clip) => sceneLine(clip, scene)).find(Boolean) ?? '',
+  );
+
 /**
  * Returns the run with the lines as the user has corrected them in the finished film, such as a new price. A line of
  * another length was shortened or rewritten for that film alone. Without corrections, the same run is returned.
  */
-export function withFilmLines(made: ScratchRunRequest, { id, clips }: Project): ScratchRunRequest {
-  const cuts = clips.flatMap(({ segments }) => segments);
+export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRunRequest {
+  const lines = filmLines(film);
   const scenes = made.plan.scenes.map((scene, at) => {
-    const captions = cuts.find((cut) => cut.id === `${id}-s${at + 1}`)?.captions ?? [];
-    const text = oneLine(captions.map((line) => line.text).join(' '));
-    const before = oneLine(scene.text);
-    // A scene that was cut out of the film has no captions.
-    const isCorrected = text !== '' && text !== before && wordCount(text) === wordCount(before);
+    const [text, before] = [lines[at], oneLine(scene.text)];
+    const isCorrected = text && text !== before && wordCount(text) === wordCount(before);
     return isCorrected ? withLine(scene, text) : scene;
   });
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);
   return isSame ? made : { ...made, plan: { ...made.plan, scenes } };
 }
 
-/** Returns what a clip's captions say in a scene, with the user's corrections. */
-export const sceneLine = ({ segments }: Clip, { start, end }: Pick<ScratchScene, 'start' | 'end'>): string =>
-  segments
-    .flatMap(({ sourceStart, captions }) =>
-      captions.filter(({ fromSeconds }) => {
-        const from = sourceStart + fromSeconds;
-        return from >= start && from < end;
-      }),
-    )
-    .map(({ text }) => text)
-    .join(' ');
+/** 2만 4,900원 is the same number as 24,900원. */
+const numbersIn = (line: string) =>
+  pricesIn(line)
+    .reduceRight((text, { value, start, end }) => `${text.slice(0, start)} ${value} ${text.slice(end)}`, line)
+    .match(/\d+/g) ?? [];
+
+/** Whether a caption names a price, a time or a count that the voice doesn't say. */
+export function saysOtherNumber(spoken: string, caption: string): boolean {
+  const said: readonly string[] = numbersIn(spoken);
+  return numbersIn(caption).some((number) => !said.includes(number));
+}

@@ -4,6 +4,7 @@ import type { ProjectSource, ScratchSource } from '#shared/project/project-types
 import { isMovie } from '#shared/scratch/ids.ts';
 import type { MaterialKind } from '#shared/scratch/plan.ts';
 import {
+  type CardsAnswer,
   firstPictureOf,
   type SwapResult,
   type SwapState,
@@ -16,6 +17,8 @@ import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 
 /** Kinds of material from which a video can be generated. */
 const PICTURE_KINDS: readonly MaterialKind[] = ['image', 'photo', 'stock'];
+
+type CardsBuild = Extract<CardsAnswer, { ok: true }>['build'];
 
 export interface SwapPanel {
   /** True when the scene shows a video. Only another video can be made for it then. */
@@ -100,6 +103,36 @@ export const swapsOf = (scratch?: ScratchSource): SwapTable =>
     (scratch?.scenes ?? []).flatMap(({ image, motion = 0 }, at) => (image ? [[at, { image, motion }]] : [])),
   );
 
+/** The corrected lines for which the cards in the reel were made, by scene. */
+export const saidOf = (scratch?: ScratchSource): string[] =>
+  (scratch?.scenes ?? []).map(({ said = '' }) => said);
+
+function withReel(source: ProjectSource, { file, fingerprint }: CardsBuild): ProjectSource {
+  const { path, name, playbackUrl = '', mediaInfo } = file;
+  const { durationSeconds, width, height } = sourceMeasures(mediaInfo);
+  return {
+    ...source,
+    path,
+    name,
+    playbackUrl,
+    fingerprint,
+    durationSeconds: positiveOr(durationSeconds, source.durationSeconds),
+    width: positiveOr(width, source.width),
+    height: positiveOr(height, source.height),
+  };
+}
+
+/** Returns the source with a reel whose cards were made for these lines. */
+export function applyCards(
+  source: ProjectSource,
+  build: CardsBuild,
+  lines: readonly string[],
+): ProjectSource {
+  const { scratch } = source;
+  const scenes = scratch!.scenes.map((scene, at) => (lines[at] ? { ...scene, said: lines[at] } : scene));
+  return { ...withReel(source, build), scratch: { ...scratch!, scenes } };
+}
+
 export function applySwap(
   source: ProjectSource,
   { scene, image, motion, build, sceneFacts }: Omit<SwapResult, 'key' | 'base' | 'plan' | 'language'>,
@@ -107,19 +140,7 @@ export function applySwap(
   const { scratch } = source;
   const before = scratch?.scenes[scene];
   if (!scratch || !before) return source;
-  const { path, name, playbackUrl = '', mediaInfo } = build.file;
-  const { durationSeconds, width, height } = sourceMeasures(mediaInfo);
   const pick = sceneFacts[scene]?.got ?? (isMovie(image) ? 'video' : 'image');
   const scenes = scratch.scenes.with(scene, { start: before.start, end: before.end, pick, image, motion });
-  return {
-    ...source,
-    path,
-    name,
-    playbackUrl,
-    fingerprint: build.fingerprint,
-    durationSeconds: positiveOr(durationSeconds, source.durationSeconds),
-    width: positiveOr(width, source.width),
-    height: positiveOr(height, source.height),
-    scratch: { ...scratch, ai: true, scenes },
-  };
+  return { ...withReel(source, build), scratch: { ...scratch, ai: true, scenes } };
 }

@@ -8,7 +8,7 @@ import type { OrderedVideo, SwapInfo, SwapStep, SwapTable } from '#shared/scratc
 import { flowFoldersIn, planExpiredOf, SERVER_KEEP_MS, swapStepsOf } from '../record/clean-up.ts';
 import { loadRun, saveRun } from '../record/run-file.ts';
 import { imageOptionOf } from '../record/run-steps.ts';
-import { fileOrNull, i2vStartOf, materialOf, sceneMaterialOf, swapOf } from '../scene-material.ts';
+import { fileOrNull, i2vStartOf, materialOf, sceneMaterialOf, swapOf, voiceOf } from '../scene-material.ts';
 
 /** Most pictures that the server draws for one script, including those of the original flow. */
 const PLAN_IMAGES_MAX = 12;
@@ -119,13 +119,14 @@ export function redrawFull(run: ScratchRun): boolean {
 }
 
 export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): SwapInfo {
-  const scenes = run.plan.scenes.map((_, scene): SwapInfo['scenes'][number] => {
+  const scenes = run.plan.scenes.map(({ text }, scene): SwapInfo['scenes'][number] => {
     const material = sceneMaterialOf(run, scene);
     const kind = pendingKind(pendingRedraw(run, scene, user), nowMs);
     const videos = videosOf(run, scene, user).filter((step) => pendingKind(step, nowMs) === 'sure');
     const last = run.redraws?.findLast((step) => step.scene === scene);
     return {
       got: material?.kind ?? 'card',
+      spoken: voiceOf(run, scene) ? text : undefined,
       file: fileOrNull(material?.file),
       pending: kind === 'lost' ? undefined : kind,
       lost: kind === 'lost' || last?.status === 'lost' || undefined,

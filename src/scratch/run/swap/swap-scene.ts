@@ -7,6 +7,7 @@ import { failed } from '#shared/answer.ts';
 import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import type {
+  CardsAnswer,
   RedrawStep,
   RevideoStep,
   SwapAnswer,
@@ -35,6 +36,8 @@ interface Swap extends Press {
   projectId: string;
   /** The project's table of swaps, as sent by the page. */
   swaps: unknown;
+  /** The corrected lines for which the project's cards were made. */
+  said: readonly string[];
   base: string;
   bake(input: BakeInput): Promise<BakeAnswer>;
 }
@@ -64,6 +67,29 @@ async function materialBy(
   return how.way === 'new' ? redraw(press, how.imageWith) : revideo(press, swaps, how);
 }
 
+/**
+ * Bakes the reel again when a card no longer says what its line says. The words on cards cost nothing, so no record of it is
+ * kept.
+ */
+export async function renewCards(
+  { run, swaps: table, said, bake }: Pick<Swap, 'run' | 'swaps' | 'said' | 'bake'>,
+  lines: readonly string[],
+): Promise<CardsAnswer> {
+  if (!run.build?.reel) return failed('invalid');
+  const swaps = cleanSwaps(run, table);
+  const [shown, wanted] = [said, lines].map((each) => bakeInputOf(run, swaps, each)) as [
+    BakeInput,
+    BakeInput,
+  ];
+  if (wanted.scenes.every(({ word }, at) => word === shown.scenes[at]!.word)) return failed('same');
+  const baked = await bake(wanted);
+  if (!baked.ok) return baked;
+  const { file, fingerprint, reel } = baked;
+  if (sameReel(reel, run.build.reel)) return { ok: true, build: { file, fingerprint } };
+  await rm(file.path, { force: true }).catch(() => {});
+  return failed('changed');
+}
+
 /** The result is stored in the record before it is returned, because the page may be closed by then. */
 export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
   const { run, scene, signal, persist, projectId, base } = swap;
@@ -75,7 +101,7 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
   const { file: image, step } = material;
   const motion = isMovie(image) ? 0 : motionFor(run, scene, image, swaps);
   const table = cleanSwaps(run, { ...swaps, [scene]: { image, motion } });
-  const baked = await swap.bake(bakeInputOf(run, table));
+  const baked = await swap.bake(bakeInputOf(run, table, swap.said));
   if (!baked.ok) {
     // A broken file of another scene says nothing about the new one, which was just paid for.
     if (baked.reason !== 'material' || baked.scene !== scene || !step)

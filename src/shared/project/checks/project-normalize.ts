@@ -78,10 +78,15 @@ const webAddress: Clean<string> = (value) =>
 
 const scene: Clean<ScratchScene> = (value) => {
   const range = span<SourceSpan>('start', 'end')(value);
-  const { pick, image, motion } = asRecord(value) ?? {};
+  const { pick, image, motion, said } = asRecord(value) ?? {};
   if (!range || typeof pick !== 'string') return null;
-  if (typeof image !== 'string' || !/^[\w-][\w.-]{0,119}$/.test(image)) return { ...range, pick };
-  return { ...range, pick, image, motion: integer(0, 4)(motion) ?? 0 };
+  const isSwapped = typeof image === 'string' && /^[\w-][\w.-]{0,119}$/.test(image);
+  return {
+    ...range,
+    pick,
+    ...(isSwapped && { image, motion: integer(0, 4)(motion) ?? 0 }),
+    ...(typeof said === 'string' && { said }),
+  };
 };
 
 /** Accepts a list only when all of its items are valid. */

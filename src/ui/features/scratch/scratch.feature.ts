@@ -4,6 +4,7 @@ import { onUserChange } from '#ui/account/auth-store.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
+import { RENDER_ORDER } from '#ui/places/steps.ts';
 import { madeNews } from './made-news.ts';
 
 const isMade = selected(editor, ({ project }) => project.source?.scratch !== undefined);
@@ -59,6 +60,14 @@ export const feature: Feature = {
       aliases: ['그림 바꾸기', '새로 그리기', '장면 바꾸기'],
       when: isMade,
       view: async () => (await import('./swap/scene-panel.tsx')).ScenePanel,
+    },
+  ],
+  renderSteps: [
+    {
+      id: 'scratch-cards',
+      order: RENDER_ORDER.source,
+      pictureOnly: true,
+      load: async () => (await import('./swap/scene-cards.ts')).renewCards,
     },
   ],
   parts: [

@@ -2,7 +2,7 @@
 // The core deletes it only after the project was saved.
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { type ReviewNote, reviewNotes } from '#editing/scratch/made/review-notes.ts';
-import { applySwap, swapFailText, swapsOf } from '#editing/scratch/made/swap-panel.ts';
+import { applySwap, saidOf, swapFailText, swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import type { SwapProgress, SwapRequest } from '#scratch/channels/requests.ts';
 import type { SwapAnswer, SwapFailure, SwapResult, SwapState } from '#shared/scratch/swap.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
@@ -158,7 +158,9 @@ function failureOf({ reason = 'failed', held, why }: Partial<SwapFailure>): Outc
 }
 
 /** Returns whether the scene was replaced as it was asked for. */
-export async function swapScene(asked: Omit<SwapRequest, 'projectId' | 'swaps' | 'base'>): Promise<boolean> {
+export async function swapScene(
+  asked: Omit<SwapRequest, 'projectId' | 'swaps' | 'said' | 'base'>,
+): Promise<boolean> {
   const here = visit;
   if (!here || here.doing || swapView.get().work) return false;
   here.doing = asked.way;
@@ -172,6 +174,7 @@ export async function swapScene(asked: Omit<SwapRequest, 'projectId' | 'swaps' |
       ...asked,
       projectId: here.projectId,
       swaps: swapsOf(source.scratch),
+      said: saidOf(source.scratch),
       base: source.fingerprint,
     });
   };

@@ -1,0 +1,57 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
+import type { Caption } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { followCards, renewCards } from './scene-cards.ts';
+import { swapView } from './swap-flow.ts';
+
+const [first] = sampleProject.clips[0]!.segments;
+const [{ captionId }, { text: rest }] = first!.captions as [Caption, Caption];
+const LINE = `${first!.captions[0]!.text} ${rest}`;
+const rewrite = (text: string) =>
+  editor.dispatch({ type: 'edit-caption-text', clipId: 'clip', captionId, text });
+const print = () => editor.get().project.source!.fingerprint;
+
+beforeEach(() => void vi.useFakeTimers());
+
+/** The core makes a reel for each line. It answers "same" when the cards were made for that line. */
+function open() {
+  const cards = vi.fn(async ({ lines, said }: { lines: string[]; said: string[] }) =>
+    lines[0] === (said[0] || LINE)
+      ? { ok: false, reason: 'same' }
+      : { ok: true, build: { file: { path: '/new.mp4', name: '', mediaInfo: null }, fingerprint: lines[0] } },
+  );
+  vi.stubGlobal('qxDesktop', { shorts: { scratch: { cards } } });
+  const scenes = [{ start: first!.sourceStart, end: first!.sourceEnd, pick: 'card' }];
+  const source = { ...sampleProject.source!, fingerprint: 'old' };
+  editor.open({ ...sampleProject, source: { ...source, scratch: { template: 'news', ai: false, scenes } } });
+  swapView.set({ info: { scenes: [{ spoken: '저녁 7시에 만나요' }] } as never });
+  onTestFinished(followCards(sampleProject.id));
+  return cards;
+}
+
+test('cards follow a correction and its undo, without a step of their own', async () => {
+  open();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(print()).toBe('old');
+  rewrite('저녁 8시에 만나요');
+  const told: (string | undefined)[] = [];
+  editor.subscribe(() => void told.push(editor.get().notice?.text));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(print()).toBe(`저녁 8시에 만나요 ${rest}`);
+  expect(told).toEqual(expect.arrayContaining([SWAP_TEXTS.voiceOff, SWAP_TEXTS.cardsNew]));
+  editor.undo();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(print()).toBe(LINE);
+  expect(editor.get().history.past).toEqual([]);
+});
+
+test('a film that is made right after the correction waits for the same reel', async () => {
+  const cards = open();
+  rewrite('저녁 8시에 만나요');
+  const { measured } = await renewCards({ project: editor.get().project, clipIds: ['clip'] });
+  expect(measured).toMatchObject([{ base: 'old', source: { path: '/new.mp4' } }]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([cards.mock.calls.length, print()]).toEqual([1, `저녁 8시에 만나요 ${rest}`]);
+});
