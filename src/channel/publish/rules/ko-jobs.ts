@@ -33,6 +33,7 @@ export const JOB_LABELS = {
   direct: '직접 올려요',
   onlyMe: '나만 볼 수 있게 올라갔어요',
   scheduled: (time: string) => `${time}에 올려요`,
+  maybeScheduled: '예약됐을 수 있어요. 예약 달력에서 확인해 주세요',
 } as const;
 
 /** Explains why an upload wasn't repeated, by the server's code or the core's reason. */

@@ -2,6 +2,7 @@
 import type { SocialPlatform } from '#shared/limits.ts';
 import type { PublishAnswer, PublishRequest, SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
+import { isAhead } from './calendar-days.ts';
 import {
   allowsRepeat,
   canTakeBack,
@@ -56,6 +57,10 @@ export function resultReason({ job, uncertain, status }: PublishResult): JobReas
   return job ? failureReasonOf(job) : refusalReasonOf({ status });
 }
 
+/** Whether the answer to a post for later was lost. It can be in the calendar, but not on the platform yet. */
+export const isMaybeScheduled = (result: PublishResult, now: number) =>
+  !result.job && resultReason(result) === 'maybe' && isAhead(result.payload.scheduledAt, now);
+
 export const mayRepeat = (result: PublishResult) =>
   (!result.job || result.job.status === 'failed') &&
   !result.refused &&
@@ -74,6 +79,7 @@ export function resultLabel(result: PublishResult, now: number): string {
   }
   if (byHand) return JOB_LABELS.direct;
   if (job?.status === 'canceled') return JOB_LABELS.canceled;
+  if (isMaybeScheduled(result, now)) return JOB_LABELS.maybeScheduled;
   return REPEAT_REFUSALS[refused ?? ''] ?? REASON_LABELS[resultReason(result)];
 }
 

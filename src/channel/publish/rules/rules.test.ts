@@ -7,7 +7,7 @@ import { fieldTime, movedTime } from './calendar-days.ts';
 import { clipFacts } from './clip-facts.ts';
 import { jobReasonOf, jobTone } from './job-reasons.ts';
 import { fitLine, platformFit } from './platform-fit.ts';
-import { mayRepeat, mayUploadByHand, publishResultOf, resultReason } from './publish-results.ts';
+import { mayRepeat, mayUploadByHand, publishResultOf, resultLabel, resultReason } from './publish-results.ts';
 import { rowPostStatus } from './publish-seen.ts';
 import { batchPayloads, type PublishForm, postTimes } from './upload-form.ts';
 import { clipChapters, stripChapters } from './youtube-chapters.ts';
@@ -102,6 +102,13 @@ test('what may be posted shows as unknown, and offers neither a repeat nor an up
     results.map((result) => [mayRepeat(result), mayUploadByHand(result, 0), jobTone(result, 0)]),
   ).toEqual([...Array(3).fill([false, false, 'plain']), [true, true, 'fail']]);
   expect(results[3]!.job?.id).toBe('j');
+  const later = { item: 0, payload: { scheduledAt: '2026-01-02T00:00:00Z' } as PublishRequest };
+  const lost = publishResultOf(later, { ok: false, uncertain: true });
+  const day = Date.parse('2026-01-01');
+  expect([day, 2 * day].map((now) => resultLabel(lost, now))).toEqual([
+    expect.stringContaining('예약됐을'),
+    expect.stringContaining('올라갔을'),
+  ]);
   const reasonAfter = (status?: number) => resultReason(publishResultOf(send, { ok: false, status }));
   expect([429, 0, undefined].map(reasonAfter)).toEqual(['refused', 'unsent', 'unsent']);
   const mark = { accountId: 'a', platform: 'youtube', at: '', state: 'ok', jobId: 'j' } as const;

@@ -1,5 +1,5 @@
 import { DAY_MAX } from '#channel/drafts/draft-rules.ts';
-import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
+import { JOB_LABELS, REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
 import type { Privacy } from '#shared/social.ts';
 
 const CAP = `초안은 하루에 ${DAY_MAX}개까지 예약해요. 내일 다시 해 주세요`;
@@ -66,7 +66,7 @@ export const BLOCKS = {
 export const ROW_REASONS = {
   stopped: '멈춰서 예약하지 않았어요',
   title: '제목을 붙이고 다시 해 주세요',
-  uncertain: REASON_LABELS.maybe,
+  uncertain: JOB_LABELS.maybeScheduled,
   prep: '클립을 준비하지 못했어요. 다시 해 주세요',
   render: '영상을 만들지 못했어요. 디스크에 자리가 있는지 보고 다시 해 주세요',
   canceled: '저장할 폴더를 고르고 다시 해 주세요',

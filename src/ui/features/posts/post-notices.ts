@@ -1,8 +1,13 @@
 // Inbox notices about posts and connections. The same event always has the same id.
 import { dayText, scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { failureReasonOf, isPreUploaded, type JobReason } from '#channel/publish/rules/job-reasons.ts';
-import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
-import { hasSucceeded, type PublishResult, resultReason } from '#channel/publish/rules/publish-results.ts';
+import { JOB_LABELS, REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
+import {
+  hasSucceeded,
+  isMaybeScheduled,
+  type PublishResult,
+  resultReason,
+} from '#channel/publish/rules/publish-results.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
 import { auth } from '#ui/account/auth-store.ts';
@@ -17,8 +22,11 @@ const CONNECTIONS = { screen: 'connections' } as const;
 const iso = (time: number) => new Date(time).toISOString();
 const prefixOf = (title = '') => (title.trim() ? `「${title.trim()}」 ` : '');
 
+const placeOf = (title: string | undefined, platform: SocialPlatform) =>
+  `${prefixOf(title)}${PLATFORM_NAMES[platform]}에`;
+
 function failureText(title: string | undefined, platform: SocialPlatform, reason: JobReason): string {
-  const where = `${prefixOf(title)}${PLATFORM_NAMES[platform]}에`;
+  const where = placeOf(title, platform);
   if (reason === 'maybe') return `${where} ${REASON_LABELS.maybe}`;
   return reason === 'other'
     ? `${where} ${REASON_LABELS.other}`
@@ -72,7 +80,10 @@ export const publishNotices = (results: readonly PublishResult[], now: number) =
     const base = { at: iso(now), platform, target: SCHEDULE };
     if (!job || !hasSucceeded(result)) {
       const id = `upload-fail:${job?.id ?? `${platform}:${item}:${now}`}`;
-      return [{ ...base, id, kind: 'upload-fail', text: failureText(title, platform, resultReason(result)) }];
+      const text = isMaybeScheduled(result, now)
+        ? `${placeOf(title, platform)} ${JOB_LABELS.maybeScheduled}`
+        : failureText(title, platform, resultReason(result));
+      return [{ ...base, id, kind: 'upload-fail', text }];
     }
     if (Number.isNaN(Date.parse(job.scheduledAt ?? ''))) return [];
     const text = scheduledText(title, platform, job.scheduledAt!);
