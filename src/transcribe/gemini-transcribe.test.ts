@@ -203,6 +203,30 @@ test.each([
   expect(sent).toEqual(requests);
 });
 
+test('the same sound in another video is only heard again where it begins later', async () => {
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
+  onTestFinished(() => void patience.mockRestore());
+  const run = (...args: string[]) => execFileSync('ffmpeg', ['-y', '-v', 'error', ...args]);
+  const sound = join(dir, 'same.m4a');
+  run('-i', join(dir, 'longest.wav'), '-c:a', 'aac', sound);
+  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=190', '-c:v', 'mpeg4', '-c:a', 'copy'];
+  const { asked, transcriber } = await setUp();
+  const { start } = controllerOf(transcriber);
+  const heard: unknown[] = [];
+  for (const delay of ['0', '0.05', '2']) {
+    const videoPath = join(dir, `begins-${delay}.mp4`);
+    run('-itsoffset', delay, '-i', sound, ...picture, videoPath);
+    const answer = await start({ videoPath, section: { from: 30, to: 152 } });
+    const starts = answer.ok && answer.transcript.sentences.map((sentence) => Math.round(sentence.start));
+    heard.push([asked.chunks.length, starts]);
+  }
+  expect(heard).toEqual([
+    [3, [30, 90, 150]],
+    [3, [30, 90, 150]],
+    [6, [30, 61, 92]],
+  ]);
+});
+
 test('a part that has grown is heard again where it ended, maybe inside a word', async () => {
   let durationSeconds = 119.6;
   const { transcribe } = await setUp({ client: { probe: async () => ({ durationSeconds }) } });

@@ -29,6 +29,11 @@ import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
 import { runProcess } from './whisper/whisper-runner.ts';
 
 const MAX_AUDIO_SEC = 3 * 60 * 60;
+/**
+ * Most sounds start some milliseconds after their picture, and others when they are copied to another file. Shorter
+ * delays don't count, so that the minutes of a part are recognised all the same.
+ */
+const HEARD_DELAY_SEC = 0.05;
 /** Largest Base64 length of a chunk that the server accepts for "scribe". */
 const AUDIO_BASE64_MAX = 400_000;
 
@@ -72,9 +77,11 @@ export function createGeminiTranscriber({
     return { server, account: subjectOf(token) ?? token, audioSeconds };
   };
 
-  /** Chunks count from the start of the sound, which may be later than the start of the source. */
-  const cutStartMs = async ({ videoPath, second }: NonNullable<ServerRequest['cutFrom']>) =>
-    Math.round((second - (await soundStart(videoPath))) * 1000);
+  /** Returns where a part begins in the whole sound, which may start later than its source. */
+  const cutStartMs = async ({ videoPath, second }: NonNullable<ServerRequest['cutFrom']>) => {
+    const delay = await soundStart(videoPath);
+    return Math.round((second - (delay < HEARD_DELAY_SEC ? 0 : delay)) * 1000);
+  };
 
   return {
     capabilities,
@@ -85,7 +92,8 @@ export function createGeminiTranscriber({
         request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
-      const identifying = soundIdOf({ ...request, ffmpegPath });
+      const startMs = cutFrom ? await cutStartMs(cutFrom) : 0;
+      const identifying = soundIdOf({ ...request, ffmpegPath, startMs });
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
       const ids = await identifying;
@@ -93,7 +101,6 @@ export function createGeminiTranscriber({
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
       const note = await openSoundNote(cache, soundId, asked, prompt);
-      const startMs = cutFrom ? await cutStartMs(cutFrom) : 0;
       const places = await openHeardPlaces(cache, ids && { ...ids, startMs }, asked);
       const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
       const ranges = chunkRanges(plan, tempDir);

@@ -5,18 +5,21 @@ import { FIRST_SOUND, runProcess } from '../whisper/whisper-runner.ts';
 
 interface SoundFile extends Pick<ServerRequest, 'videoPath' | 'cutFrom' | 'tempDir' | 'signal'> {
   ffmpegPath: string;
+  /** Where a part begins in the whole sound, in milliseconds. */
+  startMs: number;
 }
 
 /**
  * Identifies a sound by its stored data. A sound that was downloaded separately keeps it when it is joined with its
  * video, while the decoded sound then begins some samples earlier or later. A part that was cut out was decoded, too, so
- * it is identified by its source (`wholeId`) and the place where it begins there. Returns null when the sound can't be
+ * it is identified by the whole sound (`wholeId`) and the place where it begins there. Returns null when the sound can't be
  * read.
  */
 export async function soundIdOf({
   ffmpegPath,
   videoPath,
   cutFrom,
+  startMs,
   tempDir,
   signal,
 }: SoundFile): Promise<{ soundId: string; wholeId: string } | null> {
@@ -26,7 +29,7 @@ export async function soundIdOf({
   try {
     await runProcess(ffmpegPath, args, { signal, waitClose: true });
     const wholeId = await readFile(path, 'utf8');
-    return { soundId: cutFrom ? `${wholeId}@${cutFrom.second}` : wholeId, wholeId };
+    return { soundId: cutFrom ? `${wholeId}@${startMs / 1000}` : wholeId, wholeId };
   } catch {
     return null;
   }
