@@ -7,6 +7,8 @@ import type { MaterialKind, ScenePhotoKind, SceneRole, SpareKind } from './plan.
 
 /** Seconds of silence at both ends of every voice file. Caption times depend on it. */
 export const VOICE_EDGE = 0.05;
+/** Some scenes slide in over the one before. Their first word is spoken after that. */
+export const SLIDE_SECONDS = 0.2;
 /** Seconds that a scene lasts beyond its voice, and the shortest length of a scene. */
 export const SCENE_SECONDS = { pad: 0.3, min: 1.8 } as const;
 

@@ -11,10 +11,12 @@ import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { edited } from '#shared/testing/sample-project.ts';
+import { followCuts } from '../../layers/follow-cuts.ts';
 import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
 import { sceneLine, withFilmLines } from './film-lines.ts';
+import { leaveOutSlides } from './left-out-slides.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
 import { lookOf } from './title-card.ts';
@@ -303,4 +305,28 @@ test('another version begins with the lines as they were corrected in the film',
     '정가 3만 원, 지금 2만 4,900원이에요.',
     '매장은 밤 10시 30분에 닫아요.',
   ]);
+});
+
+test('a scene whose neighbour was deleted doesn’t begin with its picture, and elements stay on their scenes', () => {
+  const made = projectOf(planOf(['하나예요.', '둘이에요.', '셋이에요.'].map((text) => ({ text }))));
+  const scratch = { ...made.source!.scratch!, cuts: true as const };
+  const [clip] = made.clips;
+  const [first, second, third] = clip!.segments;
+  const at = third!.sourceStart - first!.sourceStart;
+  const layer = { id: 'word', kind: 'text', text: '셋', from: at + 1, to: at + 2, x: 0, y: 0 } as const;
+  const film = edited(
+    { ...made, source: { ...made.source!, scratch } },
+    { type: 'add-layer', clipId: clip!.id, layer },
+  );
+  const without = (segmentId: string) => {
+    const cut = edited(film, { type: 'remove-segment', clipId: clip!.id, segmentId });
+    return [followCuts, leaveOutSlides].reduce((now, rule) => edited(now, ...rule(film, now)), cut).clips[0]!;
+  };
+  const begun = without(first!.id);
+  expect(begun.segments[0]!.sourceStart).toBeCloseTo(second!.sourceStart + 0.2);
+  expect(begun.segments[1]!.sourceStart).toBe(third!.sourceStart);
+  const shown = begun.design.layers!.find(({ id }) => id === 'word');
+  const length = begun.segments[0]!.sourceEnd - begun.segments[0]!.sourceStart;
+  expect(shown!.from).toBeCloseTo(length + 1);
+  expect(without(third!.id).segments).toEqual([first, second]);
 });

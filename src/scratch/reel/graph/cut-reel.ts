@@ -2,7 +2,7 @@
  * Draws the picture of a reel with cuts. Each cut has its own filter chain. They are joined directly or by a whip
  * transition.
  */
-import type { ReelPlan } from '#shared/scratch/bake.ts';
+import { type ReelPlan, SLIDE_SECONDS } from '#shared/scratch/bake.ts';
 import type { PictureShot, ReelShot, ShotContent, Travel } from '#shared/scratch/shots.ts';
 import { motionExpr } from '../moves/move-expr.ts';
 import { framesOf, REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
@@ -22,8 +22,7 @@ import {
 } from './reel-graph.ts';
 import { colorOf } from './word-card.ts';
 
-const WHIP_SECONDS = 0.2;
-const WHIP_FRAMES = framesOf(WHIP_SECONDS);
+const WHIP_FRAMES = framesOf(SLIDE_SECONDS);
 /** Widths of the strip. More would pass too fast to be read, and a very long strip would exceed ffmpeg's memory. */
 const SCROLL_MAX = 12;
 const MIDDLE: Travel = [0.5, 0.5];
@@ -134,7 +133,7 @@ export function cutReel(graph: ReelGraph, plan: ReelPlan, scenes: readonly ReelS
       // The transition leaves a gap of one frame, which would delay all later cuts, so frames are timed by their
       // number.
       filters: [
-        `xfade=transition=slideleft:duration=${WHIP_SECONDS}:offset=${round3(start / REEL.fps)}`,
+        `xfade=transition=slideleft:duration=${SLIDE_SECONDS}:offset=${round3(start / REEL.fps)}`,
         BY_NUMBER,
       ],
     }),

@@ -62,6 +62,13 @@ export const feature: Feature = {
       view: async () => (await import('./swap/scene-panel.tsx')).ScenePanel,
     },
   ],
+  editRules: [
+    {
+      id: 'scratch-slides',
+      order: 200,
+      load: async () => (await import('#editing/scratch/made/left-out-slides.ts')).leaveOutSlides,
+    },
+  ],
   renderSteps: [
     {
       id: 'scratch-cards',
