@@ -7,7 +7,7 @@ import { feelRunRequest } from '#editing/scratch/run/feels.ts';
 import { channelRig } from '#exports/testing/channel-rig.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { fixFlavor } from '#shared/edition.ts';
-import type { BakeInput } from '#shared/scratch/bake.ts';
+import type { BakeInput, ScratchBuild } from '#shared/scratch/bake.ts';
 import type { RunProgress } from '#shared/scratch/run.ts';
 import { createJobBoard } from '#shell/stores/job-board.ts';
 import { clientAgainstStandIn } from '../../../test/fixtures/ai-client.ts';
@@ -130,7 +130,12 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
     { ok: true },
     { ok: true, runs: [] },
   ]);
+  const { build } = (await ask('resume', FLOW)) as unknown as { build: ScratchBuild };
   expect(await ask('resume', FLOW)).toMatchObject({ ok: true, done: true, projectId: 'project' });
+  // The film was deleted with its project, and nothing of it is ordered again.
+  rmSync(build.file.path);
+  expect(await ask('resume', FLOW)).toMatchObject({ ok: true, done: 5, projectId: undefined, build });
+  expect([existsSync(build.file.path), jobs()]).toEqual([true, 'check check image image video voice-all']);
 });
 
 const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
-import { fileExists } from '#kit/file-facts.ts';
+import { fileExists, fileSize } from '#kit/file-facts.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createArriving } from '#server/orders/arriving.ts';
@@ -19,7 +19,7 @@ import { newRun, salvageRun } from '../run/record/new-run.ts';
 import { copyOwnFiles } from '../run/record/own-copies.ts';
 import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
 import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
-import { runSummary } from '../run/run-views.ts';
+import { resultOf, runSummary } from '../run/run-views.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import { fetchOrdered } from '../run/swap/fetch-ordered.ts';
 import { hasMovedVideo, narrowRun } from './narrow-run.ts';
@@ -147,10 +147,14 @@ export function createFlowRuns(services: FlowServices) {
     const answer = arriving
       .stop(flow)
       .then(() => start(dir))
-      .then((run): RunAnswer | Promise<RunAnswer> => {
+      .then(async (run): Promise<RunAnswer> => {
         if (typeof run === 'string') return failed(run);
-        if (run.status === 'done')
-          return { ok: true, flow, done: true, projectId: run.projectId, build: run.build };
+        if (run.status === 'done') {
+          if (run.build && (await fileSize(run.build.file.path)) > 0)
+            return { ok: true, ...resultOf(run), done: true, build: run.build };
+          // The film's file was deleted, and is made again from what the flow has kept. It gets a project of its own.
+          run.projectId = null;
+        }
         return carry(run, dir, client, controller.signal);
       })
       .catch((error) => {

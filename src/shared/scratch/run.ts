@@ -229,7 +229,7 @@ export interface ScratchResult {
  */
 export type RunAnswer =
   | ({ ok: true; build: ScratchBuild } & ScratchResult)
-  | { ok: true; flow: string; done: true; projectId: string | null; build: ScratchBuild | null }
+  | ({ ok: true; done: true; build: ScratchBuild } & Omit<ScratchResult, 'done'>)
   | ({ ok: false; paused: true; reason: string } & ScratchResult)
   | { ok: false; paused?: undefined; reason: string };
 

@@ -6,9 +6,8 @@ import { newId, type Project } from '#shared/project/project-types.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
-import { openProject } from './made-run.ts';
 import { scratchBridge, thisDraft } from './page-state.ts';
-import { startRun } from './run-flow.ts';
+import { openMade, startRun } from './run-flow.ts';
 import { type FirstTake, hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
 
 // The next start doesn't know the film for which they were written.
@@ -60,7 +59,15 @@ export async function runFeel(): Promise<void> {
   const first = made?.take?.first;
   if (!choice || !first?.projectId || !feels || feels.isStarting || progress) return;
   // This version already exists, so it is only opened.
-  if (choice.key === BASE_FEEL.id) return openProject(first.projectId);
+  if (choice.key === BASE_FEEL.id) {
+    const { flow, plan } = first.run;
+    return openMade({
+      flow,
+      projectId: first.projectId,
+      title: plan.title,
+      take: { first, feel: choice.key },
+    });
+  }
 
   const [flow, isCurrent] = [newId(), thisDraft()];
   runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });

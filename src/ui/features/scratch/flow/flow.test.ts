@@ -28,7 +28,7 @@ import {
   undoEmptying,
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
-import { resumeRun, runScript } from './run-flow.ts';
+import { openMade, resumeRun, runScript } from './run-flow.ts';
 import { forgetRun, runs } from './run-state.ts';
 import { listenScene, previewScene } from './scene-previews.ts';
 
@@ -496,6 +496,10 @@ test('a project that can’t be read is never written over, and a made video tel
   expect(madeNews.get().news?.lacks).toBe(
     '장면 2, 4에는 목소리가 없어요 · 장면 2개는 다른 재료로 대신했어요',
   );
+
+  // The user has deleted the project.
+  await openMade(runs.get().made!);
+  expect([core.create.mock.calls.length, placeNow().projectId]).toEqual([2, 'made']);
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {

@@ -1,23 +1,19 @@
 import { projectFromRun } from '#editing/scratch/made/made-project.ts';
 import { reviewNotes } from '#editing/scratch/made/review-notes.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';
-import { go } from '#ui/places/place.ts';
 import { RESULT } from '../ko-scratch.ts';
 import { keepReviewNotes } from '../review-store.ts';
 
 export type BuiltAnswer = Extract<RunAnswer, { ok: true }>;
 
-export const openProject = (projectId: string) => go({ screen: 'editor', projectId });
-
 /**
  * Returns the project's id. `create` overwrites, so it must not run when the project is only temporarily unreadable.
  */
 async function madeProjectOf(result: BuiltAnswer): Promise<string | null> {
-  const id = result.projectId ?? result.build?.projectId;
-  if (!id) return null;
+  const id = result.projectId ?? result.build.projectId;
   const loaded = await qxDesktop!.project.load({ id });
   if (loaded.ok) return id;
-  if (loaded.reason !== 'not-found' || !('plan' in result)) return null;
+  if (loaded.reason !== 'not-found') return null;
   const project = projectFromRun(result, id, new Date().toISOString());
   if (!project.source) return null;
   return (await qxDesktop!.project.create({ id, name: project.name, project })).ok ? id : null;
@@ -29,16 +25,13 @@ export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
   if (!projectId) return null;
   // If this fails, the run stays listed, and opening it again finds the project.
   await qxDesktop!.shorts.scratch.made({ flow: result.flow, projectId }).catch(() => {});
-  const notes =
-    'plan' in result ? reviewNotes(result.plan, result.language, result.build.reel, result.sceneFacts) : [];
-  keepReviewNotes(projectId, notes);
+  const { plan, language, build, sceneFacts } = result;
+  keepReviewNotes(projectId, reviewNotes(plan, language, build.reel, sceneFacts));
   return projectId;
 }
 
 /** A one-line summary of what the video lacks compared to its script. */
-export function lacksOf(result: BuiltAnswer): string | null {
-  if (!('plan' in result)) return null;
-  const { silent = [], fellBack, plan } = result;
+export function lacksOf({ silent = [], fellBack, plan }: BuiltAnswer): string | null {
   const voices =
     silent.length === plan.scenes.length ? RESULT.allSilent : silent.length > 0 && RESULT.silent(silent);
   return [voices, fellBack > 0 && RESULT.fellBack(fellBack)].filter(Boolean).join(' · ') || null;

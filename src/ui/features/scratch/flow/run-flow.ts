@@ -4,10 +4,10 @@ import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
-import { placeNow } from '#ui/places/place.ts';
+import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
+import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
 import {
   dropScript,
   emptyWithUndo,
@@ -19,7 +19,7 @@ import {
   scratchBridge,
 } from './page-state.ts';
 import { callAsOwner } from './page-users.ts';
-import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
+import { forgetRun, type Made, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 import { withOrdersAhead } from './scene-previews.ts';
 
 /** Reasons after which the core can't resume a run. */
@@ -35,11 +35,14 @@ function takeProgress({ flow, done, all, percent, board, waiting }: RunProgress)
   runs.set({ progress: { ...before, ...counts, ...told } });
 }
 
+const openProject = (projectId: string) => go({ screen: 'editor', projectId });
+
 /** The editor opens automatically only if the user is still waiting on the page. */
 function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Take): void {
   const pictures = view.board?.cards.map(({ image }) => image) ?? [];
-  const [title, lacks] = ['plan' in result ? result.plan.title : view.title, lacksOf(result)];
-  const known = take && { ...take, first: { projectId, pictures, ...take.first } };
+  const [{ title }, lacks] = [result.plan, lacksOf(result)];
+  const isFirst = take?.feel === BASE_FEEL.id;
+  const known = isFirst ? { ...take, first: { ...take.first, projectId, pictures } } : take;
   runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
   // A used input would only be in the way of the next video. What is being read is for that one.
   const { flow, user, earlierScripts, lostPlans } = page.get();
@@ -85,7 +88,10 @@ export async function startRun(
   if (answer.ok && projectId) return finish(answer, projectId, view, take);
   const reason = answer.ok ? 'project' : answer.reason;
   const hasRecord = isResume || answer.ok || answer.paused === true;
-  const told = 'plan' in answer ? { title: answer.plan.title, done: answer.done, all: answer.all } : {};
+  const told =
+    'plan' in answer
+      ? { title: answer.plan.title, done: answer.done === true ? answer.all : answer.done, all: answer.all }
+      : {};
   // The other versions of the last film are paid for, and would be out of reach.
   const last = hasRecord ? {} : { made, feels: feels && { ...feels, isStarting: false } };
   runs.set({ ...last, progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
@@ -118,6 +124,18 @@ export async function resumeRun(flow: string): Promise<void> {
   if (known && !canResume(known.reason)) return;
   const start = { flow, title: known?.view.title, take: known?.take, before: known?.view, isResume: true };
   await startRun(start, () => scratchBridge().resume({ flow }));
+}
+
+/** Opens a finished film. If its project was deleted, it is built again from the flow. */
+export async function openMade({
+  flow,
+  projectId,
+  title,
+  take,
+}: Pick<Made, 'flow' | 'projectId' | 'title' | 'take'>): Promise<void> {
+  const loaded = await qxDesktop!.project.load({ id: projectId }).catch(() => null);
+  if (!loaded || loaded.ok || loaded.reason !== 'not-found') return openProject(projectId);
+  await startRun({ flow, title, take, isResume: true }, () => scratchBridge().resume({ flow }));
 }
 
 export function stopRun(): void {

@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { askFeels, choicesOf, runFeel } from '../flow/feel-flow.ts';
-import { openProject } from '../flow/made-run.ts';
+import { openMade } from '../flow/run-flow.ts';
 import { type FeelsPanel, type Made, runs, type Take } from '../flow/run-state.ts';
 import { RESULT } from '../ko-scratch.ts';
 import { Section, useScrollTo } from './parts.tsx';
@@ -73,7 +73,7 @@ function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
 }
 
 export function ResultSection({ made, ref }: { made: Made; ref: Ref<HTMLElement> }) {
-  const { projectId, title, pictures, lacks, take } = made;
+  const { title, pictures, lacks, take } = made;
   const feels = useStore(runs, (state) => state.feels);
   return (
     <>
@@ -88,7 +88,7 @@ export function ResultSection({ made, ref }: { made: Made; ref: Ref<HTMLElement>
               {RESULT.feels}
             </Button>
           )}
-          <Button size="large" onClick={() => openProject(projectId)}>
+          <Button size="large" onClick={() => void openMade(made)}>
             {RESULT.open}
           </Button>
         </div>
