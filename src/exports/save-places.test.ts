@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import type { ExportRecord } from '#media/export-name.ts';
 import { createQuickSave, type QuickSave } from './quick-save.ts';
 import { createSaveDialog } from './save-dialog.ts';
@@ -130,12 +131,11 @@ test('a ticket serves once, and the twenty latest wait', async () => {
   expect(takeTicket(tickets[20]!)).toBeNull();
 });
 
-test('an earlier film is replaced only when it is there, and never asked about', async () => {
+test('an earlier film is replaced only when it is there as it was made, and never asked about', async () => {
   const path = join(root, 'a', 'film.mp4');
   const clip = { projectId: 'p', clipId: 'c' };
-  const { pickSavePath, asked } = places({
-    entries: [{ path, ...clip, origin: 'export', doneAt: '2026-01-01T00:00:00Z' }],
-  });
+  const made: ExportRecord = { path, ...clip, origin: 'export', doneAt: '2026-01-01T00:00:00Z' };
+  const { pickSavePath, asked } = places({ entries: [made] });
   const refused = { canceled: true, replace: false };
   expect(await pickSavePath(undefined, { replace: path, ...clip })).toEqual(refused);
   writeFileSync(path, 'film');
@@ -145,6 +145,10 @@ test('an earlier film is replaced only when it is there, and never asked about',
     replace: true,
   });
   expect(await pickSavePath(undefined, { replace: path, ...clip, clipId: 'd' })).toEqual(refused);
+  made.fingerprint = await quickFingerprint(path);
+  expect(await pickSavePath(undefined, { replace: path, ...clip })).toMatchObject({ replace: true });
+  writeFileSync(path, 'the film, edited with another program');
+  expect(await pickSavePath(undefined, { replace: path, ...clip })).toEqual(refused);
   expect(await pickSavePath(undefined, { replace: '', quick: true, first: true })).toEqual(refused);
   expect(asked).toEqual([]);
 });

@@ -7,6 +7,7 @@ import { randomUUID } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { fileExists, fileSize } from '#kit/file-facts.ts';
+import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import {
   type ClipReference,
   chooseExportPath,
@@ -34,6 +35,12 @@ interface SavePlaceServices {
   smokeOutputDir: string | null;
   /** Reads the list of finished films. If it can't be read, no file counts as the clip's own, so none is replaced. */
   readExports: () => Promise<readonly ExportRecord[]>;
+}
+
+/** The user may have edited the film with another program, or saved something else under its name. */
+async function isAsMade({ path, fingerprint }: ExportRecord): Promise<boolean> {
+  if (!fingerprint) return (await fileSize(path)) > 0;
+  return (await quickFingerprint(path).catch(() => null)) === fingerprint;
 }
 
 export type SavePlaces = ReturnType<typeof createSavePlaces>;
@@ -100,9 +107,10 @@ export function createSavePlaces(services: SavePlaceServices) {
       { title, replace, quick, first, ...clip }: { readonly [Field in keyof PickSavePathPayload]?: unknown },
     ): Promise<PickedPlace> {
       if (typeof replace === 'string') {
-        const target = replaceTarget(await readExports(), { path: replace, ...clip });
-        const isThere = target !== null && (await fileSize(target)) > 0;
-        return isThere ? { ...ticketFor(target), replace: true } : { canceled: true, replace: false };
+        const made = replaceTarget(await readExports(), { path: replace, ...clip });
+        return made && (await isAsMade(made))
+          ? { ...ticketFor(made.path), replace: true }
+          : { canceled: true, replace: false };
       }
       if (quick === true) {
         const name = textOf(title);

@@ -53,7 +53,7 @@ test('files of a batch are numbered with a dash', async () => {
 
 test("only the clip's own export may be overwritten", () => {
   const request = { path: at('a.mp4'), ...mine };
-  expect(replaceTarget([entry(at('a.mp4'), 'a')], request)).toBe(at('a.mp4'));
+  expect(replaceTarget([entry(at('a.mp4'), 'a')], request)).toMatchObject({ path: at('a.mp4') });
   const others = [
     entry(at('a.mp4'), 'a', { overwritten: true }),
     entry(at('a.mp4'), 'a', { origin: 'import' }),

@@ -23,6 +23,8 @@ export interface ExportRecord {
   /** True when a later export has replaced this file. */
   overwritten?: boolean;
   origin: 'export' | 'import';
+  /** The `quickFingerprint` of the file when it was recorded. */
+  fingerprint?: string | null;
   /** ISO 8601 time. */
   doneAt: string;
 }

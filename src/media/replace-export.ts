@@ -3,13 +3,13 @@ import { dirname, join, parse } from 'node:path';
 import { fitStem } from '#shared/file-name.ts';
 import type { ClipReference, ExportRecord } from './export-name.ts';
 
-/** Returns the path if it may be overwritten, which requires that this clip's own export lies there. */
+/** Returns the export of this clip that was made at this path. Nothing else may be overwritten. */
 export function replaceTarget(
   entries: readonly ExportRecord[],
   { path, projectId, clipId }: { path?: unknown } & Partial<Record<keyof ClipReference, unknown>>,
-): string | null {
+): ExportRecord | null {
   if (!path || !projectId || !clipId) return null;
-  const target = entries.find(
+  const made = entries.find(
     (entry) =>
       entry.path === path &&
       entry.overwritten !== true &&
@@ -17,7 +17,7 @@ export function replaceTarget(
       entry.projectId === projectId &&
       entry.clipId === clipId,
   );
-  return target?.path ?? null;
+  return made ?? null;
 }
 
 /** Returns a hidden file beside the target. It is on the same volume, so it can replace the target in one step. */

@@ -60,7 +60,13 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   const restart = () => {
     ledger = start();
   };
-  return { dir, state, onLostText, send, press, sentIds, restart, ledger: () => ledger };
+  const storedText = () =>
+    readdirSync(dir)
+      // A file that is still being written has another ending, and a restart wouldn't read it.
+      .filter((name) => name.endsWith('.json'))
+      .map((name) => readFileSync(join(dir, name), 'utf8'))
+      .join();
+  return { dir, state, onLostText, send, press, sentIds, restart, storedText, ledger: () => ledger };
 }
 
 test('every path that costs something is tried here', () => {
@@ -155,7 +161,7 @@ test.each([
 );
 
 test('what a page has received is there again for an hour if the page ended before it was saved', async () => {
-  const { dir, state, send, press, restart } = setUp();
+  const { state, send, press, restart, storedText } = setUp();
   const translate = async () => {
     const before = send.mock.calls.length;
     await press('/api/translate', { lines: [] });
@@ -167,10 +173,7 @@ test('what a page has received is there again for an hour if the page ended befo
   presses.push(await translate());
   // The page is open and has the lines, so this asks for others.
   presses.push(await translate());
-  // A file that is still being written has another ending, and the restart wouldn't read it.
-  const names = () => readdirSync(dir).filter((name) => name.endsWith('.json'));
-  const stored = () => names().map((name) => readFileSync(join(dir, name), 'utf8'));
-  await vi.waitUntil(() => stored().join().includes('receivedAt'));
+  await vi.waitUntil(() => storedText().includes('receivedAt'));
   restart();
   state.now += RECEIVED_KEPT_MS + 1;
   presses.push(await translate());
@@ -178,15 +181,20 @@ test('what a page has received is there again for an hour if the page ended befo
 });
 
 test('a draft of a video gets the scenes that a project of it has received, and the next press orders others', async () => {
-  const { send, press } = setUp();
+  const { state, send, press, restart, storedText } = setUp();
   send.mockResolvedValue(answered({ candidates: [] }));
   const sentFor = [];
-  for (const projectId of ['own', 'draft', 'own']) {
+  for (const projectId of ['own', 'draft', 'own', 'late draft', 'late draft']) {
     send.mockClear();
+    if (projectId === 'late draft') {
+      state.now += 5 * RECEIVED_KEPT_MS;
+      restart();
+    }
     await press('/api/recommend', { transcript: {} }, projectId);
     sentFor.push(send.mock.calls.length);
+    await vi.waitUntil(() => storedText().includes(projectId));
   }
-  expect(sentFor).toEqual([1, 0, 1]);
+  expect(sentFor).toEqual([1, 0, 1, 0, 1]);
 });
 
 test('an answer that was of no use yet waits for the same wish, also after a restart', async () => {

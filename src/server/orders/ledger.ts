@@ -17,7 +17,7 @@ import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
-import type { Order, OrderStore } from './order-store.ts';
+import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
 import { type Cost, costOf, type ServerAddress } from './server-paths.ts';
 
 /** What an answer says about the order. */
@@ -220,7 +220,8 @@ export function createLedger({
   async function noteReceived(order: Order, page: PageRequest): Promise<void> {
     setReceiver(order.id, page);
     if (page.isStored) return store.remove(order.id);
-    await store.put({ ...order, receivedAt: now() }).catch(() => {});
+    const receivedFor = [...(order.receivedFor ?? []), page.projectId ?? ''];
+    await store.put({ ...order, receivedAt: now(), receivedFor }).catch(() => {});
   }
 
   /** The page request that began an order may have been stopped. Then only the one that joined it gets the answer. */
@@ -239,8 +240,11 @@ export function createLedger({
   async function openFor(wish: string, { trueMs = Infinity }: Cost): Promise<Order | undefined> {
     const known = (await mine()).find((open) => open.wish === wish);
     const isOutdated = known?.answer && now() - known.at > trueMs;
-    const isReceived = known && receivers.get(known.id)?.get(ofPage.getStore()?.projectId)?.();
-    if (!known || !(isOutdated || isReceived)) return known;
+    const { projectId } = ofPage.getStore() ?? {};
+    const isReceived = known && receivers.get(known.id)?.get(projectId)?.();
+    const { receivedAt = now(), receivedFor = [''] } = known ?? {};
+    const isSaved = now() - receivedAt > RECEIVED_KEPT_MS && receivedFor.includes(projectId ?? '');
+    if (!known || !(isOutdated || isReceived || isSaved)) return known;
     receivers.delete(known.id);
     await store.remove(known.id);
     return undefined;

@@ -24,13 +24,18 @@ export interface Order {
   answer?: { status: number; body: unknown; lines?: unknown[] };
   /** When a page received the answer, in milliseconds. */
   receivedAt?: number;
+  /** The projects for which it was received, with an empty text for none. */
+  receivedFor?: string[];
 }
 
 /** How long the server keeps a result, in milliseconds. Afterwards an order can't be fetched any more. */
 export const KEPT_MS = 24 * 60 * 60_000;
 /** How long an answer that lies on this computer waits for its page. */
 export const ANSWER_KEPT_MS = 30 * KEPT_MS;
-/** How long an answer stays after a page has received it, since the page may end before all of it is saved. */
+/**
+ * How long a project gets the answer again that its page has received, since the page may end before all of it is saved.
+ * Other projects of the same video get it for a day: an automatic draft waits until the user has finished his work.
+ */
 export const RECEIVED_KEPT_MS = 60 * 60_000;
 
 function orderOf(text: string | null): Order | null {
@@ -51,7 +56,7 @@ export function createOrderStore(dir: string, now = Date.now) {
   const isOld = ({ at, answer, receivedAt }: Order) =>
     receivedAt === undefined
       ? now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS)
-      : now() - receivedAt > RECEIVED_KEPT_MS;
+      : now() - receivedAt > KEPT_MS;
 
   async function read(): Promise<void> {
     for (const name of await readdir(dir).catch(() => [])) {
