@@ -55,9 +55,16 @@ test.each<[string, number, number, TitleSpot]>([
   ['high', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
   ['large', 0.1, 0.38, { ...MIDDLE, offsetY: 30 }],
   ['behind every place, by staying above the captions', 0.13, 0.59, {}],
-  ['behind every place, by leaving the eyes free', 0, 0.7, { ...MIDDLE, offsetY: 0 }],
+  ['behind every place, by covering only the hair', 0, 0.7, {}],
 ])('a title that the user left alone keeps off a face that is %s', async (_, y, h, spot) => {
   expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y, w: 0.4, h }], rectsOf)).toEqual(spot);
+});
+
+test('a title uses the little room between a close face and the captions', async () => {
+  const [project, clip] = withTitle();
+  const filled: Clip = { ...clip, design: { ...clip.design, layout: 'top-gradient', captionOffsetY: -4 } };
+  const face = { x: 0.3, y: 0.02, w: 0.4, h: 0.53 };
+  expect(await freeTitleSpot(project, filled, [face], rectsOf)).toEqual({ ...MIDDLE, offsetY: 36 });
 });
 
 test('a title stays at its place when only the captions lie on the face', async () => {

@@ -35,18 +35,21 @@ const GRID_HEIGHT = 1920;
 /** Where a speaker's face is in most videos. */
 const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
 /**
- * `platform`: the title is covered by a platform's own texts. `moved`: captions leave the place that the user chose.
- * `edge`: the title lies partly on the picture and partly beside it.
+ * `head`: a head with its hair is hidden. `face`: what lies below the hair is. `platform`: the title is covered by a
+ * platform's own texts. `moved`: captions leave the place that the user chose. `edge`: the title lies partly on the
+ * picture and partly beside it.
  */
-const WEIGHTS = { caption: 3, face: 1, eyes: 1, edge: 1, moved: 0.3, platform: 2 };
+const WEIGHTS = { caption: 6, head: 1, face: 1, edge: 1, moved: 0.3, platform: 2 };
 /** A title may reach into the picture, or out of it, with this share. */
 const MAX_ACROSS = 0.1;
 /** The gap between a head and a title beside it, in shares of the frame's width. */
 const HEAD_GAP = 0.04;
 /** The least room in which a title is kept beside a head, in percent of the frame's width. */
 const LEAST_ROOM = 20;
-/** The top of a head is hair, so a title may cover this share of it. */
-const MAX_TOUCHED = 0.12;
+/** A title may touch the hair with this share of a head. */
+const MAX_TOUCHED = 0.05;
+/** The gap between a title and the captions below it, in shares of the frame's height. */
+const CAPTION_GAP = 0.01;
 
 /** Where a title may stand at the top of a wide frame. */
 const CORNERS = ['title-top-left-caption-bottom', 'title-top-right-caption-bottom'] as const;
@@ -63,6 +66,22 @@ const spotsIn = (base: RenderPayload): readonly TitleSpot[] => [
     ? [{ positionPreset: TITLE_SPOTS.bottom, offsetY: lowTitleHome(base) }]
     : []),
 ];
+
+/** The lowest place in the middle of the frame: right above the captions. */
+function spotAboveCaptions(options: readonly TitlePlaceOption[]): TitleSpot[] {
+  const middle = options.find(({ spot }) => spot.positionPreset === TITLE_SPOTS.middle);
+  if (!middle?.captions) return [];
+  const { spot, title, captions } = middle;
+  const down = captions.y - CAPTION_GAP - title.y - title.h;
+  const steps = Math.floor((down * GRID_HEIGHT) / TITLE_NUDGE_PX);
+  return steps > 0 ? [{ ...spot, offsetY: steps }] : [];
+}
+
+async function measuredPlaces(base: RenderPayload, rectsOf: RectsOf): Promise<TitlePlaceOption[] | null> {
+  const options = await measured(base, spotsIn(base), rectsOf);
+  const lowest = options && (await measured(base, spotAboveCaptions(options), rectsOf));
+  return lowest && [...options, ...lowest];
+}
 
 /** Returns null when no title is visible at a place. */
 async function measured(
@@ -98,7 +117,7 @@ export async function measureTitlePlaceOptions(
   const options: TitlePlaceOption[] = [];
   const home = captionHomeOf({ ...base, positionPreset: base.textPositionPreset });
   for (const captionOffsetY of new Set([base.captionOffsetY ?? 0, home])) {
-    const more = await measured({ ...base, captionOffsetY }, spotsIn(base), rectsOf);
+    const more = await measuredPlaces({ ...base, captionOffsetY }, rectsOf);
     if (!more) return null;
     options.push(...more);
   }
@@ -117,8 +136,8 @@ type Texts = Pick<TitlePlaceOption, 'title' | 'captions'>;
 const hiddenFaces = ({ title, captions }: Texts, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
-/** The part of a head, hair included, where its eyes are. */
-const eyesOf = (head: Box): Box => ({ ...head, y: head.y + 0.3 * head.h, h: 0.25 * head.h });
+/** The part of a head from its brows to its chin. The rest is hair. */
+const faceOf = (head: Box): Box => ({ ...head, y: head.y + 0.45 * head.h, h: 0.55 * head.h });
 
 /** Where the clip's first cut shows the video. */
 export const firstPictures = (project: Project, clip: Clip): Box[] =>
@@ -138,8 +157,8 @@ export function bestTitlePlace(
   const seen = faces.length > 0 ? faces : [USUAL_FACE];
   const costOf = (option: TitlePlaceOption) =>
     WEIGHTS.caption * hiddenShare(option.title, option.captions) +
-    WEIGHTS.face * hiddenFaces(option, seen) +
-    WEIGHTS.eyes * hiddenFaces(option, seen.map(eyesOf)) +
+    WEIGHTS.head * hiddenFaces(option, seen) +
+    WEIGHTS.face * hiddenFaces(option, seen.map(faceOf)) +
     WEIGHTS.edge * Number(liesAcross(option.title, pictures)) +
     WEIGHTS.moved * Number(option.captionOffsetY !== options[0]!.captionOffsetY) +
     WEIGHTS.platform * Number(option.isCovered);
@@ -232,7 +251,7 @@ export async function freeTitleSpot(
   };
   const kept = await beside(own);
   if (isFree(kept)) return kept.spot;
-  const others = await measured(base, spotsIn(base), rectsOf);
+  const others = await measuredPlaces(base, rectsOf);
   return (
     others &&
     (await beside(bestTitlePlace([lower ?? own, ...others], faces, firstPictures(project, clip)))).spot

@@ -6,8 +6,11 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { sceneOf } from './cut-scene.ts';
 import { shownSize, turnedRect } from './stage-plan.ts';
 
-/** Width divided by height of a head with its hair. */
-const HEAD_ASPECT = 0.8;
+/**
+ * In heights of the box around a face, in whose middle the detected face lies: the width of the head, how far the hair
+ * rises above the box, and how far the chin ends above its lower edge.
+ */
+const HEAD = { width: 0.8, hair: 0.2, neck: 0.08 };
 
 function sceneIn(clip: Clip, cut: Segment | undefined, project: Project) {
   const { source } = project;
@@ -52,9 +55,10 @@ export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed, project:
   const shows = ({ dest: { x, y, w, h } }: (typeof plan.parts)[number]) =>
     px >= x && px <= x + w && py >= y && py <= y + h;
   const picture = plan.parts.findLast(shows)?.dest ?? { x: 0, y: 0, w: width, h: height };
-  const half = (HEAD_ASPECT * (head.chin - head.top) * height) / 2;
+  const box = head.chin - head.top;
+  const half = (HEAD.width * box * height) / 2;
   const acrossOf = (at: number) => clamp(at, picture.x, picture.x + picture.w) / width;
   const downOf = (at: number) => clamp(at * height, picture.y, picture.y + picture.h) / height;
-  const [x, y] = [acrossOf(px - half), downOf(head.top)];
-  return { x, y, w: acrossOf(px + half) - x, h: downOf(head.chin) - y };
+  const [x, y] = [acrossOf(px - half), downOf(head.top - HEAD.hair * box)];
+  return { x, y, w: acrossOf(px + half) - x, h: downOf(head.chin - HEAD.neck * box) - y };
 }
