@@ -5,6 +5,8 @@ export interface PhotoCell {
   /** Path of the picked file. */
   id: string;
   kind: MediaKind;
+  /** Tells it from another photo that has the same path later, such as one on the next memory card. */
+  takenAt?: string;
   caption?: string;
   /** True when the user restored the photo, although another one is nearly identical. */
   kept?: boolean;

@@ -7,7 +7,7 @@ import {
 } from '#church/photo-stage/plan/photo-content.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord, textUpTo } from '#shared/record.ts';
+import { asRecord, textOf, textUpTo } from '#shared/record.ts';
 import { FIELDS } from '../ko-photo.ts';
 
 export interface Recipe {
@@ -18,13 +18,14 @@ export interface Recipe {
 export const TEXT_KEYS = Object.keys(FIELDS) as (keyof PhotoTexts)[];
 
 function cellOf(value: unknown): PhotoCell[] {
-  const { id, kind, caption, kept, span, sound } = asRecord(value) ?? {};
+  const { id, kind, takenAt, caption, kept, span, sound } = asRecord(value) ?? {};
   if (typeof id !== 'string' || !id) return [];
   const [start, seconds] = [finiteNumber(asRecord(span)?.start), finiteNumber(asRecord(span)?.seconds)];
   return [
     {
       id,
       kind: kind === 'video' ? kind : 'photo',
+      takenAt: textOf(takenAt) || undefined,
       caption: textUpTo(caption, TEXT_LIMITS.caption) || undefined,
       kept: kept === true || undefined,
       span: start !== null && seconds !== null ? { start, seconds } : undefined,

@@ -45,7 +45,12 @@ function setUp() {
       async ({ files }: { files: string[]; runId?: string }): Promise<object> => ({
         ok: true,
         runId: 'run',
-        photos: files.filter((file) => !kept.json || !file.includes('gone')).map(lookOf),
+        photos: files
+          .filter((file) => !kept.json || !file.includes('gone'))
+          .map((file) => ({
+            ...lookOf(file),
+            ...(kept.json && file.includes('card') && { takenAt: '2025-09-01T10:00:00' }),
+          })),
         refused: files
           .filter((file) => kept.json && file.includes('gone'))
           .map((file) => ({ file, reason: 'unreadable' })),
@@ -213,7 +218,7 @@ test('a run that opens after the screen was left is closed', async () => {
 
 test('a recipe opens with what is still there, and names what is gone', async () => {
   const { work, tracks } = setUp();
-  await Promise.all([work.add(['/1.jpg', '/gone-2.jpg', '/3.mp4']), musicTracks.reload()]);
+  await Promise.all([work.add(['/1.jpg', '/gone-2.jpg', '/3.mp4', '/card/4.jpg']), musicTracks.reload()]);
   work.chooseTemplate('feast');
   work.edit({ verse: '보라\n형제가', palette: 1 });
   work.chooseMusic('hymn.m4a');
@@ -232,7 +237,8 @@ test('a recipe opens with what is still there, and names what is gone', async ()
     content: { ...content, bgmId: null, media: content.media.slice(0, 2) },
     notice: {
       text: expect.stringContaining(MUSIC.gone),
-      files: [{ file: '/gone-2.jpg', text: REFUSALS.gone }],
+      // The second one lies on another memory card now.
+      files: ['/gone-2.jpg', '/card/4.jpg'].map((file) => ({ file, text: REFUSALS.gone })),
     },
   });
 });

@@ -6,6 +6,7 @@ import {
   type PhotoContent,
   TEXT_LIMITS,
 } from '#church/photo-stage/plan/photo-content.ts';
+import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
 import { asRecord } from '#shared/record.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
@@ -98,14 +99,24 @@ export function createWork(onSaved: (projectId: string) => void) {
         const answer = await answered(church().photoLook({ files: some, runId, clips: true }));
         if (!answer.ok) return answer;
         runId = answer.runId;
-        refused.push(...answer.refused);
+        const cellOf = (file: string) => kept?.find(({ id }) => id === file);
+        const isOther = ({ file, takenAt }: PageLook) =>
+          takenAt && (cellOf(file)?.takenAt ?? takenAt) !== takenAt;
+        const others = answer.photos.filter(isOther);
+        const photos = answer.photos.filter((photo) => !others.includes(photo));
+        refused.push(
+          ...answer.refused,
+          ...others.map(({ file }) => ({ file, reason: 'unreadable' }) as const),
+        );
         const { looks, content } = store.get();
-        const cells = answer.photos.map(({ file, kind }) => ({
-          ...kept?.find(({ id }) => id === file),
+        const cells = photos.map(({ file, kind, takenAt }) => ({
+          ...cellOf(file),
           id: file,
           kind,
+          // The time of a clip depends on the computer's time zone.
+          takenAt: (kind === 'photo' && takenAt) || undefined,
         }));
-        store.set({ looks: [...looks.filter(({ file }) => !some.includes(file)), ...answer.photos] });
+        store.set({ looks: [...looks.filter(({ file }) => !some.includes(file)), ...photos] });
         if (cells.length > 0) edit({ media: [...content.media, ...cells] });
       }
       return { ok: true } as const;
