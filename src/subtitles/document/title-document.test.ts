@@ -234,6 +234,16 @@ test('on a wide frame a title stands beside an upright video, not on its edge', 
   expect(Math.min(...lefts('top-gradient'))).toBeLessThan(right);
 });
 
+test('on a wide frame a long title grows with its size, in more rows where it must', () => {
+  const text = { line1: '새벽에 일어난 사람이', line2: '삼 년 만에 알게 된 것', room: 45 };
+  const drawnAt = (size: number) => {
+    const { styles, events } = build({ ...text, size }, { playRes: { x: 1920, y: 1080 } });
+    return { letters: Number(styles.get('TitleMain')!.split(',')[1]), rows: events.length };
+  };
+  expect(drawnAt(100)).toEqual({ letters: 63, rows: 2 });
+  expect(drawnAt(150)).toEqual({ letters: 77, rows: 3 });
+});
+
 test('the boxes of three lines end above a square video', () => {
   const { events } = build({ line3: '셋' }, { titleBackground: 'box' }, { layout: 'square-title' });
   const edges = events.flatMap((event) =>

@@ -94,8 +94,11 @@ const USUAL_SIZE = 130;
 const MIN_FLOOR = 200;
 /** A left-aligned title this close to the left edge of the captions begins exactly there. */
 const SAME_EDGE = { wide: 100, other: 20 };
-/** On a wide frame, a line gets another row when its letters would otherwise have less than this share of the captions'. */
-const LEAST_SHARE = 0.9;
+/**
+ * On a wide frame, a line gets another row when its letters would otherwise have less than this share of the captions',
+ * or of the size that the user chose.
+ */
+const LEAST_SHARE = { ofCaptions: 0.9, ofChosen: 0.75 };
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
 const MIN_BESIDE = 0.2;
 
@@ -317,7 +320,12 @@ function fitLines(
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
-  const leastSize = title.room ? LEAST_SHARE * captionSizeOf(document) : undefined;
+  const leastSize = title.room
+    ? Math.max(
+        LEAST_SHARE.ofCaptions * captionSizeOf(document),
+        LEAST_SHARE.ofChosen * Math.min(style.line1Size, style.line2Size),
+      )
+    : undefined;
   const wrapped =
     title.mode === 'fixed'
       ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, leastSize })
