@@ -56,6 +56,7 @@ const newCore = () => ({
   made: call(),
   load: call(),
   create: call(),
+  list: vi.fn(async () => [{ name: '제목' }]),
 });
 let core = newCore();
 
@@ -491,6 +492,8 @@ test('a project that can’t be read is never written over, and a made video tel
   core.load.mockResolvedValue({ ok: false, reason: 'not-found' });
   await resumeRun(flow);
   expect(core.made).toHaveBeenCalledWith({ flow, projectId: 'made' });
+  // There is another film of this title.
+  expect(core.create.mock.lastCall![0].name).toBe('첫마디 · 제목');
   expect(page.get().input.text).toBe('');
   expect(placeNow()).toEqual({ screen: 'editor', projectId: 'made' });
   expect(madeNews.get().news?.lacks).toBe(

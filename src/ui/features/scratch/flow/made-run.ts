@@ -1,10 +1,17 @@
 import { projectFromRun } from '#editing/scratch/made/made-project.ts';
 import { reviewNotes } from '#editing/scratch/made/review-notes.ts';
+import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';
 import { RESULT } from '../ko-scratch.ts';
 import { keepReviewNotes } from '../review-store.ts';
 
 export type BuiltAnswer = Extract<RunAnswer, { ok: true }>;
+
+/** All versions of a film have its title, so the later ones are called by the words at their top as well. */
+async function nameFor({ title, hook }: ScratchPlan): Promise<string> {
+  const others = await qxDesktop!.project.list();
+  return hook && others.some(({ name }) => name === title) ? `${hook} · ${title}` : title;
+}
 
 /**
  * Returns the project's id. `create` overwrites, so it must not run when the project is only temporarily unreadable.
@@ -16,7 +23,8 @@ async function madeProjectOf(result: BuiltAnswer): Promise<string | null> {
   if (loaded.reason !== 'not-found') return null;
   const project = projectFromRun(result, id, new Date().toISOString());
   if (!project.source) return null;
-  return (await qxDesktop!.project.create({ id, name: project.name, project })).ok ? id : null;
+  const name = await nameFor(result.plan);
+  return (await qxDesktop!.project.create({ id, name, project: { ...project, name } })).ok ? id : null;
 }
 
 /** Saves the run's project unless it exists, and marks the run as finished. Returns the project's id. Never throws. */
