@@ -31,8 +31,6 @@ export async function askFeels(): Promise<void> {
   runs.set({ feels: loading });
   const run = await runNow(take.first);
   if (runs.get().feels !== loading) return;
-  if (run !== take.first.run)
-    runs.set({ made: { ...made, take: { ...take, first: { ...take.first, run } } } });
   if (!writtenFeels.has(run)) {
     const answer = await callPlan({
       ...request,
@@ -41,8 +39,13 @@ export async function askFeels(): Promise<void> {
     if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0)
       writtenFeels.set(run, answer.feels!);
   }
-  if (runs.get().feels === loading)
-    runs.set({ feels: { state: writtenFeels.has(run) ? 'ready' : 'failed' } });
+  const isWritten = writtenFeels.has(run);
+  if (isWritten && runs.get().made === made)
+    runs.set({ made: { ...made, take: { ...take, first: { ...take.first, run } } } });
+  if (runs.get().feels !== loading) return;
+  // Without versions of the corrected film, those of the earlier one are all that the user has.
+  const state = isWritten ? 'ready' : writtenFeels.has(take.first.run) ? 'earlier' : 'failed';
+  runs.set({ feels: { state } });
 }
 
 /** Pictures that the user changed in the editor are used in the new version as well. */

@@ -593,6 +593,22 @@ test('the other versions of a film are still there when the next script comes', 
   const { made, feels } = runs.get();
   expect([feels?.state, choicesOf(made!.take!).map(({ key }) => key)]).toEqual(['ready', ['calm']]);
   expect(page.get().script).not.toBeNull();
+
+  const captions = [
+    { fromSeconds: 0, text: made!.take!.first.run.plan.scenes[0]!.text.replace(/^\S+/, '고친말') },
+  ];
+  const project = {
+    source: { scratch: { scenes: [{ start: 0, end: 2 }] } },
+    clips: [{ segments: [{ sourceStart: 0, captions }] }],
+  };
+  core.load.mockResolvedValue({ ok: true, project });
+  const shown = () => [runs.get().feels?.state, choicesOf(runs.get().made!.take!).map(({ key }) => key)];
+  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  await askFeels();
+  expect(shown()).toEqual(['earlier', ['calm']]);
+  core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'punchy', top: '짧게', scenes }] });
+  await askFeels();
+  expect(shown()).toEqual(['ready', ['punchy']]);
 });
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {

@@ -45,7 +45,8 @@ export interface Made {
 }
 
 export interface FeelsPanel {
-  state: 'loading' | 'ready' | 'failed';
+  /** `earlier`: the film was corrected since these versions were written, and no new ones have come. */
+  state: 'loading' | 'ready' | 'earlier' | 'failed';
   picked?: string;
   isStarting?: boolean;
   failure?: string;

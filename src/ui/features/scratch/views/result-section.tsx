@@ -16,6 +16,7 @@ import shared from './scratch.module.css';
 
 function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
   const { state, picked, isStarting, failure } = feels;
+  const why = failure ?? (state === 'earlier' ? RESULT.feelsEarlier : undefined);
   const ref = useScrollTo(state);
   return (
     <Section ref={ref} title={RESULT.feels}>
@@ -27,7 +28,7 @@ function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
           action={{ label: RESULT.retry, onClick: askFeels }}
         />
       )}
-      {state === 'ready' && (
+      {(state === 'ready' || state === 'earlier') && (
         <>
           <div className={styles.feels} role="radiogroup" aria-label={RESULT.feels}>
             {choicesOf(take).map(({ key, label, top, said, from, seconds, scenes }) => (
@@ -49,9 +50,14 @@ function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
             ))}
           </div>
           <div className={shared.actions}>
-            <p className={failure ? shared.failed : shared.note} role={failure && 'alert'}>
-              {failure ?? RESULT.feelsHint}
+            <p className={why ? shared.failed : shared.note} role={why && 'alert'}>
+              {why ?? RESULT.feelsHint}
             </p>
+            {state === 'earlier' && (
+              <Button kind="quiet" size="large" onClick={askFeels}>
+                {RESULT.retry}
+              </Button>
+            )}
             <Button kind="quiet" size="large" onClick={() => runs.set({ feels: null })}>
               {RESULT.close}
             </Button>
