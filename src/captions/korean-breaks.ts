@@ -272,6 +272,16 @@ function isNumbered(words: readonly string[], roles: readonly WordRole[], at: nu
   return isCount && !OF_VERB.test(tail) && !isOfNounBefore;
 }
 
+/**
+ * Before a verb that describes a noun, 안 can be the inside of the noun before it, as in "골목 안 작은 카페", or deny the verb, as
+ * in "설탕 안 넣은 빵". Either way it can't begin a line, which would then say "no small café".
+ */
+const mayBeInside = (words: readonly string[], roles: readonly WordRole[], at: number) =>
+  words[at] === '안' &&
+  roles[at - 1] === 'bare' &&
+  roles[at + 1] === 'modifier' &&
+  !TIME.test(words[at - 1]!);
+
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
@@ -285,6 +295,7 @@ export function breakCosts(words: readonly string[]): number[] {
     if (isDone(words, at)) return STRANDED;
     if (isDone(words, at - 1)) return 0;
     if (isInAddress(tail, head)) return STRANDED;
+    if (mayBeInside(words, roles, at)) return SPLIT;
     if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;
     const before = words[at - 2] ?? '';
     if (isBadKoreanBreak(`${before} ${tail}`, head))
