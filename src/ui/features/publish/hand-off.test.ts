@@ -2,10 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { goHome, placeNow } from '#ui/places/place.ts';
+import { inbox } from '#ui/features/inbox/inbox-store.ts';
+import { go, placeNow } from '#ui/places/place.ts';
 import { reuseOrReExport } from './hand-off.ts';
 
-test('once the film is made, its post opens, but not over another clip that the user edits by now', async () => {
+test('once the film is made, its post opens; who edits another clip by now stays there and is told', async () => {
   const project = edited(sampleProject, {
     type: 'duplicate-clip',
     clipId: 'clip',
@@ -25,7 +26,7 @@ test('once the film is made, its post opens, but not over another clip that the 
   vi.stubGlobal('qxDesktop', { shorts: { library: { list } } });
   const jobs = makeJobs.get();
   const screenAfter = async (clipId: string) => {
-    goHome();
+    go({ screen: 'editor', projectId: project.id });
     editor.open(project, 'clip');
     vi.spyOn(makeJobs, 'exportOneClip').mockImplementation(async () => {
       editor.openClip(clipId);
@@ -37,6 +38,9 @@ test('once the film is made, its post opens, but not over another clip that the 
     await reuseOrReExport();
     return placeNow().screen;
   };
-  expect(await screenAfter('other')).toBe('home');
   expect(await screenAfter('clip')).toBe('publish');
+  expect(await screenAfter('other')).toBe('editor');
+  expect(inbox.get().notices).toMatchObject([{ text: '「바다」 영상을 다 만들었어요' }]);
+  await editor.get().notice!.action!.onClick();
+  expect(placeNow().screen).toBe('publish');
 });

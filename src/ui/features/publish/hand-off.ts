@@ -10,8 +10,10 @@ import { auth } from '#ui/account/auth-store.ts';
 import { openSheet } from '#ui/account/sheets.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
-import { go } from '#ui/places/place.ts';
+import { go, placeNow } from '#ui/places/place.ts';
 import { PUBLISH } from './ko-publish.ts';
 import {
   changeSet,
@@ -171,7 +173,20 @@ async function exportOpenClip(earlier: LibraryItem | undefined): Promise<Library
   return row;
 }
 
-const isOpen = (projectId: string) => editor.get().project.id === projectId;
+/** Goes on after a clip's export. Whoever has left the clip meanwhile isn't taken away, but told that it is ready. */
+function goOnAfter(
+  { projectId, clipId }: Pick<ReExportTicket, 'projectId' | 'clipId'>,
+  film: LibraryItem | undefined,
+  goOn: () => unknown,
+) {
+  const { project, clip } = editor.get();
+  if (project.id === projectId && clip?.id === clipId) return goOn();
+  if (!film) return;
+  const now = Date.now();
+  pushNotices(renderNotices({ projectId, runKey: now, made: 1, failed: 0, title: film.title }, now));
+  if (placeNow().projectId)
+    editor.say(PUBLISH.ready(film.title), { action: { label: PUBLISH.title, onClick: goOn } });
+}
 
 /** Posts the open clip's video. It is exported first, unless the last export is still up to date. */
 export async function reuseOrReExport(): Promise<void> {
@@ -180,8 +195,7 @@ export async function reuseOrReExport(): Promise<void> {
   const earlier = await newestFilm(project.id, clip.id);
   const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
   const row = isCurrent ? earlier : await exportOpenClip(earlier);
-  // If the user has gone elsewhere meanwhile, also to another clip, the publish page doesn't open.
-  if (row && isOpen(project.id) && editor.get().clip?.id === clip.id) await publishFromLibrary([row]);
+  if (row) await goOnAfter({ projectId: project.id, clipId: clip.id }, row, () => publishFromLibrary([row]));
 }
 
 export function openCheckClip(index: number): void {
@@ -201,12 +215,12 @@ export function startReExport(index: number): void {
 
 /** Called in the editor once the ticket's clip is open. */
 export async function finishReExport(ticket: ReExportTicket): Promise<void> {
-  const { publishId, index, projectId } = ticket;
+  const { publishId, index, projectId, clipId } = ticket;
   if (publishing.get().ticket !== ticket) return;
   publishing.set({ ticket: null });
-  const row = await exportOpenClip(await newestFilm(projectId, ticket.clipId));
+  const row = await exportOpenClip(await newestFilm(projectId, clipId));
   changeItem(index, row ? { row, unsure: false } : { reExportFailed: true }, publishId);
-  if (isOpen(projectId)) go({ screen: 'publish' });
+  goOnAfter(ticket, row, () => go({ screen: 'publish' }));
 }
 
 export async function prefillExported({ projectId, clipId }: { projectId: string; clipId: string }) {

@@ -14,6 +14,7 @@ export const PUBLISH = {
   pickOthers: '다른 영상 고르기',
   noFile: '파일이 있는 영상을 골라 주세요',
   notListed: '만든 영상 목록을 읽지 못해서 올릴 수 없어요. 디스크의 빈 자리를 확인해 주세요',
+  ready: (title: string) => `「${title}」 영상을 다 만들었어요. 이제 올릴 수 있어요`,
   accounts: '올릴 계정',
   noAccounts: '연결한 계정이 없어요',
   connect: '계정 연결하기',
