@@ -57,7 +57,8 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
     );
   };
   const sentIds = () => send.mock.calls.map(([{ json }]) => (json as { requestId?: string }).requestId);
-  const restart = () => {
+  const restart = ({ isKilled = false } = {}) => {
+    if (!isKilled) ledger.noteQuit();
     ledger = start();
   };
   const storedText = () =>
@@ -160,7 +161,7 @@ test.each([
   },
 );
 
-test('what a page has received is there again for an hour if the page ended before it was saved', async () => {
+test('what a page has received is there again for an hour, and after a power cut for an hour of the next run', async () => {
   const { state, send, press, restart, storedText } = setUp();
   const translate = async () => {
     const before = send.mock.calls.length;
@@ -177,7 +178,11 @@ test('what a page has received is there again for an hour if the page ended befo
   restart();
   state.now += RECEIVED_KEPT_MS + 1;
   presses.push(await translate());
-  expect(presses).toEqual([1, 0, 1, 1]);
+  await vi.waitUntil(() => storedText().includes(`"receivedAt":${state.now}`));
+  state.now += 3 * KEPT_MS;
+  restart({ isKilled: true });
+  presses.push(await translate());
+  expect(presses).toEqual([1, 0, 1, 1, 0]);
 });
 
 test('a draft of a video gets the scenes that a project of it has received, and the next press orders others', async () => {
@@ -257,7 +262,7 @@ test.skipIf(process.platform === 'win32')("an order that can't be read now is ke
   const { dir, ledger } = setUp();
   symlinkSync('held.json', join(dir, 'held.json'));
   await ledger().open();
-  expect(readdirSync(dir)).toEqual(['held.json']);
+  expect(readdirSync(dir)).toContain('held.json');
 });
 
 test('what is running and would be lost is known, and joins the same wish', async () => {

@@ -367,6 +367,7 @@ export function createLedger({
 
   return {
     end,
+    noteQuit: store.noteQuit,
 
     /** Tells that a client begins to work for the user who is signed in now. */
     notePayer(): void {

@@ -2,6 +2,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createLateFiles } from '#kit/late-files.ts';
+import { rmSync } from '#kit/patient-files.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { jsonOf } from '../http-call.ts';
@@ -38,6 +39,9 @@ export const ANSWER_KEPT_MS = 30 * KEPT_MS;
  */
 export const RECEIVED_KEPT_MS = 60 * 60_000;
 
+/** A file of this name lies beside the orders while the application runs. A power cut leaves it there. */
+const RUNNING = 'running';
+
 function orderOf(text: string | null): Order | null {
   const { version, ...order } = asRecord(jsonOf(text)) ?? {};
   const { id, account, path, wish, at } = order;
@@ -59,15 +63,20 @@ export function createOrderStore(dir: string, now = Date.now) {
       : now() - receivedAt > KEPT_MS;
 
   async function read(): Promise<void> {
-    for (const name of await readdir(dir).catch(() => [])) {
+    const names: string[] = await readdir(dir).catch(() => []);
+    const wasKilled = names.includes(RUNNING);
+    for (const name of names.filter((each) => each !== RUNNING)) {
       const path = join(dir, name);
       const text = await files.read(path);
       // What can't be read now may be whole, and readable at the next start.
       if (text === null) continue;
       const order = name.endsWith('.json') && orderOf(text);
+      // The browser saves what its page keeps up to a minute later, and the next start may be days away.
+      if (order && wasKilled && order.receivedAt !== undefined) order.receivedAt = now();
       if (order && !isOld(order)) orders.set(order.id, order);
       else await files.remove(path);
     }
+    await files.write(join(dir, RUNNING), '').catch(() => {});
   }
   let reading: Promise<void> | null = null;
   const ready = () => {
@@ -82,6 +91,11 @@ export function createOrderStore(dir: string, now = Date.now) {
 
   return {
     remove,
+
+    /** Tells that the application ends by itself, so that its page has saved everything. */
+    noteQuit(): void {
+      if (reading) rmSync(join(dir, RUNNING), { force: true });
+    },
 
     /** Whether quitting now would lose an answer for which the disk has had no room. */
     hasUnwrittenAnswer: (): boolean =>

@@ -49,5 +49,6 @@ export function buildAccount(core: Core): Concern {
       orderedTexts.stopAll();
     },
     idle: usageLog.idle,
+    end: core.ledger.noteQuit,
   };
 }
