@@ -132,6 +132,8 @@ const PENALTIES = {
 export const SENTENCE_END = /[^\d\s][.!?。！？]+["'”’)\]」』]*$/;
 /** Caption characters. A shorter chunk would be visible too briefly. */
 const SHORT_CHUNK = 7;
+/** Caption characters. A sentence as short as "끝." may stand with the end of the one before it. */
+const SHORT_SENTENCE = 3;
 
 /**
  * Moves words between chunks until the chunks are even, end where a reader pauses, and begin with a sentence where one
@@ -165,9 +167,12 @@ export function rebalanceCaptionRenderChunks(
     const row: number[] = [];
     const isBegun = start > 0 && !endsSentence[start - 1];
     let measure = 0;
-    let goesOn = false;
+    /** The first word of the next sentence, once the chunk reaches it. */
+    let next: number | null = null;
     for (let end = start + 1; end <= count && fill.add(words[end - 1]!); end++) {
-      goesOn ||= end > start + 1 && endsSentence[end - 2]!;
+      if (end > start + 1 && endsSentence[end - 2]) next ??= end - 1;
+      const isWhole = next !== null && endsSentence[end - 1]!;
+      const isShort = isWhole && getCaptionLineMeasure(words.slice(next!, end).join(' ')) < SHORT_SENTENCE;
       measure = extendMeasure(measure, ` ${words[end - 1]}`);
       const line = fill.lines.length > 1 ? findLineBreak(measured, start, end) : null;
       row.push(
@@ -177,7 +182,7 @@ export function rebalanceCaptionRenderChunks(
           // Both lines are visible together, so a good break between them costs nothing.
           (line === null ? 0 : PENALTIES.line * Math.max(0, breaks[line]!) ** 2) +
           (line === null ? 0 : PENALTIES.lone * missingWidth(measured, start, line, end)) +
-          (goesOn && (isBegun || !endsSentence[end - 1]) ? PENALTIES.straddling : 0),
+          (next !== null && (isBegun ? !isShort : !isWhole) ? PENALTIES.straddling : 0),
       );
     }
     return row;

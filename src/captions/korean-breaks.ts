@@ -302,6 +302,13 @@ export function breakCosts(words: readonly string[]): number[] {
       return isOneThing(before, tail, head) ? INSIDE : STRANDED;
     if (isPairOfModifiers(words, roles, at)) return COSTS.modifier;
     const [role, next] = [roles[at - 1]!, roles[at]!];
+    // One syllable is no clause of its own: "세 번만 접으면 끝."
+    if (
+      role === 'clause' &&
+      /^[가-힣][.!?…]*$/.test(head) &&
+      (CLAUSE_END.test(head) || at === words.length - 1)
+    )
+      return STRANDED;
     // "마른 수건 두 장": a number follows the noun that is described.
     if (role === 'modifier' && next === 'bare' && NUMERAL.test(words[at + 1] ?? '')) return COSTS.modifier;
     if (isNumbered(words, roles, at)) return STRANDED;
