@@ -235,6 +235,16 @@ test('whatever was typed stays within reach, however often a script is rewritten
   expect(page.get().items).toBe(items);
 });
 
+test('the script of a page that was emptied is within reach at the next start', async () => {
+  await askPlan();
+  const { script } = page.get();
+  emptyWithUndo();
+  editInput({ text: '강아지 이야기' });
+  const next = await nextStart();
+  next.backToEarlierScript();
+  expect(next.page.get()).toMatchObject({ script, input: { text: '강아지 이야기' } });
+});
+
 test('on a shared computer, nobody pays for another user’s script or makes it vanish', async () => {
   const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
   signIn('first');

@@ -3,15 +3,23 @@ import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
-import { emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
+import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
 import { followUser, left } from './page-users.ts';
 
 /** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
+/** What was emptied is gone with the window. Its scripts are paid for, so they lie behind those of the page. */
+const earlierOf = ({ user, earlierScripts }: PageState) => {
+  const own = emptied.get().pages.filter((each) => each.user === user);
+  const scripts = own.flatMap((each) => [...each.earlierScripts, ...(each.script ? [each.script] : [])]);
+  return [...new Set([...scripts, ...earlierScripts])];
+};
+
 const contentOf = (state: PageState) => {
   const { flow, input, linkProduct, items, template, seconds, voiceId, questions } = state;
-  const { user, revision, script, earlierScripts, lostPlans } = state;
+  const { user, revision, script, lostPlans } = state;
+  const earlierScripts = earlierOf(state);
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
   return { ...texts, user, revision, script, earlierScripts, lostPlans };
 };
@@ -56,6 +64,7 @@ async function restore(): Promise<void> {
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);
+  emptied.subscribe(keep);
   followUser();
 }
 
