@@ -37,10 +37,10 @@ const NUMBER_PART =
 /** Matches numbers in digits and in words: 열두, 스물다섯, 두세, 삼십, 이백만. */
 export const NUMERAL =
   /^(?=.)(\d.*|(?=..)([이삼사오육칠팔구]?[십백천만억])+((?<=십)[일이삼사오육칠팔구])?|석|넉|몇|반|한두|두세|두어|서너|너덧|대여섯|예닐곱|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
-/** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "한 시간 전에", "3만 원 이상". */
+/** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "3년 차", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
-  /^(뒤|후|전|중|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|에서|부터|까지|의|이면|은|는)?[.,!?…]*$/;
+  /^(뒤|후|전|중|차|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|에서|부터|까지|의|이면|은|는)?[.,!?…]*$/;
 
 /** Whether the word is the unit of the number before it: "한 번". */
 const isUnit = (word: string, before: string) =>
@@ -89,6 +89,7 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
       !BOUND_NOUN.test(tail) &&
       !isPlaceOf(before, tail) &&
       !isUnit(tail, before) &&
+      !(COUNTED.test(before) && BEHIND_COUNT.test(tail)) &&
       roleOf(tail, before) === 'bare') ||
     DETERMINERS.has(tail) ||
     // 지다 and 뜨다 never follow the verb 해 as words of their own, so 해 is the sun: "해 지기 전".
