@@ -133,7 +133,7 @@ async function createWorld({ flavor = 'pomka' }: Order) {
     setItem: (key: string, value: string) => void items.set(key, value),
     removeItem: (key: string) => void items.delete(key),
   };
-  /** The paid requests that the server has carried out, by user. */
+  /** The ids or the answers of the work that the server has done, by user. */
   const paid = new Map<string | undefined, Set<unknown>>();
   const paths = new Set<string>();
   /** The ids of requests that belong to earlier mishaps. */
@@ -207,9 +207,9 @@ async function createWorld({ flavor = 'pomka' }: Order) {
 
     /**
      * Closes the window while the server works, and waits for what the core still does. What closing doesn't ask about
-     * must survive even the end of the process. Returns whether it asks.
+     * must survive even the end of the process, and so must everything when the power fails. Returns whether it asks.
      */
-    async closeDuring(press: () => Promise<unknown>): Promise<boolean> {
+    async closeDuring(press: () => Promise<unknown>, hasPower = true): Promise<boolean> {
       const closed = new Promise<boolean>((done) => {
         world.mishaps = [
           () => {
@@ -218,7 +218,7 @@ async function createWorld({ flavor = 'pomka' }: Order) {
               [...core.core.busyTests].some(([isBusy, loss]) => loss !== null && isBusy());
             closePage();
             done(isAsked);
-            return isAsked ? null : 'drop';
+            return isAsked && hasPower ? null : 'drop';
           },
         ];
       });
@@ -240,14 +240,10 @@ async function createWorld({ flavor = 'pomka' }: Order) {
     if (mishap !== undefined && typeof mishap !== 'function') return mishap;
     const reply = await answer();
     const isDropped = (await mishap?.()) === 'drop';
-    const isById = cost.survives === 'by id';
     world.survival = cost.survives;
-    // Without an id, nobody can fetch an answer again that was lost on its way.
-    if (isById || !isDropped) {
-      const own = paid.get(account?.email) ?? new Set();
-      paid.set(account?.email, own.add(isById ? json.requestId : Symbol()));
-      paths.add(path);
-    }
+    const own = paid.get(account?.email) ?? new Set();
+    paid.set(account?.email, own.add(cost.survives === 'by id' ? json.requestId : reply));
+    paths.add(path);
     return isDropped ? 'drop' : reply;
   });
   await world.start();
@@ -287,6 +283,10 @@ const MISHAPS: Record<string, (world: World, press: Press) => Promise<unknown>> 
   },
   async 'the window is closed and opened'(world, press) {
     await world.closeDuring(press);
+    await world.start();
+  },
+  async 'the power fails'(world, press) {
+    await world.closeDuring(press, false);
     await world.start();
   },
   async 'the next day comes'(world, press) {

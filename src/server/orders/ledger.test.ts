@@ -56,7 +56,10 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
       projectId,
     );
   };
-  const sentIds = () => send.mock.calls.map(([{ json }]) => (json as { requestId?: string }).requestId);
+  const sentIds = () =>
+    send.mock.calls.map(
+      ([{ json, headers }]) => headers?.['idempotency-key'] ?? (json as { requestId?: string }).requestId,
+    );
   const restart = ({ isKilled = false } = {}) => {
     if (!isKilled) ledger.noteQuit();
     ledger = start();
@@ -80,22 +83,19 @@ test('every path that costs something is tried here', () => {
 
 test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   const { state, send, press, sentIds, restart, ledger } = setUp();
-  const isById = costOf(path, json)!.survives === 'by id';
-  if (isById) {
-    // The answer is lost, and then the server refuses for other reasons, also after a restart.
-    for (const answer of [LOST, answered({}, 401), answered({ error: 'off' }, 503), answered({}, 404)]) {
-      send.mockResolvedValueOnce(answer);
-      await press(path, json);
-    }
-    restart();
-    expect(new Set(sentIds()).size).toBe(1);
-    // Somebody else's wish is another one.
-    state.user = 'jiyoung';
-    send.mockResolvedValueOnce(answered({}, 401));
+  // The answer is lost, and then the server refuses for other reasons, also after a restart.
+  for (const answer of [LOST, answered({}, 401), answered({ error: 'off' }, 503), answered({}, 404)]) {
+    send.mockResolvedValueOnce(answer);
     await press(path, json);
-    expect(new Set(sentIds()).size).toBe(2);
-    state.user = 'minsu';
+    restart();
   }
+  expect(new Set(sentIds()).size).toBe(1);
+  // Somebody else's wish is another one.
+  state.user = 'jiyoung';
+  send.mockResolvedValueOnce(answered({}, 401));
+  await press(path, json);
+  expect(new Set(sentIds()).size).toBe(2);
+  state.user = 'minsu';
   send.mockClear();
 
   // The window is closed while the server works, and the application starts again.
@@ -105,6 +105,7 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   restart();
   state.isWaiting = true;
   expect(await press(path, json)).toMatchObject({ kind: 'ok', body });
+  const isById = costOf(path, json)!.survives === 'by id';
   expect(isById ? new Set(sentIds()).size : send.mock.calls.length).toBe(1);
 
   // With the result in hand, the next press orders another one.
@@ -119,6 +120,28 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   expect(send).toHaveBeenCalledOnce();
   state.now += KEPT_MS + 1;
   expect(await ledger().open()).toEqual([]);
+});
+
+test('speech keeps its key until an answer has arrived, and waits for one that is still being made', async () => {
+  const { send, sentIds, restart, ledger } = setUp();
+  const hear = (onlyOpen = false) =>
+    ledger().call(
+      { path: '/api/transcribe', json: { audio: 'a' }, onlyOpen, bearer: 'required', timeoutMs: 60_000 },
+      send,
+    );
+  const heard = answered({ segments: [] });
+  const isStillMade = answered({ error: 'repeat', running: true }, 409);
+  for (const answer of [LOST, isStillMade, heard, { kind: 'too-big' } as const, heard])
+    send.mockResolvedValueOnce(answer);
+  await hear();
+  restart();
+  // A server that doesn't know the key would hear it anew.
+  expect(await hear(true)).toEqual({ kind: 'not-open' });
+  expect(await hear()).toMatchObject(heard);
+  await hear();
+  await hear();
+  const ids = sentIds();
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 3, 4]);
 });
 
 test('lyrics are another wish with pictures than without, wherever these were uploaded', async () => {
@@ -321,6 +344,7 @@ async function leftOnItsWay(
   timeoutMs?: number,
 ) {
   let answer = (_: ServerAnswer) => {};
+  send.mockClear();
   send.mockReturnValueOnce(new Promise((done) => (answer = done)));
   const stop = new AbortController();
   const [json, signal] = [{ lines: [] }, stop.signal];

@@ -1,9 +1,10 @@
 /**
  * Stands in front of every request to our server that costs something, and remembers it until its result has arrived.
  *
- * 1. What the server can repeat is on the disk before it is sent. A lost answer says nothing about the result, so the
- *    order stays open whatever later refusals say, and the same wish gets the same id until the result is stored.
- * 2. What the server would make anew is stored as soon as it arrives, until a page has received it, and for another
+ * 1. Every order has an id, which is on the disk before it is sent. A lost answer says nothing about the result, so the
+ *    order stays open whatever later refusals say, and the same wish is sent with the same id. The server then repeats
+ *    its answer.
+ * 2. An answer that is the whole result is stored as soon as it arrives, until a page has received it, and for another
  *    hour in case that the page ends before it is saved. It also arrives when nobody waits for it any more. A page that
  *    couldn't use it gives it back, and the same wish gets it again.
  *
@@ -34,17 +35,26 @@ type Fate =
   | 'told';
 
 const NEVER_SENT: readonly string[] = ['no-server', 'no-token', 'never-sent'];
+const UNREADABLE: readonly string[] = ['malformed', 'too-big'];
+
+/** Whether the server is still carrying out an earlier request with this id. */
+function isStillMade(answer: ServerAnswer): boolean {
+  const { error, running } = ('body' in answer && asRecord(answer.body)) || {};
+  return error === 'repeat' && running === true;
+}
 
 function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
   if (NEVER_SENT.includes(answer.kind)) return 'unsent';
-  if (!('status' in answer)) return 'open';
-  const { status, error, running, ...told } = asRecord(answer.body) ?? {};
+  // The answer has arrived and is of no use. The server would only repeat it.
+  if (cost && cost.survives !== 'by id' && UNREADABLE.includes(answer.kind)) return 'over';
+  if (!('status' in answer) || isStillMade(answer)) return 'open';
+  const { status, error, ...told } = asRecord(answer.body) ?? {};
   if (answer.kind === 'ok') {
     if (status === 'failed' || status === 'refunded') return 'over';
     return cost?.isWhole({ status, ...told }) ? 'told' : 'open';
   }
-  // The id was used before. Its result is either still being made, or was never made.
-  if (error === 'repeat') return running === true ? 'open' : 'over';
+  // The id was used before, and its result was never made.
+  if (error === 'repeat') return 'over';
   // Without this word, it comes from a gateway that has lost our server. The server may work on.
   if (answer.status === 502 && error === 'upstream') return 'over';
   if (answer.status === 422 && error === 'blocked') return 'over';
@@ -73,6 +83,8 @@ const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
 
 /** The server writes no text for longer. */
 const TEXT_MS = 185_000;
+/** With the pauses of `UNTIL_SURE`, these are as long. */
+const TEXT_ATTEMPTS = 25;
 
 /** Sends a request, and adds the lines of an answer that comes line by line. */
 async function sendHearing(
@@ -261,20 +273,21 @@ export function createLedger({
       await keep(order, order.answer, cost, isAwaited());
       return { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...order.answer } as const;
     }
-    const isById = cost.survives === 'by id';
-    if (isById && isNew) {
+    if (isNew) {
       try {
         await store.put(order);
       } catch {
-        await store.remove(order.id);
-        return { kind: 'no-space' } as const;
+        // What comes with its answer needs no room to be of use.
+        if (cost.survives === 'by id') {
+          await store.remove(order.id);
+          return { kind: 'no-space' } as const;
+        }
       }
     }
     const answer = await send();
     const fate = fateOf(answer, cost);
     if (fate === 'told' && 'status' in answer)
       await keep({ ...order, jobId: jobOf(answer) }, answer, cost, isAwaited());
-    else if (!isById) return answer;
     else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
     else {
       const jobId = jobOf(answer);
@@ -283,6 +296,15 @@ export function createLedger({
     }
     return answer;
   }
+
+  /** An answer that was lost comes again once the server has it. Whoever has signed in meanwhile doesn't ask for it. */
+  const untilMade = (ask: () => Promise<ServerAnswer>, user: string) =>
+    untilFinal(
+      ask,
+      (answer) => !isStillMade(answer) || (account() ?? '') !== user,
+      new AbortController().signal,
+      { ...untilSure, attempts: TEXT_ATTEMPTS },
+    );
 
   async function order(asked: ServerCall, cost: Cost, send: OwnServer['call']): Promise<ServerAnswer> {
     const { requestId: given, ...json } = asked.json as Record<string, unknown>;
@@ -304,7 +326,9 @@ export function createLedger({
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       const open = await openFor(wish, cost);
-      if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
+      // A server that doesn't know the header would do the work again.
+      const isRepeatable = open && (isById || open.answer);
+      if (!isRepeatable && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
       const placed = open ?? {
         id,
@@ -316,6 +340,7 @@ export function createLedger({
       };
       const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
       if (!isById) {
+        call.headers = { ...asked.headers, 'idempotency-key': id };
         // What was stopped can be fetched by its id. Any other answer still has to arrive, since it is paid for, even if
         // it takes twice as long as its caller waits.
         delete call.signal;
@@ -328,13 +353,16 @@ export function createLedger({
         () => isById || isAwaited(),
         () => {
           isHeard = true;
-          return sendHearing(call, send, () => isWaiting);
+          const ask = () => sendHearing(call, send, () => isWaiting);
+          return isById ? ask() : untilMade(ask, user);
         },
       );
       return { ...told, requestId: id, orderedAt: placed.at };
     };
     const run = joined ?? begin(wish, carriedOut);
-    const answer = await (isById ? run.answering : answerFor(asked, run, patienceMs));
+    const answer = await (isById
+      ? run.answering
+      : answerFor(asked, run, joined ? patienceMs : asked.timeoutMs));
     isWaiting = false;
     // The answer was kept, or somebody else has asked for it.
     if (answer.kind === 'stopped' && asked.signal?.aborted) return answer;

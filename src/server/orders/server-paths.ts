@@ -6,10 +6,11 @@ import { asRecord, listOf } from '#shared/record.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 
 /**
- * How an order survives a lost answer:
- * - by id: the server carries out each `requestId` once, and repeats its answer to it for a day.
- * - by answer: the server would do the work again, so the answer is kept here until a page has received it.
- * - by caller: the caller stores each answer itself. One that comes after he has left is kept here for him.
+ * How an order survives. The server repeats a lost answer to each for a day.
+ * - by id: the request names itself by its `requestId`, and the result is fetched with it.
+ * - by answer: the answer is the result, and is kept here until a page has received it. The request names itself by a
+ *   header, which an older server ignores.
+ * - by caller: the same, but the caller stores each answer itself. One that comes after he has left is kept here for him.
  */
 export type Survival = 'by id' | 'by answer' | 'by caller';
 
