@@ -91,6 +91,8 @@ export interface ScratchBuild {
   file: QxVideoFile;
   fingerprint: string;
   reel: ReelPlan;
+  /** What each scene shows. A card may have got the picture of another scene. Absent in older records. */
+  kinds?: MaterialKind[];
   /** The length of each scene's voice; 0 for a silent scene. */
   voiceSeconds: number[];
   bgmId: string | null;

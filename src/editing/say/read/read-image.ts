@@ -13,6 +13,8 @@ const PICTURE = words`
   pictures?, images?, photos?, pics?, illustration
 `;
 const ADD_PICTURE = anyOf(ADD, words`보여 [주줘], 찾아, 그려, 만들어, 생성, show, find, generate`);
+/** Nobody draws a photo that already exists. */
+const TO_DRAW = words`(ai|에이아이|인공지능)(으로|로), 그려(?![진졌]), 생성, generate`;
 const BESIDE_TEXT = words`(자막|제목) (바로 )?(위|아래|밑|옆|뒤|내용)?(에 (맞는|어울리는)|에다가?|에)`;
 const SPOT = words`
   여기, 영상, 화면, 배경, 중간, 처음, 앞, 뒤, 끝, 위, 아래, 마지막, 부분, 장면, 가운데, \S+쪽, \d\S*
@@ -20,7 +22,8 @@ const SPOT = words`
 /** Words before the picture's name that don't say what it should show. */
 const STOP_WORD = words`
   이, 그, 저, 내, 제, 요, 좀, 더, 또, 그리고, 여기, 거기, 이거, 아무, 무슨, 어떤, 다른, 새, 하나, 관련, 관련된
-  어울리는, 맞는, 적당한, 알아서, 그냥, 혹시, ai로, ${SPOT}(에다가?|에서|에|으로|쯤에?)
+  어울리는, 맞는, 적당한, 알아서, 그냥, 혹시, (ai|에이아이|인공지능)(으로|로), ${SPOT}(에다가?|에서|에|으로|쯤에?)
+  장면, \d+번째?
   please, can, could, you, add, insert, put, show, find, generate, in, me, an?, the, some, my, this, here
 `;
 const ONLY_STOP_WORD = phrase`^${STOP_WORD}$`;
@@ -56,10 +59,11 @@ export function readImageAdd(clause: string): Reading[] | null {
   const text = clause.slice(0, end);
   const subject = imageSubjectOf(text);
   if (!subject || /썸네일|섬네일|표지|커버|thumbnail|cover/i.test(clause)) return [unknown()];
-  if (!second) return [reading('image-add', { subject })];
+  const args = has(text, TO_DRAW) ? { subject, via: 'ai' as const } : { subject };
+  if (!second) return [reading('image-add', args)];
   const rest = clause.slice(end).replace(JOINING, '').trim() || clause;
   return [
-    { intent: 'image-add', args: { subject }, text },
+    { intent: 'image-add', args, text },
     { intent: 'unknown', args: { reason: 'more' }, near: 'layer', text: rest },
   ];
 }

@@ -176,7 +176,8 @@ export function projectFromRun(
   id: string,
   now: string,
 ): Project {
-  const scenes = reelScenesOf(build, picks);
+  const shown = build.kinds ?? picks;
+  const scenes = reelScenesOf(build, shown);
   const { path, name, playbackUrl, mediaInfo } = build.file;
   const measures = sourceMeasures(mediaInfo);
   const source: ProjectSource = {
@@ -191,7 +192,7 @@ export function projectFromRun(
       ai:
         scenes.some(({ voiceSeconds }) => voiceSeconds > 0) ||
         picks.some((pick) => ['image', 'video', 'i2v'].includes(pick)),
-      scenes: scenes.map(({ start, end }, at) => ({ start, end, pick: picks[at] ?? 'card' })),
+      scenes: scenes.map(({ start, end }, at) => ({ start, end, pick: shown[at] ?? 'card' })),
       ...(credits.length > 0 && { credits }),
       ...(build.cuts && { cuts: true as const }),
     },

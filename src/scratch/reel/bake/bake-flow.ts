@@ -177,5 +177,17 @@ export async function bakeFlow(
   const seconds = roundTo((performance.now() - startedAt) / 1000, 1);
   const music = bgmId ? (track?.remote ? 'remote' : 'bundled') : 'none';
   log('scratch-build', `ok scenes ${scenes.length} reel ${plan.duration}s took ${seconds}s bgm ${music}`);
-  return { ok: true, projectId, file, fingerprint, reel: plan, voiceSeconds, bgmId, seconds, ...extras };
+  const kinds = scenes.map(({ kind }) => kind);
+  return {
+    ok: true,
+    projectId,
+    file,
+    fingerprint,
+    reel: plan,
+    kinds,
+    voiceSeconds,
+    bgmId,
+    seconds,
+    ...extras,
+  };
 }
