@@ -253,13 +253,18 @@ test('the boxes of three lines end above a square video', () => {
   expect(Math.max(...edges.map(Number))).toBeLessThanOrEqual((1920 - 1080) / 2);
 });
 
-test('a title at the bottom grows up to the captions, not over them', () => {
+test('a title at the bottom grows up to the captions or the video, not over them', () => {
   const captions = [{ startSeconds: 0, endSeconds: 5, text: '자막' }];
   const title = { ...TWO, line1: '가'.repeat(40), line2: '나'.repeat(40) } as CaptionRenderOptions['title'];
-  const { events } = buildDocument({ captions }, { title }, { layout: 'bottom-info' });
-  const tops = events.flatMap((event) => /^1 Title.*pos\(540,(\d+)\)/.exec(event)?.[1] ?? []).map(Number);
+  const topOf = (options: CaptionRenderOptions) => {
+    const { events } = buildDocument({ captions }, { title, ...options }, { layout: 'bottom-info' });
+    const tops = events.flatMap((event) => /^1 Title.*pos\(540,(\d+)\)/.exec(event)?.[1] ?? []);
+    return Math.min(...tops.map(Number));
+  };
   // Captions end 500 pixels above the lower edge.
-  expect(Math.min(...tops)).toBeGreaterThan(1420);
+  expect(topOf({})).toBeGreaterThan(1420);
+  // On a square frame they stand on the video, which ends at 689.
+  expect(topOf({ playRes: { x: 1080, y: 1080 }, captionOffsetY: -50 })).toBeGreaterThan(689);
 });
 
 test('hashtags stand under the title, with room for them above the video', () => {

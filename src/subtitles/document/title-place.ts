@@ -83,6 +83,8 @@ const CLEAR_BOTTOM = 384;
 const BUTTONS_SHARE = 0.15;
 /** The gap between a title's row and the video beside or below it. */
 const VIDEO_GAP = 16;
+/** The least gap between the video and a low title below it. */
+const LOW_GAP = 56;
 /**
  * The share of the room above the video that stays free below a title's letters and all that is drawn around them. In an
  * upright frame the upper part of that room belongs to the platforms.
@@ -183,6 +185,8 @@ export function settleTitle(
   const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const floorY = fitFloor(style, title, look, document);
   const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
+  const video = videoBandOf(layout, { ...options, cardInset: document.cardInset }, playRes);
+  const isBelowVideo = floorY === null && video !== null && style.line1MarginV >= video.bottom;
   const isUpright = playRes.x * 16 === playRes.y * 9;
   const isLowAndClear =
     isUpright && floorY === null && !colours.tag && (title.offsetY ?? 0) <= lowTitleHome({ aspect: '9:16' });
@@ -190,6 +194,7 @@ export function settleTitle(
     px(isUpright && !colours.tag ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
+    isBelowVideo ? video.bottom + px(LOW_GAP) : 0,
     isLowAndClear ? style.line1MarginV : 0,
   );
   if (title.mode === 'fixed' || title.fit === true) {
