@@ -290,6 +290,20 @@ test('on a shared computer, nobody pays for another user’s script or makes it 
   expect(new Set(core.asset.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
 });
 
+test('whoever returns to his film isn’t told that it is somebody else’s', async () => {
+  const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
+  signIn('first');
+  await askPlan();
+  core.run.mockImplementationOnce(async () => {
+    signIn('second');
+    return { ok: false, reason: 'account', paused: true };
+  });
+  await runScript();
+  await vi.waitUntil(() => page.get().user === 'second');
+  signIn('first');
+  expect(runs.get().paused).toMatchObject({ reason: 'cancelled', hasRecord: true });
+});
+
 test('a script whose answer was lost arrives by itself behind the present one, and the same press shows it', async () => {
   vi.useFakeTimers();
   const lose = () => core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });

@@ -35,7 +35,9 @@ function turnToUser(): void {
   const own = left.get().pages.find((each) => each.user === user);
   left.set({ pages: [...left.get().pages.filter((each) => each !== own), state] });
   const { made, paused, feels } = runs.get();
-  filmsOf.set(state.user, { made, paused, feels });
+  // Whether the film is somebody else's depends on who is signed in, so this reason isn't kept.
+  const isOthers = paused?.reason === 'account';
+  filmsOf.set(state.user, { made, paused: isOthers ? { ...paused, reason: 'cancelled' } : paused, feels });
   runs.set({ ...NO_RUN, ...filmsOf.get(user) });
   // Who changes his account in the middle goes on with his material.
   const begun = { ...emptyPage(), input, linkProduct, items, template, seconds };
