@@ -89,15 +89,22 @@ export function jsonOf(content: Uint8Array | string | null): unknown {
 
 /**
  * Reads an answer line by line. When the connection breaks or the answer becomes too large, reading ends without an
- * error, and the lines read so far count.
+ * error, and the lines read so far count. Returns whether the connection held.
  */
-async function readLines(response: Response, maxBytes: number, onLine: (value: unknown) => void) {
+async function readLines(
+  response: Response,
+  maxBytes: number,
+  onLine: (value: unknown) => void,
+): Promise<boolean> {
   const reader = response.body?.getReader();
   const decoder = new TextDecoder();
   let room = maxBytes;
   let waiting = '';
+  let hasHeld = true;
   while (reader) {
-    const piece = (await reader.read().catch(() => null))?.value;
+    const read = await reader.read().catch(() => null);
+    hasHeld = read !== null;
+    const piece = read?.value;
     room -= piece?.length ?? 0;
     if (!piece || room < 0) break;
     const lines = (waiting + decoder.decode(piece, { stream: true })).split('\n');
@@ -106,14 +113,17 @@ async function readLines(response: Response, maxBytes: number, onLine: (value: u
   }
   reader?.cancel().catch(() => {});
   onLine(jsonOf(waiting));
+  return hasHeld;
 }
 
 async function answerOf(response: Response, limits: CallLimits): Promise<HttpAnswer> {
   const { status, headers } = response;
   const { onLine, maxBytes = MAX_RESPONSE_BYTES } = limits;
   if (onLine && response.ok && headers.get('content-type')?.includes('application/x-ndjson')) {
-    await readLines(response, maxBytes, onLine);
-    return { kind: 'ok', status, headers, body: undefined, bytes: new Uint8Array() };
+    const isWhole = await readLines(response, maxBytes, onLine);
+    return isWhole
+      ? { kind: 'ok', status, headers, body: undefined, bytes: new Uint8Array() }
+      : { kind: 'unanswered', timedOut: false };
   }
   const reading = readCapped(response, maxBytes);
   if (!response.ok) {

@@ -4,6 +4,9 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
+import { createOwnServer } from '#server/own-server.ts';
+import { DEV_TOKEN } from '../../../test/fixtures/stand-in/accounts.ts';
+import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
 import { createDiscoverStore } from '../discover/discover-store.ts';
 import { KEEP_MS } from '../fetched-fields.ts';
 import { serverWith, storePlace } from '../testing/growth-world.ts';
@@ -29,13 +32,18 @@ const STATS = {
   recent: { count: 1, averageViews: 1, medianViews: 1, shortsShare: 1 },
 };
 
+function ordersFolder(): string {
+  const orders = mkdtempSync(join(tmpdir(), 'orders-'));
+  onTestFinished(() => rmSync(orders, { recursive: true }));
+  return orders;
+}
+
 function setUp(answer = () => Response.json({ plans: [IDEA, { ...IDEA, topic: '저녁밥' }] })) {
   const place = storePlace();
   const { server, asked } = serverWith([], answer);
   const store = createChannelPlanStore(place);
   const discoverStore = createDiscoverStore(storePlace());
-  const orders = mkdtempSync(join(tmpdir(), 'orders-'));
-  onTestFinished(() => rmSync(orders, { recursive: true }));
+  const orders = ordersFolder();
   /** The application from its start. */
   const start = () => {
     const ledger = createLedger({ store: createOrderStore(orders), account: () => 'minsu' });
@@ -185,6 +193,31 @@ test('a broken or oversize stream answers with what has arrived, if its figures 
   expect((await streamed(rest)).answer).toEqual({ ok: false, reason: 'failed' });
   const padding = { part: 'other', text: 'x'.repeat(256 * 1024) };
   expect((await streamed([stats, padding, patterns], 1000)).parts).toHaveLength(1);
+});
+
+test('an analysis that breaks off comes whole with the next press, and is paid for once', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const server = createOwnServer({ baseUrl: standIn.baseUrl, getAccessToken: async () => DEV_TOKEN });
+  const ledger = createLedger({ store: createOrderStore(ordersFolder()), account: () => 'minsu' });
+  const client = createChannelClient(withLedger(server, ledger));
+  const ask = (onPart = () => {}) =>
+    ledger.duringPageRequest(
+      () => client.insights({ channel: '@a', language: 'ko' }, onPart),
+      () => true,
+    );
+  let hear = () => {};
+  const heard = new Promise<void>((done) => (hear = done));
+  standIn.growth.beforePart = async (part) => {
+    if (part !== 'patterns') return;
+    await heard;
+    throw new Error('the connection breaks');
+  };
+  const broken = await ask(hear);
+  standIn.growth.beforePart = () => null;
+  expect([broken, await ask()]).toMatchObject([{ isCut: true }, { isCut: false }]);
+  const keys = standIn.requests('/api/channel').map(({ headers }) => headers['idempotency-key']);
+  expect([keys.length, new Set(keys).size]).toEqual([2, 1]);
 });
 
 test.each([
