@@ -116,6 +116,7 @@ const controllerOf = (cloud: ServerTranscriber) =>
   createTranscribeController({
     ...{ userDataDir: dir, resourcesPath: dir, devBinDir: dir, isPackaged: false, env: {} },
     ...{ platform: 'linux', arch: 'x64', totalMemoryBytes: 2 ** 34, cpuCount: 2, ffmpegPath: 'ffmpeg' },
+    soundStart: createMediaProbe((program) => program).soundStart,
     tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
     emit() {},
     cloud,
@@ -210,7 +211,8 @@ test('the same sound in another video is only heard again where it begins later'
   const sound = join(dir, 'same.m4a');
   run('-i', join(dir, 'longest.wav'), '-c:a', 'aac', sound);
   const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=190', '-c:v', 'mpeg4', '-c:a', 'copy'];
-  const { asked, transcriber } = await setUp();
+  const { probeMediaPath: probe } = createMediaProbe((program) => program);
+  const { asked, transcriber } = await setUp({ client: { probe } });
   const { start } = controllerOf(transcriber);
   const heard: unknown[] = [];
   for (const delay of ['0', '0.05', '2']) {
@@ -225,6 +227,14 @@ test('the same sound in another video is only heard again where it begins later'
     [3, [30, 90, 150]],
     [6, [30, 61, 92]],
   ]);
+
+  // A part that begins before the sound shares its first minute with the whole video.
+  const late = { videoPath: join(dir, 'begins-2.mp4'), language: 'ko' } as const;
+  const before = asked.chunks.length;
+  await start({ ...late, section: { from: 0, to: 122 } });
+  const between = asked.chunks.length;
+  expect(await start(late)).toMatchObject({ ok: true });
+  expect([between - before, asked.chunks.length - between]).toEqual([2, 1]);
 });
 
 test('a part that has grown is heard again where it ended, maybe inside a word', async () => {

@@ -80,7 +80,8 @@ export function createGeminiTranscriber({
   /** Returns where a part begins in the whole sound, which may start later than its source. */
   const cutStartMs = async ({ videoPath, second }: NonNullable<ServerRequest['cutFrom']>) => {
     const delay = await soundStart(videoPath);
-    return Math.round((second - (delay < HEARD_DELAY_SEC ? 0 : delay)) * 1000);
+    const start = second - (delay < HEARD_DELAY_SEC ? 0 : delay);
+    return Math.abs(start) < HEARD_DELAY_SEC ? 0 : Math.round(start * 1000);
   };
 
   return {

@@ -51,6 +51,7 @@ export function buildTranscribe(core: Core): Concern {
     isPackaged: shell.isPackaged,
     devBinDir: core.toolsDir,
     ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+    soundStart: core.mediaProbe.soundStart,
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,

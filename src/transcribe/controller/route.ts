@@ -32,7 +32,10 @@ export type Route = ReturnType<typeof createRoute>;
 
 /** Decides whether speech is transcribed on our server or on this machine. */
 export function createRoute(
-  context: Pick<ControllerContext, 'model' | 'defaultLanguage' | 'ffmpegPath' | 'setJob' | 'inWorkFolder'>,
+  context: Pick<
+    ControllerContext,
+    'model' | 'defaultLanguage' | 'ffmpegPath' | 'soundStart' | 'setJob' | 'inWorkFolder'
+  >,
   runLocalJob: RunLocalJob,
   server?: ServerWay,
 ) {
@@ -106,8 +109,11 @@ export function createRoute(
       return { language, spokenAuto: asked !== language };
     },
 
-    async transcribe({ section, ...request }: RouteRequest): Promise<TranscribeResult> {
-      if (!section) return hearWhole({ ...request, shownPath: request.videoPath });
+    async transcribe({ section: asked, ...request }: RouteRequest): Promise<TranscribeResult> {
+      if (!asked) return hearWhole({ ...request, shownPath: request.videoPath });
+      // Without the silence before a late sound, the first minute is the same as that of the whole source.
+      const begins = await context.soundStart(request.videoPath);
+      const section = begins > asked.from && begins < asked.to ? { ...asked, from: begins } : asked;
       const answer = await hearSection(request, section);
       if (!answer.ok) return answer;
       const { transcript, dictBase } = answer;

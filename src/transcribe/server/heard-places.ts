@@ -7,8 +7,8 @@ interface HeardPlace {
   /** The id with which its answers are stored. */
   soundId: string;
   /**
-   * Where its chunks begin and end in the whole sound, in milliseconds. A part can begin before the sound does, since that
-   * may start later than the picture.
+   * Where its chunks begin and end in the whole sound, in milliseconds. In earlier versions, a part could begin before the
+   * sound did, since that may start later than the picture.
    */
   bounds: number[];
 }
