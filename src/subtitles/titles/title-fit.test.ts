@@ -165,6 +165,15 @@ test('letters soon grow with the chosen size, also where a word would stand alon
   expect(sizes).toEqual([83, 110, 115, 131]);
 });
 
+test("a long line isn't squeezed into one row because its title was chosen larger", () => {
+  const texts = ['아무도 말해 주지 않았던 새벽 기상의 진짜 효과', '매일 해 보고 알게 된 것'].map(line);
+  const sizes = [110, 130, 150, 170, 190].map((size) => {
+    const chosen = { ...style, line1Size: size, line2Size: size, line2MarginV: 200 + size };
+    return wrapTitleStyle(chosen, texts, { ...frame, floorY: 560, minTop: 190 })!.line1Size;
+  });
+  expect(Math.min(...sizes)).toBeGreaterThan(50);
+});
+
 test('small letters may be larger in the same room, and stay between the same limits', () => {
   const limits = { ...frame, floorY: 300, minTop: 150 };
   const small = { ...letters(5), ink: { top: 0.2, bottom: 0.7 } };

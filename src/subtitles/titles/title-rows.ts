@@ -338,7 +338,27 @@ export function wrapTitleStyle(
   const wrapped = layOut(folded);
   // Where the room is too low for so many rows, lines that aren't wrapped may keep larger letters.
   const flat = wrapped.isShrunk ? layOut(foldedIn(1)) : wrapped;
-  const usual = Math.min(...flat.sizes) >= WORTH_A_ROW * Math.min(...wrapped.sizes) ? flat : wrapped;
+  const even = Math.min(...flat.sizes) >= WORTH_A_ROW * Math.min(...wrapped.sizes) ? flat : wrapped;
+  // The rows were counted for letters that the room is too low for. In fewer rows, the smallest ones may be much larger.
+  const others =
+    even === wrapped
+      ? []
+      : combined(
+          folded.map(({ rows }, index) =>
+            rows.length === 0
+              ? [UNMEASURED]
+              : rows.map(
+                  (_, at) => foldInto(at + 1, measures[index]!, lines[index]!.size, Infinity, spacing)!,
+                ),
+          ),
+        );
+  const usual = others
+    .map(layOut)
+    .filter(({ worth, torn }) => worth >= even.worth && torn <= even.torn)
+    .reduce(
+      (best, next) => (WORTH_A_ROW * Math.min(...next.sizes) > Math.min(...best.sizes) ? next : best),
+      even,
+    );
   if (usual.worth === 1) return usual.block;
 
   // Only rows with a fault give way to others, so that titles of finished projects stay as they were. No other words may
