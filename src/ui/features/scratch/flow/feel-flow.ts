@@ -6,12 +6,13 @@ import { newId, type Project } from '#shared/project/project-types.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
-import { scratchBridge, thisDraft } from './page-state.ts';
+import { page, scratchBridge, thisDraft } from './page-state.ts';
 import { openMade, startRun } from './run-flow.ts';
 import { type FirstTake, hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
 
-// The next start doesn't know the film for which they were written.
-keepInMindWhile(runs, hasFeels, 'script');
+// The next start only knows what was written.
+keepInMindWhile(runs, ({ feels }) => feels?.state === 'loading', 'script');
+keepInMindWhile(page, ({ isUnkept }) => isUnkept && hasFeels(runs.get()), 'script');
 
 export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, writtenFeels.get(first.run), first.run);
 

@@ -93,7 +93,12 @@ function built({ flow, plan, picks }: Partial<ScratchRunRequest>, more = {}) {
 
 async function nextStart() {
   vi.resetModules();
-  const next = { ...(await import('./page-state.ts')), ...(await import('./scene-previews.ts')) };
+  const next = {
+    ...(await import('./page-state.ts')),
+    ...(await import('./scene-previews.ts')),
+    ...(await import('./run-state.ts')),
+    ...(await import('./feel-flow.ts')),
+  };
   await (await import('./kept-page.ts')).restorePage();
   (await import('#ui/account/auth-store.ts')).auth.set(auth.get());
   return next;
@@ -617,6 +622,8 @@ test('the other versions of a film are still there when the next script comes', 
   const { made, feels } = runs.get();
   expect([feels?.state, choicesOf(made!.take!).map(({ key }) => key)]).toEqual(['ready', ['calm']]);
   expect(page.get().script).not.toBeNull();
+  const next = await nextStart();
+  expect(next.choicesOf(next.runs.get().made!.take!)).toEqual(choicesOf(made!.take!));
 
   const captions = [
     { fromSeconds: 0, text: made!.take!.first.run.plan.scenes[0]!.text.replace(/^\S+/, '고친말') },

@@ -5,6 +5,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
 import { followUser, left } from './page-users.ts';
+import { type Made, runs, writtenFeels } from './run-state.ts';
 
 /** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
@@ -23,7 +24,24 @@ const contentOf = (state: PageState) => {
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
   return { ...texts, user, revision, script, earlierScripts, lostPlans };
 };
-const contentNow = () => ({ ...contentOf(page.get()), left: left.get().pages.map(contentOf) });
+
+interface KeptFilm {
+  made: Made & Required<Pick<Made, 'take'>>;
+  feels: unknown[];
+}
+
+/** The last film with its other versions, if these were written. Only its result leads to them. */
+function filmNow(): KeptFilm | undefined {
+  const { made } = runs.get();
+  const feels = made?.take && writtenFeels.get(made.take.first.run);
+  return feels && { made: { ...made, take: made.take! }, feels };
+}
+
+const contentNow = () => ({
+  ...contentOf(page.get()),
+  left: left.get().pages.map(contentOf),
+  film: filmNow(),
+});
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
 let last = contentNow();
@@ -58,13 +76,19 @@ const pageOf = (kept: Record<string, unknown>): PageState => ({
 
 async function restore(): Promise<void> {
   const answer = await scratchBridge().keptPage();
-  const { left: others, ...kept } = asRecord(answer.page) ?? {};
+  const { left: others, film, ...kept } = asRecord(answer.page) ?? {};
   left.set({ pages: listOf(others).flatMap((each) => pageOf(asRecord(each) ?? {})) });
   if (answer.page) page.set(pageOf(kept));
+  if (film) {
+    const { made, feels } = film as KeptFilm;
+    writtenFeels.set(made.take.first.run, feels);
+    runs.set({ made });
+  }
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);
   emptied.subscribe(keep);
+  runs.subscribe(keep);
   followUser();
 }
 
