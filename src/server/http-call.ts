@@ -50,8 +50,10 @@ export type HttpAnswer =
   | ({ kind: 'ok' } & Answered)
   /** The server answered with an error status, whether or not its text could be read. */
   | ({ kind: 'refused' } & Answered)
-  /** The request succeeded, but its answer is too large or isn't JSON. */
-  | { kind: 'too-big' | 'malformed' }
+  /** The request succeeded, but its answer is too large. */
+  | { kind: 'too-big' }
+  /** The request succeeded, but its answer isn't JSON. */
+  | { kind: 'malformed'; headers: Headers }
   /** No answer came, but the server may have carried out the request. */
   | { kind: 'unanswered'; timedOut: boolean }
   | { kind: 'never-sent' | 'stopped' };
@@ -135,7 +137,7 @@ async function answerOf(response: Response, limits: CallLimits): Promise<HttpAns
   const isPlain = limits.raw || status === 204;
   const body = isPlain ? undefined : jsonOf(bytes);
   return body === undefined && !isPlain
-    ? { kind: 'malformed' }
+    ? { kind: 'malformed', headers }
     : { kind: 'ok', status, headers, body, bytes };
 }
 

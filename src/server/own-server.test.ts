@@ -25,6 +25,7 @@ test.each<[Reply, object]>([
   ],
   // The page of a web filter says nothing about what the server has done.
   [{ status: 403, body: '<html>', headers: { 'content-type': 'text/html' } }, { kind: 'unanswered' }],
+  [{ body: '<html>', headers: { 'content-type': 'text/html' } }, { kind: 'unanswered' }],
   [{ body: '<html>' }, { kind: 'malformed' }],
   ['too-much', { kind: 'too-big' }],
   ['cut', { kind: 'unanswered', timedOut: false }],

@@ -73,12 +73,11 @@ export interface OwnServerOptions {
 }
 
 /**
- * Whether a refusal comes from something in between, such as a web filter, the sign-in page of a Wi-Fi or a gateway. Our
+ * Whether an answer comes from something in between, such as a web filter, the sign-in page of a Wi-Fi or a gateway. Our
  * server never answers with a page.
  */
 const isForeign = (answer: HttpAnswer) =>
-  answer.kind === 'refused' &&
-  answer.body === undefined &&
+  (answer.kind === 'malformed' || (answer.kind === 'refused' && answer.body === undefined)) &&
   (answer.headers.get('content-type') ?? '').includes('html');
 
 export type OwnServer = ReturnType<typeof createOwnServer>;

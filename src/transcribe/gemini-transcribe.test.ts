@@ -295,14 +295,15 @@ test('an answer is only good for the same question of the same user', async () =
 
 test.each<[name: string, refusals: Refusal[], outcome: string, requests: number]>([
   ['a busy server and a broken connection are tried again', [503, 'cut'], 'heard', 3],
-  ['no answer at all', [429, 500, 'cut'], 'transcribe-failed', 3],
+  ['no answer at all', [429, 500, 'cut'], 'transcribe-failed network', 3],
+  ['a server that stays busy', [503, 503, 503], 'transcribe-failed', 3],
   ['a refusal', [400], 'transcribe-failed', 1],
   ['the end of the sign-in', [401], 'signed-out', 1],
 ])('%s', async (_, refusals, outcome, requests) => {
   const { asked, transcribe } = await setUp({ refuse: () => refusals.shift() ?? null });
   const end = transcribe('short.wav').then(
     () => 'heard',
-    ({ reason }) => reason,
+    ({ reason, code }) => [reason, code].join(' ').trim(),
   );
   expect(await end).toBe(outcome);
   expect(asked.chunks).toHaveLength(requests);

@@ -85,7 +85,7 @@ export function registerTranscribeChannels(
         services.aiUsed('transcribe');
       }
     }
-    return withFailCode(result, (answer) => (answer.ok ? null : transcribeFailCode(answer)));
+    return withFailCode(result, (answer) => (answer.ok ? null : (answer.code ?? transcribeFailCode(answer))));
   });
 
   handle('qx:shorts:transcribe:cancel', (_event, payload) => {

@@ -126,7 +126,7 @@ export interface TranscribeFailure {
   ok: false;
   reason: string;
   detail?: string;
-  /** Failure code, added for the page. */
+  /** Why it failed, for the page. Most failures get their code from reason and detail. */
   code?: FailCode;
 }
 

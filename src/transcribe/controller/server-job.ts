@@ -1,4 +1,5 @@
 import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
 import { reasonError, reasonOf, stepFailed } from '../cancelled-error.ts';
 import type { ServerRequest, ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
 import type { ChunkNews } from './chunk-news.ts';
@@ -73,7 +74,8 @@ export function createServerJob(
       } catch (error) {
         const reason = reasonOf(error);
         // An error without a reason comes from this machine, for example from a full disk.
-        return reason && !signal.aborted ? failed(reason) : stepFailed('transcribe-failed', error, signal);
+        if (!reason || signal.aborted) return stepFailed('transcribe-failed', error, signal);
+        return { ...failed(reason), ...(asRecord(error)?.code === 'network' && { code: 'network' }) };
       } finally {
         news.clear();
         context.setJob(null);

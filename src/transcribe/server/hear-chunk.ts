@@ -77,6 +77,8 @@ export function createChunkHearing({
   const { model, version } = server;
   const uploads = createGate(UPLOAD_LIMIT, stop);
   const oneByOne = createSerialQueue();
+  /** The last request got no answer from the server, not even a refusal. */
+  let isCutOff = false;
 
   const keyOf = (by: Buffer | string, { start }: ChunkSpan, heardWith: string, length: ChunkLength) => {
     const asked = [account, model, version, language, heardWith, start, length];
@@ -115,6 +117,7 @@ export function createChunkHearing({
       signal,
     });
     signal.throwIfAborted();
+    isCutOff = answer.kind === 'unanswered' || answer.kind === 'never-sent';
     if (answer.kind === 'ok') return answer.body;
     if (answer.kind === 'no-token') throw reasonError('signed-out');
     if (answer.kind === 'malformed' || answer.kind === 'too-big') throw reasonError('parse-failed');
@@ -153,7 +156,7 @@ export function createChunkHearing({
   };
 
   const hearHere = (range: ChunkRange): Promise<unknown> => {
-    if (!fallback) throw reasonError('transcribe-failed');
+    if (!fallback) throw Object.assign(reasonError('transcribe-failed'), isCutOff && { code: 'network' });
     return oneByOne(async () => {
       stop.throwIfAborted();
       const sentences = await fallback(range.path);
