@@ -76,9 +76,17 @@ export function spreadWords(
   return { language, words, sentences };
 }
 
+/** The reel starts the sound of a scene this many seconds early at most. */
+const LONGEST_LEAD = 0.15;
+
 function reelSounds(plan: ScratchPlan, scenes: readonly ReelScene[], cuts: ScratchBuild['cuts']): SfxCue[] {
   if (!cuts || cuts.cuts < 1) return [];
-  const cues: SfxCue[] = (cuts.cues ?? []).filter(({ sound }) => isMemberOf(CUT_SFX, sound));
+  // A sound belongs to the cut in which it starts. In the pause before its scene, it would stay behind or be cut out.
+  const ownMoment = (at: number) =>
+    roundSeconds(scenes.find(({ start }) => at < start && start - at <= LONGEST_LEAD)?.start ?? at);
+  const cues: SfxCue[] = (cuts.cues ?? [])
+    .filter(({ sound }) => isMemberOf(CUT_SFX, sound))
+    .map((cue) => ({ ...cue, at: ownMoment(cue.at) }));
   const priced = scenes[plan.scenes.findIndex(({ card }) => card?.kind === 'price' && card.label)];
   const ding = priced
     ? [{ sound: DING.sound, at: roundSeconds(priced.start + DING.after), volume: DING.volume }]

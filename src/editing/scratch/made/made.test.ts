@@ -307,8 +307,11 @@ test('another version begins with the lines as they were corrected in the film',
   ]);
 });
 
-test('a scene whose neighbour was deleted doesn’t begin with its picture, and elements stay on their scenes', () => {
-  const made = projectOf(planOf(['하나예요.', '둘이에요.', '셋이에요.'].map((text) => ({ text }))));
+test('a scene whose neighbour was deleted doesn’t begin with its picture, and elements and sounds stay on their scenes', () => {
+  const early = { sound: 'trans-swoosh', at: reelOf(2).scenes[1]!.start - 0.12, volume: 0.3 } as const;
+  const made = projectOf(planOf(['하나예요.', '둘이에요.', '셋이에요.'].map((text) => ({ text }))), {
+    cuts: { cuts: 3, cues: [early] },
+  });
   const scratch = { ...made.source!.scratch!, cuts: true as const };
   const [clip] = made.clips;
   const [first, second, third] = clip!.segments;
@@ -325,6 +328,10 @@ test('a scene whose neighbour was deleted doesn’t begin with its picture, and 
   const begun = without(first!.id);
   expect(begun.segments[0]!.sourceStart).toBeCloseTo(second!.sourceStart + 0.2);
   expect(begun.segments[1]!.sourceStart).toBe(third!.sourceStart);
+  expect([clip!, begun].map(({ design }) => design.sfx![0]!.at)).toEqual([
+    second!.sourceStart,
+    begun.segments[0]!.sourceStart,
+  ]);
   const shown = begun.design.layers!.find(({ id }) => id === 'word');
   const length = begun.segments[0]!.sourceEnd - begun.segments[0]!.sourceStart;
   expect(shown!.from).toBeCloseTo(length + 1);
