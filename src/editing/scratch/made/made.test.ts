@@ -6,7 +6,7 @@ import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { MotionLayer } from '#shared/project/project-types.ts';
+import type { MotionLayer, TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
@@ -198,6 +198,18 @@ test('each place of a ranking and each step stands with its own line, under the 
   expect(placesIn('step', steps, 'cooking')).toEqual(
     steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),
   );
+});
+
+test("a place's name in a row of its own reaches neither the captions nor the title", () => {
+  const names = ['콜드브루', '바질 토마토 샌드위치'];
+  const cards = names.map((label) => ({ text: label, card: { kind: 'rank', label } }));
+  const rowsAt = (spot: number | null) =>
+    layersOf(cards, 'top5', { spots: [spot, spot] })!.map((layer) => [(layer as TextLayer).text, layer.y]);
+  expect(rowsAt(null)).toEqual([
+    ['1위 콜드브루', 0.59],
+    ['2위\n바질 토마토 샌드위치', 0.56],
+  ]);
+  expect(rowsAt(0.25).map(([, y]) => y)).toEqual([0.22, 0.22]);
 });
 
 test('two states are compared by a chart or as words, clear of title, captions and faces', () => {

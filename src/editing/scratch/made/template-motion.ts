@@ -52,7 +52,8 @@ const NAME = { above: 0.035, aboveStruck: 0.085, below: 0.07, line: 0.04, size: 
 const NAME_ABOVE_FROM = 0.38;
 
 /**
- * Share of the frame's height. A text's position is its top edge, so the text is raised by this much to look centred.
+ * Share of the frame's height. A text's position is its top edge, so it is raised by this much for each row to look
+ * centred.
  */
 const PLACE_RISE = 0.03;
 const PLACE_LOOK = {
@@ -241,6 +242,13 @@ function templateMotion(
   };
 }
 
+/** When a place and its name need two rows, the name isn't torn if it fits one. */
+function placeRows(text: string, room: number): string[] {
+  const rows = inTwoRows(text, room);
+  const [place = '', name] = text.split(/(?<=^\d+위) /);
+  return rows.length > 1 && name && getCaptionLineMeasure(name) <= room ? [place, name] : rows;
+}
+
 /** Makes a card for each place of a ranking or step of a method, shown while its line is spoken. */
 const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string, kind: 'rank' | 'step') =>
   toldPlaces(plan, kind).flatMap(({ at, text }): TextLayer[] => {
@@ -249,9 +257,11 @@ const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     const span = spanOf(scene.start, scene.end);
     // When every place would cover a face, the lowest one covers the least of it.
     const { cardY = CALM_Y } = scene;
-    const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max) - PLACE_RISE;
-    const look = { ...PLACE_LOOK, y: calmY, ...(scene.isPlain && PLAIN_PLACE) };
-    const rows = inTwoRows(text, PLACE_ROW_WIDTH / look.size);
+    const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max);
+    const room = PLACE_ROW_WIDTH / (scene.isPlain ? PLAIN_PLACE : PLACE_LOOK).size;
+    const rows = placeRows(text, room);
+    const y = Math.max(CARD_Y.min - PLACE_RISE, calmY - rows.length * PLACE_RISE);
+    const look = { ...PLACE_LOOK, y, ...(scene.isPlain && PLAIN_PLACE) };
     const widest = Math.max(...rows.map(getCaptionLineMeasure));
     const size = Math.min(look.size, Math.floor(PLACE_ROW_WIDTH / widest));
     return [{ id: `${id}-${at + 1}`, kind: 'text', text: rows.join('\n'), ...span, x: 0.5, ...look, size }];
