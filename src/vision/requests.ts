@@ -22,6 +22,8 @@ interface OfFrames extends OfSource {
 interface FoundFaces {
   /** Keyed by the cut's id. */
   faces: Record<string, FaceSummary | null>;
+  /** The faces of photos. A track has none. */
+  inPhotos?: Record<string, FaceSummary | null>;
   /** The two people of a conversation, the left one first. */
   people: FaceSummary[] | null;
 }

@@ -48,9 +48,15 @@ export const summaryOf = (faces: readonly PersonSeed[], aspect?: number): FaceSu
   aspect: roundTo(positiveOr(aspect, DEFAULT_SOURCE_ASPECT), 4),
 });
 
-export function summarizeFaces(samples: readonly FaceSample[], aspect?: number): FaceSummary | null {
+/** The face of a cut's speaker, or with `inPhoto` that of a photo, which counts for no framing. */
+export function summarizeFaces(
+  samples: readonly FaceSample[],
+  aspect?: number,
+  { inPhoto = false } = {},
+): FaceSummary | null {
   const faces = stickyFaces(samples).filter((face) => face !== null);
-  return faces.length / samples.length >= MIN_SEEN_RATIO && !isStill(faces) ? summaryOf(faces, aspect) : null;
+  const isSeen = faces.length / samples.length >= MIN_SEEN_RATIO;
+  return isSeen && isStill(faces) === inPhoto ? summaryOf(faces, aspect) : null;
 }
 
 const oftenShows = (count: number, samples: readonly FaceSample[], minFace: number) =>

@@ -65,7 +65,7 @@ test('the few rows that are kept give the way back, and nothing inside a gap', (
   );
 });
 
-test('a face that is rare, or a picture, gives no summary', () => {
+test('a face that is rare gives no summary, and that of a photo only one for texts', () => {
   const seenIn = (count: number) =>
     samplesOf(10, (index) => (index < count ? [faceAt(0.3 + index / 100)] : []));
   expect(summarizeFaces(seenIn(3))).toEqual({ cx: 0.31, cy: 0.4, h: 0.2, aspect: 1.7778 });
@@ -74,6 +74,13 @@ test('a face that is rare, or a picture, gives no summary', () => {
     null,
     null,
   ]);
+  const photo = summarizeFaces(
+    samplesOf(5, () => [left]),
+    undefined,
+    { inPhoto: true },
+  );
+  expect(photo).toMatchObject({ cx: 0.2, cy: 0.4 });
+  expect(summarizeFaces(seenIn(3), undefined, { inPhoto: true })).toBeNull();
 });
 
 test('people are numbered from the left; one who walks stays one, and a false find is dropped', () => {

@@ -86,6 +86,7 @@ export function createLookRequests(services: FaceServices) {
       inTurn('look', Math.min(numberOr(waitMs, 0), LONGEST_WAIT_MS), async (detector) => {
         const wanted = givesWay === true ? heavyFinderTurn.wanted() : null;
         const faces: Record<string, FaceSummary | null> = {};
+        const inPhotos: Record<string, FaceSummary | null> = {};
         const all: FaceSample[] = [];
         const cuts = cleanCuts(segments);
         for (const { id, sourceStart: start, sourceEnd: end } of cuts) {
@@ -97,11 +98,12 @@ export function createLookRequests(services: FaceServices) {
             rotate: normalizeRotate(rotate),
           });
           faces[id] = summarizeFaces(samples, aspectOf(samples));
+          inPhotos[id] = summarizeFaces(samples, aspectOf(samples), { inPhoto: true });
           all.push(...samples);
         }
         if (all.length === 0 && wanted?.aborted) return failed('busy');
         if (cuts.length > 0 && !all.some(wasRead)) return failedWith('no-frames');
-        return { ok: true as const, faces, people: summarizeCrowd(all, aspectOf(all)).people };
+        return { ok: true as const, faces, inPhotos, people: summarizeCrowd(all, aspectOf(all)).people };
       }),
     );
   };

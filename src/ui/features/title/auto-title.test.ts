@@ -49,4 +49,16 @@ test('before a film each title leaves the face that its look would put it on, bu
     shorts: { faces: { analyze: async () => failed('busy') }, stage: { captions } },
   });
   expect(await placeTitles({ project: edited(project, moved), clipIds })).toEqual({ measured: [] });
+
+  // The face of a photo is avoided, too.
+  const inPhoto = async (asked: Parameters<typeof analyze>[0]) => {
+    const { faces } = await analyze(asked);
+    return {
+      ok: true,
+      faces: Object.fromEntries(asked.segments.map(({ id }) => [id, null])),
+      inPhotos: faces,
+    };
+  };
+  vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze: inPhoto }, stage: { captions } } });
+  expect(await placeTitles({ project, clipIds })).toEqual({ measured: [moved] });
 });

@@ -21,6 +21,8 @@ interface Look extends SourceSpan {
   /** Identifies the source and its rotation. */
   of: string;
   face: FaceSummary | null;
+  /** The face of a photo. Texts avoid it, but no cut is framed by it. */
+  inPhoto?: FaceSummary | null;
   /** The two people of a conversation, found in all cuts that were searched together. */
   pair: readonly FaceSummary[] | null;
 }
@@ -59,7 +61,7 @@ export const areFacesKnown = (project: Project, clip: Clip): boolean =>
 /** Returns the known heads in these cuts of the clip, in shares of the frame. */
 export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[] = clip.segments): Box[] {
   return cuts.flatMap((cut) => {
-    const face = faceOf(project, clip, cut);
+    const face = faceOf(project, clip, cut) ?? (cut.angle ? null : lookOf(project, clip, cut)?.inPhoto);
     return (face && headOnFrame(clip, cut, face, project)) || [];
   });
 }
@@ -77,7 +79,9 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
   if (!answer?.ok) return answer?.reason ?? 'failed';
   const of = sourceKey(project, clip);
   const found = segments.flatMap(({ id, start, end }) =>
-    id in answer.faces ? { of, start, end, face: answer.faces[id]!, pair: answer.people } : [],
+    id in answer.faces
+      ? { of, start, end, face: answer.faces[id]!, inPhoto: answer.inPhotos?.[id], pair: answer.people }
+      : [],
   );
   faceLooks.set({ looks: [...faceLooks.get().looks, ...found] });
   return found.length < segments.length ? 'busy' : null;
