@@ -11,6 +11,8 @@ const SLOTS = ['all', ...SOCIAL_PLATFORM_KEYS] as const;
 interface UploadDraft extends PostTexts {
   /** Prepared by an AI and not edited since. */
   prefilled?: true;
+  /** The key of the words for which an AI has prepared it. */
+  of?: string;
 }
 
 type DraftSlots = Partial<Record<SocialPlatform | 'all', UploadDraft>>;
@@ -18,10 +20,11 @@ type DraftSlots = Partial<Record<SocialPlatform | 'all', UploadDraft>>;
 export const clipKeyOf = (projectId: string, clipId: string) => `${projectId}/${clipId}`;
 
 function cleanUploadDraft(value: unknown): UploadDraft | null {
-  const { title, description, tags, prefilled } = asRecord(value) ?? {};
+  const { title, description, tags, prefilled, of } = asRecord(value) ?? {};
   if (typeof title !== 'string' || typeof description !== 'string' || !Array.isArray(tags)) return null;
   const texts = tags.filter((tag) => typeof tag === 'string');
-  return { title, description, tags: texts, prefilled: prefilled === true || undefined };
+  const draft = { title, description, tags: texts, prefilled: prefilled === true || undefined };
+  return typeof of === 'string' ? { ...draft, of } : draft;
 }
 
 /** Ordered by the time of their last save. */
@@ -35,6 +38,15 @@ export function readUploadDrafts(): Map<string, DraftSlots> {
     if (typeof key === 'string' && slots.length > 0) drafts.set(key, Object.fromEntries(slots));
   }
   return drafts;
+}
+
+/** Removes an unedited AI text that was written for other words, such as an old price. */
+export function dropOutdatedDraft(clipKey: string, of: string): void {
+  const drafts = readUploadDrafts();
+  const draft = drafts.get(clipKey)?.all;
+  if (!draft?.prefilled || !draft.of || draft.of === of) return;
+  drafts.delete(clipKey);
+  writeKept(KEY, [...drafts]);
 }
 
 /** Replaces all saved texts of a clip. When the storage is full, unedited AI texts are deleted first. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { CopyRequest } from '#shared/copy-types.ts';
-import { readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
+import { dropOutdatedDraft, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
 import { prefill } from './upload-texts.ts';
 
 const kept = new Map<string, string>();
@@ -31,6 +31,16 @@ test('a lost request is sent again under its id, and what the user wrote meanwhi
     a: { all: { title: 'AI', tags: ['쇼츠'], prefilled: true } },
     b: { all: MINE },
   });
+
+  // A text about words that were corrected since is written anew, but not the user's.
+  const { of } = readUploadDrafts().get('a')!.all!;
+  const isKept = (clipKey: string, now: string) => {
+    dropOutdatedDraft(clipKey, now);
+    return readUploadDrafts().has(clipKey);
+  };
+  expect([isKept('a', of!), isKept('a', 'other'), isKept('b', 'other')]).toEqual([true, false, true]);
+  await prefill({ clipKey: 'a', text: 'a', title: '' }, copyClient, 0);
+  expect(readUploadDrafts().get('a')?.all?.of).toBe(of);
 
   // Full storage drops AI texts before older texts of the user.
   saveUploadDraft('a', readUploadDrafts().get('a')!);

@@ -12,7 +12,7 @@ import { fnv1aKey } from '#shared/text-key.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { TEXTS } from './ko-publish.ts';
-import { clipKeyOf, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
+import { clipKeyOf, dropOutdatedDraft, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
 
 const LANGUAGE_KEY = 'upload-language';
 const RETRY_MS = 3000;
@@ -78,7 +78,8 @@ export async function mayWriteUnasked(): Promise<boolean> {
 export function prefill(subject: Subject, copyClient: CopyBridge, wait = RETRY_MS): Promise<void> {
   const { clipKey } = subject;
   const request = uploadRequest(subject);
-  const askKey = `${clipKey}:${request.language}:${fnv1aKey(request.text)}`;
+  const of = fnv1aKey(request.text);
+  const askKey = `${clipKey}:${request.language}:${of}`;
   const hasDraft = () => readUploadDrafts().has(clipKey);
   return inTurn(async () => {
     if (!request.text || asked.has(askKey) || hasDraft() || !(await copyClient.prefillSupported())) return;
@@ -93,9 +94,9 @@ export function prefill(subject: Subject, copyClient: CopyBridge, wait = RETRY_M
       await new Promise((done) => setTimeout(done, wait));
       if (await copyClient.prefillSupported()) answer = await ask();
     }
-    if (!answer.ok && PASSING.includes(answer.reason ?? 'failed')) asked.delete(askKey);
     const texts = answer.ok && readUploadText(answer.result);
-    if (texts && !hasDraft()) saveUploadDraft(clipKey, { all: { ...texts, prefilled: true } });
+    if (texts || (!answer.ok && PASSING.includes(answer.reason ?? 'failed'))) asked.delete(askKey);
+    if (texts && !hasDraft()) saveUploadDraft(clipKey, { all: { ...texts, prefilled: true, of } });
   }).catch(() => {});
 }
 
@@ -112,6 +113,8 @@ export async function prefillUploadTexts(
   for (const clip of clips) {
     const clipKey = clipKeyOf(project.id, clip.id);
     const { clip: shown, language, title = givenTitle(clip.title) } = shownWords(project, clip);
-    await prefill({ clipKey, text: copyTextOf(shown), title, language }, copyClient);
+    const subject = { clipKey, text: copyTextOf(shown), title, language };
+    dropOutdatedDraft(clipKey, fnv1aKey(uploadRequest(subject).text));
+    await prefill(subject, copyClient);
   }
 }
