@@ -10,7 +10,7 @@ import { shownSize, turnedRect } from './stage-plan.ts';
  * In heights of the box around a face, in whose middle the detected face lies: the width of the head, how far the hair
  * rises above the box, and how far the chin ends above its lower edge.
  */
-const HEAD = { width: 0.8, hair: 0.2, neck: 0.08 };
+const HEAD = { width: 0.8, hair: 0.2, neck: 0.04 };
 
 function sceneIn(clip: Clip, cut: Segment | undefined, project: Project) {
   const { source } = project;
