@@ -13,6 +13,7 @@ export const SAY_TEXTS = {
     '제목을 "오늘의 한마디"로 바꿔줘',
   ],
   asking: '무슨 뜻인지 알아보고 있어요',
+  doing: '말한 대로 하고 있어요',
   undo: '되돌리기',
   undone: '되돌렸어요',
   otherClip: '다른 클립에 적은 말이에요',

@@ -50,7 +50,7 @@ function goTo(rowId: string) {
 }
 
 function Turn({ turn, write }: Writing & { turn: SayTurn }) {
-  const { text, state, lines, misses, undoKey, tabs } = turn;
+  const { text, state, steps, lines, misses, undoKey, tabs } = turn;
   const standing = useEditor(({ history: { present, past } }) => {
     const isOwn = (project: typeof present) => editor.steps.get(project)?.key === undoKey;
     return isOwn(present) ? 'latest' : past.some(isOwn) ? 'past' : 'undone';
@@ -66,7 +66,7 @@ function Turn({ turn, write }: Writing & { turn: SayTurn }) {
       {state === 'asking' && (
         <p className={styles.line}>
           <Spinner />
-          {SAY_TEXTS.asking}
+          {steps.length > 0 ? SAY_TEXTS.doing : SAY_TEXTS.asking}
         </p>
       )}
       {lines.map((line) => (

@@ -266,7 +266,11 @@ export async function answerTypedRequest(
       near: turn.near,
       misses: missLines(turn, [], fallback),
     });
-  else await finish(turn, steps, fallback);
+  else {
+    // Some steps take long, such as a picture that is drawn.
+    update(turn.id, { steps });
+    await finish(turn, steps, fallback);
+  }
 }
 
 /** Cards whose steps are running, so that each card runs only once. */
