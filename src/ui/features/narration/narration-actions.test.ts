@@ -15,7 +15,7 @@ import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
-import { keepRecording, ownVoices } from './own-voices.ts';
+import { keepRecording, ownVoices, startConsent } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 
@@ -450,6 +450,14 @@ test('closing asks while a recorded voice waits to be sent', () => {
   expect(pageLosses()).toEqual(['recording']);
   ownVoices.set({ making: null });
   expect(pageLosses()).toEqual([]);
+});
+
+test('a voice whose answer was lost is there for the next press, which records no second one', async () => {
+  ownVoices.set({ ids: ['first'], isRead: true });
+  const answer = { voices: [{ id: 'first' }, { id: 'lost' }] };
+  voice.mockResolvedValueOnce({ ok: true, answer } as never);
+  await startConsent();
+  expect([voice.mock.calls, manner.get().voice]).toEqual([[[{ step: 'list' }]], 'lost']);
 });
 
 test('the typed text stays within reach, however many texts were written in its place', async () => {

@@ -53,6 +53,14 @@ async function askBody(request: AiVoiceRequest): Promise<{ body: Record<string, 
 
 export const startConsent = () =>
   runJob('own', 'own', async () => {
+    const { ids, isRead } = ownVoices.get();
+    await readOwnVoices();
+    const made = isRead && ownVoices.get().ids.find((id) => !ids.includes(id));
+    // It was made from the last recording, and only its answer was lost. Another one would take a second place.
+    if (made) {
+      manner.set({ voice: made });
+      return { text: TEXTS.made };
+    }
     const { body, why } = await askBody({ step: 'consent-start' });
     const { consentId, sentence } = body;
     if (typeof consentId !== 'string' || typeof sentence !== 'string') return failure(why);
