@@ -29,7 +29,8 @@ function transcriptOf(material: DramaMaterial): Transcript {
 
 function withClip(project: Project, material: DramaMaterial): Project {
   const { title, seconds, caption, words } = material;
-  const clipId = 'drama';
+  // What a user types or orders for a clip is kept by its id, for all projects.
+  const clipId = `${project.id}-clip`;
   const commands: EditCommand[] = [
     { type: 'add-clip', clipId, title, segments: [{ id: 'whole', sourceStart: 0, sourceEnd: seconds }] },
     { type: 'set-design', clipId, design: { captionOffsetY: 0, ...cleanDesign(caption) } },

@@ -148,4 +148,9 @@ test('the words are given up only when the project is saved, and a redrawn video
   expect((await open({ mayCreate: false })).ok).toBe(false);
   await open();
   expect(saved!.transcript!.words).toEqual(before);
+
+  const clipId = saved!.clips[0]!.id;
+  saved = undefined;
+  await projectOfEpisode(bridge as never, { runId: 'run-of-test', item: 1 });
+  expect(saved!.clips[0]!.id).not.toBe(clipId);
 });
