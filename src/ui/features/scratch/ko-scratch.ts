@@ -198,6 +198,7 @@ export const RESULT = {
   runFeel: '이 느낌으로 만들기',
   close: '닫기',
   ready: '새 영상을 다 만들었어요',
+  gone: '작업이 지워졌고 만든 기록도 남아 있지 않아서 다시 열 수 없어요',
   silent: (scenes: readonly number[]) =>
     `장면 ${scenes.map((scene) => scene + 1).join(', ')}에는 목소리가 없어요`,
   allSilent: '목소리를 만들지 못해서 자막만 넣었어요',

@@ -9,7 +9,7 @@ import { endSheets, sheets } from '#ui/account/sheets.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
-import { MESSAGES, PLAN as TEXTS } from '../ko-scratch.ts';
+import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan } from './ask-plan.ts';
 import { askFeels, choicesOf } from './feel-flow.ts';
@@ -532,6 +532,9 @@ test('a project that can’t be read is never written over, and a made video tel
   // The user has deleted the project.
   await openMade(runs.get().made!);
   expect([core.create.mock.calls.length, placeNow().projectId]).toEqual([2, 'made']);
+  core.resume.mockResolvedValue({ ok: false, reason: 'notfound' });
+  await openMade(runs.get().made!);
+  expect(runs.get()).toMatchObject({ paused: null, made: { lacks: RESULT.gone } });
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {

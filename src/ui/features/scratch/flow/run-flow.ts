@@ -5,7 +5,7 @@ import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
-import { FAILURES } from '../ko-scratch.ts';
+import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
 import {
@@ -135,7 +135,10 @@ export async function openMade({
 }: Pick<Made, 'flow' | 'projectId' | 'title' | 'take'>): Promise<void> {
   const loaded = await qxDesktop!.project.load({ id: projectId }).catch(() => null);
   if (!loaded || loaded.ok || loaded.reason !== 'not-found') return openProject(projectId);
+  const { made } = runs.get();
   await startRun({ flow, title, take, isResume: true }, () => scratchBridge().resume({ flow }));
+  if (made && runs.get().paused?.reason === 'notfound')
+    runs.set({ paused: null, made: { ...made, lacks: RESULT.gone } });
 }
 
 export function stopRun(): void {
