@@ -1,8 +1,14 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { replaceFile, sweepKilledCopies, sweepTemporaryFiles, temporaryPathOf } from './atomic-file.ts';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  copyThrough,
+  replaceFile,
+  sweepKilledCopies,
+  sweepTemporaryFiles,
+  temporaryPathOf,
+} from './atomic-file.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
 let dir: string;
@@ -19,6 +25,24 @@ test('a failed replacement leaves the old file and no litter', async () => {
   await replaceFile(path, 'new');
   expect(await readFile(path, 'utf8')).toBe('new');
   expect(await readdir(dir)).toEqual(['store.json']);
+});
+
+test('a copy gets its name only when it lies on the disk itself', async () => {
+  const [from, part] = [join(dir, 'server.mp3'), join(dir, 'part')];
+  await writeFile(from, 'paid for');
+  const file = await open(from);
+  const sync = vi.spyOn(Object.getPrototypeOf(file), 'sync');
+  onTestFinished(() => sync.mockRestore());
+  await file.close();
+  const seen: string[][] = [];
+  sync.mockImplementation(
+    async () => void seen.push([...(await readdir(dir)), await readFile(part, 'utf8')]),
+  );
+  await copyThrough(from, join(dir, 'voice.mp3'), part);
+  expect([seen, await readdir(dir)]).toEqual([
+    [['part', 'server.mp3', 'paid for']],
+    ['server.mp3', 'voice.mp3'],
+  ]);
 });
 
 test('writes that overlap never mix, and what killed ones left goes only beside a whole record', async () => {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { open, readdir, readFile } from 'node:fs/promises';
+import { copyFile, open, readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import { rename, renameSync, rm, rmSync } from './patient-files.ts';
@@ -35,6 +35,22 @@ export async function replaceThrough(
     throw error;
   }
 }
+
+/**
+ * Waits until a file lies on the disk itself. Without this, a power failure within a minute can leave it empty, while its
+ * original was already deleted on the server. The copy of a protected file can't be opened for it, and is left as it is.
+ */
+export async function flushFile(path: string): Promise<void> {
+  const file = await open(path, 'r+').catch(() => null);
+  await file?.sync().finally(() => file.close());
+}
+
+/** Copies a whole file, whose original may be deleted right afterwards. */
+export const copyThrough = (from: string, path: string, temporaryPath = temporaryPathOf(path)) =>
+  replaceThrough(path, temporaryPath, async () => {
+    await copyFile(from, temporaryPath);
+    await flushFile(temporaryPath);
+  });
 
 /** Replaces a whole file with content from memory. */
 export function replaceFile(

@@ -2,9 +2,9 @@
  * Requests for voices: cloning the user's voice, speaking text, replacing the voice in the source, and dubbing. The
  * resulting sounds are saved as narrations.
  */
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { copyThrough } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
@@ -149,7 +149,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const { path } = voice;
     try {
       await mkdir(ttsDir, { recursive: true });
-      await replaceThrough(path, temporaryPathOf(path), (beside) => copyFile(sound!, beside));
+      await copyThrough(sound!, path);
       await spoken.add(key, voice);
     } catch {
       return null;

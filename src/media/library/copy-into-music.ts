@@ -1,6 +1,6 @@
-import { copyFile, mkdir, readdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { copyThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { hashFileWith } from '#kit/hash-file.ts';
 import { failed } from '#shared/answer.ts';
@@ -47,7 +47,7 @@ export async function copyIntoMusic({
     ).find((name) => !taken.has(foldedName(name)));
     if (!file) return failed('unwritable');
     const path = join(targetDir, file);
-    await replaceThrough(path, temporaryPathOf(path), (beside) => copyFile(sourcePath, beside));
+    await copyThrough(sourcePath, path);
     return { ok: true, file, path, copied: true };
   } catch {
     return failed('unwritable');

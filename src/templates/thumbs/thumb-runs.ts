@@ -9,6 +9,7 @@ import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import { type DoneJob, reasonForUser } from '#ai/create/pick-job.ts';
 import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { flushFile } from '#kit/atomic-file.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord, listOf } from '#shared/record.ts';
@@ -149,6 +150,7 @@ export function createThumbRuns(services: RunServices) {
     try {
       await mkdir(record.folderFor(mode), { recursive: true });
       await toPng(fetched.path, png, aspect);
+      await flushFile(png);
       return png;
     } catch {
       await remove(png);

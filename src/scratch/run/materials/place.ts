@@ -2,10 +2,10 @@
  * Puts a file into a flow's folder. It gets its name only when it is complete and on the disk, because the server is
  * then told to delete its copy.
  */
-import { copyFile, mkdir, open, readFile } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { newStamp } from '#ai/create/result-files.ts';
-import { replaceFile, replaceThrough } from '#kit/atomic-file.ts';
+import { copyThrough, replaceFile } from '#kit/atomic-file.ts';
 import { rm } from '#kit/patient-files.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
@@ -44,11 +44,7 @@ export async function placeInto(dir: string, fromPath: string, name: string, cre
   try {
     await mkdir(dir, { recursive: true });
     if (credit) await writeWhole(creditPath, JSON.stringify(credit));
-    await replaceThrough(path, partPathOf(path), async (partPath) => {
-      await copyFile(fromPath, partPath);
-      const file = await open(partPath, 'r+');
-      await file.sync().finally(() => file.close());
-    });
+    await copyThrough(fromPath, path, partPathOf(path));
     return { ok: true as const, path };
   } catch (error) {
     if (credit) await rm(creditPath, { force: true }).catch(() => {});
