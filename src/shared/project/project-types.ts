@@ -380,6 +380,8 @@ export interface Clip {
    * versions, which must look as before.
    */
   wideTitle?: true;
+  /** The user has moved the captions. A look leaves them there if it has the same usual place for them. */
+  captionsPlaced?: true;
   /** The application frames people by itself. Absent in clips of earlier versions, which must look as before. */
   autoFrame?: true;
   /** The cuts in playing order. */

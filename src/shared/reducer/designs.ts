@@ -13,6 +13,7 @@ import { cleanLayer } from '../project/layers/clean-layer.ts';
 import { placesTitle, shownTitle } from '../project/looks/shown-title.ts';
 import { reapplyBuiltInTemplate, without } from '../project/looks/templates.ts';
 import {
+  type Clip,
   type Design,
   type EmphasisKeyword,
   type Layer,
@@ -83,7 +84,8 @@ function placeOf(layer: Layer): unknown[] {
 export const designReducers: Reducers<DesignCommand> = {
   'set-design': (project, { clipId, design }) =>
     changeClip(project, clipId, (before) => {
-      const clip = placesTitle(design?.title) ? without(before, ['autoTitle']) : before;
+      const titled: Clip = placesTitle(design?.title) ? without(before, ['autoTitle']) : before;
+      const clip: Clip = design && 'captionOffsetY' in design ? { ...titled, captionsPlaced: true } : titled;
       const changed = { ...clip, design: mergeFields(clip.design, design, designFields) };
       // The clip's new speed applies to all cuts, so they lose their own.
       const speed = design?.speed ?? null;

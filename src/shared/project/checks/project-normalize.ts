@@ -412,6 +412,7 @@ const clip = recordOf<Clip>(
     design: cleanDesign,
     autoTitle: cleanTitleSpot,
     wideTitle: onlyTrue,
+    captionsPlaced: onlyTrue,
     autoFrame: onlyTrue,
     segments: listOf(cleanSegment),
     pick: cleanPick,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '../../testing/sample-project.ts';
 import { cleanDesign } from '../checks/design-normalize.ts';
+import type { EditCommand } from '../edit-commands.ts';
 import { type Clip, type HexColor, type Layer, MAX_LAYERS } from '../project-types.ts';
 import {
   applyTemplate,
@@ -55,6 +56,19 @@ test('a template brings its look and leaves what the clip says and how its video
   });
   expect(design.title).toMatchObject({ line1: '우리 바다', line2Color: 'yellow' });
   expect(design).not.toHaveProperty('captionColor');
+});
+
+test('captions that the user has moved stay there in a look that usually has them where the last one did', () => {
+  const placeIn = (id: string, ...more: EditCommand[]) => {
+    const template = BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
+    const look = { type: 'apply-template', clipId, template } as const;
+    return edited(sampleProject, ...more, look).clips[0]!.design.captionOffsetY;
+  };
+  const move: EditCommand = { type: 'set-design', clipId, design: { captionOffsetY: -90 } };
+  const moveTitle: EditCommand = { type: 'set-title', clipId, title: { line1: '바다', offsetY: 20 } };
+  expect(placeIn('clean', move)).toBe(-90);
+  expect(placeIn('clean', move, moveTitle)).toBe(placeIn('clean'));
+  for (const look of ['below', 'neon']) expect(placeIn(look, move), look).toBe(placeIn(look));
 });
 
 test('pinned layers last as long as the clip and never push out others', () => {

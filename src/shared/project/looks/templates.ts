@@ -21,7 +21,7 @@ import {
   type TitleBlock,
 } from '../project-types.ts';
 import { BUILT_IN_LOOKS } from './built-in-looks.ts';
-import { areCaptionsHome, captionHomeOf, withTitleHome } from './text-home.ts';
+import { areCaptionsHome, canCaptionsStay, captionHomeOf, withTitleHome } from './text-home.ts';
 
 /** The look that a template stores. It has no fields that belong to a single clip. */
 export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
@@ -162,7 +162,9 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const title = mergeTemplateTitle(lookTitle, own.title);
   if (title) design.title = title;
   const captionHome = captionHomeOf({ ...design, positionPreset: title?.positionPreset });
-  if (look.captionOffsetY === undefined && captionHome !== 0) design.captionOffsetY = captionHome;
+  const staysPlaced = look.captionOffsetY === undefined && canCaptionsStay(clip, captionHome);
+  const captionPlace = staysPlaced ? (own.captionOffsetY ?? 0) : captionHome;
+  if (look.captionOffsetY === undefined && captionPlace !== 0) design.captionOffsetY = captionPlace;
   if (own.brand || look.brand) design.brand = { ...own.brand, ...look.brand };
   if (template.brandSpots && color !== own.brand?.color && isBrandColor(color)) {
     design.brand = { ...design.brand, color: color.toLowerCase() as HexColor };
@@ -171,7 +173,9 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const rows = (template.pinnedLayers ?? []).map((row) =>
     row.pinned ? row : { ...row, id: `${template.id}-${row.id}` },
   );
-  return { ...clip, design: addPinnedLayers(design, rows, joinedLength(clip)) };
+  const isMoved = design.captionOffsetY !== own.captionOffsetY;
+  const placed = isMoved ? without(clip, ['captionsPlaced']) : clip;
+  return { ...placed, design: addPinnedLayers(design, rows, joinedLength(clip)) };
 }
 
 function designWithBrandSpots(template: Template, color: string | undefined): TemplateDesign {

@@ -38,6 +38,17 @@ export function areCaptionsHome(look: Look & Pick<Design, 'captionOffsetY'>): bo
 }
 
 /**
+ * Whether captions that the user has moved can stay in a look where others stand at `home`. With another home, the same
+ * offset is another place, for example on the video's edge. A title that he has moved is moved by the look, and captions
+ * could lie under it.
+ */
+export const canCaptionsStay = (clip: Clip, home: number): boolean =>
+  clip.captionsPlaced === true &&
+  clip.autoTitle !== undefined &&
+  captionHomeOf(lookOf(clip)) === home &&
+  !areCaptionsHome(lookOf(clip));
+
+/**
  * In steps of a title's `offsetY`. In an upright video, titles at the bottom end above what platforms show there, and
  * titles over a video that fills the frame begin below it. In other frames the low ones stand in the middle of the room
  * below the video, and the high ones close to the top.
