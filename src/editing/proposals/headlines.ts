@@ -115,13 +115,9 @@ export function headlinesOf({ text, nouns }: Line, next = ''): Headline[] {
     const said = { part, nouns, after: parts[at + 1] ?? sentencesIn(next)[0]! };
     return [...says(said), ...why(said), ...asks(said)];
   });
+  // A noun only names something: "불이 켜지는 소리" doesn't tell what the scene says about it.
   const phrases = phrasesOf(text, nouns).map(
-    ({ text: title, nouns: things, hasVerb }): Headline => ({
-      text: title,
-      things,
-      kind: 'names',
-      score: hasVerb ? 1 : -3,
-    }),
+    ({ text: title, nouns: things }): Headline => ({ text: title, things, kind: 'names', score: -3 }),
   );
   return [...sentences, ...phrases];
 }

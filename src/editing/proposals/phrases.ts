@@ -6,8 +6,6 @@ import { meansMe, meansSomebody, points } from './sentence-roles.ts';
 export interface Phrase {
   text: string;
   nouns: readonly string[];
-  /** Whether it tells what happens, and not only names something. */
-  hasVerb: boolean;
 }
 
 /** The words of a sentence with what is known about each. */
@@ -33,10 +31,7 @@ const SAYS_LITTLE =
 const endsPart = (word: string) => /[^\p{L}\p{N}]$/u.test(word);
 
 /** A noun with the words that describe it: "화가 일어나는 원인". Returns where it begins. */
-function describedNoun(
-  { words, roles, isNoun }: Parsed,
-  at: number,
-): { from: number; hasVerb: boolean } | null {
+function describedNoun({ words, roles, isNoun }: Parsed, at: number): number | null {
   let from = at;
   let isAfterVerb = false;
   let ofVerb = 0;
@@ -52,7 +47,7 @@ function describedNoun(
   const isTorn = isAfterVerb && from > 0 && roles[from - 1] === 'bare';
   // Two bare nouns may only have met by chance.
   const isDescribed = roles.slice(from, at).some((role) => role === 'modifier' || role === 'linked');
-  return isDescribed && !isTorn ? { from, hasVerb: ofVerb > 0 } : null;
+  return isDescribed && !isTorn ? from : null;
 }
 
 export function phrasesOf(text: string, nouns: ReadonlySet<string>): Phrase[] {
@@ -61,7 +56,7 @@ export function phrasesOf(text: string, nouns: ReadonlySet<string>): Phrase[] {
   const roles = words.map((word, at) => roleOf(word, words[at - 1]));
   const isNoun = (at: number) => nouns.has(stems[at]!.toLowerCase());
   const parsed = { words, roles, stems, isNoun };
-  const phrase = (from: number, at: number, last: string, hasVerb: boolean): Phrase[] => {
+  const phrase = (from: number, at: number, last: string): Phrase[] => {
     const said = [...words.slice(from, at), last].join(' ').replace(/^[^\p{L}\p{N}]+/u, '');
     const named = stems.slice(from, at + 1).filter((_, place) => isNoun(from + place));
     const isFit =
@@ -72,10 +67,10 @@ export function phrasesOf(text: string, nouns: ReadonlySet<string>): Phrase[] {
       !points(said) &&
       !meansSomebody(said) &&
       !meansMe(said);
-    return isFit ? [{ text: said, nouns: named, hasVerb }] : [];
+    return isFit ? [{ text: said, nouns: named }] : [];
   };
   return words.flatMap((_word, at) => {
-    const found = isNoun(at) && ENDS_WITH_NOUN.includes(roles[at]!) ? describedNoun(parsed, at) : null;
-    return found ? phrase(found.from, at, stems[at]!, found.hasVerb) : [];
+    const from = isNoun(at) && ENDS_WITH_NOUN.includes(roles[at]!) ? describedNoun(parsed, at) : null;
+    return from === null ? [] : phrase(from, at, stems[at]!);
   });
 }

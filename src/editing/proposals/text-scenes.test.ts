@@ -4,6 +4,8 @@ import { spokenSentences } from '../script/whole-sentences.ts';
 import { candidateCuts } from './candidate-cuts.ts';
 import { headlinesOf } from './headlines.ts';
 import { phrasesOf } from './phrases.ts';
+import { rate } from './rated-sentences.ts';
+import { sceneTitle } from './scene-title.ts';
 import { asksTheRoom } from './sentence-roles.ts';
 import { sampleSessionFromText, spokenSpans } from './text-session.ts';
 
@@ -162,6 +164,16 @@ test('a title can be a noun with all that describes it', () => {
   // Torn, or about somebody whom the viewer doesn't know.
   expect(titlesIn('여기 계시는 보살님의 뇌에는')).toEqual([]);
   expect(titlesIn('본인의 아내를 생각하면')).toEqual([]);
+});
+
+test('a noun is no sure title, even if a verb describes it', () => {
+  const said = [
+    '알람이 울리는 소리가 잘 들려요, 안 들려요?',
+    '그러니까 그 소리에 일어나게 돼요.',
+    '알람은 그런 거예요.',
+  ];
+  const scene = rate(said.map((text, at) => ({ text, start: 9 * at, end: 9 * at + 8 })));
+  expect(sceneTitle(scene)).toMatchObject({ title: '알람이 울리는 소리', isSure: false });
 });
 
 /** What could stand above a scene with this sentence, if it is understood there for sure. */
