@@ -100,3 +100,24 @@ test('a highlighted word keeps its colour when it is corrected', () => {
     wordsAfter('바다', '우리 내일 만나요'),
   ]).toEqual([['산'], ['바다에 갔어요'], ['바다'], ['바다']]);
 });
+
+test('thousands of lines can be corrected at once', () => {
+  const [clip] = sampleProject.clips;
+  const [cut] = clip!.segments;
+  let reads = 0;
+  const filmSaying = (words: string): Project => {
+    const captions = Array.from({ length: 500 }, (_, line) => ({
+      ...cut!.captions[0]!,
+      captionId: `line-${line}`,
+      get text() {
+        reads += 1;
+        return `${words} ${line}번째로 봤어요`;
+      },
+    }));
+    const emphasis = [{ id: 'word', text: '바다', color: '#ffffff' } as const];
+    const design = { ...clip!.design, emphasis };
+    return { ...sampleProject, clips: [{ ...clip!, design, segments: [{ ...cut!, captions }] }] };
+  };
+  expect(followWords(filmSaying('그 바다'), filmSaying('이 바다'))).toEqual([]);
+  expect(reads).toBeLessThan(20 * 500);
+});

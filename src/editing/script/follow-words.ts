@@ -5,7 +5,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { isAsked } from '#shared/scratch/price-cut.ts';
-import { type Amount, countBefore, pricesIn } from '#shared/scratch/prices.ts';
+import { type Amount, countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
 import { OTHER_COST } from '../scratch/plan/price-cards.ts';
 
 /** Stands for the spaces inside a price, so that 2만 5,900원 counts as one word like 25,900원. */
@@ -95,19 +95,27 @@ const toldPrices = (line: string) =>
     return { ...price, lead: before.split(' ').at(-1)!, count: countBefore(before) };
   });
 
-const says = (prices: readonly Amount[], { value }: Amount) => prices.some((price) => price.value === value);
+const says = (prices: readonly Pick<Amount, 'value'>[], { value }: Amount) =>
+  prices.some((price) => price.value === value);
+
+interface SaidPrice extends Pick<Amount, 'value'> {
+  captionId: string;
+}
+
+const pricesSaidIn = ({ segments }: Clip): SaidPrice[] =>
+  segments.flatMap(({ captions }) =>
+    captions.flatMap(({ captionId, text }) => pricesIn(text).map(({ value }) => ({ captionId, value }))),
+  );
 
 /**
  * Returns the new text of each price that a line has corrected, by its old value. A price that another line says as well
  * stays, because a card may belong to that line. Where other words stand before a price now, the line may tell the same
  * prices in another order, a discount, or what another quantity or the delivery costs.
  */
-function correctedPrices(clip: Clip, { captionId }: Caption, before: string, text: string) {
+function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Caption, before: string) {
   const [was, is] = [toldPrices(before), toldPrices(text)];
   if (was.length !== is.length) return new Map<number, string>();
-  const others = clip.segments.flatMap(({ captions }) =>
-    captions.flatMap((line) => (line.captionId === captionId ? [] : pricesIn(line.text))),
-  );
+  const others = said.filter((price) => price.captionId !== captionId);
   return new Map(
     was.flatMap((price, at) => {
       const now = is[at]!;
@@ -166,8 +174,8 @@ export function isSaidIn({ design: { title }, segments }: Clip, word: string): b
 function keywordCommands(clip: Clip, correction: Correction): EditCommand[] {
   const { emphasis = [] } = clip.design;
   return emphasis.flatMap(({ id: keywordId, text: word }): EditCommand[] => {
-    const text = isSaidIn(clip, word) ? null : correctedQuote(wordsOf(word), correction)?.join(' ');
-    return text && emphasis.every((other) => other.text !== text)
+    const text = correctedQuote(wordsOf(word), correction)?.join(' ');
+    return text && emphasis.every((other) => other.text !== text) && !isSaidIn(clip, word)
       ? [{ type: 'set-emphasis', clipId: clip.id, keywordId, text: text.replaceAll(JOINER, ' ') }]
       : [];
   });
@@ -198,9 +206,12 @@ export function followWords(before: Project, after: Project): EditCommand[] {
   for (const [place, clip] of after.clips.entries()) {
     const was = before.clips.find(({ id }) => id === clip.id);
     if (!was || was.segments === clip.segments) continue;
-    for (const { line, before: old } of correctedLines(was, clip)) {
+    const lines = correctedLines(was, clip);
+    // A replacement can correct thousands of lines at once, so the others are read once, and only if they matter.
+    const said = lines.some(({ before: old }) => saysPrice(old)) ? pricesSaidIn(clip) : [];
+    for (const { line, before: old } of lines) {
       const correction = correctionOf(old, line.text);
-      const prices = correctedPrices(clip, line, old, line.text);
+      const prices = correctedPrices(said, line, old);
       send(
         shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
           const quoted = correction && quoteCorrected(texts, correction);
