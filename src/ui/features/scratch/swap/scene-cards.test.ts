@@ -55,3 +55,13 @@ test('a film that is made right after the correction waits for the same reel', a
   await vi.advanceTimersByTimeAsync(2000);
   expect([cards.mock.calls.length, print()]).toEqual([1, `저녁 8시에 만나요 ${rest}`]);
 });
+
+test('a reel that can’t be made isn’t tried again after each edit', async () => {
+  const cards = open();
+  cards.mockResolvedValue({ ok: false, reason: 'changed' });
+  rewrite('저녁 9시에 만나요');
+  await vi.advanceTimersByTimeAsync(2000);
+  editor.dispatch({ type: 'set-title', clipId: 'clip', title: { line1: '바다' } });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([cards.mock.calls.length, editor.get().notice?.text]).toEqual([1, SWAP_TEXTS.cardsOld]);
+});

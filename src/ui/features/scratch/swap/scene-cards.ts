@@ -49,6 +49,8 @@ export async function renewCards({ project }: ClipsAtWork) {
 export function followCards(projectId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let seen = filmLines(editor.get().project);
+  /** The source for whose lines no reel could be made. */
+  let failedFor: Project['source'];
 
   function tellVoice(lines: readonly string[]): void {
     const { info } = swapView.get();
@@ -65,15 +67,19 @@ export function followCards(projectId: string): () => void {
     // The result of a swap belongs to the reel for which it was ordered.
     if (project.id !== projectId || swapView.get().work) return;
     const lines = filmLines(project);
-    const isEdited = lines.some((line, at) => line !== seen[at]);
-    if (isEdited) tellVoice(lines);
+    const edited = lines.flatMap((line, at) => (line === seen[at] ? [] : at));
+    // Making a reel takes long, so after a failure it waits for another line, or for the film.
+    if (edited.length === 0 && failedFor && failedFor === project.source) return;
+    if (edited.length > 0) tellVoice(lines);
     seen = lines;
     const command = await cardsCommand(project);
+    failedFor = command === 'failed' ? project.source : undefined;
     if (!command || swapView.get().work) return;
     if (command !== 'failed') await amendProject(projectId, () => [command]);
-    if (!isEdited || editor.get().project.id !== projectId) return;
-    if (command === 'failed') editor.say(SWAP_TEXTS.cardsOld, { tone: 'fail' });
-    else editor.say(SWAP_TEXTS.cardsNew);
+    if (edited.length === 0 || editor.get().project.id !== projectId) return;
+    if (command !== 'failed') editor.say(SWAP_TEXTS.cardsNew);
+    else if (edited.some((at) => project.source!.scratch!.scenes[at]!.pick === 'card'))
+      editor.say(SWAP_TEXTS.cardsOld, { tone: 'fail' });
   }
 
   const later = () => {
