@@ -144,6 +144,16 @@ test('speech keeps its key until an answer has arrived, and waits for one that i
   expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 3, 4]);
 });
 
+test('who signs in while a lost answer is waited for doesn’t ask for it, and pays for nothing', async () => {
+  const { state, send, press } = setUp();
+  send.mockImplementation(async () => {
+    setTimeout(() => (state.user = 'jiyoung'));
+    return answered({ error: 'repeat', running: true }, 409);
+  });
+  await press('/api/translate', { lines: [] });
+  expect(send).toHaveBeenCalledOnce();
+});
+
 test('lyrics are another wish with pictures than without, wherever these were uploaded', async () => {
   const { send, press, restart } = setUp();
   send.mockResolvedValue(answered({ lines: [] }));

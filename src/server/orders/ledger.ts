@@ -297,14 +297,21 @@ export function createLedger({
     return answer;
   }
 
-  /** An answer that was lost comes again once the server has it. Whoever has signed in meanwhile doesn't ask for it. */
-  const untilMade = (ask: () => Promise<ServerAnswer>, user: string) =>
-    untilFinal(
-      ask,
-      (answer) => !isStillMade(answer) || (account() ?? '') !== user,
-      new AbortController().signal,
-      { ...untilSure, attempts: TEXT_ATTEMPTS },
-    );
+  /**
+   * An answer that was lost comes again once the server has it. Whoever has signed in meanwhile doesn't ask for it, since he
+   * would pay for it.
+   */
+  function untilMade(ask: () => Promise<ServerAnswer>, user: string): Promise<ServerAnswer> {
+    let told: ServerAnswer | undefined;
+    const hasLeft = () => (account() ?? '') !== user;
+    async function attempt() {
+      if (!told || !hasLeft()) told = await ask();
+      return told;
+    }
+    const isFinal = (answer: ServerAnswer) => !isStillMade(answer) || hasLeft();
+    const { signal } = new AbortController();
+    return untilFinal(attempt, isFinal, signal, { ...untilSure, attempts: TEXT_ATTEMPTS });
+  }
 
   async function order(asked: ServerCall, cost: Cost, send: OwnServer['call']): Promise<ServerAnswer> {
     const { requestId: given, ...json } = asked.json as Record<string, unknown>;
