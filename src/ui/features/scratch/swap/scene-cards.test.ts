@@ -56,6 +56,16 @@ test('a film that is made right after the correction waits for the same reel', a
   expect([cards.mock.calls.length, print()]).toEqual([1, `저녁 8시에 만나요 ${rest}`]);
 });
 
+test('the card of a scene that was cut out stays as it is', async () => {
+  open();
+  rewrite('저녁 8시에 만나요');
+  await vi.advanceTimersByTimeAsync(2000);
+  const made = print();
+  editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: first!.id });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(print()).toBe(made);
+});
+
 test('a reel that can’t be made isn’t tried again after each edit', async () => {
   const cards = open();
   cards.mockResolvedValue({ ok: false, reason: 'changed' });

@@ -22,8 +22,10 @@ async function cardsCommand(project: Project): Promise<AutomaticCommand | null |
   const { id, source } = project;
   const { scratch, fingerprint } = source ?? {};
   if (!scratch?.scenes.some(({ pick }) => pick === 'card')) return null;
-  const lines = filmLines(project);
-  const asked = { projectId: id, swaps: swapsOf(scratch), said: saidOf(scratch), lines };
+  const said = saidOf(scratch);
+  // The card of a scene that was cut out stays as it is, since the scene may come back.
+  const lines = filmLines(project).map((line, at) => line || said[at]!);
+  const asked = { projectId: id, swaps: swapsOf(scratch), said, lines };
   const wish = JSON.stringify([asked, fingerprint]);
   const known = latest.get(id);
   const answer =
@@ -66,7 +68,7 @@ export function followCards(projectId: string): () => void {
     const { project } = editor.get();
     // The result of a swap belongs to the reel for which it was ordered.
     if (project.id !== projectId || swapView.get().work) return;
-    const lines = filmLines(project);
+    const lines = filmLines(project).map((line, at) => line || (seen[at] ?? ''));
     const edited = lines.flatMap((line, at) => (line === seen[at] ? [] : at));
     // Making a reel takes long, so after a failure it waits for another line, or for the film.
     if (edited.length === 0 && failedFor && failedFor === project.source) return;
