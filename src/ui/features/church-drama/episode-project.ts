@@ -38,8 +38,8 @@ function withClip(project: Project, material: DramaMaterial): Project {
   // Without words, the editor offers to transcribe the video.
   if (words.length > 0) commands.unshift({ type: 'set-transcript', transcript: transcriptOf(material) });
   const made = commands.reduce(applyCommand, { ...project, name: title || project.name });
-  // The cut covers the whole video, so more exact word times must not move its edges.
-  const clips = made.clips.map((clip) => ({
+  // The cut covers the whole video, so more exact word times must not move its edges. The user hasn't placed the captions.
+  const clips = made.clips.map(({ captionsPlaced: _, ...clip }) => ({
     ...clip,
     segments: clip.segments.map((cut) => ({ ...cut, boundaryEditedByUser: true })),
   }));

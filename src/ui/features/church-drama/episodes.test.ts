@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { itemOf } from '#church/drama/page-fields.ts';
+import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
@@ -126,6 +127,9 @@ test('the words are given up only when the project is saved, and a redrawn video
   await open();
   expect(dramaMade).toHaveBeenCalledOnce();
   expect(saved!.clips[0]!.design.captionStyle).toBe('box');
+  const template = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-clean')!;
+  const inLook = { type: 'apply-template', clipId: saved!.clips[0]!.id, template } as const;
+  expect(applyCommand(saved!, inLook).clips[0]!.design.captionOffsetY).toBeLessThan(0);
 
   saved = applyCommand(saved!, { type: 'rename-clip', clipId: saved!.clips[0]!.id, title: '고친 이름' });
   Object.assign(material, { video: '/second.mp4', words: [], sentences: [] });
