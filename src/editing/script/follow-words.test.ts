@@ -32,6 +32,10 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
     { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
   );
+  const labelled = edited(shop, { type: 'set-title', ...at, title: { line1: '정가 29,900원 텀블러' } });
+  expect(titlesOf(typed(labelled, '정가 39,000원, 이번 주만 25,900원이에요.'))).toEqual([
+    '정가 29,900원 텀블러',
+  ]);
   const cardAfter = (text: string, project = shop) => cardsOf(typed(project, text))[0];
   const cheaper = typed(shop, '정가 39,000원, 이번 주만 2만 5,900원이에요.');
   expect([cardsOf(cheaper), titlesOf(cheaper)]).toEqual([

@@ -4,7 +4,7 @@ import { bareWord, splitParticle } from '#shared/particles.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
-import { isAsked } from '#shared/scratch/price-cut.ts';
+import { isAsked, isCalledOld } from '#shared/scratch/price-cut.ts';
 import { type Amount, countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
 import { OTHER_COST } from '../scratch/plan/price-cards.ts';
 
@@ -107,6 +107,12 @@ const pricesSaidIn = ({ segments }: Clip): SaidPrice[] =>
     captions.flatMap(({ captionId, text }) => pricesIn(text).map(({ value }) => ({ captionId, value }))),
   );
 
+interface NewPrice {
+  text: string;
+  /** Whether the line called the price the old one. A text that does so by itself means another price. */
+  wasOld: boolean;
+}
+
 /**
  * Returns the new text of each price that a line has corrected, by its old value. A price that another line says as well
  * stays, because a card may belong to that line. Where other words stand before a price now, the line may tell the same
@@ -114,7 +120,7 @@ const pricesSaidIn = ({ segments }: Clip): SaidPrice[] =>
  */
 function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Caption, before: string) {
   const [was, is] = [toldPrices(before), toldPrices(text)];
-  if (was.length !== is.length) return new Map<number, string>();
+  if (was.length !== is.length) return new Map<number, NewPrice>();
   const others = said.filter((price) => price.captionId !== captionId);
   return new Map(
     was.flatMap((price, at) => {
@@ -122,18 +128,19 @@ function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Captio
       const isSameThing = isAsked(text, now) && now.count === price.count && !OTHER_COST.test(now.lead);
       const isCorrection = now.lead === price.lead || (isSameThing && !says(is, price) && !says(was, now));
       const isOurs = now.value !== price.value && isCorrection && !says(others, price);
-      return isOurs ? [[price.value, text.slice(now.start, now.end)] as const] : [];
+      const corrected = { text: text.slice(now.start, now.end), wasOld: isCalledOld(before, price) };
+      return isOurs ? [[price.value, corrected] as const] : [];
     }),
   );
 }
 
-const pricesCorrected = (texts: readonly string[], prices: ReadonlyMap<number, string>) =>
+const pricesCorrected = (texts: readonly string[], prices: ReadonlyMap<number, NewPrice>) =>
   texts.map((text) =>
-    pricesIn(text).reduceRight(
-      (words, { value, start, end }) =>
-        words.slice(0, start) + (prices.get(value) ?? words.slice(start, end)) + words.slice(end),
-      text,
-    ),
+    pricesIn(text).reduceRight((words, price) => {
+      const next = prices.get(price.value);
+      const isSame = next && (next.wasOld || !isCalledOld(text, price));
+      return isSame ? words.slice(0, price.start) + next.text + words.slice(price.end) : words;
+    }, text),
   );
 
 /** The texts of a clip that may repeat what is said, each with the command that replaces it. */

@@ -33,6 +33,8 @@ const SOLD = any('만나 드려 드립 팔 판매 데려 가져 사 살 구매 �
 const ASKED = new RegExp(
   `^(?:$|[.,!?…)]|에(?:$|[.,!?…]| ${SOLD})|으로(?!도)|이고|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 ${any('돼 됩 살 만나')}| ${any('특가 할인가 세일가 행사가')})`,
 );
+/** Whether the words before a price call it the old one: 정가 39,000원. */
+export const isCalledOld = (text: string, { start }: Amount) => OLD_MARK.test(text.slice(0, start));
 const RANGE_BEFORE = /[~∼〜–-] ?$/;
 const PERCENT = /(\d+) ?(?:%|퍼센트)/;
 const PERCENT_TOLERANCE = 1.5;
@@ -42,7 +44,7 @@ export const isAsked = (text: string, { start, end }: Amount) =>
 
 function isCut(text: string, old: Amount, sale: Amount): boolean {
   const between = text.slice(old.end, sale.start);
-  const isTied = TIED.test(between) || (OLD_MARK.test(text.slice(0, old.start)) && TOLD_APART.test(between));
+  const isTied = TIED.test(between) || (isCalledOld(text, old) && TOLD_APART.test(between));
   const percent = Number(PERCENT.exec(between)?.[1] ?? Number.NaN);
   const isOff = Math.abs(100 - percent - (100 * sale.value) / old.value) > PERCENT_TOLERANCE;
   return isTied && sale.value > 0 && sale.value < old.value && !isOff && isAsked(text, sale);
