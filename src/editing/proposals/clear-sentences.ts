@@ -39,7 +39,7 @@ export interface Line {
 
 /** Words that count on from something that was said before, or mean the moment in which they are said. */
 const REFERS =
-  /(?:^|\s)(?:다른(?! 사람)|나머지\S*|각각\S*|둘\S*|둘째|역시|또한?|다시|오히려|그동안|아까\S*|방금|이번\S*|내년\S*|올해\S*|작년\S*|여전히|차라리|오늘\S*|지금\S*|어제|내일|지난\S*|다음(?! 날[이은보])|마지막\S*|이미|아직|이제[는도]|여러분들?[은이]|[고요조])(?=\s)/;
+  /(?:^|\s)(?:다른(?! 사람)|나머지\S*|각각\S*|둘\S*|둘째|역시|또한?|다시|오히려|그동안|당시\S*|아까\S*|방금|이번\S*|내년\S*|올해\S*|작년\S*|여전히|차라리|오늘\S*|지금\S*|어제|내일|지난\S*|다음(?! 날[이은보])|마지막\S*|이미|아직|이제[는도]|여러분들?[은이]|[고요조])(?=\s)/;
 /** Everything has these. Of what? "용량은 넉넉하게 잡으세요" */
 const OF_WHAT =
   /^(?:용량|크기|길이|무게|두께|높이|깊이|온도|도수|농도|속도|가격|비용|금액|요금|색깔?|모양|종류|개수|순서|방향|위치|이름|제목|양|간|맛)(?:[은는이가을를]|부터|도) /;
@@ -66,6 +66,14 @@ const COUNTS = new RegExp(
 );
 /** Reminds of what all know, to say something else. */
 const REMINDS = /잖아요?$/;
+/** Says what nobody doubts. */
+const AGREES = /(?:[죠지]|지요)$/;
+/** Sees something in somebody who stands there, or only at that moment: "자신이 방황하고 있구만요". */
+const NOTICES = /(?:구[만먼]요?|군요?|구나|네요)$/;
+/** Who did it? "대중이 쉽게 받아들이도록 했다" */
+const LETS = /(?:도록|게) (?:했|하였|만들었)\S*$/;
+/** What is true only under a condition that the sentence before it names: "그러면 정신이 건강해집니다". */
+const RESULTS = /^(?:그러면|그럼|그래야)(?:만|지)?,? /;
 /** Enough for what? "자극을 주면 돼요" answers a question that the title doesn't name. */
 const SUFFICES = /면 ?(?:[돼되][요죠지]?|됩니다|되잖\S+)$/;
 /** Only a test, of which the next sentence tells what it shows: "동전을 홈에 넣어 보세요. 모자가 보이면 …". */
@@ -74,7 +82,7 @@ const HEARD = /(?:[대래]요|답니다|랍니다|다고 \S+|라고 \S+)$/;
 
 /** The sentence before it was a thought or somebody's words: "이렇게 생각하면 …". */
 const QUOTES =
-  /^(?:이렇게|이러[면니고시]|이런 (?:말|생각|얘기|이야기|식|마음)|이래|이[런랬]다|라고|라는|하[고지면] )/;
+  /^(?:이렇게 (?:생각|말|얘기|이야기|믿|[하해되될된돼])|이러[면니고시]|이런 (?:말|생각|얘기|이야기|식|마음)|이래|이[런랬]다|라고|라는|하[고지면] )/;
 /** The sentence before it was only half a question: "이게 좋아요 안 좋아요". */
 const OR_NOT = /^(?:안|못|없)(?: ?\S+)?[.?]?$/;
 const verbEnd = (text: string) => text.replace(/[^가-힣]/g, '').slice(-3);
@@ -83,6 +91,10 @@ export const isHalfAsked = (text: string, next: string) =>
   verbEnd(text) !== '' && verbEnd(text) === verbEnd(next) && isQuestion(next) && !asksWhat(next);
 const TAKES_BACK =
   /^(?:하지만|그러나|그렇지만|반대로|오히려|아니[,요. ]|그[게건렇]\S* 아니|그렇지 않|(?:그런데|근데) )/;
+const MOST_ADDED_CHARS = 14;
+/** The speaker adds what his sentence lacked: "아이들이 그걸 느껴요, 아빠 없음에 대해서." */
+const isAdded = (text: string) =>
+  text.length < MOST_ADDED_CHARS && / .*(?:에|에서|에게|한테|에 대해서?)[.?…]*$/.test(text);
 const SUPPOSES = /(?:^|\s)(?:만약|만일|가령|예를)/;
 const CONTRASTS = /(?:아니라|말고|보다는?) |아니[라었]/;
 
@@ -129,7 +141,9 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, '')) || explains(title)],
   [-4, ({ title, words }) => introduces(title) && !words.some(({ role }) => role === 'topic')],
   [-3, ({ title, part }) => SUPPOSES.test(title) || SUPPOSES.test(part)],
-  [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title)],
+  [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title) || NOTICES.test(title) || LETS.test(title)],
+  [-1.5, ({ title }) => AGREES.test(title)],
+  [-3, ({ part, words }) => RESULTS.test(part) && !hasTopic(words)],
   [
     -3,
     ({ title, words }) =>
@@ -139,7 +153,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
       !/(?:면|때[는에]?) .*면 ?\S+$/.test(title),
   ],
   [-4, ({ title, after }) => TRIES.test(title) && /^(?:\S+ ){0,4}\S*[가-힣]면(?=\s)/.test(after)],
-  [-3, ({ after }) => TAKES_BACK.test(after)],
+  [-3, ({ after }) => TAKES_BACK.test(after) || isAdded(after ?? '')],
   [-2, ({ title }) => ALSO.test(title) || DENIES_WORDS.test(title)],
   [-2, ({ title }) => COMPARES.test(title) && !/보다|면 |수록/.test(title)],
   [-2, ({ title, words }) => meansMe(title) || tellsEvent(title) || isPast(words.at(-1)!.text)],

@@ -14,7 +14,9 @@ const NEEDLESS =
   /^(?:우?와[,!]*|다만|왜냐면|막상|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁|솔직히|진짜로?|정말로?)$/;
 
 /** After these clauses the rest says the same without them. A condition isn't left out: without it the rest isn't true. */
-const CAN_GO = /(?:니까|지만|[는은인한던]데|[^통위대관의인비][해어아]서)[,…]?$/;
+const CAN_GO = /(?:니까|지만|지마는|더라도|[는은인한던]데|[^통위대관의인비][해어아]서)[,…]?$/;
+/** What somebody says or thinks is only told for what comes of it: "'검소하구나' 이렇게 생각을 바꾸면 …". */
+const AFTER_QUOTE = /["'”’] (?:이렇게|하고|이러고)$/;
 
 /** Ways to stress what was said. A title says it plainly. */
 const STRESS: readonly [RegExp, string][] = [
@@ -40,8 +42,15 @@ export const plainly = (text: string) =>
 
 /** Somebody is addressed: "선생님, …". */
 const ADDRESS = /(?:님|씨|니|들|들?아|야|^단),$/;
-const isLeadIn = (word: string) =>
-  NEEDLESS.test(word) || ADDRESS.test(word) || OPENING_WORD.test(word) || OPENERS.has(bareWord(word));
+/** Means everybody: "자기가 신경을 쓰는 건 …". Before a verb, it tells whose deed describes the next noun: "자기가 만든 음식은 …". */
+const isAnybody = (word: string, next = '') =>
+  /^(?:자기|본인)[가이는은]$/.test(word) && !['modifier', 'clause', 'adverb'].includes(roleOf(next, word));
+const isLeadIn = (word: string, at: number, words: readonly string[]) =>
+  NEEDLESS.test(word) ||
+  ADDRESS.test(word) ||
+  OPENING_WORD.test(word) ||
+  OPENERS.has(bareWord(word)) ||
+  isAnybody(word, words[at + 1]);
 
 const isHead = (word: string, at: number, words: readonly string[]) =>
   /^(?:건|게|것은|거는)$/.test(word) ||
@@ -51,7 +60,10 @@ function withoutDenied(words: readonly string[]): readonly string[] {
   const denial = words.findIndex((word) => /^아니라,?$/.test(word));
   // The word before it is denied.
   const head = words.slice(0, Math.max(0, denial - 1)).findIndex(isHead);
-  return head < 0 ? [] : [...words.slice(0, head + 1), ...words.slice(denial + 1)];
+  const rest = words.slice(denial + 1);
+  // "빨리 뛰는 게 중요한 게 아니라 매일 뛰는 게 중요해요": the rest has a subject of its own.
+  const isWhole = /게$/.test(words[head] ?? '') && rest.includes('게');
+  return head < 0 ? [] : [...(isWhole ? [] : words.slice(0, head + 1)), ...rest];
 }
 
 /** The sentence from each of its clauses on. */
@@ -59,7 +71,7 @@ function endsOf(words: readonly string[]): string[][] {
   const topics = words.flatMap((word, at) => (roleOf(word, words[at - 1]) === 'topic' ? [at] : []));
   return words.flatMap((_, at) => {
     const before = words[at - 1] ?? '';
-    if (!CAN_GO.test(before)) return [];
+    if (!CAN_GO.test(before) && !AFTER_QUOTE.test(words.slice(0, at).join(' '))) return [];
     // A reason speaks of what its result speaks of: "얇은 노트북은 열이 안 빠져서 오래 돌리면 느려져요".
     const isShared = /(?:서|니까),?$/.test(before) && topics.length === 1 && topics[0]! < at;
     return [[...(isShared ? words.slice(0, topics[0]! + 1) : []), ...words.slice(at)]];
@@ -72,7 +84,7 @@ function endsOf(words: readonly string[]): string[][] {
  */
 export function shorten(text: string): string {
   const said = plainly(text).split(' ');
-  const first = said.findIndex((word) => !isLeadIn(word));
+  const first = said.findIndex((word, at) => !isLeadIn(word, at, said));
   if (first < 0) return '';
   const words = said.slice(first);
   const fits = (some: readonly string[]) =>

@@ -5,6 +5,7 @@ import type { Headline } from './headlines.ts';
 import { isAlike } from './hook-lines.ts';
 import { roomFor } from './plain-sentences.ts';
 import { subjectOf } from './scene-subject.ts';
+import { goesOn } from './sentence-roles.ts';
 
 export interface TitledLine extends Line, TimedLine {
   headlines: readonly Headline[];
@@ -56,7 +57,11 @@ export function sceneTitle(scene: readonly TitledLine[], taken: readonly string[
     return points + (about > scene.length * MAIN_SHARE ? 0.25 : 0);
   };
   const scoreOf = ({ text, kind, things, score }: Headline, line: TitledLine) => {
-    const isOpen = kind === 'asks' && closing.end - line.end < seconds * ANSWER_SHARE;
+    const isOpen =
+      kind === 'asks'
+        ? closing.end - line.end < seconds * ANSWER_SHARE
+        : // The reason was told before the scene: "그래서 절을 하는 거예요".
+          kind === 'why' && line === opening && goesOn(line.text);
     // The first sentence shows as a caption while the title stands above it.
     const repeats = kind !== 'asks' && (line === opening || isAlike(text, opening.text));
     return score + aboutness(things) - (isOpen ? UNANSWERED : 0) - (repeats ? 0.5 : 0);

@@ -178,7 +178,7 @@ test('a noun is no sure title, even if a verb describes it', () => {
 
 /** What could stand above a scene with this sentence, if it is understood there for sure. */
 const titlesOf = (text: string, next = '', known = ''): string[] =>
-  headlinesOf({ text, nouns: new Set(known.split(' ')) }, next)
+  headlinesOf({ text, nouns: new Set(known.split(' ').filter(Boolean)) }, next)
     .filter(({ kind, score }) => kind !== 'names' && score >= 4)
     .map((headline) => headline.text);
 
@@ -207,6 +207,15 @@ test.each([
     '얇은 노트북은 오래 돌리면 속도가 떨어집니다',
   ],
   ['24절기를 알면 농사가 쉬워져요.', '24절기를 알면 농사가 쉬워져요'],
+  ['앉아 있으면 엉덩이 근육이 잠들어요.', '앉아 있으면 엉덩이 근육이 잠들어요', '', '엉덩이'],
+  [
+    '아이가 늦게 들어올 때마다 "오늘도 고생했네" 이렇게 말을 먼저 건네면 아이가 마음을 열어요.',
+    '말을 먼저 건네면 아이가 마음을 열어요',
+  ],
+  [
+    '엉덩이를 많이 올리는 게 중요한 게 아니라 엉덩이에 힘이 들어오는 게 중요해요.',
+    '엉덩이에 힘이 들어오는 게 중요해요',
+  ],
 ])('a title tells plainly what is surely understood: %s', (said, title, next = '', known = '') => {
   expect(titlesOf(said, next, known)).toEqual([title]);
 });
@@ -229,6 +238,11 @@ test.each([
   ['for what one pays', '보통은 비용이 4만 원 정도 들어요.'],
   ['that a guest only asks for a call', '연수 문의는 아래 번호로 주세요.'],
   ['of which book the verses are', '4절부터 7절까지 한번 천천히 읽어 보세요.'],
+  ['at which time', '당시 병사들은 훈련보다 농사를 먼저 배웁니다.'],
+  ['under which condition', '그러면 회사가 직원의 월급을 올립니다.'],
+  ['what changes', '운동을 하면 한 달 만에도 바뀔 수 있습니다.'],
+  ['who stays', '안 나가면 월세를 계산해서 받으세요.'],
+  ['in which family', '딸은 생활비를 거의 내지 않습니다.', '그 집에?'],
   ['above what something lies', '위에 있는 게 대출 금리예요.'],
   ['how long something lasts that way', '보통 1주에서 2주, 길면 한 달 정도 갑니다.'],
   ['that another sentence began', '버스는 찍으셔도 돼요 근데 그건 아무도 안 찍으세요'],

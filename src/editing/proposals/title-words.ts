@@ -19,6 +19,9 @@ export const CONDITION = /(?:[가-힣]면|려면|때[는에]?|때마다|수록)[
 export const OBLIGES = /야 ?(?:[돼되됩하해]|[합한])\S*$/;
 /** Somebody does it for others. Who? "펑크가 나면 안 받아 줘요" */
 const GIVES = /[아어여해워려켜쳐져러] ?(?:줘요|줍니다|준대요|주더라고요)$/;
+/** Happens to a thing. To which? "감동을 하면 바뀔 수 있습니다" */
+const HAPPENS =
+  /^(?:안 ?)?(?:바[뀌뀐뀔뀝]|없어[지져진질집]|사라[지져진질집]|나타[나난날납]|[늘일]어[나난날납]|줄어[들드든듭]|떨어[지져진질집])/;
 /** Tells the viewer what to do. */
 export const ADVISES = /(?:[가-힣](?<!계)세요|마라|[면서] ?안 ?(?:[돼되]요?|됩니다))$/;
 
@@ -165,7 +168,12 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
   // What is true under a condition is true of everybody. Only a duty is somebody's: "어른이 결정하면 따라야 돼요".
   if (last > 0 && CONDITION.test(words[last - 1]!.text) && named.slice(0, last).some(Boolean))
     return (
-      has(['subject', 'object'], last) || !((OBLIGES.test(title) && has(['subject'])) || GIVES.test(title))
+      has(['subject', 'object'], last) ||
+      !(
+        (OBLIGES.test(title) && has(['subject'])) ||
+        GIVES.test(title) ||
+        words.slice(last).some(({ text }) => HAPPENS.test(text))
+      )
     );
   const isPlaced = words.some(({ text, isThing }) => isThing && /에는?$/.test(text));
   return has(['subject'], last) && (isPlaced || !SAYS_LITTLE.test(words.at(-1)!.text));
