@@ -2,6 +2,7 @@
 // words.
 import { lettersOf } from '#shared/letters.ts';
 import { STRONG_WORDS } from '../script/speech-words.ts';
+import { arises } from './sentence-roles.ts';
 
 /** The reason with the highest weight labels the line. Between equal weights the earlier reason wins. */
 const WEIGHTS = { hook: 6, title: 5, question: 4, number: 3, exclaim: 2, strong: 3 } as const;
@@ -42,7 +43,7 @@ export function hookLineScore(
   const tags: [HookWhy, boolean][] = [
     ['hook', echoesHook],
     ['title', !echoesHook && titles.some((title) => isAlike(line, title))],
-    ['question', QUESTION.test(line)],
+    ['question', QUESTION.test(line) && !arises(line)],
     ['number', DIGITS.test(line) || COUNTED.test(line)],
     ['exclaim', MARKED.test(line) || INTERJECTION.test(line)],
     ['strong', STRONG_WORDS.test(line)],

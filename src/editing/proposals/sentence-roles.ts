@@ -37,16 +37,19 @@ const ASKS =
 /** Questions that were written down without their mark: "저분이 뭐라고 했어요." */
 const ASKS_UNMARKED =
   /(?:^|\s)(?:뭐라고|뭐가|뭐를|뭘|무엇\S*|어떻게|왜|누가|어디\S*|언제|얼마나?)(?:\s\S+){1,2}(?:[았었했]어요|까|나|냐)[.…]*$|(?:^|\s)(?:(?:뭐|무엇|누구|어디|언제|얼마)(?:이?[에예]요|이?[죠지냐]|입니까|일까요?)|어때요?|어떻습니까|어떨까요?)[.…]*$|[는은인한운른던]지 (?:아세요|아십니까|아시나요|알아요)[.…]*$/;
-export const isQuestion = (text: string) =>
-  (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text);
 /** Asks for more than yes or no. */
 export const asksWhat = matches(
   /(?:^|\s)(?:왜|어떻게|어떤|어떨|어때|무엇|무슨|뭐|뭘|얼마|언제|어디|누가|누구|몇)/,
 );
+/** 나다 and its compounds only end like a question: "냄새가 나요", "화가 일어나요", "수업이 끝나요". */
+const ARISES = /(?:(?:^|\s)|[가-힣][어아러]|[끝만떠혼빛각화])나요[.…]*$/;
+export const arises = (text: string) => ARISES.test(text) && !asksWhat(text);
+export const isQuestion = (text: string) =>
+  (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text) && !arises(text);
 /** Somebody asks an expert for advice. */
-export const requestsAdvice = matches(
-  /궁금|여쭙|여쭤|질문(?:이|을|도)? ?(?:있|드|하[고려]|[합했])|질문입니다|조언[을도]? ?(?:부탁|구[하합해]|[주듣])|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/,
-);
+const REQUESTS =
+  /궁금|여쭙|여쭤|질문(?:이|을|도)? ?(?:있|드|하[고려]|[합했])|질문입니다|조언[을도]? ?(?:부탁|구[하합해]|[주듣])|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/;
+export const requestsAdvice = (text: string) => REQUESTS.test(text) && !arises(text);
 
 /** Asks a guest politely, who then tells something new: "처음에 어떻게 시작하셨어요?" */
 export const asksGuest = matches(/(?:(?<!아)세요|셨어요|셨나요|시나요|십니까|신가요)\?$/);
