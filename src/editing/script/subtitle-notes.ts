@@ -1,26 +1,35 @@
 // Subtitle files also tell who speaks and what is heard: "(진행자) 안녕하세요", "(청중 웃음)". Nobody says these words.
 
-import { tidy } from './speech.ts';
+import { endsSentence, tidy } from './speech.ts';
 import type { SubtitleCue } from './subtitle-file.ts';
 import { spreadWords } from './transcript-tools.ts';
 
-const NOTE = /[([]([^()[\]]{1,12})[)\]]/g;
-const FIRST_NOTE = new RegExp(`^${NOTE.source}`);
+/** The sound can also stand behind the one who makes it: "(청중) 웃음". */
+const NOTE = /[([]([^()[\]]{1,12})[)\]](?: (웃음|박수)(?=\s|$))?/g;
 const SOUND = /(?:웃음|박수|음악|환호|함성|기침|한숨|침묵|laughter|applause|music)$/i;
-/** A note that begins this many cues names a speaker. Other words in brackets are part of what is said. */
+/**
+ * A file in which the same note stands before this many sentences names who speaks, also those who speak only once. In
+ * others, words in brackets are part of what is said.
+ */
 const FEWEST_TURNS = 2;
 
 /** Removes the notes, and begins a new cue where another speaker goes on. */
 export function withoutSubtitleNotes(cues: readonly SubtitleCue[]): SubtitleCue[] {
   const turns = new Map<string, number>();
   for (const { text } of cues) {
-    const name = FIRST_NOTE.exec(text)?.[1];
-    if (name) turns.set(name, (turns.get(name) ?? 0) + 1);
+    for (const { 1: name = '', index } of text.matchAll(NOTE)) {
+      const before = text.slice(0, index);
+      const beginsSentence = before.trim() === '' || endsSentence(before);
+      if (beginsSentence && !SOUND.test(name)) turns.set(name, (turns.get(name) ?? 0) + 1);
+    }
   }
-  const isSpeaker = (name: string) => (turns.get(name) ?? 0) >= FEWEST_TURNS;
+  const namesSpeakers = Math.max(...turns.values()) >= FEWEST_TURNS;
+  const isSpeaker = (name: string) => namesSpeakers && turns.has(name);
   return cues.flatMap((cue) => {
     const texts = cue.text
-      .replace(NOTE, (note, name: string) => (SOUND.test(name) ? ' ' : isSpeaker(name) ? '\n' : note))
+      .replace(NOTE, (note, name: string, heard?: string) =>
+        heard || SOUND.test(name) ? ' ' : isSpeaker(name) ? '\n' : note,
+      )
       .split('\n')
       .map(tidy)
       .filter(Boolean);

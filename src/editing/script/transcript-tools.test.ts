@@ -223,11 +223,12 @@ test('an export waits for exact times only when they are near, and never for eve
 
 test('captions leave out who speaks and what is heard, and begin anew with another speaker', () => {
   const texts = [
-    '(민수) 반가워요 (청중 웃음)',
+    '(민수) 반가워요 (청중 웃음) (손님) 웃음',
     '(박수)',
     '(지우) 네 (민수) 가격(세금 포함)은요?',
     '(지우) 무료예요',
     '(민수) 좋네요',
+    '(손님) 저도요',
   ];
   const cues = withoutSubtitleNotes(texts.map((text, at) => ({ text, start: at * 8, end: at * 8 + 8 })));
   expect(cues).toEqual([
@@ -236,5 +237,6 @@ test('captions leave out who speaks and what is heard, and begin anew with anoth
     { text: '가격(세금 포함)은요?', start: 16.889, end: 24 },
     { text: '무료예요', start: 24, end: 32 },
     { text: '좋네요', start: 32, end: 40 },
+    { text: '저도요', start: 40, end: 48 },
   ]);
 });
