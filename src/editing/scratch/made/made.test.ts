@@ -6,7 +6,7 @@ import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { MotionLayer, TextLayer } from '#shared/project/project-types.ts';
+import type { MotionLayer, Project, TextLayer } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
@@ -333,15 +333,38 @@ test('a scene whose neighbour was deleted doesn’t begin with its picture, and 
     { ...made, source: { ...made.source!, scratch } },
     { type: 'add-layer', clipId: clip!.id, layer },
   );
-  const without = (segmentId: string) => {
-    const cut = edited(film, { type: 'remove-segment', clipId: clip!.id, segmentId });
-    return [followCuts, leaveOutSlides].reduce((now, rule) => edited(now, ...rule(film, now)), cut).clips[0]!;
-  };
+  const after = (project: Project, ...commands: EditCommand[]) =>
+    [followCuts, leaveOutSlides].reduce(
+      (now, rule) => edited(now, ...rule(project, now)),
+      edited(project, ...commands),
+    );
+  const without = (segmentId: string) =>
+    after(film, { type: 'remove-segment', clipId: clip!.id, segmentId }).clips[0]!;
   const begun = without(first!.id);
   expect(begun.segments[0]!.sourceStart).toBeCloseTo(second!.sourceStart + 0.2);
   expect(begun.segments[1]!.sourceStart).toBe(third!.sourceStart);
   expect([clip!, begun].map(({ design }) => design.sfx![0]!.at)).toEqual([
     second!.sourceStart,
+    begun.segments[0]!.sourceStart,
+  ]);
+  // With the pause before it, a scene has also lost the beginning of its slide.
+  const [from, to] = [first!.sourceEnd - 0.5, second!.sourceStart + 0.067];
+  const pause = [
+    { segmentId: first!.id, fromSourceSeconds: from, toSourceSeconds: first!.sourceEnd },
+    { segmentId: second!.id, fromSourceSeconds: second!.sourceStart, toSourceSeconds: to },
+  ].map((range) => ({ type: 'delete-word-range', clipId: clip!.id, newSegmentId: 'new', ...range }) as const);
+  const short = after(film, ...pause);
+  expect(short.clips[0]).toMatchObject({
+    segments: [first!.sourceStart, to, third!.sourceStart].map((sourceStart) => ({ sourceStart })),
+    design: { sfx: [{ at: to }] },
+  });
+  const { segments, design } = after(short, {
+    type: 'remove-segment',
+    clipId: clip!.id,
+    segmentId: first!.id,
+  }).clips[0]!;
+  expect([segments[0]!.sourceStart, design.sfx![0]!.at]).toEqual([
+    begun.segments[0]!.sourceStart,
     begun.segments[0]!.sourceStart,
   ]);
   const shown = begun.design.layers!.find(({ id }) => id === 'word');
