@@ -16,6 +16,10 @@ function withSortedFields(_name: string, value: unknown): unknown {
 export function clipDigest(project: Project, clipId: string): string | null {
   const payload = buildPayload(project, clipId);
   if (!payload) return null;
-  // The path is left out, because the source is the same video wherever its file lies.
-  return fnv1aKey(JSON.stringify({ ...payload, videoPath: '' }, withSortedFields));
+  const scenes = project.source?.scratch?.scenes ?? [];
+  const swaps = scenes.flatMap(({ image, motion }, scene) => (image ? { scene, image, motion } : []));
+  // The path is left out, because the source is the same video wherever its file lies. Only a made film gets another video
+  // with each new picture. Without one, the digest is that of earlier versions.
+  const shown = { ...payload, videoPath: '', ...(swaps.length > 0 && { swaps }) };
+  return fnv1aKey(JSON.stringify(shown, withSortedFields));
 }

@@ -46,6 +46,12 @@ test('a clip counts as changed from an edit until it is undone or exported again
     edited(sampleProject, { type: 'set-title', clipId: 'clip', title: { line2: '둘', line1: '하나' } }),
   );
   const faster = set(exported, { speed: 2 });
+  const scene = { start: 0, end: 4, pick: 'image', image: 'other.png', motion: 1 };
+  const scratch = { template: 'news', ai: true, scenes: [scene] };
+  const withOtherPicture = edited(exported, {
+    type: 'set-source',
+    source: { ...exported.source!, scratch },
+  });
   const states = [
     exported,
     reopened(exported),
@@ -53,6 +59,8 @@ test('a clip counts as changed from an edit until it is undone or exported again
     reopened(faster),
     set(faster, { speed: 1 }),
     exportOf(faster),
+    withOtherPicture,
+    reopened(exportOf(withOtherPicture)),
   ];
-  expect(states.map((state) => changedClipIds(state).size)).toEqual([0, 0, 1, 1, 0, 0]);
+  expect(states.map((state) => changedClipIds(state).size)).toEqual([0, 0, 1, 1, 0, 0, 1, 0]);
 });
