@@ -172,7 +172,9 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
       !(
         (OBLIGES.test(title) && has(['subject'])) ||
         GIVES.test(title) ||
-        words.slice(last).some(({ text }) => HAPPENS.test(text))
+        (words.slice(last).some(({ text }) => HAPPENS.test(text)) &&
+          // "어떤 습관도 바뀝니다"
+          !words.slice(last).some(({ text, isThing }) => isThing && /(?<![에서로])도$/.test(text)))
       )
     );
   const isPlaced = words.some(({ text, isThing }) => isThing && /에는?$/.test(text));
