@@ -78,6 +78,8 @@ const RESULTS = /^(?:그러면|그럼|그래야)(?:만|지)?,? /;
 const SUFFICES = /면 ?(?:[돼되][요죠지]?|됩니다|되잖\S+)$/;
 /** Only a test, of which the next sentence tells what it shows: "동전을 홈에 넣어 보세요. 모자가 보이면 …". */
 const TRIES = /[어아여해워려켜쳐져러내] ?보세요$/;
+/** What is called so? "점잖게 말하면 쥐약을 먹은 꼴이라고 해요" */
+const CALLS = /라고 (?:말?[해하]|합|부[르릅]|불러)\S*$/;
 const HEARD = /(?:[대래]요|답니다|랍니다|다고 \S+|라고 \S+)$/;
 
 /** The sentence before it was a thought or somebody's words: "이렇게 생각하면 …". */
@@ -143,7 +145,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [-3, ({ title, part }) => SUPPOSES.test(title) || SUPPOSES.test(part)],
   [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title) || NOTICES.test(title) || LETS.test(title)],
   [-1.5, ({ title }) => AGREES.test(title)],
-  [-3, ({ part, words }) => RESULTS.test(part) && !hasTopic(words)],
+  [-3, ({ part, title, words }) => (RESULTS.test(part) || CALLS.test(title)) && !hasTopic(words)],
   [
     -3,
     ({ title, words }) =>

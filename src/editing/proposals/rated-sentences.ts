@@ -146,6 +146,8 @@ const timesAboutMe = ({ text }: TimedLine) => text.match(ABOUT_ME)?.length ?? 0;
 const STORY_SHARE = 1 / 3;
 /** Earlier questions are greetings. */
 const STORY_SECONDS = 15;
+/** Who asks often says so first, tells more, and then asks again. */
+const ASKS_AGAIN_SECONDS = 30;
 
 /**
  * Returns what each sentence loses because somebody introduces his question with it. Where everybody says "제가", as in
@@ -153,7 +155,15 @@ const STORY_SECONDS = 15;
  */
 function storyCosts(lines: readonly Line[]): number[] {
   const usual = lines.reduce((total, line) => total + timesAboutMe(line), 0) / lines.length;
-  const asked = lines.findIndex(({ text, start }) => start > STORY_SECONDS && requestsAdvice(text));
+  const asked = lines.reduce(
+    (last, { text, start }, at) =>
+      start > STORY_SECONDS &&
+      requestsAdvice(text) &&
+      (last < 0 || start - lines[last]!.end < ASKS_AGAIN_SECONDS)
+        ? at
+        : last,
+    -1,
+  );
   const isStory = asked >= 0 && lines[asked]!.end < lines.at(-1)!.end * STORY_SHARE;
   return lines.map(
     (line, at) => timesAboutMe(line) * Math.max(0, 1.2 - 4 * usual) + (isStory && at <= asked ? 2.5 : 0),

@@ -48,7 +48,7 @@ export const isQuestion = (text: string) =>
   (ASKS.test(text) || ASKS_UNMARKED.test(text)) && !asksAgreement(text) && !arises(text);
 /** Somebody asks an expert for advice. */
 const REQUESTS =
-  /궁금|여쭙|여쭤|질문(?:이|을|도)? ?(?:있|드|하[고려]|[합했])|질문입니다|조언[을도]? ?(?:부탁|구[하합해]|[주듣])|고민입니다|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/;
+  /궁금|여쭙|여쭤|질문(?:이|을|도)? ?(?:있|드|하[고려]|[합했])|질문입니다|조언[을도]? ?(?:부탁|구[하합해]|[주듣])|고민입니다|(?:알려|말씀해|가르쳐) ?주시면|(?:알고|듣고|묻고) ?싶|어떻게 (?:\S+ ){0,3}[한될할는]지|(?:[을될할]까요|나요|되겠습니까)[?.]*$/;
 export const requestsAdvice = (text: string) => REQUESTS.test(text) && !arises(text);
 
 /** Asks a guest politely, who then tells something new: "처음에 어떻게 시작하셨어요?" */
