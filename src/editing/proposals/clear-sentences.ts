@@ -66,8 +66,8 @@ const COUNTS = new RegExp(
 );
 /** Reminds of what all know, to say something else. */
 const REMINDS = /잖아요?$/;
-/** Says what nobody doubts. */
-const AGREES = /(?:[죠지]|지요)$/;
+/** Says what nobody doubts, unless it advises: "먼저 전화하면 좋죠". */
+const AGREES = /(?<!좋|되|돼)(?:[죠지]|지요)$/;
 /** Sees something in somebody who stands there, or only at that moment: "자신이 방황하고 있구만요". */
 const NOTICES = /(?:구[만먼]요?|군요?|구나|네요)$/;
 /** Who did it? "대중이 쉽게 받아들이도록 했다" */

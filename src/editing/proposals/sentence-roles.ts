@@ -108,7 +108,7 @@ export const points = matches(
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(
-  /(?:^|\s)(?:자기|본인|당신|질문자|넌|[너니네]|누가|[이그저]분)(?:는|은|가|이|를|을|의|도|한테|에게|께서)?(?=\s)/,
+  /(?:^|\s)(?:자기|본인|당신|질문자|넌|[너니네]|누가|[이그저]분)(?:는|은|가|이|를|을|의|도|만|한테|에게|께서)?(?=\s)/,
 );
 export const meansMe = matches(
   /(?:^|(?<!고)\s)(?:난|전|나|저|내|제|우리|저희)(?:는|은|가|를|을|의|도|한테|에게)?(?=\s)/,
