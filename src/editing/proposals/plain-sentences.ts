@@ -14,7 +14,7 @@ const NEEDLESS =
   /^(?:우?와[,!]*|다만|왜냐면|막상|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁|솔직히|진짜로?|정말로?)$/;
 
 /** After these clauses the rest says the same without them. A condition isn't left out: without it the rest isn't true. */
-const CAN_GO = /(?:니까|지만|지마는|더라도|[는은인한던]데|[^통위대관의인비][해어아]서)[,…]?$/;
+const CAN_GO = /(?:니까|때문에|지만|지마는|더라도|[는은인한던]데|[^통위대관의인비][해어아]서)[,…]?$/;
 /** What somebody says or thinks is only told for what comes of it: "'검소하구나' 이렇게 생각을 바꾸면 …". */
 const AFTER_QUOTE = /["'”’] (?:이렇게|하고|이러고)$/;
 
@@ -25,6 +25,8 @@ const STRESS: readonly [RegExp, string][] = [
   [/(?<=[가-힣]다) 이[거런] ?(?:야|[예에]요|얘기[예에]요)$/, ''],
   [/(?<=[가-힣]단) ?말(?:이?[에예]요|이야|입니다|이[죠지])$/, '다'],
   [/단다$/, '다'],
+  [/(?<=[가-힣]다)는 ?거(?:[예에]요|야|요|죠)$/, ''],
+  [/(?<=[가-힣]이)라는 ?거(?:[예에]요|야|요|죠)$/, '다'],
 ];
 /** Asks himself what he is about to say: "어떻게 하냐면 기둥 옆에 대세요". */
 const ASKS_HIMSELF = /^.*냐(?:면|[?]?(?= (?!하면)))[,]? (?=.* )/;
@@ -73,7 +75,7 @@ function endsOf(words: readonly string[]): string[][] {
     const before = words[at - 1] ?? '';
     if (!CAN_GO.test(before) && !AFTER_QUOTE.test(words.slice(0, at).join(' '))) return [];
     // A reason speaks of what its result speaks of: "얇은 노트북은 열이 안 빠져서 오래 돌리면 느려져요".
-    const isShared = /(?:서|니까),?$/.test(before) && topics.length === 1 && topics[0]! < at;
+    const isShared = /(?:서|니까|때문에),?$/.test(before) && topics.length === 1 && topics[0]! < at;
     return [[...(isShared ? words.slice(0, topics[0]! + 1) : []), ...words.slice(at)]];
   });
 }

@@ -104,7 +104,7 @@ export const goesOn = (text: string) => !turnsAway(text) && (GOES_ON.test(text) 
 
 /** Contains a word that points to something outside of the sentence. There is only one world: "이 세상". */
 export const points = matches(
-  /(?:^|\s)(?!이 세상)(?:[그이저](?:런(?:[거건걸]\S*)?|렇게|래\S*|러[면니는고]\S*|로부터|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*|날\S*|다음\S*)?|[얘걔쟤](?:네|들)?(?:[는가를도랑의]|한테\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|그(?:[의는가를도]|에게\S*)|마찬가지\S*)(?=[\s,.?]|$)/,
+  /(?:^|\s)(?!이 세상)(?:[그이저](?:런(?:[거건걸]\S*)?|렇\S*|래\S*|러[면니는고]\S*|로부터|녀\S*|게|걸|건|것\S*|거\S*|분\S*|들\S*|중\S*|날\S*|다음\S*)?|[얘걔쟤](?:네|들)?(?:[는가를도랑의]|한테\S*)?|[여거저]기\S*|[이그저]쪽\S*|[그이]때\S*|이럴|그럴|그(?:[의는가를도]|에게\S*)|마찬가지\S*)(?=[\s,.?]|$)/,
 );
 /** Speaks to or of a single person whom a stranger doesn't know. */
 export const meansSomebody = matches(
