@@ -220,6 +220,12 @@ test('a card says what its corrected line says, also when another scene is chang
   expect(await cards(now, now)).toEqual({ ok: false, reason: 'same' });
   await swap({ way: 'other', file: 'image-1.png', said: now });
   expect([bake.mock.calls.length, wordIn(1)]).toEqual([2, wordIn(0)]);
+
+  // The film shows another scene's picture there.
+  await change((run) => Object.assign(run.build!, { kinds: ['image', 'image', 'stock', 'image'] }));
+  expect(await cards(now)).toEqual({ ok: false, reason: 'same' });
+  const { sceneFacts } = await swap({ way: 'other', file: 'image-1.png' });
+  expect(sceneFacts[3]!.got).toBe('image');
 });
 
 test('a stopped picture arrives by itself for its own user, and is put in at his next press', async () => {

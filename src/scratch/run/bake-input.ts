@@ -55,6 +55,10 @@ const isRewritten = (text: string, line: string) => {
   return wordsOf(text).some((word) => !words.includes(word));
 };
 
+/** Whether the film shows a text card in a scene, and no picture of another one. */
+export const showsCard = ({ build }: ScratchRun, scene: number) =>
+  (build?.kinds?.[scene] ?? 'card') === 'card';
+
 /**
  * `said` holds what the film's captions say in each scene since the user has corrected them. Only the words on cards follow
  * it, since all else is made for what the voice says.
@@ -77,7 +81,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly 
     const swap = swapOf(swaps, index);
     const chosen = swap ? undefined : run.scenes[index];
     const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
-    const line = rewritten[index] ? withLine(planned, rewritten[index]) : planned;
+    const line = rewritten[index] && showsCard(run, index) ? withLine(planned, rewritten[index]) : planned;
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
     const isOwn = line === planned && stepSceneOf(run, index) === index;
     const shown = card && !isOwn ? cardFor(line, lookOf(run.plan)) : card;

@@ -101,7 +101,10 @@ export function progressBoardOf(
 export const sceneFactsOf = (run: ScratchRun, swaps?: SwapTable | null): SceneFacts[] =>
   scenesOf(run).map((scene) => {
     const material = sceneMaterialOf(run, scene, swaps);
-    const [want, got] = [pickOf(run, scene), material?.kind ?? pickOf(run, scene)];
+    const want = pickOf(run, scene);
+    const kind = material?.kind ?? want;
+    // The film may show another scene's picture there.
+    const got = kind === 'card' ? (run.build?.kinds?.[scene] ?? kind) : kind;
     const video = materialStepsOn(run, scene).find(
       ({ kind, status }) => kind === 'video' && status === 'done',
     );

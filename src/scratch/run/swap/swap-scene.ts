@@ -4,7 +4,7 @@ import { isWholeWithin } from '#ai/create/field-rules.ts';
 import type { Waits } from '#ai/create/until-settled.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
-import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
+import type { BakeAnswer, BakeInput, BakeScene, ReelPlan } from '#shared/scratch/bake.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import type {
   CardsAnswer,
@@ -15,7 +15,7 @@ import type {
   SwapResult,
   SwapTable,
 } from '#shared/scratch/swap.ts';
-import { bakeInputOf } from '../bake-input.ts';
+import { bakeInputOf, showsCard } from '../bake-input.ts';
 import { sceneFactsOf } from '../run-views.ts';
 import { sceneMaterialOf } from '../scene-material.ts';
 import type { StepHandlers } from '../step-handlers.ts';
@@ -81,7 +81,8 @@ export async function renewCards(
     BakeInput,
     BakeInput,
   ];
-  if (wanted.scenes.every(({ word }, at) => word === shown.scenes[at]!.word)) return failed('same');
+  const isSame = ({ word }: BakeScene, at: number) => word === shown.scenes[at]!.word || !showsCard(run, at);
+  if (wanted.scenes.every(isSame)) return failed('same');
   const baked = await bake(wanted);
   if (!baked.ok) return baked;
   const { file, fingerprint, reel } = baked;
