@@ -20,7 +20,9 @@ export function withoutSubtitleNotes(cues: readonly SubtitleCue[]): SubtitleCue[
     for (const { 1: name = '', index } of text.matchAll(NOTE)) {
       const before = text.slice(0, index);
       const beginsSentence = before.trim() === '' || endsSentence(before);
-      if (beginsSentence && !SOUND.test(name)) turns.set(name, (turns.get(name) ?? 0) + 1);
+      // Nobody is called (1).
+      if (beginsSentence && /^\p{L}/u.test(name) && !SOUND.test(name))
+        turns.set(name, (turns.get(name) ?? 0) + 1);
     }
   }
   const namesSpeakers = Math.max(...turns.values()) >= FEWEST_TURNS;

@@ -227,7 +227,7 @@ test('captions leave out who speaks and what is heard, and begin anew with anoth
     '(박수)',
     '(지우) 네 (민수) 가격(세금 포함)은요?',
     '(지우) 무료예요',
-    '(민수) 좋네요',
+    '(1) 좋네요',
     '(손님) 저도요',
   ];
   const cues = withoutSubtitleNotes(texts.map((text, at) => ({ text, start: at * 8, end: at * 8 + 8 })));
@@ -236,7 +236,7 @@ test('captions leave out who speaks and what is heard, and begin anew with anoth
     { text: '네', start: 16, end: 16.889 },
     { text: '가격(세금 포함)은요?', start: 16.889, end: 24 },
     { text: '무료예요', start: 24, end: 32 },
-    { text: '좋네요', start: 32, end: 40 },
+    { text: '(1) 좋네요', start: 32, end: 40 },
     { text: '저도요', start: 40, end: 48 },
   ]);
 });
