@@ -160,12 +160,13 @@ const OWN_DEED =
  * Begins with a verb whose object stood before it, or counts on from something: "해서 다섯 개가 …", "두 번째 이치를 …".
  */
 export function beginsTorn(text: string, nouns: ReadonlySet<string>): boolean {
-  const [first = ''] = text.replace(/^[안못] /, '').split(' ');
+  const [first = ''] = text.split(' ');
+  const [verb = ''] = text.replace(/^[안못] /, '').split(' ');
   const isBareVerb =
-    !IS_NOUN.test(first) &&
+    !IS_NOUN.test(verb) &&
     !OWN_DEED.test(text) &&
-    (roleOf(first) === 'clause' || /[아어여해워려켜쳐져]야지$/.test(first)) &&
-    ![...nouns].some((noun) => first.startsWith(noun));
+    (roleOf(verb) === 'clause' || /[아어여해워려켜쳐져]야지$/.test(verb)) &&
+    ![...nouns].some((noun) => verb.startsWith(noun));
   return (
     isBareVerb ||
     JOINING_VERB.test(first) ||
