@@ -91,8 +91,9 @@ const verbEnd = (text: string) => text.replace(/[^가-힣]/g, '').slice(-3);
 /** Only the first half of a question: "울기만 해야 돼요, 꿋꿋하게 살아야 돼요?" */
 export const isHalfAsked = (text: string, next: string) =>
   verbEnd(text) !== '' && verbEnd(text) === verbEnd(next) && isQuestion(next) && !asksWhat(next);
-const TAKES_BACK =
-  /^(?:하지만|그러나|그렇지만|반대로|오히려|아니[,요. ]|그[게건렇]\S* 아니|그렇지 않|(?:그런데|근데) )/;
+const TAKES_BACK = /^(?:하지만|그러나|그렇지만|반대로|오히려|아니[,요. ]|그[게건렇]\S* 아니|그렇지 않)/;
+/** Mostly goes on to another case. */
+const TURNS = /^(?:그런데|근데) /;
 const MOST_ADDED_CHARS = 14;
 /** The speaker adds what his sentence lacked: "아이들이 그걸 느껴요, 아빠 없음에 대해서." */
 const isAdded = (text: string) =>
@@ -156,6 +157,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   ],
   [-4, ({ title, after }) => TRIES.test(title) && /^(?:\S+ ){0,4}\S*[가-힣]면(?=\s)/.test(after)],
   [-3, ({ after }) => TAKES_BACK.test(after) || isAdded(after ?? '')],
+  [-1.5, ({ after }) => TURNS.test(after)],
   [-2, ({ title }) => ALSO.test(title) || DENIES_WORDS.test(title)],
   [-2, ({ title }) => COMPARES.test(title) && !/보다|면 |수록/.test(title)],
   [-2, ({ title, words }) => meansMe(title) || tellsEvent(title) || isPast(words.at(-1)!.text)],

@@ -133,7 +133,9 @@ export const prepares = matches(
   /(?:거든요|[는은인한던] ?데요|니까요|[고서구면은는]요|(?:달라|냐|자)는 거[예에]요)[.,?…]*$/,
 );
 /** Only introduces something, of which the speaker then tells: "칠십이 법칙이라는 게 있어요". */
-export const introduces = matches(/(?:[이가게]|[은는인한]데) (?:하나 |또 |꽤 |많이 )?(?:있|계)\S*[.]?$/);
+export const introduces = matches(
+  /(?:(?<!\s수)[이가게]|[은는인한]데) (?:하나 |또 |꽤 |많이 )?(?:있|계)\S*[.]?$/,
+);
 /** Draws the conclusion of what was said before. */
 export const sumsUp = matches(/^(?:그래서|그러니까?|그러므로|결국|따라서)(?=[\s,])/);
 /** Advises, or says what something really is. Viewers stay for that. */
