@@ -11,7 +11,7 @@ export const roomFor = (text: string) =>
   /^[\p{Script=Latin}\P{L}]*$/u.test(text) ? MAX_LATIN_CHARS : MAX_CHARS;
 /** A title needs no speaker and no exclamation in front. */
 const NEEDLESS =
-  /^(?:우?와[,!]*|다만|왜냐면|막상|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁|솔직히|진짜로?|정말로?)$/;
+  /^(?:우?와[,!]*|다만|왜냐면|막상|저는|제가|나는|어쨌든|아무튼|하여튼|그냥|혹시|아니면|거기다|그렇죠|맞아요|즉|막|탁|솔직히|[그저요]렇게|진짜로?|정말로?)$/;
 
 /** After these clauses the rest says the same without them. A condition isn't left out: without it the rest isn't true. */
 const CAN_GO = /(?:니까|때문에|지만|지마는|더라도|[는은인한던]데|[^통위대관의인비][해어아]서)[,…]?$/;
@@ -47,12 +47,16 @@ const ADDRESS = /(?:님|씨|니|들|들?아|야|^단),$/;
 /** Means everybody: "자기가 신경을 쓰는 건 …". Before a verb, it tells whose deed describes the next noun: "자기가 만든 음식은 …". */
 const isAnybody = (word: string, next = '') =>
   /^(?:자기|본인)[가이는은]$/.test(word) && !['modifier', 'clause', 'adverb'].includes(roleOf(next, word));
+/** A description tells which noun is meant: "이 가난한 나라에는 …". */
+const isNeedlessPointer = (word: string, next = '') =>
+  /^[이그저]$/.test(word) && !/의$/.test(next) && roleOf(next) === 'modifier';
 const isLeadIn = (word: string, at: number, words: readonly string[]) =>
   NEEDLESS.test(word) ||
   ADDRESS.test(word) ||
   OPENING_WORD.test(word) ||
   OPENERS.has(bareWord(word)) ||
-  isAnybody(word, words[at + 1]);
+  isAnybody(word, words[at + 1]) ||
+  isNeedlessPointer(word, words[at + 1]);
 
 const isHead = (word: string, at: number, words: readonly string[]) =>
   /^(?:건|게|것은|거는)$/.test(word) ||
