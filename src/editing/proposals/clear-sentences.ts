@@ -61,7 +61,7 @@ const NATIVE =
   '한(?= \\S(?:이?[에예]|입니다))|두|세|네|몇|\\S*(?:다섯|여섯|일곱|여덟|아홉|열|스무|[른흔]|[열물른흔][한두세네])';
 /** A mere count or measure: "직원이 세 명이에요", "값은 4만 원 정도 들어요". 사장 and 생명 only look like one. */
 const COUNTS = new RegExp(
-  `(?:\\d[\\d.,]* ?(?:${DIGITS}+ ?)?|${DIGITS}{2,}|(?:^|\\s)(?:${DIGITS}+|${NATIVE}) )(?:[가-힣]{1,4}|%)` +
+  `(?:\\d[\\d.,]* ?(?:${DIGITS}+ ?)?|${DIGITS}{2,}|(?:^|\\s)(?:${DIGITS}+|${NATIVE}) )(?:(?!아[니닌닙])[가-힣]{1,4}|%)` +
     '(?: 정도)?(?: ?(?:들|걸|나[오왔]|남|되|됩|됐)\\S*|이?[에예]요|입니다|이래요|이?[였었]\\S*|이?셨\\S*|이?[야죠다])$',
 );
 /** Reminds of what all know, to say something else. */
@@ -141,7 +141,9 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [-5, ({ title }) => refersBack(title) || HONOURS.test(title)],
   [-4, ({ title }) => OF_WHAT.test(title)],
   // "자기 기준" is everybody's own.
-  [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, '')) || explains(title)],
+  [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, ''))],
+  // "아이가 우는 건 말로 못 하기 때문입니다" also tells of what it is the reason.
+  [-4, ({ title, words }) => explains(title) && !words.some(({ text }) => DEED.test(text))],
   [-4, ({ title, words }) => introduces(title) && !words.some(({ role }) => role === 'topic')],
   [-3, ({ title, part }) => SUPPOSES.test(title) || SUPPOSES.test(part)],
   [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title) || NOTICES.test(title) || LETS.test(title)],

@@ -4,6 +4,7 @@ import { roleOf, type WordRole } from '#captions/korean-words.ts';
 import { bareWord, splitParticle } from '#shared/particles.ts';
 import { FINAL, splitSyllable } from '#shared/syllables.ts';
 import { hasHangul } from './search/search-words.ts';
+import { OWN_DEED } from './sentence-roles.ts';
 import { namesThing } from './topic-words.ts';
 
 /** What somebody does can be the subject, too: "남의 눈을 의식하고 사는 것은 …", "이치를 깨닫는게 …". */
@@ -22,6 +23,9 @@ const GIVES = /[아어여해워려켜쳐져러] ?(?:줘요|줍니다|준대요|�
 /** Happens to a thing. To which? "감동을 하면 바뀔 수 있습니다", "절을 하면 도움이 돼요" */
 const HAPPENS =
   /^(?:안 ?)?(?:바[뀌뀐뀔뀝]|없어[지져진질집]|사라[지져진질집]|나타[나난날납]|[늘일]어[나난날납]|줄어[들드든듭]|떨어[지져진질집]|도움이$)/;
+/** "어떤 습관도 바뀔 수가 있어요" names it, too. */
+const isSubject = ({ text, role, isThing }: Word) =>
+  (role === 'subject' && text !== '수가') || (isThing && /(?<![에서로])도$/.test(text));
 /** Tells the viewer what to do. */
 export const ADVISES = /(?:[가-힣](?<!계)세요|마라|[면서] ?안 ?(?:[돼되]요?|됩니다))$/;
 
@@ -140,7 +144,11 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
     const isTold = before.some((earlier) => earlier.isThing);
     if (DEED.test(text)) return isTold || at >= DEED_WORDS;
     // "사람은" alone says nothing, but "커피 때문에 망한 사람은" does.
-    const isDescribed = role === 'topic' && isTold && before.at(-1)!.role === 'modifier';
+    const isDescribed =
+      before.at(-1)?.role === 'modifier' &&
+      ((role === 'topic' && isTold) ||
+        // "느린 사람이 빠른 사람을 이겨요" speaks of two kinds of people.
+        (/^사람들?$/.test(stem) && (isTold || !SAYS_LITTLE.test(before.at(-1)!.text))));
     // "사람들은 남의 말을 안 들어요" speaks of everybody.
     const isAnybody =
       role === 'topic' && /^사람들?$/.test(stem) && words.slice(at).some((later) => later.isThing);
@@ -166,15 +174,14 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
   };
   const last = words.slice(0, -1).findLastIndex(isEnd) + 1;
   // What is true under a condition is true of everybody. Only a duty is somebody's: "어른이 결정하면 따라야 돼요".
-  if (last > 0 && CONDITION.test(words[last - 1]!.text) && named.slice(0, last).some(Boolean))
+  const isOwnDeed = words.slice(0, last).some(({ text }) => OWN_DEED.test(text));
+  if (last > 0 && CONDITION.test(words[last - 1]!.text) && (isOwnDeed || named.slice(0, last).some(Boolean)))
     return (
       has(['subject', 'object'], last) ||
       !(
         (OBLIGES.test(title) && has(['subject'])) ||
         GIVES.test(title) ||
-        (words.slice(last).some(({ text }) => HAPPENS.test(text)) &&
-          // "어떤 습관도 바뀝니다"
-          !words.slice(last).some(({ text, isThing }) => isThing && /(?<![에서로])도$/.test(text)))
+        (words.slice(last).some(({ text }) => HAPPENS.test(text)) && !words.slice(last).some(isSubject))
       )
     );
   const isPlaced = words.some(({ text, isThing }) => isThing && /에는?$/.test(text));
