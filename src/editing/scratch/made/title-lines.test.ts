@@ -12,6 +12,8 @@ import { titleLinesOf } from './title-lines.ts';
 
 const LONGEST =
   '자취 십 년 차가 써 보고 사길 정말 잘했다고 생각하는 물건 다섯 가지를 가격과 함께 모두 알려 드릴게요, 끝까지 보세요';
+/** Above this, platforms write their own words. */
+const START = 0.08 * 1920;
 /** Where pictures keep faces and cards begin, with the room that a line has below its letters. */
 const END = 0.25 * 1920;
 
@@ -25,20 +27,24 @@ const SERVICES: typeof MEASURED = {
   },
 };
 
-test.each(SCRATCH_TEMPLATES)('a title of any length ends above the cards of $id', ({ title }) => {
-  const words = LONGEST.split(' ');
-  const bottoms = words.map((_, at) => {
-    const lines = titleLinesOf(words.slice(0, at + 1).join(' '));
-    const shown = { ...TITLE_DEFAULTS, ...title, positionPreset: 'title-top-caption-bottom', ...lines };
-    const { text } = buildAssDocument(
-      buildRenderCandidate({}, []),
-      5,
-      'blur-background',
-      { title: drawnTitle(readPayload({ title: shown }).title), sourceAspectRatio: 9 / 16 },
-      SERVICES,
-    );
-    const box = stageTextRects(text!, { widthOf: () => null })!.title!;
-    return box.y + box.h;
-  });
-  expect(bottoms.filter((bottom) => bottom > END)).toEqual([]);
-});
+test.each(SCRATCH_TEMPLATES)(
+  'a title of any length stands between the words of platforms and the cards of $id',
+  ({ title }) => {
+    const words = LONGEST.split(' ');
+    const outside = words.flatMap((_, at) => {
+      const lines = titleLinesOf(words.slice(0, at + 1).join(' '));
+      const shown = { ...TITLE_DEFAULTS, ...title, positionPreset: 'title-top-caption-bottom', ...lines };
+      const { text } = buildAssDocument(
+        buildRenderCandidate({}, []),
+        5,
+        'blur-background',
+        { title: drawnTitle(readPayload({ title: shown }).title), sourceAspectRatio: 9 / 16 },
+        SERVICES,
+      );
+      const box = stageTextRects(text!, { widthOf: () => null })!.title!;
+      const isInside = box.y >= START && box.y + box.h <= END;
+      return isInside ? [] : { ...lines, top: box.y, bottom: box.y + box.h };
+    });
+    expect(outside).toEqual([]);
+  },
+);

@@ -15,7 +15,7 @@ const LONG_LOOKS = [
   { rows: 4, room: 12, scale: 90 },
   { rows: 5, room: 15, scale: 74 },
 ] as const;
-const RAISED = { offsetY: -15 };
+const RAISED = { offsetY: -8 };
 
 type TitleLines = Pick<TitleBlock, 'line1' | 'line2' | 'offsetY' | 'scale'>;
 
