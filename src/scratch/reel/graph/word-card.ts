@@ -15,6 +15,8 @@ const CARD_TEXT_MAX = 28;
 /** The widest text that stands in one row, in caption characters. One word, such as a phone number, is broken later. */
 const ONE_ROW = { words: 8, word: 12 } as const;
 const ROW_HEIGHT = 1.3;
+/** Share of the frame's width. A wider row would end under the platforms' buttons. */
+const ROW_WIDTH = 0.74;
 /** Words whose two rows would be wider than this, in caption characters, get a third one. */
 const WIDE_ROW = 9;
 /**
@@ -37,7 +39,7 @@ function cardText(word: string): string {
 }
 
 const fontSizeOf = (rows: readonly string[]) =>
-  clamp(Math.floor((REEL.width * 0.82) / widestOf(rows)), 72, 140);
+  clamp(Math.floor((REEL.width * ROW_WIDTH) / widestOf(rows)), 72, 140);
 
 const widestOf = (rows: readonly string[]) => Math.max(...rows.map(getCaptionLineMeasure));
 
