@@ -155,9 +155,9 @@ const TELLING_VERB = /^(?:[안못] )?(?:보여|알려|말해|들려|가르쳐) ?
 const IS_NOUN = /..(?:인데|이면|이라서?|이니까)$/;
 /** Under, above or beside what? "밑에 있는 게 예금 금리예요" */
 const PLACE = /^(?:밑|위|옆|앞|뒤|중간|가운데)(?:에|에서|에는|으로|쪽\S*)?$/;
-/** What everybody does for himself needs nobody and nothing before it: "앉아 있으면 허리가 아파요". */
+/** What everybody does or feels for himself needs nobody and nothing before it: "앉아 있으면 허리가 아파요". */
 export const OWN_DEED =
-  /^(?:앉|서 ?있|누[우워]|걷|걸[어으]|뛰|자[고면]|잠들|일어[나서]|넘어[지져]|살[면다아]|놀|웃|울|늙|쉬|죽|태어|얻어 ?먹|굶)/;
+  /^(?:앉|서 ?있|누[우워]|걷|걸[어으]|뛰|자[고면]|잠들|일어[나서]|넘어[지져]|살[면다아]|놀|웃|울|늙|쉬|죽|태어|얻어 ?먹|굶|추[우워]|더[우워]|배고[프파]|피곤|힘들|아[프파]|졸[리려]|외로)/;
 /**
  * Begins with a verb whose object stood before it, or counts on from something: "해서 다섯 개가 …", "두 번째 이치를 …".
  */

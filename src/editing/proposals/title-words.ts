@@ -42,7 +42,7 @@ export const isPast = (word: string) =>
 const DOES = /^(?:안|못)?[하해했할합받](?!나)\S*$/;
 /** Adverbs that end like a noun with its particle. */
 const ADVERB_LIKE =
-  /^(?:혹은|또는|저절로|억지로|의외로|주로|따로|바로|함부로|대체로|실제로|진짜로|정말로|때로|홀로|서로|절대로|참으로|스스로|새로|별로|제대로|마음대로|그대로|[대위통관의]해서?는?)$/;
+  /^(?:혹은|또는|저절로|억지로|통째로|의외로|주로|따로|바로|함부로|대체로|실제로|진짜로|정말로|때로|홀로|서로|절대로|참으로|스스로|새로|별로|제대로|마음대로|그대로|[대위통관의]해서?는?)$/;
 /**
  * The last letters of verbs that describe a noun with 는: 나가는, 움직이는, 일어서는. Other words of two syllables and more are
  * nouns with their particle: 용서는, 월세는, 부부는.
@@ -148,10 +148,12 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
       before.at(-1)?.role === 'modifier' &&
       ((role === 'topic' && isTold) ||
         // "느린 사람이 빠른 사람을 이겨요" speaks of two kinds of people.
-        (/^사람들?$/.test(stem) && (isTold || !SAYS_LITTLE.test(before.at(-1)!.text))));
+        (/^(?:사람|분)들?$/.test(stem) && (isTold || !SAYS_LITTLE.test(before.at(-1)!.text))));
     // "사람들은 남의 말을 안 들어요" speaks of everybody.
     const isAnybody =
-      role === 'topic' && /^사람들?$/.test(stem) && words.slice(at).some((later) => later.isThing);
+      role === 'topic' &&
+      /^사람들?$/.test(stem) &&
+      words.slice(at).some((later) => later.isThing || CONDITION.test(later.text));
     return isDescribed || isAnybody || (isThing && !COMPLETES.test(words[at + 1]?.text ?? ''));
   });
   const has = (roles: readonly WordRole[], from = 0, to = words.length) =>
@@ -165,6 +167,9 @@ export function tellsWho(title: string, words: readonly Word[]): boolean {
     );
     return has(['object', 'subject']) || (has(['case']) && (hasDeed || MOVES.test(title)));
   }
+  // "제품을 만들기 전에 손님을 찾아야 돼요" advises everybody, too.
+  const isDuty = OBLIGES.test(title) && !words.some(({ role }) => role === 'subject');
+  if (isDuty && has(['object']) && thingsIn(words).length > 1) return true;
   let costs: readonly number[] | undefined;
   const isEnd = ({ text, role }: Word, at: number) => {
     if (role !== 'clause' && !CONDITION.test(text)) return false;
