@@ -6,6 +6,7 @@ import { COMMENT_TONES } from '#shared/copy-types.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { withLatest } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -21,6 +22,8 @@ export interface AiResult {
 
 export interface AiComments {
   comments: readonly AiComment[];
+  /** What earlier presses have brought. It is paid for as well. */
+  earlier?: readonly AiComment[];
   isUsed: boolean;
 }
 
@@ -61,7 +64,7 @@ export const aiMake = createStore({
   outcome: null as Outcome | null,
   /** The newest result comes first. */
   results: [] as readonly AiResult[],
-  /** The last comments for each clip, by its id. */
+  /** The comments for each clip, by its id. */
   comments: readAnswers<AiComments>(commentsKey('')) as Readonly<Record<string, AiComments>>,
 });
 
@@ -89,6 +92,13 @@ export function editDraft(change: Partial<AiDraft>): void {
 export function changeComments(clipId: string, made: AiComments): void {
   aiMake.set({ comments: { ...aiMake.get().comments, [clipId]: made } });
   keepAnswer(commentsKey(shownUser), clipId, made);
+}
+
+/** The comments of earlier presses stay below the new ones. */
+export function addComments(clipId: string, comments: readonly AiComment[]): void {
+  const { comments: last = [], earlier = [] } = aiMake.get().comments[clipId] ?? {};
+  const all = withLatest(comments, [...last, ...earlier]);
+  changeComments(clipId, { comments, earlier: all.slice(comments.length), isUsed: false });
 }
 
 export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {

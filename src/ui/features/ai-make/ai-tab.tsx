@@ -19,12 +19,12 @@ import { type ForClip, MakeForm } from './make-form.tsx';
 
 const asPrompt = (text: string) => [...text.replace(/\s+/g, ' ').trim()].slice(0, AI_PROMPT_MAX).join('');
 
-function MadeComments({ comments, isUsed }: AiComments) {
+function MadeComments({ comments, earlier = [], isUsed }: AiComments) {
   const replaces = useEditor((state) => pickedCard(state) !== undefined);
   return (
     <PanelSection title={AI_TEXTS.comments} aside={isUsed && <Chip tone="ok">{AI_TEXTS.used}</Chip>}>
       <ul className={styles.list}>
-        {comments.map((comment) => (
+        {[...comments, ...earlier].map((comment) => (
           <li key={comment.nick + comment.text} className={styles.comment}>
             <span>
               {comment.nick && <small>{comment.nick}</small>}

@@ -18,7 +18,19 @@ test('comments that came while another user was signed in are there for the one 
     return aiMake.get().comments.clip;
   };
   expect(await press()).toBeUndefined();
-  expect([await press(), write.mock.calls.length]).toEqual([{ comments, isUsed: false }, 1]);
+  expect([await press(), write.mock.calls.length]).toMatchObject([{ comments, isUsed: false }, 1]);
+  vi.unstubAllGlobals();
+});
+
+test('comments of an earlier press stay below the new ones', async () => {
+  const written = [1, 2].map((press) => ({ nick: '갈매기', text: `바다 ${press}` }));
+  let presses = 0;
+  const create = async () => ({ ok: true, status: 'done', comments: [written[presses++]] });
+  const features = async () => ({ on: ['comments'], made: {}, pending: [] });
+  vi.stubGlobal('qxDesktop', { shorts: { ai: { features, create } } });
+  for (const _ of written)
+    await makeWithAi({ kind: 'comments', option: 'five', tone: 'empathy', prompt: '바다' }, 'other');
+  expect(aiMake.get().comments.other).toMatchObject({ comments: [written[1]], earlier: [written[0]] });
   vi.unstubAllGlobals();
 });
 

@@ -6,7 +6,7 @@ import { noteChanged } from '#ui/features/library/library-store.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
-import { type AiResult, aiMake, changeComments, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
+import { type AiResult, addComments, aiMake, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 import { type PicturePlace, pictureNote, putOrdered } from './placed-pictures.ts';
 
@@ -72,8 +72,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   const isComing = end === AI_FAILURES.canceled || end === AI_FAILURES.late;
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: !isComing } });
   else if ('comments' in end) {
-    const { comments } = end;
-    if (clipId) changeComments(clipId, { comments, isUsed: false });
+    if (clipId) addComments(clipId, end.comments);
   } else await keepResult(end, { kind, option, prompt });
   aiMake.set({ run: null });
   return end;

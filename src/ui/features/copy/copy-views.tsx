@@ -22,6 +22,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { withLatest } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore, type Store, useStore } from '#ui/kit/state/store.ts';
 import type { Written } from './ask-copy.ts';
@@ -47,26 +48,28 @@ const TONES = TEXT_TONES.map((value) => ({
 }));
 const FREQUENCIES = TEXT_FREQUENCIES.map((value) => ({ value, label: FREQUENCY_NAMES[value] }));
 
-interface Asking<Value> {
+interface Asking<Item> {
   isBusy?: boolean;
-  value?: Value;
+  /** What all presses have brought, the latest first. */
+  items?: readonly Item[];
   failure?: string;
 }
 
-interface Answers<Value> extends Store<Record<string, Asking<Value>>> {
+interface Answers<Item> extends Store<Record<string, Asking<Item>>> {
   /** Where the answers are kept for the next start. */
   key?: string;
 }
 
 /** Responses by clip id. They outlive the panel, so that switching tabs doesn't lose them. */
-function newAnswers<Value>(key?: string): Answers<Value> {
-  const kept = Object.entries(key ? readAnswers<Value>(key) : {}).map(([id, value]) => [id, { value }]);
-  return { ...createStore<Record<string, Asking<Value>>>(Object.fromEntries(kept)), key };
+function newAnswers<Item>(key?: string): Answers<Item> {
+  const kept = Object.entries(key ? readAnswers<Item | Item[]>(key) : {});
+  const asked = kept.map(([id, items]) => [id, { items: [items].flat() }]);
+  return { ...createStore<Record<string, Asking<Item>>>(Object.fromEntries(asked)), key };
 }
 const ANSWERS = {
-  titles: newAnswers<TitleProposal[]>('copy-titles'),
+  titles: newAnswers<TitleProposal>('copy-titles'),
   hook: newAnswers<string>('copy-hook'),
-  thumbnails: newAnswers<ThumbnailProposal[]>('copy-thumbnails'),
+  thumbnails: newAnswers<ThumbnailProposal>('copy-thumbnails'),
   texts: newAnswers<number>(),
 };
 
@@ -79,20 +82,22 @@ const wishes = createStore({
   texts: '',
 });
 
-/** The request for the open clip. When a new request fails, the last good result stays. */
-function useAsking<Value>(answers: Answers<Value>) {
+/** The request for the open clip. Another press only adds to its earlier answers, because they are paid for. */
+function useAsking<Item>(answers: Answers<Item>) {
   const { id } = useClip();
-  const { isBusy, value, failure } = useStore(answers, (byClip) => byClip[id]) ?? {};
-  const change = (next: Asking<Value>) => answers.set({ [id]: { value: answers.get()[id]?.value, ...next } });
+  const { isBusy, items = [], failure } = useStore(answers, (byClip) => byClip[id]) ?? {};
+  const change = (next: Asking<Item>) => answers.set({ [id]: { items: answers.get()[id]?.items, ...next } });
   return {
     isBusy,
-    value,
+    items,
     outcome: failure ? { text: failure, failed: true } : null,
-    async follow(asked: Promise<Written<Value>>) {
+    async follow(asked: Promise<Written<Item | Item[]>>) {
       change({ isBusy: true });
       const written = await asked;
-      change(written);
-      if (answers.key && 'value' in written) keepAnswer(answers.key, id, written.value);
+      if ('failure' in written) return change({ failure: written.failure });
+      const all = withLatest([written.value].flat() as Item[], answers.get()[id]?.items);
+      change({ items: all });
+      if (answers.key) keepAnswer(answers.key, id, all);
     },
   };
 }
@@ -120,7 +125,7 @@ function Proposals<Proposal extends TitleProposal>({ label, proposals, onPick }:
   return (
     <ul className={styles.proposals} aria-label={label}>
       {proposals.map((proposal) => (
-        <li key={`${proposal.line1}\n${proposal.line2}`}>
+        <li key={JSON.stringify(proposal)}>
           <button type="button" aria-pressed={isSameTitle(title, proposal)} onClick={() => onPick(proposal)}>
             {proposal.line1} <strong>{proposal.line2}</strong>
           </button>
@@ -167,22 +172,24 @@ export function TitleCopy() {
         </Button>
       </div>
       <OutcomeLine outcome={titles.outcome ?? hook.outcome} />
-      {hook.value && (
-        <div className={styles.hook}>
-          <q>{hook.value}</q>
-          <Button off={noLayer} onClick={() => putHook(clip, hook.value!)}>
+      {hook.items.map((text) => (
+        <div key={text} className={styles.hook}>
+          <q>{text}</q>
+          <Button off={noLayer} onClick={() => putHook(clip, text)}>
             {TEXTS.putHook}
           </Button>
         </div>
+      ))}
+      {titles.items.length > 0 && (
+        <Proposals label={TEXTS.titleList} proposals={titles.items} onPick={takeTitle} />
       )}
-      {titles.value && <Proposals label={TEXTS.titleList} proposals={titles.value} onPick={takeTitle} />}
     </PanelSection>
   );
 }
 
 export function ThumbnailCopy() {
   const clip = useClip();
-  const { isBusy, value, outcome, follow } = useAsking(ANSWERS.thumbnails);
+  const { isBusy, items, outcome, follow } = useAsking(ANSWERS.thumbnails);
   const pick = (proposal: ThumbnailProposal) => {
     takeTitle(proposal);
     playhead.seek(playedFromJoined(outputTimeAt(proposal.at, cutSpans(clip)), clipSpeed(clip)));
@@ -193,9 +200,9 @@ export function ThumbnailCopy() {
         {TEXTS.askThumbnails}
       </Button>
       <OutcomeLine outcome={outcome} />
-      {value && (
+      {items.length > 0 && (
         <>
-          <Proposals label={TEXTS.thumbnails} proposals={value} onPick={pick} />
+          <Proposals label={TEXTS.thumbnails} proposals={items} onPick={pick} />
           <p className={styles.hint}>{TEXTS.thumbnailHint}</p>
         </>
       )}

@@ -1,3 +1,5 @@
+import { same } from '#shared/project/checks/fields.ts';
+
 /**
  * What a press has replaced, such as a typed text by a written one. All of it stays within reach, since the user's own
  * version may lie behind several others. The latest comes last.
@@ -16,3 +18,9 @@ export function takeBack<Value>(
   const others = earlier.slice(0, -1);
   return { latest: earlier.at(-1), earlier: replaced === null ? others : [replaced, ...others] };
 }
+
+/** Adds what another press has brought to a list of proposals. The latest comes first, and nothing comes twice. */
+export const withLatest = <Value>(latest: readonly Value[], before: readonly Value[] = []): Value[] => [
+  ...latest,
+  ...before.filter((each) => !latest.some((other) => same(each, other))),
+];
