@@ -104,10 +104,12 @@ test('on a wide frame a title stays in its corner beside a head, or goes to the 
     const x = textPositionPreset?.includes('left') ? 5 : 95 - w;
     return { playRes: { x: 100, y: 100 }, title: { ...row(12), x, w }, captions: [] };
   };
-  const spotBeside = (x: number, shown: Clip = wide) =>
-    freeTitleSpot(project, shown, [{ x, y: 0.1, w: 0.25, h: 0.6 }], corner);
+  const spotBeside = (x: number, shown: Clip = wide, y = 0.1) =>
+    freeTitleSpot(project, shown, [{ x, y, w: 0.25, h: 0.6 }], corner);
   expect(await spotBeside(0.2)).toEqual({});
   expect(await spotBeside(0.35)).toEqual({ room: 31 });
+  // This head is below the title, and only the corner of its box is covered.
+  expect(await spotBeside(0.35, wide, 0.2)).toEqual({});
   expect(await spotBeside(0.6)).toEqual({ positionPreset: 'title-top-left-caption-bottom', offsetY: 0 });
   // Clips of earlier versions look the same as before.
   const { wideTitle: _, ...old } = wide;

@@ -218,8 +218,11 @@ export async function mayCoverFaces(project: Project, clip: Clip, rectsOf: Rects
  * The room that a title in an upper corner of a wide frame has beside these heads, in percent of the frame's width. Null
  * when it needs no less than it has, or when too little is left.
  */
-function roomBeside({ x, y, w, h }: TextRect, heads: readonly Box[]): number | null {
-  const beside = heads.filter((head) => head.y < y + h && head.y + head.h > y);
+function roomBeside(title: TextRect, heads: readonly Box[]): number | null {
+  const { x, y, w, h } = title;
+  // A title above a head may reach over the corner of the head's box, where there is no hair.
+  const isBelow = (head: Box) => head.y >= y + h / 2 && hiddenShare(head, title) <= MAX_TOUCHED;
+  const beside = heads.filter((head) => head.y < y + h && head.y + head.h > y && !isBelow(head));
   const isRight = x + w / 2 > 0.5;
   const rooms = beside.map((head) => (isRight ? x + w - head.x - head.w : head.x - x) - HEAD_GAP);
   const room = Math.floor(100 * Math.min(...rooms));
