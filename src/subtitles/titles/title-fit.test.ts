@@ -174,6 +174,27 @@ test("a long line isn't squeezed into one row because its title was chosen large
   expect(Math.min(...sizes)).toBeGreaterThan(50);
 });
 
+test('rows of a line stand no farther apart than the lines, and a low room gets fewer of them', () => {
+  const close = { ...style, line2MarginV: style.line1MarginV + 76 };
+  const { line1Rows, line2MarginV } = wrapTitleStyle(close, [letters(20), letters(5)], {
+    ...frame,
+    floorY: 1900,
+    minTop: 90,
+  })!;
+  const [first, second] = line1Rows!.map(({ marginV }) => marginV);
+  expect(second! - first!).toBe(line2MarginV - second!);
+
+  // Four rows would have letters of 89 pixels.
+  const large = { ...style, line1Size: 130, line2Size: 130, line2MarginV: 330 };
+  const texts = ['첫 집 구할 때 꼭 봐야 할 것들', '수압부터 확인하세요'].map((text) => ({
+    ...line(text),
+    emPx: 77,
+  }));
+  const low = wrapTitleStyle(large, texts, { ...frame, floorY: 560, minTop: 190 })!;
+  expect([low.line1Rows!.length, low.line2Rows!.length]).toEqual([2, 1]);
+  expect(low.line2Size).toBeGreaterThan(100);
+});
+
 test('small letters may be larger in the same room, and stay between the same limits', () => {
   const limits = { ...frame, floorY: 300, minTop: 150 };
   const small = { ...letters(5), ink: { top: 0.2, bottom: 0.7 } };

@@ -12,8 +12,8 @@ export { hasLine3 } from './title-block.ts';
 
 const TITLE_FIT_MAX_SCALE = 2.4;
 const TITLE_FIT_MIN_SCALE = 0.6;
-/** The distance from one row's top to the next, relative to the upper row's size. */
-const TITLE_FIT_LINE_PITCH = 1.08;
+/** The distance from one row's top to the next, relative to the upper row's size, where nothing else limits it. */
+export const MAX_PITCH = 1.08;
 /** The highest and the lowest allowed top edge of a line, on the 1080×1920 grid. */
 const TITLE_TOP_EDGE = 60;
 const TITLE_BOTTOM_EDGE = 1820;
@@ -74,7 +74,7 @@ export function blankEdgesOf(measures: TitleMeasures): { above: number; below: n
 }
 
 /** The distance from the top of one row to the top of the row `count` further down. */
-export const rowPitch = (size: number, count = 1) => Math.round(count * size * TITLE_FIT_LINE_PITCH);
+export const rowPitch = (size: number, count = 1, pitch = MAX_PITCH) => Math.round(count * size * pitch);
 
 export const shrinkSize = (size: number, ratio: number) =>
   ratio === 1 ? size : Math.max(MIN_SIZE, Math.round(size * ratio));

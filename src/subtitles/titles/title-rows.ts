@@ -11,6 +11,7 @@ import {
   blankEdgesOf,
   fitSize,
   lineWidth,
+  MAX_PITCH,
   rowPitch,
   shrinkRatio,
   shrinkSize,
@@ -18,6 +19,7 @@ import {
   type TitleWidth,
   usableWidth,
 } from './title-fit.ts';
+import { MIN_PITCH } from './title-style.ts';
 
 const TITLE_MAX_ROWS = 3;
 /** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
@@ -194,6 +196,13 @@ export function layoutTitleRows(
     return { ...line, texts, count: index === 2 ? Math.max(1, texts.length) : texts.length };
   });
 
+  const gapBetween = (upper: TitleLine, lower: TitleLine) =>
+    upper.size > 0 ? (lower.top - upper.top) / upper.size : 0;
+  // Rows of one line stand no farther apart than the lines, else a line's last row would seem to belong to the next line.
+  const shown = lines.filter(({ count }) => count > 0);
+  const gaps = shown.slice(1).map((line, at) => gapBetween(shown[at]!, line));
+  const pitch = Math.max(MIN_PITCH, Math.min(MAX_PITCH, ...gaps));
+
   const place = (top: number, ratio: number) => {
     const placed: { size: number; tops: number[] }[] = [];
     let above = -1;
@@ -202,12 +211,11 @@ export function layoutTitleRows(
       let start = top;
       const upper = lines[above];
       if (upper) {
-        const gap = upper.size > 0 ? (line.top - upper.top) / upper.size : 0;
-        start = placed[above]!.tops.at(-1)! + Math.round(placed[above]!.size * gap);
+        start = placed[above]!.tops.at(-1)! + Math.round(placed[above]!.size * gapBetween(upper, line));
       }
       placed.push({
         size,
-        tops: Array.from({ length: line.count }, (_, row) => start + rowPitch(size, row)),
+        tops: Array.from({ length: line.count }, (_, row) => start + rowPitch(size, row, pitch)),
       });
       if (line.count > 0) above = index;
     }
@@ -339,26 +347,26 @@ export function wrapTitleStyle(
   // Where the room is too low for so many rows, lines that aren't wrapped may keep larger letters.
   const flat = wrapped.isShrunk ? layOut(foldedIn(1)) : wrapped;
   const even = Math.min(...flat.sizes) >= WORTH_A_ROW * Math.min(...wrapped.sizes) ? flat : wrapped;
-  // The rows were counted for letters that the room is too low for. In fewer rows, the smallest ones may be much larger.
-  const others =
-    even === wrapped
-      ? []
-      : combined(
-          folded.map(({ rows }, index) =>
-            rows.length === 0
-              ? [UNMEASURED]
-              : rows.map(
-                  (_, at) => foldInto(at + 1, measures[index]!, lines[index]!.size, Infinity, spacing)!,
-                ),
-          ),
-        );
+  // The rows were counted for letters that the room is too low for. Fewer of them may have letters as large.
+  const others = wrapped.isShrunk
+    ? combined(
+        folded.map(({ rows }, index) =>
+          rows.length === 0
+            ? [UNMEASURED]
+            : rows.map((_, at) => foldInto(at + 1, measures[index]!, lines[index]!.size, Infinity, spacing)!),
+        ),
+      )
+    : [];
+  const rowCount = ({ way }: typeof even) => way.reduce((sum, { rows }) => sum + rows.length, 0);
   const usual = others
     .map(layOut)
     .filter(({ worth, torn }) => worth >= even.worth && torn <= even.torn)
-    .reduce(
-      (best, next) => (WORTH_A_ROW * Math.min(...next.sizes) > Math.min(...best.sizes) ? next : best),
-      even,
-    );
+    .reduce((best, next) => {
+      const [size, bestSize] = [next, best].map(({ sizes }) => Math.min(...sizes)) as [number, number];
+      const isBetter =
+        rowCount(next) < rowCount(best) ? size >= WORTH_A_ROW * bestSize : WORTH_A_ROW * size > bestSize;
+      return isBetter ? next : best;
+    }, even);
   if (usual.worth === 1) return usual.block;
 
   // Only rows with a fault give way to others, so that titles of finished projects stay as they were. No other words may

@@ -105,7 +105,7 @@ function getBaseFixedTitleStyleOptions(
 /**
  * The least distance between the tops of two lines, as a share of the upper line's size. Below it their letters touch.
  */
-const MIN_PITCH = 0.92;
+export const MIN_PITCH = 0.92;
 
 /**
  * Moves the lines of a large title apart. The usual places are made for titles of normal size, so large lines would
