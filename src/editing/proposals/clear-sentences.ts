@@ -96,7 +96,7 @@ const TAKES_BACK = /^(?:하지만|그러나|그렇지만|반대로|오히려|아
 const TURNS = /^(?:그런데|근데) /;
 const MOST_ADDED_CHARS = 14;
 /** The speaker adds what his sentence lacked: "아이들이 그걸 느껴요, 아빠 없음에 대해서." */
-const isAdded = (text: string) =>
+export const isAdded = (text: string) =>
   text.length < MOST_ADDED_CHARS && / .*(?:에|에서|에게|한테|에 대해서?)[.?…]*$/.test(text);
 const SUPPOSES = /(?:^|\s)(?:만약|만일|가령|예를)/;
 const CONTRASTS = /(?:아니라|말고|보다는?) |아니[라었]/;

@@ -6,7 +6,7 @@ import { lettersOf } from '#shared/letters.ts';
 import { particleAfter, splitParticle } from '#shared/particles.ts';
 import { FINAL, splitSyllable } from '#shared/syllables.ts';
 import { sentencesIn } from '../script/speech.ts';
-import { clearnessOf, FEWEST_LETTERS, isUnclear, type Line, type Said } from './clear-sentences.ts';
+import { clearnessOf, FEWEST_LETTERS, isAdded, isUnclear, type Line, type Said } from './clear-sentences.ts';
 import { phrasesOf } from './phrases.ts';
 import { plainly, shorten } from './plain-sentences.ts';
 import {
@@ -35,15 +35,24 @@ export interface Headline {
 
 type Spoken = Omit<Said, 'title' | 'words'>;
 
+/** Puts what the speaker adds back to its place: "아이들이 눈치를 봐요, 아빠 없음에 대해서." */
+function withAdded(said: Spoken): Spoken {
+  const { part, after } = said;
+  const isPart = !!after && isAdded(after) && !isQuestion(after) && !isUnclear(plainly(after));
+  return isPart ? { ...said, part: `${plainly(after)} ${shorten(part)}`, after: '' } : said;
+}
+
 /** Whole sentences that are short enough. */
-function says({ part, after, nouns }: Spoken): Headline[] {
+function says(said: Spoken): Headline[] {
+  const { part, after, nouns } = withAdded(said);
   if (isQuestion(part) || asksAgreement(part) || asksTheRoom(part) || /^아니면 /.test(part)) return [];
   if (!isFinished(part) || !endsWithVerb(part) || prepares(part) || isCourtesy(part) || advertises(part))
     return [];
   const title = shorten(part);
   if (!title) return [];
-  const said = { part, after, nouns, title, words: wordsOf(title, nouns) };
-  return [{ text: title, kind: 'says', things: thingsIn(said.words), score: clearnessOf(said) }];
+  const words = wordsOf(title, nouns);
+  const score = clearnessOf({ part, after, nouns, title, words });
+  return [{ text: title, kind: 'says', things: thingsIn(words), score }];
 }
 
 /** What follows from a reason: "그래서 절을 하는 거예요", "이해받으려고 하기 때문에 스트레스를 받는 거예요". */
