@@ -9,7 +9,7 @@ import { isAbout, type VideoName, videoName } from './video-name.ts';
 
 const SHORTEST_SECONDS = 15;
 /** Scenes shorter than this rarely hold a whole thought. */
-const SHORT_SECONDS = 30;
+const SHORT_SECONDS = 27;
 const LONGEST_SECONDS = 58;
 /** One scene is offered for this much of the talk. */
 const SECONDS_PER_SCENE = 150;
