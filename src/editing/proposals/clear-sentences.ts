@@ -183,6 +183,8 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [2, ({ title }) => ADVISES.test(title) || (OBLIGES.test(title) && / .* /.test(title))],
   [1.5, ({ part }) => CONTRASTS.test(part)],
   [1, ({ words }) => words.some(({ text }) => CONDITION.test(text) || DEED.test(text))],
+  // "사람은 바닥에 내려가야 집이 보입니다", but not "내려가야 돼요".
+  [1, ({ title }) => /[가-힣](?<![래려])야 (?![돼되됩하해합한])\S+ /.test(title)],
   [1, ({ part }) => sumsUp(part)],
 ];
 
