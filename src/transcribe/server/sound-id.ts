@@ -29,7 +29,10 @@ export async function soundIdOf({
   try {
     await runProcess(ffmpegPath, args, { signal, waitClose: true });
     const wholeId = await readFile(path, 'utf8');
-    return { soundId: cutFrom ? `${wholeId}@${startMs / 1000}` : wholeId, wholeId };
+    if (!cutFrom) return { soundId: wholeId, wholeId };
+    // Earlier versions named parts by their place in the source. Where that is another one, their answers don't fit.
+    const mark = startMs === Math.round(cutFrom.second * 1000) ? '@' : '+';
+    return { soundId: `${wholeId}${mark}${startMs / 1000}`, wholeId };
   } catch {
     return null;
   }
