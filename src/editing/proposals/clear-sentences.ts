@@ -162,7 +162,14 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [-1.5, ({ after }) => TURNS.test(after)],
   [-2, ({ title }) => ALSO.test(title) || DENIES_WORDS.test(title)],
   [-2, ({ title }) => COMPARES.test(title) && !/보다|면 |수록/.test(title)],
-  [-2, ({ title, words }) => meansMe(title) || tellsEvent(title) || isPast(words.at(-1)!.text)],
+  // "나의 행복" is everybody's own.
+  [
+    -2,
+    ({ title, words }) =>
+      meansMe(title.replace(/(?<!\S)(?:나의|내) (?=\S)/g, '')) ||
+      tellsEvent(title) ||
+      isPast(words.at(-1)!.text),
+  ],
   // What he did once is clear only to those who heard the story.
   [-1.5, ({ title, words }) => meansMe(title) && isPast(words.at(-1)!.text)],
   [-1, ({ title }) => HEARD.test(title)],
