@@ -138,7 +138,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
     ({ title, words }) => thingsIn(words).length < 2 && !(hasTopic(words) && lettersOf(title).length >= 16),
   ],
   [-1.5, ({ title, words }) => thingsIn(words).length < 2 && lettersOf(title).length < 16],
-  [-5, ({ title }) => refersBack(title) || HONOURS.test(title)],
+  [-5, ({ title }) => refersBack(title) || HONOURS.test(title) || REMINDS.test(title)],
   [-4, ({ title }) => OF_WHAT.test(title)],
   // "자기 기준" is everybody's own.
   [-4, ({ title }) => meansSomebody(title.replace(/(?<!\S)자기 (?=\S)/g, ''))],
@@ -146,7 +146,7 @@ const RULES: readonly [points: number, fits: (said: Said) => boolean][] = [
   [-4, ({ title, words }) => explains(title) && !words.some(({ text }) => DEED.test(text))],
   [-4, ({ title, words }) => introduces(title) && !words.some(({ role }) => role === 'topic')],
   [-3, ({ title, part }) => SUPPOSES.test(title) || SUPPOSES.test(part)],
-  [-3, ({ title }) => REMINDS.test(title) || COUNTS.test(title) || NOTICES.test(title) || LETS.test(title)],
+  [-3, ({ title }) => COUNTS.test(title) || NOTICES.test(title) || LETS.test(title)],
   [-1.5, ({ title }) => AGREES.test(title)],
   [-3, ({ part, title, words }) => (RESULTS.test(part) || CALLS.test(title)) && !hasTopic(words)],
   [
