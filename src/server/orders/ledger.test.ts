@@ -218,6 +218,23 @@ test('what a page has received is there again for an hour, and after a power cut
   expect(presses).toEqual([1, 0, 1, 1, 0]);
 });
 
+test('after a power cut, what the page had saved long before doesn’t come again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { dir, state, send, press, restart, storedText } = setUp();
+  send.mockResolvedValue(answered({ titles: [] }));
+  const suggest = () => press('/api/copy', { kind: 'titles', text: '바다' });
+  await suggest();
+  await expect.poll(storedText).toContain('receivedAt');
+  state.now += 3 * 60_000;
+  await vi.advanceTimersByTimeAsync(3 * 60_000);
+  await expect.poll(() => readFileSync(join(dir, 'running'), 'utf8')).toBe(`${state.now - 2 * 60_000}`);
+  state.now += 2 * RECEIVED_KEPT_MS;
+  restart({ isKilled: true });
+  await suggest();
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test('a draft of a video gets the scenes that a project of it has received, and the next press orders others', async () => {
   const { state, send, press, restart, storedText } = setUp();
   send.mockResolvedValue(answered({ candidates: [] }));

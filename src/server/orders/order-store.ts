@@ -39,8 +39,13 @@ export const ANSWER_KEPT_MS = 30 * KEPT_MS;
  */
 export const RECEIVED_KEPT_MS = 60 * 60_000;
 
-/** A file of this name lies beside the orders while the application runs. A power cut leaves it there. */
+/**
+ * A file of this name lies beside the orders while the application runs, and a power cut leaves it there. It holds the time
+ * until which the page has surely saved what it received.
+ */
 const RUNNING = 'running';
+/** The browser saves what its page keeps up to a minute later. */
+const SAVED_AFTER_MS = 2 * 60_000;
 
 function orderOf(text: string | null): Order | null {
   const { version, ...order } = asRecord(jsonOf(text)) ?? {};
@@ -57,6 +62,7 @@ export function createOrderStore(dir: string, now = Date.now) {
   // Owner only, because an order contains what the user wrote.
   const files = createLateFiles({ mode: 0o600 });
   const pathOf = (id: string) => join(dir, `${id}.json`);
+  const runningPath = join(dir, RUNNING);
   const isOld = ({ at, answer, receivedAt }: Order) =>
     receivedAt === undefined
       ? now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS)
@@ -64,19 +70,28 @@ export function createOrderStore(dir: string, now = Date.now) {
 
   async function read(): Promise<void> {
     const names: string[] = await readdir(dir).catch(() => []);
-    const wasKilled = names.includes(RUNNING);
+    const savedUntil = names.includes(RUNNING) ? Number(await files.read(runningPath)) : now();
     for (const name of names.filter((each) => each !== RUNNING)) {
       const path = join(dir, name);
       const text = await files.read(path);
       // What can't be read now may be whole, and readable at the next start.
       if (text === null) continue;
       const order = name.endsWith('.json') && orderOf(text);
-      // The browser saves what its page keeps up to a minute later, and the next start may be days away.
-      if (order && wasKilled && order.receivedAt !== undefined) order.receivedAt = now();
+      // The page may have lost it, and the next start may be days away.
+      if (order && order.receivedAt !== undefined && order.receivedAt >= savedUntil) order.receivedAt = now();
       if (order && !isOld(order)) orders.set(order.id, order);
       else await files.remove(path);
     }
-    await files.write(join(dir, RUNNING), '').catch(() => {});
+    await files.write(runningPath, `${savedUntil}`).catch(() => {});
+  }
+  let saving: NodeJS.Timeout | undefined;
+  function noteSavedLater(): void {
+    saving ??= setTimeout(() => {
+      saving = undefined;
+      const savedUntil = now() - SAVED_AFTER_MS;
+      void files.write(runningPath, `${savedUntil}`).catch(() => {});
+      if ([...orders.values()].some(({ receivedAt = 0 }) => receivedAt >= savedUntil)) noteSavedLater();
+    }, SAVED_AFTER_MS).unref();
   }
   let reading: Promise<void> | null = null;
   const ready = () => {
@@ -94,7 +109,8 @@ export function createOrderStore(dir: string, now = Date.now) {
 
     /** Tells that the application ends by itself, so that its page has saved everything. */
     noteQuit(): void {
-      if (reading) rmSync(join(dir, RUNNING), { force: true });
+      clearTimeout(saving);
+      if (reading) rmSync(runningPath, { force: true });
     },
 
     /** Whether quitting now would lose an answer for which the disk has had no room. */
@@ -116,6 +132,7 @@ export function createOrderStore(dir: string, now = Date.now) {
     async put(order: Order): Promise<void> {
       await ready();
       orders.set(order.id, order);
+      if (order.receivedAt !== undefined) noteSavedLater();
       await files.write(pathOf(order.id), JSON.stringify({ version: 1, ...order }));
     },
   };
