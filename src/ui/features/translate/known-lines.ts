@@ -1,21 +1,26 @@
 /**
- * Lines that were translated since the page was opened, and those of cards also from before. Undo may take a translation
- * back, and a clip may be made of a card's scene later. Neither is paid for again.
+ * Lines that were translated since the page was opened, and those of cards and replaced languages also from before. Undo
+ * may take a translation back, a clip may be made of a card's scene later, and its captions may get their first language
+ * again. None of it is paid for again.
  */
+import { captionsOf, translationLanguageOf } from '#editing/translation/translate-captions.ts';
 import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
+import type { Clip } from '#shared/project/project-types.ts';
 import type { TranslateLine } from '#shared/translation.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 
 const MOST_KNOWN = 5000;
 const CARDS_KEY = 'translated-scenes';
+const REPLACED_KEY = 'replaced-translations';
 
 const keyOf = (projectId: string, language: string, text: string) =>
   JSON.stringify([projectId, language, text]);
 
 const known = new RecentMap<string, string>(MOST_KNOWN);
-for (const lines of Object.values(readAnswers<[string, string][]>(CARDS_KEY)))
-  for (const [key, text] of lines) known.set(key, text);
+for (const kept of [CARDS_KEY, REPLACED_KEY])
+  for (const lines of Object.values(readAnswers<[string, string][]>(kept)))
+    for (const [key, text] of lines) known.set(key, text);
 
 export const knownLine = (projectId: string, language: string, text: string) =>
   known.get(keyOf(projectId, language, text));
@@ -43,4 +48,15 @@ export function keepCard(projectId: string, language: string, lines: readonly st
   const keys = sentOf(lines).map(({ text }) => keyOf(projectId, language, text));
   const own = [...known].filter(([key]) => keys.includes(key));
   keepAnswer(CARDS_KEY, keyOf(projectId, language, lines.join('\n')), own);
+}
+
+/** Keeps the translations that those into another language are about to replace, since a caption has only one. */
+export function keepReplaced(projectId: string, clip: Clip, language: string): void {
+  const before = translationLanguageOf(clip);
+  if (!before || before === language) return;
+  const lines = captionsOf(clip).flatMap(({ text, translation }) =>
+    translation?.language === before ? [[keyOf(projectId, before, text), translation.text] as const] : [],
+  );
+  for (const [key, text] of lines) known.set(key, text);
+  keepAnswer(REPLACED_KEY, keyOf(projectId, before, clip.id), lines);
 }

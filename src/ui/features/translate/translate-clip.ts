@@ -41,7 +41,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
-import { knownLine, knownLines, rememberLine } from './known-lines.ts';
+import { keepReplaced, knownLine, knownLines, rememberLine } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { rememberLanguage } from './languages.ts';
 
@@ -185,6 +185,7 @@ export async function translateInto(
   language: string,
   alsoDo: (clip: Clip) => EditCommand[] = () => [],
 ): Promise<string | null> {
+  keepReplaced(asked.projectId, asked.clip, language);
   const step = `translate:${asked.clip.id}:${newId()}`;
   const ends: Placed[] = [];
   const place = (project: Project, entries: readonly TranslationEntry[]) => {

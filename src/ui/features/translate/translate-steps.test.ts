@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { captionsOf } from '#editing/translation/translate-captions.ts';
+import { captionsOf, translationCommands } from '#editing/translation/translate-captions.ts';
 import { translateLines } from '#editing/translation/translate-lines.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, newId, type Project } from '#shared/project/project-types.ts';
@@ -265,4 +265,21 @@ test('a film keeps the language that it was asked for in, and one whose clip was
   await fillTranslationsBeforeBake({ project: asked, clipIds: ['second'], translateTo: { second: 'sv' } });
   editor.undo();
   expect(languagesOf(editor.get().project)[1]).toEqual([undefined, 'sv']);
+});
+
+test('a clip gets its first language back without another request, also after a restart', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  const translate = serve(true);
+  // It was translated before the page was opened.
+  const [clip] = project.clips;
+  const captions = captionsOf(clip!);
+  const entries = captions.map(({ captionId, text }) => ({ captionId, language: 'en', text: `sea ${text}` }));
+  editor.open(edited(project, ...translationCommands(clip, captions, entries)));
+  for (const language of ['fr', 'en']) await translateClip(language);
+  const shown = captionsOf(editor.get().clip!).map(({ translation }) => translation?.text);
+  expect([translate.mock.calls.length, shown]).toEqual([1, entries.map(({ text }) => text)]);
+  vi.resetModules();
+  const next = await import('./known-lines.ts');
+  expect(next.knownLine(project.id, 'en', captions[0]!.text)).toBe(shown[0]);
 });
