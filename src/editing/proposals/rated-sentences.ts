@@ -88,6 +88,8 @@ const OPENING: readonly Rule[] = [
   [-2, ({ text }) => pointsBack(text)],
   [-3, ({ text }) => points(text)],
   [-4, ({ text }) => (explains(text) || !isFinished(text)) && !announces(text)],
+  // The rest of the sentence before it: "안 돼요. 억지로 갖다 붙이면."
+  [-6, ({ text }) => /(?:면|[어아해]서|니까|때문에)[.]$/.test(text)],
   [-3, ({ text }) => givesReason(text)],
   [-3, ({ text }) => isInQuote(text) && !/^["“]/.test(text)],
   [-2, ({ text }) => meansSomebody(text) || /^["“‘']/.test(text)],
