@@ -132,6 +132,20 @@ test('long titles fit into every frame', () => {
   }
 });
 
+test("in an upright frame, a title that stands beside the platforms' buttons leaves room for them", () => {
+  const rightEdge = (offsetY: number) => {
+    const title = { line1: '면접에서 계속 떨어지는 이유', scale: 110, offsetY } as const;
+    const { events } = build(
+      { ...title, positionPreset: 'title-middle-caption-bottom' },
+      { titleBackground: 'box' },
+      { layout: 'top-gradient' },
+    );
+    return Math.max(...[...events[0]!.matchAll(/[ml] (\d+) /g)].map(([, x]) => Number(x)));
+  };
+  expect(rightEdge(0)).toBeGreaterThan(0.85 * 1080);
+  expect(rightEdge(15)).toBeLessThan(0.86 * 1080);
+});
+
 test('in an upright frame a long title stays between what platforms write and the picture', () => {
   const long = { line1: '면접에서 떨어지는 사람들', line2: '진짜 이유는 하나뿐이에요', size: 190 };
   const cases: [layout: string, more: TitleLike, top: number, bottom: number][] = [

@@ -79,8 +79,11 @@ const BOTTOM_EDGE = 100;
  */
 const CLEAR_TOP = 192;
 const CLEAR_BOTTOM = 384;
-/** The share of an upright frame's width, on each side, that a low title leaves to the platforms' buttons. */
-const BUTTONS_SHARE = 0.15;
+/**
+ * The share of an upright frame's width, on each side, that a title leaves to the platforms' buttons, and the share of its
+ * height at which they begin.
+ */
+const BUTTONS = { side: 0.15, top: 0.47 };
 /** The gap between a title's row and the video beside or below it. */
 const VIDEO_GAP = 16;
 /** The least gap between the video and a low title below it. */
@@ -202,7 +205,12 @@ export function settleTitle(
     const lowest = playRes.y - px(isLowAndClear ? CLEAR_BOTTOM : BOTTOM_EDGE);
     const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
     const bottom = (movedFloor ?? lowest) - tagReserve;
-    const beside = isLowAndClear ? Math.round(playRes.x * BUTTONS_SHARE) : 0;
+    const isBesideButtons =
+      isUpright &&
+      !colours.tag &&
+      title.positionPreset === 'title-middle-caption-bottom' &&
+      style.line1MarginV > BUTTONS.top * playRes.y;
+    const beside = isLowAndClear || isBesideButtons ? Math.round(playRes.x * BUTTONS.side) : 0;
     style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop, beside }, document);
     const highest = Math.max(minTop, brandReserve(document, brand, column));
     if (floorY !== null && tagReserve === 0)
