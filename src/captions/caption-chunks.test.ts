@@ -63,6 +63,7 @@ test('a line break strands no Korean word', () => {
   expect(isBadKoreanBreak('우리는 그', '사람을')).toBe(true);
   expect(isBadKoreanBreak('우리는 그,', '사람을')).toBe(false);
   expect(isBadKoreanBreak('이루어질', '것입니다')).toBe(false);
+  expect(isBadKoreanBreak('청량리에서 1시간', '40분이면')).toBe(true);
 
   const coffee = '저는 아침마다, 커피를 한 잔 마십니다';
   expect(layoutPhraseLines('우리는 아무것도 할 수 없습니다', 12, 2)).toEqual([
@@ -170,6 +171,9 @@ test.each([
   ['그냥 네가 하자는 대로 할게', '그냥 네가 / 하자는 대로 할게'],
   ['젊은 시절에 돈을 벌러 서울에 올라왔어요', '젊은 시절에 돈을 벌러 / 서울에 올라왔어요'],
   ['처음 오신 분은 컬러 복사가 무료예요', '처음 오신 분은 / 컬러 복사가 무료예요'],
+  ['결혼식은 2026년 4월 11일 토요일입니다', '결혼식은 2026년 / 4월 11일 토요일입니다'],
+  ['중고차는 이 3가지 안 보면 손해예요', '중고차는 이 3가지 / 안 보면 손해예요'],
+  ['올해로 백 살이 된 나무 아래에서 쉬어요', '올해로 백 살이 된 나무 / 아래에서 쉬어요'],
 ])('%s is shown as %s', (text, cues) => {
   const shown = splitCaptionTextIntoRenderChunks(text, PLAIN).join(' | ');
   expect(shown.replaceAll('\n', ' / ')).toBe(cues);

@@ -30,9 +30,9 @@ export function isAttributive(word: string): boolean {
   return ATTRIBUTIVE.test(word) || ATTRIBUTIVE_END.test(word.normalize('NFD'));
 }
 
-/** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "오후 2시". */
+/** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "1시간 40분", "오후 2시". */
 const NUMBER_PART =
-  /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
+  /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시간?|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
 /** Matches numbers in digits and in words: 열두, 스물다섯, 두세, 삼십, 이백만. */
 export const NUMERAL =
@@ -97,7 +97,8 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     (head === '다음' && isAttributive(tail)) ||
     // A person: "무릎 약하신 분도".
     (/^분들?(께서?)?[은는이가을를도만의]?$/.test(head) && roleOf(tail, before) === 'modifier') ||
-    (NUMBER_PART.test(tail) && /^[\d원]/.test(head)) ||
+    // A date parts best behind its year.
+    (NUMBER_PART.test(tail) && /^[\d원]/.test(head) && !(/\d년$/.test(tail) && /^\d+월/.test(head))) ||
     (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
     (isCounted(tail, before) && BEHIND_COUNT.test(head))
   );
@@ -225,7 +226,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
   if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;
-  if (/[이가]$/.test(tail) && /^아[니닌닙]/.test(head)) return 7;
+  if (/[이가]$/.test(tail) && /^(아[니닌닙]|되(?!게)|[된될됐됩돼])/.test(head)) return 7;
   // A topic never follows its subject, so the word is a noun such as 고양이.
   if (role === 'subject' && next === 'topic') return TORN;
   if (/(부터|에서)$/.test(tail) && /(까지|로$)/.test(head)) return TORN;
@@ -283,6 +284,10 @@ const mayBeInside = (words: readonly string[], roles: readonly WordRole[], at: n
   roles[at + 1] === 'modifier' &&
   !TIME.test(words[at - 1]!);
 
+/** Whether 안 denies the verb after it: "이 3가지 안 보면". In "3일 안에" and "3일 안 도착", it tells how long something lasts. */
+const isDenied = (words: readonly string[], roles: readonly WordRole[], at: number) =>
+  words[at] === '안' && COUNTED.test(words[at - 1] ?? '') && roles[at + 1] === 'clause';
+
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
   const roles = words.map((word, at) =>
@@ -295,6 +300,8 @@ export function breakCosts(words: readonly string[]): number[] {
     if (tail === undefined) return 0;
     if (isDone(words, at)) return STRANDED;
     if (isDone(words, at - 1)) return 0;
+    if (isDenied(words, roles, at)) return COSTS_BEFORE_VERB.object;
+    if (isDenied(words, roles, at - 1)) return STRANDED;
     if (isInAddress(tail, head)) return STRANDED;
     if (mayBeInside(words, roles, at)) return SPLIT;
     if (CLAUSE_END.test(tail)) return isSameUnit(tail, head) ? 7 : BEST_BREAK;

@@ -48,3 +48,8 @@ test.each(SCRATCH_TEMPLATES)(
     expect(outside).toEqual([]);
   },
 );
+
+test('a title that no break leaves whole parts where it hurts least', () => {
+  const { line1, line2 } = titleLinesOf('을지로3가역 4번 출구 앞 9천 원 점심');
+  expect([line1, line2]).toEqual(['을지로3가역', '4번 출구 앞 9천 원 점심']);
+});

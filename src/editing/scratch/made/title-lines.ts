@@ -1,6 +1,6 @@
 // Lays out the words above a made video, so that they end where its pictures and cards begin.
 import { getCaptionLineMeasure, layoutPhraseLines } from '#captions/caption-lines.ts';
-import { isTorn } from '#captions/korean-breaks.ts';
+import { breakCosts, TORN } from '#captions/korean-breaks.ts';
 import type { TitleBlock } from '#shared/project/project-types.ts';
 import { splitLabel } from '#shared/scratch/prices.ts';
 
@@ -17,6 +17,12 @@ const LONG_LOOKS = [
 ] as const;
 const RAISED = { offsetY: -8 };
 
+/** How closely the two words belong together between which the lines break. */
+function tearOf([first = '', second]: readonly string[]): number {
+  const words = first.split(' ');
+  return second ? breakCosts([...words, ...second.split(' ')])[words.length]! : 0;
+}
+
 type TitleLines = Pick<TitleBlock, 'line1' | 'line2' | 'offsetY' | 'scale'>;
 
 /** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
@@ -26,7 +32,8 @@ export function titleLinesOf(hook: string): TitleLines {
     const lines = layoutPhraseLines(hook, room, 2, true);
     return lines && !lines.every(isWide) ? [lines] : [];
   });
-  const sound = fitting.find(([first = '', second]) => !second || !isTorn(first, second)) ?? fitting[0];
+  const [least] = fitting.toSorted((one, other) => tearOf(one) - tearOf(other));
+  const sound = fitting.find((lines) => tearOf(lines) < TORN) ?? least;
   // In some fonts, a wide line takes another row.
   if (sound) return { line1: sound[0], line2: sound[1], ...(sound.some(isWide) && RAISED) };
 
