@@ -75,14 +75,17 @@ const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
 const priceSceneOf = ({ scenes }: ScratchPlan) =>
   scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
+/** From these prices on, the noughts are left out: always, and when the label leaves them out, as in 월세 85만 원. */
+const SHORT_FROM = { always: 1_000_000, asWritten: 100_000 };
+
 /**
  * Writes 14,300,000원 as 1,430만원 and 350,000,000원 as 3억5,000만원: nobody counts the noughts of a car's or a flat's price
  * while a film goes on.
  */
-const withoutNoughts = (price: string) =>
+const withoutNoughts = (price: string, from = SHORT_FROM.always) =>
   price.replace(/^\d+(?:,\d{3})+(?=원)/, (digits) => {
     const value = Number(digits.replaceAll(',', ''));
-    if (value < 1_000_000 || value % 10_000 !== 0) return digits;
+    if (value < from || value % 10_000 !== 0) return digits;
     const counts = { 조: value / 1e12, 억: (value % 1e12) / 1e8, 만: (value % 1e8) / 1e4 };
     return Object.entries(counts)
       .map(([unit, count]) => (count >= 1 ? `${Math.floor(count).toLocaleString('ko')}${unit}` : ''))
@@ -95,7 +98,7 @@ const withoutNoughts = (price: string) =>
  */
 function cutLines(cut: NonNullable<ReturnType<typeof priceCutIn>>): string[] {
   const whole = [cut.sale, cut.old].map(({ value }) => wonText(value));
-  const short = whole.map(withoutNoughts);
+  const short = whole.map((price) => withoutNoughts(price));
   return short.some((price, at) => price === whole[at]) ? whole : short;
 }
 
@@ -103,7 +106,8 @@ function cutLines(cut: NonNullable<ReturnType<typeof priceCutIn>>): string[] {
 function priceLines(label: string, said: string): string[] {
   const cut = labelCutIn(label);
   if (cut) return cutLines(cut);
-  const price = withoutNoughts(statedPriceOf(label)?.text ?? label);
+  const from = /\d만 ?원/.test(label) ? SHORT_FROM.asWritten : SHORT_FROM.always;
+  const price = withoutNoughts(statedPriceOf(label)?.text ?? label, from);
   const own = pricesIn(said).find(({ value }) => value === priceOf(label));
   const isLowest = own && price.endsWith('원') && /^ ?부터/.test(said.slice(own.end));
   return [isLowest ? `${price}부터` : price];
