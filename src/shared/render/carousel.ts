@@ -1,4 +1,5 @@
 /** A photo carousel: scenes of a clip as numbered still pictures for a photo post. */
+import { areCaptionsHome, captionHomeOf, withTitleHome } from '../project/looks/text-home.ts';
 import type { RenderPayload } from './render-payload.ts';
 
 export const CAROUSEL_ASPECTS = ['4:5', '1:1'] as const;
@@ -21,8 +22,16 @@ const DROPPED_KEYS = [
   'thumbnailAt',
 ] as const;
 
+/** Texts that nobody has moved stand where the editor puts them in this frame. */
 export function carouselRenderPayload(payload: RenderPayload, aspect: CarouselAspect): RenderPayload {
-  const still = { ...payload, aspect };
+  const { title, captionOffsetY } = payload;
+  const look = { ...payload, positionPreset: payload.textPositionPreset };
+  const still = {
+    ...payload,
+    aspect,
+    captionOffsetY: areCaptionsHome(look) ? captionHomeOf({ ...look, aspect }) : captionOffsetY,
+    ...(title && { title: withTitleHome(title, payload, { ...payload, aspect }) }),
+  };
   for (const key of DROPPED_KEYS) delete still[key];
   return still;
 }

@@ -65,11 +65,11 @@ export const highTitleHome = (look: Pick<Design, 'aspect' | 'layout'>) =>
 const LOW_TITLES: readonly (TextPositionPreset | undefined)[] = ['bottom-info', 'title-bottom-caption-top'];
 
 /** Moves a title from its place in one frame to that in another, unless the user has moved it. */
-export function withTitleHome(
-  title: TitleBlock,
+export function withTitleHome<Title extends Pick<TitleBlock, 'positionPreset' | 'offsetY'>>(
+  title: Title,
   from: Pick<Design, 'aspect' | 'layout'>,
   to: Pick<Design, 'aspect' | 'layout'>,
-): TitleBlock {
+): Title {
   const isLow = LOW_TITLES.includes(title.positionPreset);
   if (!isLow && (to.layout ?? from.layout) !== 'top-gradient') return title;
   const kind = isLow ? 'low' : 'high';
