@@ -107,9 +107,13 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       for (const path of videos) scratchPickedVideos.add(path);
       if (!page) return null;
       const left = await Promise.all(listOf(page.left).map((each) => unmade(asRecord(each) ?? {})));
-      // The pictures for its other versions lie with its run, which is removed after a week.
-      const film = (await hasRun(asRecord(asRecord(page.film)?.made)?.flow)) ? page.film : undefined;
-      return { ...(await unmade(page)), left, film };
+      // The pictures for a film's other versions lie with its run, which is removed after a week.
+      const films = await Promise.all(
+        listOf(page.films).map(async (film) =>
+          (await hasRun(asRecord(asRecord(film)?.made)?.flow)) ? [film] : [],
+        ),
+      );
+      return { ...(await unmade(page)), left, films: films.flat() };
     },
 
     /** The files that the page still needs. Rejects when that can't be told. */

@@ -192,6 +192,7 @@ export const RESULT = {
   feelsLoading: '다른 느낌을 생각하고 있어요',
   feelsFailed: '다른 느낌을 받지 못했어요',
   feelsEarlier: '고친 대사로는 아직 받지 못했어요. 여기 있는 건 고치기 전 대사로 쓴 느낌이에요',
+  earlierFilm: '먼저 만든 영상으로',
   retry: '다시 하기',
   about: PLAN.about,
   pickFirst: '느낌을 하나 골라 주세요',

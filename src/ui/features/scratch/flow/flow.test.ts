@@ -29,7 +29,7 @@ import {
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
 import { openMade, resumeRun, runScript } from './run-flow.ts';
-import { forgetRun, runs } from './run-state.ts';
+import { backToEarlierFilm, NO_RUN, runs } from './run-state.ts';
 import { listenScene, previewScene } from './scene-previews.ts';
 
 vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
@@ -118,7 +118,7 @@ beforeEach(async () => {
   auth.set({ state: { signedIn: true } as never });
   go({ screen: 'scratch' });
   await restorePage();
-  forgetRun();
+  runs.set({ ...NO_RUN, earlierFilms: [] });
   page.set(emptyPage());
   emptied.set({ pages: [] });
   editInput({ text: '고양이 이야기' });
@@ -643,6 +643,33 @@ test('the other versions of a film are still there when the next script comes', 
   core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'punchy', top: '짧게', scenes }] });
   await askFeels();
   expect(shown()).toEqual(['ready', ['punchy']]);
+});
+
+test('the other versions of a film stay within reach while the next film is made, and after it', async () => {
+  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
+  await askPlan();
+  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
+  core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
+  await askFeels();
+  const versions = choicesOf(runs.get().made!.take!);
+  editInput({ text: '강아지 이야기' });
+  await askPlan();
+  const end = held<object>();
+  core.run.mockReturnValueOnce(end.promise);
+  const running = runScript();
+  await vi.waitUntil(() => runs.get().progress);
+  const afterCut = await nextStart();
+  expect(afterCut.choicesOf(afterCut.runs.get().made!.take!)).toEqual(versions);
+
+  end.answer(built(core.run.mock.lastCall![0]));
+  await running;
+  const [first] = runs.get().earlierFilms;
+  expect([versions.length, choicesOf(first!.take!)]).toEqual([1, versions]);
+  backToEarlierFilm();
+  expect(runs.get()).toMatchObject({ made: first, earlierFilms: [{ title: PLAN.plan.title }] });
 });
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {

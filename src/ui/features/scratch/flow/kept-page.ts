@@ -30,17 +30,17 @@ interface KeptFilm {
   feels: unknown[];
 }
 
-/** The last film with its other versions, if these were written. Only its result leads to them. */
-function filmNow(): KeptFilm | undefined {
-  const { made } = runs.get();
-  const feels = made?.take && writtenFeels.get(made.take.first.run);
-  return feels && { made: { ...made, take: made.take! }, feels };
-}
+/** The films whose other versions were written, the last one at the end. Only its result leads to them. */
+const filmsNow = (): KeptFilm[] =>
+  [...runs.get().earlierFilms, runs.get().made].flatMap((made) => {
+    const feels = made?.take && writtenFeels.get(made.take.first.run);
+    return feels ? { made: { ...made, take: made.take! }, feels } : [];
+  });
 
 const contentNow = () => ({
   ...contentOf(page.get()),
   left: left.get().pages.map(contentOf),
-  film: filmNow(),
+  films: filmsNow(),
 });
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
@@ -76,14 +76,14 @@ const pageOf = (kept: Record<string, unknown>): PageState => ({
 
 async function restore(): Promise<void> {
   const answer = await scratchBridge().keptPage();
-  const { left: others, film, ...kept } = asRecord(answer.page) ?? {};
+  const { left: others, films, ...kept } = asRecord(answer.page) ?? {};
   left.set({ pages: listOf(others).flatMap((each) => pageOf(asRecord(each) ?? {})) });
   if (answer.page) page.set(pageOf(kept));
-  if (film) {
-    const { made, feels } = film as KeptFilm;
+  const earlierFilms = (listOf(films) as KeptFilm[]).map(({ made, feels }) => {
     writtenFeels.set(made.take.first.run, feels);
-    runs.set({ made });
-  }
+    return made;
+  });
+  runs.set({ made: earlierFilms.pop() ?? null, earlierFilms });
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);

@@ -34,11 +34,16 @@ function turnToUser(): void {
   const { input, linkProduct, items, template, seconds } = state;
   const own = left.get().pages.find((each) => each.user === user);
   left.set({ pages: [...left.get().pages.filter((each) => each !== own), state] });
-  const { made, paused, feels } = runs.get();
+  const { made, paused, feels, earlierFilms } = runs.get();
   // Whether the film is somebody else's depends on who is signed in, so this reason isn't kept.
   const isOthers = paused?.reason === 'account';
-  filmsOf.set(state.user, { made, paused: isOthers ? { ...paused, reason: 'cancelled' } : paused, feels });
-  runs.set({ ...NO_RUN, ...filmsOf.get(user) });
+  filmsOf.set(state.user, {
+    made,
+    paused: isOthers ? { ...paused, reason: 'cancelled' } : paused,
+    feels,
+    earlierFilms,
+  });
+  runs.set({ ...NO_RUN, earlierFilms: [], ...filmsOf.get(user) });
   // Who changes his account in the middle goes on with his material.
   const begun = { ...emptyPage(), input, linkProduct, items, template, seconds };
   const message = contentNow() && ({ at: 'input', text: MESSAGES.otherUser } as const);

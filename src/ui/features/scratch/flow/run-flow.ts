@@ -19,7 +19,7 @@ import {
   scratchBridge,
 } from './page-state.ts';
 import { callAsOwner } from './page-users.ts';
-import { forgetRun, type Made, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
+import { forgetRun, isSameFilm, type Made, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
 import { withOrdersAhead } from './scene-previews.ts';
 
 /** Reasons after which the core can't resume a run. */
@@ -43,7 +43,9 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const [{ title }, lacks] = [result.plan, lacksOf(result)];
   const isFirst = take?.feel === BASE_FEEL.id;
   const known = isFirst ? { ...take, first: { ...take.first, projectId, pictures } } : take;
-  runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
+  const made = { flow: view.flow, projectId, title, pictures, lacks, take: known };
+  const earlierFilms = runs.get().earlierFilms.filter((film) => !isSameFilm(film, made));
+  runs.set({ progress: null, made, earlierFilms });
   // A used input would only be in the way of the next video. What is being read is for that one.
   const { flow, user, earlierScripts, lostPlans } = page.get();
   // No film was made from the other scripts.
@@ -70,7 +72,7 @@ export async function startRun(
 ) {
   if (runs.get().progress) return;
   const { board = null, done = 0, all = 0 } = before ?? {};
-  const { made, feels } = runs.get();
+  const { made, feels, earlierFilms } = runs.get();
   forgetRun();
   page.set({ message: null });
   runs.set({ progress: { flow, title, board, done, all, percent: null, startedAt: Date.now() } });
@@ -93,7 +95,7 @@ export async function startRun(
       ? { title: answer.plan.title, done: answer.done === true ? answer.all : answer.done, all: answer.all }
       : {};
   // The other versions of the last film are paid for, and would be out of reach.
-  const last = hasRecord ? {} : { made, feels: feels && { ...feels, isStarting: false } };
+  const last = hasRecord ? {} : { made, feels: feels && { ...feels, isStarting: false }, earlierFilms };
   runs.set({ ...last, progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
 }
 

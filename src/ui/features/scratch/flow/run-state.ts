@@ -2,6 +2,7 @@
 // editor, and other versions are offered when the user returns.
 import type { ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
 import type { ScratchBoard, ScratchRunRequest } from '#shared/scratch/run.ts';
+import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export const UNAVAILABLE = { ok: false, reason: 'unavailable' } as const;
@@ -59,10 +60,13 @@ export const NO_RUN = {
   feels: null as FeelsPanel | null,
 };
 
-export const runs = createStore({ ...NO_RUN, progress: null as RunView | null });
+export const runs = createStore({
+  ...NO_RUN,
+  progress: null as RunView | null,
+  /** The films that the last one has replaced, whose other versions are paid for. */
+  earlierFilms: [] as Earlier<Made>,
+});
 export type RunState = ReturnType<typeof runs.get>;
-
-export const forgetRun = () => runs.set(NO_RUN);
 
 /** The server's variants of a script, requested once for all versions of its film. */
 export const writtenFeels = new WeakMap<FirstTake['run'], unknown[]>();
@@ -70,3 +74,17 @@ export const writtenFeels = new WeakMap<FirstTake['run'], unknown[]>();
 /** Other versions were ordered for the last film. They are paid for, and only its result leads to them. */
 export const hasFeels = ({ made, feels }: RunState) =>
   made?.take && (feels !== null || writtenFeels.has(made.take.first.run));
+
+export function forgetRun(): void {
+  const { made, earlierFilms } = runs.get();
+  runs.set({ ...NO_RUN, earlierFilms: withReplaced(earlierFilms, hasFeels(runs.get()) ? made : null) });
+}
+
+export function backToEarlierFilm(): void {
+  const { latest, earlier } = takeBack(runs.get().earlierFilms, runs.get().made);
+  if (latest) runs.set({ ...NO_RUN, made: latest, earlierFilms: earlier });
+}
+
+/** All versions of a film lead to each other. */
+export const isSameFilm = (one: Pick<Made, 'take'>, other: Pick<Made, 'take'>) =>
+  one.take?.first.run.planId === other.take?.first.run.planId;

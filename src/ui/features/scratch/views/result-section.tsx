@@ -1,4 +1,4 @@
-import { Clapperboard, Shuffle } from 'lucide-react';
+import { Clapperboard, Shuffle, Undo2 } from 'lucide-react';
 import type { Ref } from 'react';
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -7,7 +7,7 @@ import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { askFeels, choicesOf, runFeel } from '../flow/feel-flow.ts';
 import { openMade } from '../flow/run-flow.ts';
-import { type FeelsPanel, type Made, runs, type Take } from '../flow/run-state.ts';
+import { backToEarlierFilm, type FeelsPanel, type Made, runs, type Take } from '../flow/run-state.ts';
 import { RESULT } from '../ko-scratch.ts';
 import { Section, useScrollTo } from './parts.tsx';
 import styles from './run.module.css';
@@ -80,7 +80,7 @@ function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
 
 export function ResultSection({ made, ref }: { made: Made; ref: Ref<HTMLElement> }) {
   const { title, pictures, lacks, take } = made;
-  const feels = useStore(runs, (state) => state.feels);
+  const { feels, earlierFilms } = useStore(runs, (state) => state);
   return (
     <>
       <Section ref={ref} title={RESULT.title} aside={title}>
@@ -89,6 +89,11 @@ export function ResultSection({ made, ref }: { made: Made; ref: Ref<HTMLElement>
         </div>
         <div className={shared.actions}>
           <p className={styles.lacks}>{lacks}</p>
+          {earlierFilms.length > 0 && !feels && (
+            <Button kind="quiet" size="large" icon={<Undo2 size={15} />} onClick={backToEarlierFilm}>
+              {RESULT.earlierFilm}
+            </Button>
+          )}
           {take?.first.run.planId && !isChurch() && !feels && (
             <Button size="large" icon={<Shuffle size={15} />} onClick={askFeels}>
               {RESULT.feels}
