@@ -56,6 +56,24 @@ test('a film that is made right after the correction waits for the same reel', a
   expect([cards.mock.calls.length, print()]).toEqual([1, `저녁 8시에 만나요 ${rest}`]);
 });
 
+test('a second correction waits for the reel of the first, so that none is made in vain', async () => {
+  const cards = open();
+  const answer = cards.getMockImplementation()!;
+  let reels = 0;
+  cards.mockImplementation(async (asked) => {
+    const told = await answer(asked);
+    if (!told.ok) return told;
+    reels += 1;
+    await new Promise((made) => setTimeout(made, 30_000));
+    return told;
+  });
+  rewrite('저녁 10시에 만나요');
+  await vi.advanceTimersByTimeAsync(5000);
+  rewrite('저녁 11시에 만나요');
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect([reels, print()]).toEqual([2, `저녁 11시에 만나요 ${rest}`]);
+});
+
 test('the card of a scene that was cut out stays as it is', async () => {
   open();
   rewrite('저녁 8시에 만나요');

@@ -53,6 +53,8 @@ export function followCards(projectId: string): () => void {
   let seen = filmLines(editor.get().project);
   /** The source for whose lines no reel could be made. */
   let failedFor: Project['source'];
+  /** A reel that was made beside another one would be for a source that is no longer there. */
+  let isMaking = false;
 
   function tellVoice(lines: readonly string[]): void {
     const { info } = swapView.get();
@@ -67,14 +69,17 @@ export function followCards(projectId: string): () => void {
   async function look(): Promise<void> {
     const { project } = editor.get();
     // The result of a swap belongs to the reel for which it was ordered.
-    if (project.id !== projectId || swapView.get().work) return;
+    if (project.id !== projectId || swapView.get().work || isMaking) return;
     const lines = filmLines(project).map((line, at) => line || (seen[at] ?? ''));
     const edited = lines.flatMap((line, at) => (line === seen[at] ? [] : at));
     // Making a reel takes long, so after a failure it waits for another line, or for the film.
     if (edited.length === 0 && failedFor && failedFor === project.source) return;
     if (edited.length > 0) tellVoice(lines);
     seen = lines;
+    isMaking = true;
     const command = await cardsCommand(project);
+    isMaking = false;
+    if (editor.get().project !== project) later();
     failedFor = command === 'failed' ? project.source : undefined;
     if (!command || swapView.get().work) return;
     if (command !== 'failed') await amendProject(projectId, () => [command]);
