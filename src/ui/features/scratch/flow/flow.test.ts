@@ -29,7 +29,7 @@ import {
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
 import { openMade, resumeRun, runScript } from './run-flow.ts';
-import { backToEarlierFilm, NO_RUN, runs } from './run-state.ts';
+import { backToEarlierFilm, NO_RUN, runs, writtenFeels } from './run-state.ts';
 import { listenScene, previewScene } from './scene-previews.ts';
 
 vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
@@ -533,8 +533,9 @@ test('a project that can’t be read is never written over, and a made video tel
   await openMade(runs.get().made!);
   expect([core.create.mock.calls.length, placeNow().projectId]).toEqual([2, 'made']);
   core.resume.mockResolvedValue({ ok: false, reason: 'notfound' });
+  writtenFeels.set(runs.get().made!.take!.first.run, [{}]);
   await openMade(runs.get().made!);
-  expect(runs.get()).toMatchObject({ paused: null, made: { lacks: RESULT.gone } });
+  expect(runs.get()).toMatchObject({ paused: null, made: { lacks: RESULT.gone }, earlierFilms: [] });
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {

@@ -137,10 +137,10 @@ export async function openMade({
 }: Pick<Made, 'flow' | 'projectId' | 'title' | 'take'>): Promise<void> {
   const loaded = await qxDesktop!.project.load({ id: projectId }).catch(() => null);
   if (!loaded || loaded.ok || loaded.reason !== 'not-found') return openProject(projectId);
-  const { made } = runs.get();
+  const { made, earlierFilms } = runs.get();
   await startRun({ flow, title, take, isResume: true }, () => scratchBridge().resume({ flow }));
   if (made && runs.get().paused?.reason === 'notfound')
-    runs.set({ paused: null, made: { ...made, lacks: RESULT.gone } });
+    runs.set({ paused: null, made: { ...made, lacks: RESULT.gone }, earlierFilms });
 }
 
 export function stopRun(): void {
