@@ -35,11 +35,15 @@ export interface Headline {
 
 type Spoken = Omit<Said, 'title' | 'words'>;
 
-/** Puts what the speaker adds back to its place: "아이들이 눈치를 봐요, 아빠 없음에 대해서." */
+/**
+ * Puts what the speaker adds back to its place: "아이들이 눈치를 봐요, 아빠 없음에 대해서." A place or time may as well begin
+ * another thought: "그런데 친구 집에서."
+ */
 function withAdded(said: Spoken): Spoken {
-  const { part, after } = said;
-  const isPart = !!after && isAdded(after) && !isQuestion(after) && !isUnclear(plainly(after));
-  return isPart ? { ...said, part: `${plainly(after)} ${shorten(part)}`, after: '' } : said;
+  const { part, after = '' } = said;
+  const added = plainly(after);
+  const isPart = isAdded(after) && /에 대해서?$/.test(added) && after.startsWith(added) && !isUnclear(added);
+  return isPart ? { ...said, part: `${added} ${shorten(part)}`, after: '' } : said;
 }
 
 /** Whole sentences that are short enough. */

@@ -261,6 +261,7 @@ test.each([
   ['in which family', '딸은 생활비를 거의 내지 않습니다.', '그 집에?'],
   ['above what something lies', '위에 있는 게 대출 금리예요.'],
   ['how long something lasts that way', '보통 1주에서 2주, 길면 한 달 정도 갑니다.'],
+  ['where it may be so', '아이들은 부모의 눈치를 봐요.', '그런데 친구 집에서.'],
   ['that another sentence began', '버스는 찍으셔도 돼요 근데 그건 아무도 안 찍으세요'],
 ])('a sentence is no title if it leaves out %s', (_, said, next = '') => {
   expect(titlesOf(said, next)).toEqual([]);
