@@ -3,7 +3,7 @@
  * may take a translation back, a clip may be made of a card's scene later, and its captions may get their first language
  * again. None of it is paid for again.
  */
-import { captionsOf, translationLanguageOf } from '#editing/translation/translate-captions.ts';
+import { captionsOf } from '#editing/translation/translate-captions.ts';
 import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import type { Clip } from '#shared/project/project-types.ts';
@@ -52,11 +52,17 @@ export function keepCard(projectId: string, language: string, lines: readonly st
 
 /** Keeps the translations that those into another language are about to replace, since a caption has only one. */
 export function keepReplaced(projectId: string, clip: Clip, language: string): void {
-  const before = translationLanguageOf(clip);
-  if (!before || before === language) return;
-  const lines = captionsOf(clip).flatMap(({ text, translation }) =>
-    translation?.language === before ? [[keyOf(projectId, before, text), translation.text] as const] : [],
-  );
-  for (const [key, text] of lines) known.set(key, text);
-  keepAnswer(REPLACED_KEY, keyOf(projectId, before, clip.id), lines);
+  const captions = captionsOf(clip);
+  const replaced = new Set<string>();
+  for (const { text, translation } of captions) {
+    if (!translation || translation.language === language) continue;
+    rememberLine(projectId, translation.language, text, translation.text);
+    replaced.add(translation.language);
+  }
+  // After a failure only some captions still have it, and the others' lines are known.
+  for (const before of replaced) {
+    const keys = captions.map(({ text }) => keyOf(projectId, before, text));
+    const lines = keys.flatMap((key) => (known.has(key) ? [[key, known.get(key)]] : []));
+    keepAnswer(REPLACED_KEY, keyOf(projectId, before, clip.id), lines);
+  }
 }

@@ -267,19 +267,39 @@ test('a film keeps the language that it was asked for in, and one whose clip was
   expect(languagesOf(editor.get().project)[1]).toEqual([undefined, 'sv']);
 });
 
-test('a clip gets its first language back without another request, also after a restart', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  const translate = serve(true);
-  // It was translated before the page was opened.
-  const [clip] = project.clips;
-  const captions = captionsOf(clip!);
-  const entries = captions.map(({ captionId, text }) => ({ captionId, language: 'en', text: `sea ${text}` }));
-  editor.open(edited(project, ...translationCommands(clip, captions, entries)));
-  for (const language of ['fr', 'en']) await translateClip(language);
-  const shown = captionsOf(editor.get().clip!).map(({ translation }) => translation?.text);
-  expect([translate.mock.calls.length, shown]).toEqual([1, entries.map(({ text }) => text)]);
-  vi.resetModules();
-  const next = await import('./known-lines.ts');
-  expect(next.knownLine(project.id, 'en', captions[0]!.text)).toBe(shown[0]);
-});
+test.each([
+  ['the user', () => translateClip('fr')],
+  [
+    'a film',
+    () =>
+      fillTranslationsBeforeBake({
+        project: editor.get().project,
+        clipIds: [first],
+        translateTo: { [first]: 'fr' },
+      }),
+  ],
+])(
+  'a clip gets the language back that %s replaced without another request, also after a restart',
+  async (_, replace) => {
+    const kept = new Map<string, string>();
+    vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+    const translate = serve(true);
+    // It was translated before the page was opened.
+    const [clip] = project.clips;
+    const captions = captionsOf(clip!);
+    const entries = captions.map(({ captionId, text }) => ({
+      captionId,
+      language: 'en',
+      text: `sea ${text}`,
+    }));
+    editor.open(edited(project, ...translationCommands(clip, captions, entries)));
+    await replace();
+    expect(captionsOf(editor.get().clip!)[0]!.translation?.language).toBe('fr');
+    await translateClip('en');
+    const shown = captionsOf(editor.get().clip!).map(({ translation }) => translation?.text);
+    expect([translate.mock.calls.length, shown]).toEqual([1, entries.map(({ text }) => text)]);
+    vi.resetModules();
+    const next = await import('./known-lines.ts');
+    expect(next.knownLine(project.id, 'en', captions[0]!.text)).toBe(shown[0]);
+  },
+);

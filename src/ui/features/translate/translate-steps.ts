@@ -16,6 +16,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
+import { keepReplaced } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { translateUnknown, translating, translationTurn } from './translate-clip.ts';
 
@@ -121,6 +122,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   for (const [at, { clip, language }] of due.entries()) {
     if (why === null && !signal?.aborted) {
       onTranslating?.(at + 1, due.length);
+      keepReplaced(project.id, clip, language);
       const { outcome, reason } = await translationTurn(async () => {
         measured.push(...(await arrivedMeanwhile(latest(), [clip.id], languageOf)));
         const placed: unknown[] = [];
