@@ -7,8 +7,10 @@ import { captionsOf } from '#editing/translation/translate-captions.ts';
 import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import type { Clip } from '#shared/project/project-types.ts';
+import { listOf } from '#shared/record.ts';
 import type { TranslateLine } from '#shared/translation.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 
 const MOST_KNOWN = 5000;
 const CARDS_KEY = 'translated-scenes';
@@ -18,9 +20,14 @@ const keyOf = (projectId: string, language: string, text: string) =>
   JSON.stringify([projectId, language, text]);
 
 const known = new RecentMap<string, string>(MOST_KNOWN);
-for (const kept of [CARDS_KEY, REPLACED_KEY])
-  for (const lines of Object.values(readAnswers<[string, string][]>(kept)))
-    for (const [key, text] of lines) known.set(key, text);
+/** Has its own limit, because the lines of a few long talks would fill the room that the page has on this computer. */
+const replaced = new RecentMap<string, string>(MOST_KNOWN);
+for (const [key, text] of listOf(readKept(REPLACED_KEY)) as [string, string][]) {
+  known.set(key, text);
+  replaced.set(key, text);
+}
+for (const lines of Object.values(readAnswers<[string, string][]>(CARDS_KEY)))
+  for (const [key, text] of lines) known.set(key, text);
 
 export const knownLine = (projectId: string, language: string, text: string) =>
   known.get(keyOf(projectId, language, text));
@@ -52,17 +59,10 @@ export function keepCard(projectId: string, language: string, lines: readonly st
 
 /** Keeps the translations that those into another language are about to replace, since a caption has only one. */
 export function keepReplaced(projectId: string, clip: Clip, language: string): void {
-  const captions = captionsOf(clip);
-  const replaced = new Set<string>();
-  for (const { text, translation } of captions) {
+  for (const { text, translation } of captionsOf(clip)) {
     if (!translation || translation.language === language) continue;
     rememberLine(projectId, translation.language, text, translation.text);
-    replaced.add(translation.language);
+    replaced.set(keyOf(projectId, translation.language, text), translation.text);
   }
-  // After a failure only some captions still have it, and the others' lines are known.
-  for (const before of replaced) {
-    const keys = captions.map(({ text }) => keyOf(projectId, before, text));
-    const lines = keys.flatMap((key) => (known.has(key) ? [[key, known.get(key)]] : []));
-    keepAnswer(REPLACED_KEY, keyOf(projectId, before, clip.id), lines);
-  }
+  writeKept(REPLACED_KEY, [...replaced]);
 }
