@@ -190,6 +190,16 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(에 보냈어요)').wait();
   await again.picture('z after the kill');
 
+  // A newer film replaces none that was sent.
+  await again.nav('만든 영상');
+  await again.press(LIBRARY.openProject);
+  await again.press('영상 만들기');
+  await again.sees('영상을 다 만들었어요');
+  await again.press('홈으로');
+  await again.nav('만든 영상');
+  await again.sees(LIBRARY.olderPost(''));
+  await again.picture('z newer film');
+
   writeFileSync(join(userDataDir, 'publish-ledger.json'), '{');
   standIn.fail('/api/*', 'drop');
   await again.nav('예약 달력');

@@ -52,9 +52,11 @@ export function FilmGroup({
 }) {
   const [latest, ...older] = versions;
   const [isOpen, setOpen] = useState(false);
+  // A scheduled post keeps the film that it was given, although there is a newer one.
+  const olderPost = older.map(actions.statusOf).find(({ kind }) => kind !== 'none' && kind !== 'loading');
   return (
     <li className={styles.group}>
-      <FilmRow item={latest} actions={actions}>
+      <FilmRow item={latest} actions={actions} olderPost={isOpen ? undefined : olderPost}>
         {older.length > 0 && (
           <Button
             kind="quiet"
@@ -75,10 +77,12 @@ export function FilmGroup({
 function FilmRow({
   item,
   actions,
+  olderPost,
   children,
 }: {
   item: LibraryItem;
   actions: RowActions;
+  olderPost?: PostStatus;
   children?: ReactNode;
 }) {
   const { id, title, fileState, latest, durationSeconds } = item;
@@ -101,6 +105,7 @@ function FilmRow({
         <span className="figures">{facts.filter(Boolean).join(' · ')}</span>
         <StateChip item={item} />
         <PostStatusChip status={actions.statusOf(item)} />
+        {olderPost && <PostStatusChip status={{ ...olderPost, text: LIBRARY.olderPost(olderPost.text) }} />}
       </div>
       <div className={styles.tools}>
         {children}

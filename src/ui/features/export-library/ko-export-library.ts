@@ -14,6 +14,7 @@ export const LIBRARY = {
   loose: '작업 없는 영상',
   version: (version: number) => `${version}번째`,
   older: (count: number) => `이전 버전 ${count}개`,
+  olderPost: (status: string) => `이전 버전: ${status}`,
   pick: (title: string) => `${title} 고르기`,
   play: (title: string) => `${title} 재생`,
   info: (title: string) => `${title} 자세히`,
