@@ -24,7 +24,7 @@ import {
   wholeInput,
 } from './page-state.ts';
 import { callAsOwner, isOthersPage } from './page-users.ts';
-import { forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
+import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
 const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
@@ -119,7 +119,11 @@ const wantedPlan = (state: PageState) =>
 function showScript(script: Script, message: PageState['message'] = null): void {
   const { script: replaced, earlierScripts } = page.get();
   if (hasFeels(runs.get())) runs.set({ paused: null });
-  else forgetRun();
+  else {
+    forgetRun();
+    // Only a film's result leads to the earlier ones, whose other versions are paid for. One that is being made soon does.
+    if (!runs.get().progress) backToEarlierFilm();
+  }
   page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message });
 }
 

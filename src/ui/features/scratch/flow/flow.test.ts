@@ -671,6 +671,12 @@ test('the other versions of a film stay within reach while the next film is made
   expect([versions.length, choicesOf(first!.take!)]).toEqual([1, versions]);
   backToEarlierFilm();
   expect(runs.get()).toMatchObject({ made: first, earlierFilms: [{ title: PLAN.plan.title }] });
+
+  // No versions were ordered for the second film, so the next script takes its place.
+  backToEarlierFilm();
+  editInput({ text: '토끼 이야기' });
+  await askPlan();
+  expect(runs.get().made).toBe(first);
 });
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {
