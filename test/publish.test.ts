@@ -193,6 +193,7 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   // A newer film replaces none that was sent.
   await again.nav('만든 영상');
   await again.press(LIBRARY.openProject);
+  await again.click('::-p-text(1:1)');
   await again.press('영상 만들기');
   await again.sees('영상을 다 만들었어요');
   await again.press('홈으로');

@@ -53,7 +53,9 @@ export function FilmGroup({
   const [latest, ...older] = versions;
   const [isOpen, setOpen] = useState(false);
   // A scheduled post keeps the film that it was given, although there is a newer one.
-  const olderPost = older.map(actions.statusOf).find(({ kind }) => kind !== 'none' && kind !== 'loading');
+  const olderPost = older
+    .map(actions.statusOf)
+    .find(({ kind, text }) => kind !== 'none' && text !== actions.statusOf(latest).text);
   return (
     <li className={styles.group}>
       <FilmRow item={latest} actions={actions} olderPost={isOpen ? undefined : olderPost}>
