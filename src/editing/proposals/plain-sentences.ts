@@ -18,6 +18,11 @@ const CAN_GO = /(?:니까|때문에|지만|지마는|더라도|[는은인한던]
 /** What somebody says or thinks is only told for what comes of it: "'검소하구나' 이렇게 생각을 바꾸면 …". */
 const AFTER_QUOTE = /["'”’] (?:이렇게|하고|이러고)$/;
 
+/** "좋은" only describes. */
+const SUBJECT = '(?:[는이가]|[가-힣]{2}은)';
+/** Names nobody who could have said it, as in "의사가 그 병이 암이라는 거예요". A reason before it has a subject of its own. */
+const OWN_WORDS = `(?:^|(?:때문에|니까),? )(?!.*${SUBJECT} .*${SUBJECT} (?!거)).*`;
+
 /** Ways to stress what was said. A title says it plainly. */
 const STRESS: readonly [RegExp, string][] = [
   [/(?<=[가-힣])이라?[는란]? ?(?:말|얘기|이야기)이?[에예]요$/, '이에요'],
@@ -25,8 +30,8 @@ const STRESS: readonly [RegExp, string][] = [
   [/(?<=[가-힣]다) 이[거런] ?(?:야|[예에]요|얘기[예에]요)$/, ''],
   [/(?<=[가-힣]단) ?말(?:이?[에예]요|이야|입니다|이[죠지])$/, '다'],
   [/단다$/, '다'],
-  [/(?<=[가-힣]다)는 ?거(?:[예에]요|야|요|죠)$/, ''],
-  [/(?<=[가-힣]이)라는 ?거(?:[예에]요|야|요|죠)$/, '다'],
+  [new RegExp(`(?<=${OWN_WORDS}[가-힣]다)는 ?거(?:[예에]요|야|요|죠)$`), ''],
+  [new RegExp(`(?<=${OWN_WORDS}[가-힣]이)라는 ?거(?:[예에]요|야|요|죠)$`), '다'],
 ];
 /** Asks himself what he is about to say: "어떻게 하냐면 기둥 옆에 대세요". */
 const ASKS_HIMSELF = /^.*냐(?:면|[?]?(?= (?!하면)))[,]? (?=.* )/;
