@@ -52,16 +52,12 @@ const ADDRESS = /(?:님|씨|니|들|들?아|야|^단),$/;
 /** Means everybody: "자기가 신경을 쓰는 건 …". Before a verb, it tells whose deed describes the next noun: "자기가 만든 음식은 …". */
 const isAnybody = (word: string, next = '') =>
   /^(?:자기|본인)[가이는은]$/.test(word) && !['modifier', 'clause', 'adverb'].includes(roleOf(next, word));
-/** A description tells which noun is meant: "이 가난한 나라에는 …". */
-const isNeedlessPointer = (word: string, next = '') =>
-  /^[이그저]$/.test(word) && !/의$/.test(next) && roleOf(next) === 'modifier';
 const isLeadIn = (word: string, at: number, words: readonly string[]) =>
   NEEDLESS.test(word) ||
   ADDRESS.test(word) ||
   OPENING_WORD.test(word) ||
   OPENERS.has(bareWord(word)) ||
-  isAnybody(word, words[at + 1]) ||
-  isNeedlessPointer(word, words[at + 1]);
+  isAnybody(word, words[at + 1]);
 
 const isHead = (word: string, at: number, words: readonly string[]) =>
   /^(?:건|게|것은|거는)$/.test(word) ||

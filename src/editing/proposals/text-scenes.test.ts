@@ -239,6 +239,7 @@ test.each([
 
 test.each([
   ['who or what is meant', '그게 훨씬 더 비싼 거예요.'],
+  ['which illness is meant', '이 무서운 병에는 약이 없습니다.'],
   ['what is decided', '얘기를 길게 하지 말고 결정을 하세요.'],
   ['of what there are so many', '할아버지는 열여덟 개셨어요.'],
   ['what comes of it', '골목마다 오래된 빵집이 하나 있어요.'],
