@@ -43,7 +43,7 @@ interface Feel {
   scenes: FeelScene[];
 }
 
-interface FeelChoice extends Omit<Feel, 'id'> {
+export interface FeelChoice extends Omit<Feel, 'id'> {
   key: string;
   label: string;
   said: string;

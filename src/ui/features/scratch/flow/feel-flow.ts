@@ -1,8 +1,16 @@
 import { withFilmLines } from '#editing/scratch/made/film-lines.ts';
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
-import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editing/scratch/run/feels.ts';
+import {
+  BASE_FEEL,
+  baseFeel,
+  FEELS,
+  type FeelChoice,
+  feelChoices,
+  feelRunRequest,
+} from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
-import { newId, type Project } from '#shared/project/project-types.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
@@ -49,12 +57,17 @@ export async function askFeels(): Promise<void> {
   runs.set({ feels: { state } });
 }
 
-/** Pictures that the user changed in the editor are used in the new version as well. */
-async function seed(projectId: string, flow: string, scenes: number[]) {
+/**
+ * Pictures that the user changed in the editor are used in the new version as well. The same version always has the same
+ * flow, so a press after a power cut goes on with what is being made, or opens it, and doesn't pay for another one.
+ */
+async function seed(projectId: string, { run }: FirstTake, choice: FeelChoice) {
   const loaded = await qxDesktop!.project.load({ id: projectId });
   const swaps = swapsOf(loaded.ok ? (loaded.project as Project).source?.scratch : undefined);
+  const flow = `${choice.key}-${fnv1aKey(JSON.stringify([run.flow, choice, swaps]))}`;
+  const scenes = [...new Set(choice.scenes.map(({ from }) => from))];
   const answer = await scratchBridge().seed({ projectId, flow, scenes, swaps });
-  return answer.ok ? answer : null;
+  return answer.ok ? { ...answer, flow } : null;
 }
 
 export async function runFeel(): Promise<void> {
@@ -73,15 +86,13 @@ export async function runFeel(): Promise<void> {
     });
   }
 
-  const [flow, isCurrent] = [newId(), thisDraft()];
+  const isCurrent = thisDraft();
   runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });
-  const seeded = await seed(first.projectId, flow, [...new Set(choice.scenes.map(({ from }) => from))]).catch(
-    () => null,
-  );
+  const seeded = await seed(first.projectId, first, choice).catch(() => null);
   if (runs.get().made !== made) return;
   if (!seeded || !isCurrent())
     return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
-  const { scenes, voices, spares } = seeded;
+  const { flow, scenes, voices, spares } = seeded;
   const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow, voices), spares });
   await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () =>
     scratchBridge().run(run),

@@ -46,6 +46,7 @@ const newCore = () => ({
     kept = version ?? kept;
     return version ? { ok: true } : { ok: false, reason: UNKNOWN_BASE };
   }),
+  seed: async () => ({ ok: true, scenes: {}, voices: [] }),
   keptPage: async () => ({ page: kept?.value }),
   read: call(),
   plan: call(),
@@ -656,6 +657,18 @@ test('the other versions of a film stay within reach while the next film is made
   core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
   await askFeels();
   const versions = choicesOf(runs.get().made!.take!);
+  const start = await nextStart();
+  start.runs.set({ feels: { state: 'ready', picked: 'calm' } });
+  core.run.mockReturnValueOnce(new Promise(() => {}));
+  void start.runFeel();
+  const lastFlow = () => core.run.mock.lastCall![0]!.flow as string;
+  await vi.waitUntil(() => lastFlow().startsWith('calm'));
+  const flow = lastFlow();
+  const afterPowerCut = await nextStart();
+  afterPowerCut.runs.set({ feels: { state: 'ready', picked: 'calm' } });
+  await afterPowerCut.runFeel();
+  // The core goes on with a flow that it knows.
+  expect(lastFlow()).toBe(flow);
   editInput({ text: '강아지 이야기' });
   await askPlan();
   const end = held<object>();
