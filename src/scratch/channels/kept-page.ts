@@ -72,6 +72,13 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
   async function unmade(page: Fields): Promise<Fields> {
+    // The pictures for a film's other versions lie with its run, which is removed after a week.
+    const kept = await Promise.all(
+      listOf(page.films).map(async (film) =>
+        (await hasRun(asRecord(asRecord(film)?.made)?.flow)) ? [film] : [],
+      ),
+    );
+    const films = kept.flat();
     // Earlier versions kept only the latest of them.
     const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
     const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
@@ -79,9 +86,9 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     // Until the film is there, its user may still want to change what he has typed.
     const flow = scratchFlowOf(page.flow);
     if (flow && (await loadRun(join(root, flow)))?.status === 'done')
-      return { user: page.user, lostPlans: listOf(page.lostPlans), earlierScripts };
+      return { user: page.user, lostPlans: listOf(page.lostPlans), earlierScripts, films };
     const script = (await isRun(page.script)) ? null : page.script;
-    return { ...page, script, earlierScripts };
+    return { ...page, script, earlierScripts, films };
   }
 
   return {
@@ -107,13 +114,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       for (const path of videos) scratchPickedVideos.add(path);
       if (!page) return null;
       const left = await Promise.all(listOf(page.left).map((each) => unmade(asRecord(each) ?? {})));
-      // The pictures for a film's other versions lie with its run, which is removed after a week.
-      const films = await Promise.all(
-        listOf(page.films).map(async (film) =>
-          (await hasRun(asRecord(asRecord(film)?.made)?.flow)) ? [film] : [],
-        ),
-      );
-      return { ...(await unmade(page)), left, films: films.flat() };
+      return { ...(await unmade(page)), left };
     },
 
     /** The files that the page still needs. Rejects when that can't be told. */

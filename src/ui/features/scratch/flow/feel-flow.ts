@@ -67,7 +67,9 @@ async function seed(projectId: string, { run }: FirstTake, choice: FeelChoice) {
   const flow = `${choice.key}-${fnv1aKey(JSON.stringify([run.flow, choice, swaps]))}`;
   const scenes = [...new Set(choice.scenes.map(({ from }) => from))];
   const answer = await scratchBridge().seed({ projectId, flow, scenes, swaps });
-  return answer.ok ? { ...answer, flow } : null;
+  if (answer.ok) return { flow, seeded: answer };
+  // The core already has a record of this version.
+  return answer.reason === 'busy' ? { flow, seeded: null } : null;
 }
 
 export async function runFeel(): Promise<void> {
@@ -88,13 +90,14 @@ export async function runFeel(): Promise<void> {
 
   const isCurrent = thisDraft();
   runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });
-  const seeded = await seed(first.projectId, first, choice).catch(() => null);
+  const begun = await seed(first.projectId, first, choice).catch(() => null);
   if (runs.get().made !== made) return;
-  if (!seeded || !isCurrent())
-    return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
-  const { flow, scenes, voices, spares } = seeded;
+  if (!begun || !isCurrent())
+    return runs.set({ feels: { ...feels, failure: begun ? undefined : MESSAGES.feelFailed } });
+  const { flow, seeded } = begun;
+  const start = { flow, title: first.run.plan.title, take: { first, feel: choice.key } };
+  if (!seeded) return startRun({ ...start, isResume: true }, () => scratchBridge().resume({ flow }));
+  const { scenes, voices, spares } = seeded;
   const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow, voices), spares });
-  await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () =>
-    scratchBridge().run(run),
-  );
+  await startRun(start, () => scratchBridge().run(run));
 }

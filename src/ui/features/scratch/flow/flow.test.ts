@@ -46,7 +46,7 @@ const newCore = () => ({
     kept = version ?? kept;
     return version ? { ok: true } : { ok: false, reason: UNKNOWN_BASE };
   }),
-  seed: async () => ({ ok: true, scenes: {}, voices: [] }),
+  seed: call(),
   keptPage: async () => ({ page: kept?.value }),
   read: call(),
   plan: call(),
@@ -308,6 +308,25 @@ test('whoever returns to his film isn’t told that it is somebody else’s', as
   await vi.waitUntil(() => page.get().user === 'second');
   signIn('first');
   expect(runs.get().paused).toMatchObject({ reason: 'cancelled', hasRecord: true });
+});
+
+test('the other versions of a film wait for their user, also after a restart', async () => {
+  const signIn = (to: typeof auth, email: string) => to.set({ state: { signedIn: true, email } as never });
+  signIn(auth, 'third');
+  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
+  await askPlan();
+  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
+  core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
+  await askFeels();
+  const versions = choicesOf(runs.get().made!.take!);
+  signIn(auth, 'fourth');
+  const next = await nextStart();
+  expect(next.runs.get().made).toBeNull();
+  signIn((await import('#ui/account/auth-store.ts')).auth, 'third');
+  expect(next.choicesOf(next.runs.get().made!.take!)).toEqual(versions);
 });
 
 test('a script whose answer was lost arrives by itself behind the present one, and the same press shows it', async () => {
@@ -659,16 +678,19 @@ test('the other versions of a film stay within reach while the next film is made
   const versions = choicesOf(runs.get().made!.take!);
   const start = await nextStart();
   start.runs.set({ feels: { state: 'ready', picked: 'calm' } });
+  core.seed.mockResolvedValueOnce({ ok: true, scenes: {}, voices: [] });
   core.run.mockReturnValueOnce(new Promise(() => {}));
   void start.runFeel();
-  const lastFlow = () => core.run.mock.lastCall![0]!.flow as string;
-  await vi.waitUntil(() => lastFlow().startsWith('calm'));
-  const flow = lastFlow();
+  await vi.waitUntil(() => core.run.mock.calls.length === 2);
+  const begun = core.run.mock.lastCall![0];
   const afterPowerCut = await nextStart();
   afterPowerCut.runs.set({ feels: { state: 'ready', picked: 'calm' } });
+  // The core has a record of this flow.
+  core.seed.mockResolvedValueOnce({ ok: false, reason: 'busy' });
+  core.resume.mockResolvedValueOnce(built(begun));
   await afterPowerCut.runFeel();
-  // The core goes on with a flow that it knows.
-  expect(lastFlow()).toBe(flow);
+  expect([core.run.mock.calls.length, core.resume.mock.calls]).toEqual([2, [[{ flow: begun.flow }]]]);
+  expect(afterPowerCut.runs.get().made).toMatchObject({ flow: begun.flow, take: { feel: 'calm' } });
   editInput({ text: '강아지 이야기' });
   await askPlan();
   const end = held<object>();
@@ -690,6 +712,10 @@ test('the other versions of a film stay within reach while the next film is made
   editInput({ text: '토끼 이야기' });
   await askPlan();
   expect(runs.get().made).toBe(first);
+
+  core.run.mockResolvedValueOnce({ ok: false, reason: 'cancelled', paused: true });
+  await runScript();
+  expect(runs.get()).toMatchObject({ paused: { hasRecord: true }, made: first });
 });
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {

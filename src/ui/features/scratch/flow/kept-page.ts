@@ -4,8 +4,8 @@ import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
-import { followUser, left } from './page-users.ts';
-import { type Made, runs, writtenFeels } from './run-state.ts';
+import { filmsOf, followUser, left } from './page-users.ts';
+import { type Made, type RunState, runs, writtenFeels } from './run-state.ts';
 
 /** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
@@ -31,16 +31,16 @@ interface KeptFilm {
 }
 
 /** The films whose other versions were written, the last one at the end. Only its result leads to them. */
-const filmsNow = (): KeptFilm[] =>
-  [...runs.get().earlierFilms, runs.get().made].flatMap((made) => {
+const filmsIn = ({ made, earlierFilms = [] }: Partial<RunState> = {}): KeptFilm[] =>
+  [...earlierFilms, made].flatMap((made) => {
     const feels = made?.take && writtenFeels.get(made.take.first.run);
     return feels ? { made: { ...made, take: made.take! }, feels } : [];
   });
 
 const contentNow = () => ({
   ...contentOf(page.get()),
-  left: left.get().pages.map(contentOf),
-  films: filmsNow(),
+  left: left.get().pages.map((each) => ({ ...contentOf(each), films: filmsIn(filmsOf.get(each.user!)) })),
+  films: filmsIn(runs.get()),
 });
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
@@ -74,16 +74,26 @@ const pageOf = (kept: Record<string, unknown>): PageState => ({
   earlierScripts: fresh(kept.earlierScripts),
 });
 
-async function restore(): Promise<void> {
-  const answer = await scratchBridge().keptPage();
-  const { left: others, films, ...kept } = asRecord(answer.page) ?? {};
-  left.set({ pages: listOf(others).flatMap((each) => pageOf(asRecord(each) ?? {})) });
-  if (answer.page) page.set(pageOf(kept));
+function filmsFrom(films: unknown) {
   const earlierFilms = (listOf(films) as KeptFilm[]).map(({ made, feels }) => {
     writtenFeels.set(made.take.first.run, feels);
     return made;
   });
-  runs.set({ made: earlierFilms.pop() ?? null, earlierFilms });
+  return { made: earlierFilms.pop() ?? null, earlierFilms };
+}
+
+async function restore(): Promise<void> {
+  const answer = await scratchBridge().keptPage();
+  const { left: others, films, ...kept } = asRecord(answer.page) ?? {};
+  const pages = listOf(others).map((each) => {
+    const { films, ...own } = asRecord(each) ?? {};
+    const state = pageOf(own);
+    filmsOf.set(state.user!, filmsFrom(films));
+    return state;
+  });
+  left.set({ pages });
+  if (answer.page) page.set(pageOf(kept));
+  runs.set(filmsFrom(films));
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);

@@ -10,7 +10,7 @@ import { NO_RUN, type RunState, runs } from './run-state.ts';
 /** The pages of users in whose place somebody else has signed in. */
 export const left = createStore({ pages: [] as readonly PageState[] });
 /** What the page said about their films. */
-const filmsOf = new Map<string, Partial<RunState>>();
+export const filmsOf = new Map<string, Partial<RunState>>();
 
 const userNow = () => auth.get().state?.email ?? null;
 

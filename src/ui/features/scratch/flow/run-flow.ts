@@ -4,6 +4,7 @@ import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
+import { takeBack } from '#ui/kit/state/earlier.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
@@ -94,8 +95,11 @@ export async function startRun(
     'plan' in answer
       ? { title: answer.plan.title, done: answer.done === true ? answer.all : answer.done, all: answer.all }
       : {};
-  // The other versions of the last film are paid for, and would be out of reach.
-  const last = hasRecord ? {} : { made, feels: feels && { ...feels, isStarting: false }, earlierFilms };
+  // The other versions of the films before are paid for, and would be out of reach.
+  const { latest = null, earlier } = takeBack(runs.get().earlierFilms, null);
+  const last = hasRecord
+    ? { made: latest, earlierFilms: earlier }
+    : { made, feels: feels && { ...feels, isStarting: false }, earlierFilms };
   runs.set({ ...last, progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
 }
 
