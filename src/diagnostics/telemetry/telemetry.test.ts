@@ -80,9 +80,11 @@ test('each error is reported once, twenty in a run, errors only, and what could 
   const arrived = () =>
     standIn.reports.envelopes.flatMap((text) => parseEnvelope(text)[1].map(([, item]) => item as Event));
 
-  standIn.fail('POST /api/1/envelope/', 'drop', 1);
+  // The library tries again by itself, so the report may leave the disk for a moment.
+  const goOnline = standIn.fail('POST /api/1/envelope/', 'drop');
   client.captureEvent({ message: 'while offline' });
   await expect.poll(() => readFileSync(queueFile, 'utf8')).toContain('while offline');
+  goOnline();
 
   client.captureEvent({ type: 'transaction', transaction: '설교' });
   for (const user of ['kim', 'lee'])
