@@ -77,13 +77,14 @@ test('a title or text that quotes the corrected line is corrected, too, in every
     expect(titlesOf(typed(quoting, rewritten))).toContain('“오늘은 바다에|왔어요!”');
   expect(titlesOf(typed(titled('바다에 간', '하루'), '오늘은 산에 왔어요'))).toContain('바다에 간|하루');
 
-  // One misspelled word can be two.
-  const misspelled = edited(typed(sampleProject, '그러면 안되요 여러분'), {
-    type: 'set-title',
-    ...at,
-    title: { line1: '그러면 안되요!' },
-  });
-  expect(titlesOf(typed(misspelled, '그러면 안 돼요 여러분'))).toEqual(['그러면 안 돼요!']);
+  // One misspelled word can be two, and a time can get minutes.
+  for (const [line, title, correctedLine, correctedTitle] of [
+    ['그러면 안되요 여러분', '그러면 안되요!', '그러면 안 돼요 여러분', '그러면 안 돼요!'],
+    ['예배는 10시에 시작해요', '예배는 10시', '예배는 10시 30분에 시작해요', '예배는 10시 30분'],
+  ] as const) {
+    const film = edited(typed(sampleProject, line), { type: 'set-title', ...at, title: { line1: title } });
+    expect(titlesOf(typed(film, correctedLine))).toEqual([correctedTitle]);
+  }
 });
 
 test('a highlighted word keeps its colour when it is corrected', () => {

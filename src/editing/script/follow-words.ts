@@ -8,8 +8,12 @@ import { isAsked, isCalledOld } from '#shared/scratch/price-cut.ts';
 import { type Amount, countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
 import { OTHER_COST } from '../scratch/plan/price-cards.ts';
 
-/** Stands for the spaces inside a price, so that 2만 5,900원 counts as one word like 25,900원. */
+/**
+ * Stands for the spaces inside a price or a time, so that 2만 5,900원 counts as one word like 25,900원, and 10시 30분
+ * like 11시.
+ */
 const JOINER = '\u2060';
+const INSIDE_TIME = /(?<=\d시간?) (?=\d+분|반)/g;
 
 const joinPrices = (text: string) =>
   pricesIn(text).reduceRight(
@@ -17,7 +21,8 @@ const joinPrices = (text: string) =>
       words.slice(0, start) + words.slice(start, end).replaceAll(' ', JOINER) + words.slice(end),
     text,
   );
-const wordsOf = (text: string) => joinPrices(text).split(/\s+/).map(bareWord).filter(Boolean);
+const joinNumbers = (text: string) => joinPrices(text).replace(INSIDE_TIME, JOINER);
+const wordsOf = (text: string) => joinNumbers(text).split(/\s+/).map(bareWord).filter(Boolean);
 
 /** In one word, a text and a line may agree by chance. */
 const QUOTE_WORDS = 2;
@@ -78,7 +83,7 @@ function quoteCorrected(texts: readonly string[], correction: Correction): strin
     return bare ? word.replace(bare, () => words[at++]!) : word;
   };
   return texts.map((text) =>
-    joinPrices(text).replace(/\S+/g, corrected).replace(/ {2,}/g, ' ').replaceAll(JOINER, ' ').trim(),
+    joinNumbers(text).replace(/\S+/g, corrected).replace(/ {2,}/g, ' ').replaceAll(JOINER, ' ').trim(),
   );
 }
 

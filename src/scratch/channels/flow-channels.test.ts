@@ -385,12 +385,21 @@ test('the page finds its material again after a restart, until a video is made f
   const earlierScript = { input, settings: { flow: 'other' } };
   await ask('keep-page', { base: 'a', name: 'of an earlier version', change: { value: { earlierScript } } });
   expect(await next.load()).toMatchObject({ earlierScripts: [earlierScript] });
+  // Both films are shown in a later version. The run of the second one's first version was removed.
+  const films = ['flow', 'old'].map((flow) => ({
+    made: { flow: 'flow', take: { first: { run: { flow } } } },
+  }));
   await ask('keep-page', {
     base: null,
     name: 'b',
-    change: { value: { ...page, flow: 'flow', left: [page] } },
+    change: { value: { ...page, flow: 'flow', left: [page], films } },
   });
-  expect(await next.load()).toMatchObject({ input, script: null, left: [{ input, script: null }] });
+  expect(await next.load()).toMatchObject({
+    input,
+    script: null,
+    left: [{ input, script: null }],
+    films: [films[0]],
+  });
   await ask('made', { ...FLOW, projectId: 'project' });
   expect(await next.load()).not.toHaveProperty('input');
 

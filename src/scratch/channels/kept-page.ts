@@ -40,6 +40,9 @@ const pickedAmong = async (picked: ReadonlySet<string>, paths: readonly unknown[
   ]),
 ];
 
+const firstFlowOf = (film: unknown) =>
+  ['made', 'take', 'first', 'run', 'flow'].reduce<unknown>((part, field) => asRecord(part)?.[field], film);
+
 export type KeptPage = ReturnType<typeof createKeptPage>;
 
 export function createKeptPage(root: string, { scratchPickedPhotos, scratchPickedVideos }: PickedPaths) {
@@ -72,11 +75,9 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
   async function unmade(page: Fields): Promise<Fields> {
-    // The pictures for a film's other versions lie with its run, which is removed after a week.
+    // The pictures for a film's other versions lie with the run of its first one, which is removed after a week.
     const kept = await Promise.all(
-      listOf(page.films).map(async (film) =>
-        (await hasRun(asRecord(asRecord(film)?.made)?.flow)) ? [film] : [],
-      ),
+      listOf(page.films).map(async (film) => ((await hasRun(firstFlowOf(film))) ? [film] : [])),
     );
     const films = kept.flat();
     // Earlier versions kept only the latest of them.

@@ -716,6 +716,9 @@ test('the other versions of a film stay within reach while the next film is made
   core.run.mockResolvedValueOnce({ ok: false, reason: 'cancelled', paused: true });
   await runScript();
   expect(runs.get()).toMatchObject({ paused: { hasRecord: true }, made: first });
+  runs.set({ earlierFilms: [first!] });
+  backToEarlierFilm();
+  expect(runs.get().paused).not.toBeNull();
 });
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {

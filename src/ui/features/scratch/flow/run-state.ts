@@ -80,9 +80,10 @@ export function forgetRun(): void {
   runs.set({ ...NO_RUN, earlierFilms: withReplaced(earlierFilms, hasFeels(runs.get()) ? made : null) });
 }
 
+/** A film that was stopped stays, since only its run on the page leads to its other versions. */
 export function backToEarlierFilm(): void {
   const { latest, earlier } = takeBack(runs.get().earlierFilms, runs.get().made);
-  if (latest) runs.set({ ...NO_RUN, made: latest, earlierFilms: earlier });
+  if (latest) runs.set({ feels: null, made: latest, earlierFilms: earlier });
 }
 
 /** All versions of a film lead to each other. */
