@@ -105,6 +105,20 @@ async function nextStart() {
   return next;
 }
 
+/** The server's answer with another version of the film. */
+const feelsAnswer = (id: string) => ({
+  ok: true,
+  feels: [{ id, top: '다른 말', scenes: [0, 1, 2].map((from) => ({ from, text: '다른 말' })) }],
+});
+
+async function makeFilm() {
+  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
+  await askPlan();
+  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+}
+
 beforeEach(async () => {
   core = newCore();
   core.plan.mockResolvedValue(PLAN);
@@ -313,13 +327,8 @@ test('whoever returns to his film isn’t told that it is somebody else’s', as
 test('the other versions of a film wait for their user, also after a restart', async () => {
   const signIn = (to: typeof auth, email: string) => to.set({ state: { signedIn: true, email } as never });
   signIn(auth, 'third');
-  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
-  await askPlan();
-  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
-  core.run.mockImplementation(async (run) => built(run));
-  await runScript();
-  const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
-  core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
+  await makeFilm();
+  core.plan.mockResolvedValueOnce(feelsAnswer('calm'));
   await askFeels();
   const versions = choicesOf(runs.get().made!.take!);
   signIn(auth, 'fourth');
@@ -628,19 +637,14 @@ test('a link that is still being read when a film is ready stays for the next on
 });
 
 test('the other versions of a film are still there when the next script comes', async () => {
-  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
-  await askPlan();
-  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
-  core.run.mockImplementation(async (run) => built(run));
-  await runScript();
-  const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
+  await makeFilm();
   const written = held<object>();
   core.plan.mockReturnValueOnce(written.promise);
   const asked = askFeels();
   await vi.waitUntil(() => core.plan.mock.calls.length === 2);
   editInput({ text: '강아지 이야기' });
   await askPlan();
-  written.answer({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
+  written.answer(feelsAnswer('calm'));
   await asked;
   await askPlan();
   const { made, feels } = runs.get();
@@ -661,19 +665,14 @@ test('the other versions of a film are still there when the next script comes', 
   core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
   await askFeels();
   expect(shown()).toEqual(['earlier', ['calm']]);
-  core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'punchy', top: '짧게', scenes }] });
+  core.plan.mockResolvedValueOnce(feelsAnswer('punchy'));
   await askFeels();
   expect(shown()).toEqual(['ready', ['punchy']]);
 });
 
 test('the other versions of a film stay within reach while the next film is made, and after it', async () => {
-  core.plan.mockResolvedValueOnce({ ...PLAN, planId: crypto.randomUUID() });
-  await askPlan();
-  core.load.mockResolvedValue({ ok: true, project: { id: 'made', clips: [] } });
-  core.run.mockImplementation(async (run) => built(run));
-  await runScript();
-  const scenes = [0, 1, 2].map((from) => ({ from, text: '다른 말' }));
-  core.plan.mockResolvedValueOnce({ ok: true, feels: [{ id: 'calm', top: '차분히', scenes }] });
+  await makeFilm();
+  core.plan.mockResolvedValueOnce(feelsAnswer('calm'));
   await askFeels();
   const versions = choicesOf(runs.get().made!.take!);
   const start = await nextStart();
