@@ -31,7 +31,7 @@ export interface SongRequests {
   /** With `onlyOpen`, only lyrics that were ordered before are fetched. The reason "gone" means that there are none. */
   'church:song-lyrics': (payload: { song: Song; onlyOpen?: true }) => OkAnswer<{ lyrics: Lyrics }>;
   /**
-   * The songs of the `heard` takes are deleted once the new one has arrived. A song that couldn't be downloaded is
+   * The songs of the `heard` takes go into the music library once the new one has arrived. A song that couldn't be downloaded is
    * delivered when the same one is requested again. Only if the user has heard it, another one is made from the same
    * lyrics.
    */

@@ -40,11 +40,11 @@ function setUp() {
   const end = vi.fn();
   const made = { put: vi.fn(async () => true) };
   const music = testFolder();
-  const addLibraryFiles = async ([path = '']: string[]) => {
+  const addLibraryFiles = vi.fn(async ([path = '']: string[]) => {
     const [file, added] = [basename(path), join(music, basename(path))];
     copyFileSync(path, added);
     return { added: [{ kind: 'music', file, path: added }] };
-  };
+  });
   const reveal = vi.fn();
   const parts = (() => ({
     client,
@@ -66,7 +66,7 @@ function setUp() {
     readdirSync(dir, { recursive: true, withFileTypes: true })
       .flatMap((entry) => (entry.isFile() ? entry.name : []))
       .sort();
-  return { songs, make, client, end, made, music, reveal, session, start, kept, files };
+  return { songs, make, client, end, made, music, addLibraryFiles, reveal, session, start, kept, files };
 }
 
 test('waits for a song for as long as the server makes it, and keeps the one before until then', async () => {
@@ -80,6 +80,25 @@ test('waits for a song for as long as the server makes it, and keeps the one bef
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }] });
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('new') }]);
   expect(files()).toEqual(['1.mp3', 'take.json']);
+});
+
+test('a song that another one replaces goes into the library, except for what the user has deleted from it', async () => {
+  const { songs, make, client, music, addLibraryFiles, files } = setUp();
+  const makeNext = (jobId: string) => {
+    client.create.mockResolvedValueOnce({ ...DONE, jobId });
+    return make({ name: jobId });
+  };
+  const { takeId } = await makeNext('a');
+  await songs.keep({ takeId, index: 1 });
+  rmSync(join(music, 'a 주제가 2.mp3'));
+  // A full disk takes nothing, so the song stays where it can be heard.
+  addLibraryFiles.mockRejectedValueOnce(new Error('ENOSPC'));
+  const second = await makeNext('b');
+  expect(await heardOf(songs)).toMatchObject([{ takeId: second.takeId }, { takeId }]);
+  const { takeId: third } = await makeNext('c');
+  expect(await heardOf(songs)).toMatchObject([{ takeId: third }]);
+  expect(readdirSync(music).sort()).toEqual(['a 주제가 1.mp3', 'b 주제가 1.mp3', 'b 주제가 2.mp3']);
+  expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
 });
 
 test('a song that the server refuses is only ordered by another press', async () => {

@@ -1,4 +1,5 @@
-// Makes songs of praise with AI. Both versions are kept until the user puts them away or makes another song.
+// Makes songs of praise with AI. Both versions can be heard until the user makes another song. The music library has them
+// then.
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, readFile } from 'node:fs/promises';
@@ -183,7 +184,6 @@ export function createSongHandlers({
       await parts()?.ledger.end(jobId);
       return failed(unusable);
     }
-    // The previous song is deleted only now, so that it isn't lost when the new one can't be downloaded.
     const earlier = takesOf(user).filter((each) => each.jobId === jobId || heard.includes(each.takeId));
     const { name, kind } = asRecord(song) ?? {};
     const take: SongTake = {
@@ -201,7 +201,7 @@ export function createSongHandlers({
     };
     await store.add(take);
     takes.set(take.takeId, take);
-    await Promise.all(earlier.map((each) => dropTake(each, jobId)));
+    for (const each of earlier) await replace(each, jobId);
     onArrived();
     const why = obstacle(user);
     return why ? failed(why) : madeSongOf(take);
@@ -263,6 +263,20 @@ export function createSongHandlers({
     }
   }
 
+  const keep = (payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> => inTurn(() => putAway(payload));
+
+  /** Makes room for another song. What the user hasn't put away himself goes into the library, since it is paid for. */
+  async function replace(take: SongTake, madeAs: string): Promise<void> {
+    const { takeId, jobId, files, kept } = take;
+    for (const index of jobId === madeAs ? [] : files.keys()) {
+      if (kept[index]) continue;
+      const answer = await keep({ takeId, index }).catch(() => failed('failed'));
+      // For example on a full disk. The song then stays beside the new one.
+      if (!answer.ok) return;
+    }
+    await dropTake(take, madeAs);
+  }
+
   return {
     async lyrics(payload: unknown) {
       const client = parts()?.client;
@@ -302,7 +316,7 @@ export function createSongHandlers({
       return { ok: true, songs: (await Promise.all(made)).filter((song) => song !== null).reverse() };
     },
 
-    keep: (payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> => inTurn(() => putAway(payload)),
+    keep,
 
     async showFolder(payload: unknown): Promise<OkAnswer> {
       const path = asRecord(payload)?.path;

@@ -78,7 +78,7 @@ export const LYRICS = {
 
 export const TAKES = {
   title: '3. 들어 보고 고르기',
-  hint: '보관하지 않은 노래는 새로 만들면 사라져요',
+  hint: '노래를 새로 만들면, 여기 있던 노래는 보관함으로 옮겨 둬요',
   missed: '이번에는 한 가지만 만들어졌어요',
   names: ['첫 번째 노래', '두 번째 노래'],
   keep: '보관함에 넣기',

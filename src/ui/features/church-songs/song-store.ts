@@ -160,11 +160,8 @@ export const makeSong = (form: SongForm) =>
     const song = { ...form, lyrics: lyricsOf(sheet) };
     const answer = await signedCall(() => church().songMake({ option, song, heard }));
     if (!answer.ok) return answer.reason ?? 'failed';
-    await inTurn(async () => {
-      const made = await heardOf(answer);
-      const others = songs.get().heard.filter(({ takeId }) => ![made.takeId, ...heard].includes(takeId));
-      show([made, ...others]);
-    });
+    await findHeard();
+    await noteChanged(['music']);
   });
 
 const findHeard = () =>
