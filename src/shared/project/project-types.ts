@@ -309,8 +309,16 @@ export interface RecommendSession {
   translate?: 'keep' | 'both' | 'only';
   translateTo?: string;
   talk?: boolean;
+  /** What other requests have brought and isn't shown now, the latest last. It is paid for. */
+  earlier?: readonly SceneSet[];
   [field: string]: unknown;
 }
+
+/** Proposed scenes, with what was asked for. */
+export type SceneSet = Pick<
+  RecommendSession,
+  'candidates' | 'genre' | 'length' | 'lengths' | 'instructions' | 'range'
+>;
 
 /** `copy` plays the opening line a second time at its own place. `move` plays it only at the start. */
 export const HOOK_KINDS = ['copy', 'move'] as const;

@@ -6,7 +6,6 @@ import {
   isCandidateSet,
   isRecommendSession,
   keepableCandidate,
-  MAX_RECOMMEND_CANDIDATES,
   type RecommendGenre,
   transcriptKeyOf,
 } from '#shared/project/checks/recommendation.ts';
@@ -19,13 +18,12 @@ import type {
 import { asRecord } from '#shared/record.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
 import type { SourceStretch } from '../../script/script-cuts.ts';
-import { foldLengthRuns, freeId, mergeMoreCandidates } from './candidate-sets.ts';
+import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots } from './genre-spots.ts';
+import { withFresh, withMore } from './session-scenes.ts';
 
 /** Stored sessions limit the length of ids. Shorter server ids leave room for the suffix that we add. */
 const MAX_SERVER_ID_CHARS = 60;
-/** At least this many new proposals get a place, however many old ones the user has kept. */
-const MIN_NEW_CANDIDATES = 5;
 
 export interface RecommendAsk {
   genre: RecommendGenre;
@@ -141,54 +139,14 @@ export function storedSession({ recommendations, transcript }: Project): Recomme
   return fits ? recommendations : null;
 }
 
-/** Replaces the candidates of a session and forgets what it stored about removed ones. */
-export function withCandidates(
-  session: RecommendSession,
-  candidates: RecommendCandidate[],
-): RecommendSession {
-  const isThere = (id: string) => candidates.some((candidate) => candidate.id === id);
-  const kept = (byId: Record<string, string> = {}) =>
-    Object.fromEntries(Object.entries(byId).filter(([id]) => isThere(id)));
-  const { view, bgm } = session;
-  return {
-    ...session,
-    candidates,
-    clipIds: kept(session.clipIds),
-    ...(view && { view: { ...view, picked: view.picked.filter(isThere) } }),
-    ...(bgm && { bgm: { ...bgm, picks: kept(bgm.picks) } }),
-  };
-}
-
-/** Whether the user has made a clip from this candidate or selected it for one. */
-export const isNeeded = ({ clipIds, view }: RecommendSession, id: string): boolean =>
-  Object.hasOwn(clipIds, id) || (view?.picked.includes(id) ?? false);
-
 /**
- * Returns the project's session after an answer arrived. New proposals replace old ones, but scenes that the user made
- * or picked stay as far as there is room, and so do the settings for new clips. Returns null when the data is no valid
- * answer or belongs to another transcript.
+ * Returns the project's session after an answer arrived. New proposals replace old ones, but for those that the user made
+ * or picked. Returns null when the data is no valid answer or belongs to another transcript.
  */
 export function sessionWith(project: Project, arrival: unknown): RecommendSession | null {
   const { session: given, more } = asRecord(arrival) ?? {};
   const fresh = storedSession({ ...project, recommendations: given as RecommendSession });
   const before = storedSession(project);
   if (!fresh || !before) return fresh;
-  const needs = (id: string) => isNeeded(before, id);
-  if (more === true)
-    return withCandidates(before, mergeMoreCandidates(before.candidates, fresh.candidates, needs));
-  const staying = before.candidates.filter(({ id }) => needs(id));
-  const ids = new Set(before.candidates.map(({ id }) => id));
-  const coming = fresh.candidates.map((one) => ({ ...one, id: freeId(one.id, ids) }));
-  const room = Math.max(MAX_RECOMMEND_CANDIDATES - staying.length, MIN_NEW_CANDIDATES);
-  const { lengths: _, ...choices } = before;
-  return withCandidates(
-    {
-      ...choices,
-      ...fresh,
-      clipIds: before.clipIds,
-      look: before.look,
-      ...(before.view && { view: { ...before.view, length: 'all' } }),
-    },
-    [...coming.slice(0, room), ...staying].slice(0, MAX_RECOMMEND_CANDIDATES),
-  );
+  return more === true ? withMore(before, fresh.candidates) : withFresh(before, fresh);
 }

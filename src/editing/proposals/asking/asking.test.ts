@@ -7,6 +7,7 @@ import { type Arrival, askCandidates, type RecommendAsk, sessionWith } from './a
 import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots, isQuestionLine } from './genre-spots.ts';
+import { withEarlier } from './session-scenes.ts';
 
 const scene = (id: string, startSeconds: number, fields: object = {}): RecommendCandidate => ({
   id,
@@ -100,6 +101,30 @@ test('an answer keeps what the user chose, adds nothing twice, and is for its ow
   expect(sessionWith(keeping(grown), more)).toEqual(grown);
   expect(sessionWith({ ...project, transcript: transcriptOf('다른 말') }, more)).toBeNull();
   expect(sessionWith(project, 'broken')).toBeNull();
+});
+
+test('every scene that was paid for can be seen again, whatever came after it and had no room', async () => {
+  const startsOf = (candidates: RecommendCandidate[]) => candidates.map(({ startSeconds }) => startSeconds);
+  let session = sessionWith(sampleProject, await arrivalOf(scenes(6, 0), { lengths: ['15s', '30s'] }))!;
+  const made = session.candidates.slice(0, 2).map(({ id }) => id);
+  session = { ...session, clipIds: Object.fromEntries(made.map((id) => [id, `clip of ${id}`])) };
+  const ask = async (from: number, more: Partial<RecommendAsk> = {}) => {
+    session = sessionWith(keeping(session), await arrivalOf(scenes(12, from), more))!;
+  };
+  await ask(200);
+  await ask(400);
+  await ask(600, { avoid: [] });
+
+  const seen = new Set<number>();
+  for (let press = 0; press < 5; press += 1) {
+    // It may have been stored and read meanwhile.
+    session = withEarlier(JSON.parse(JSON.stringify(session)));
+    expect(isRecommendSession(session)).toBe(true);
+    expect(Object.keys(session.clipIds)).toEqual(made);
+    for (const start of startsOf(session.candidates)) seen.add(start);
+  }
+  const all = [scenes(6, 0), ...[200, 400, 600].map((from) => scenes(12, from))].flatMap(startsOf);
+  expect([...seen].sort((one, other) => one - other)).toEqual(all);
 });
 
 test('ranges to avoid join where they touch, then where they are nearest, and tell when no room is left', () => {

@@ -99,13 +99,13 @@ const isSameScene = (one: RecommendCandidate) => (other: RecommendCandidate) =>
 
 /**
  * Adds further candidates behind the existing ones. Only search results may be removed to make room, and only those
- * that `needs` doesn't protect.
+ * that `needs` doesn't protect. `left` are the new ones for which there is no room.
  */
 export function mergeMoreCandidates(
   current: RecommendCandidate[],
   more: readonly RecommendCandidate[],
   needs: (id: string) => boolean,
-): RecommendCandidate[] {
+): { candidates: RecommendCandidate[]; left: RecommendCandidate[] } {
   const fresh = bestFirst(more).filter((one) => !current.some(isSameScene(one)));
   const kept = withRoomFor(fresh.length, current, ({ id, origin }) => origin === 'search' && !needs(id));
   const batch = Math.max(
@@ -113,5 +113,6 @@ export function mergeMoreCandidates(
     ...current.map(({ id }) => Number(/-m(\d+)-\d+$/.exec(id)?.[1] ?? 0) + 1),
   );
   const added = fresh.map((one, place) => ({ ...one, id: `${one.id}-m${batch}-${place}` }));
-  return [...kept, ...added].slice(0, MAX_RECOMMEND_CANDIDATES);
+  const all = [...kept, ...added];
+  return { candidates: all.slice(0, MAX_RECOMMEND_CANDIDATES), left: all.slice(MAX_RECOMMEND_CANDIDATES) };
 }

@@ -13,6 +13,7 @@ import {
   type RecommendCandidate,
   type RecommendSession,
   roundSeconds,
+  type SceneSet,
   type SourceSpan,
   type Transcript,
 } from '../project-types.ts';
@@ -180,27 +181,33 @@ const idsById = passing((value): value is Record<string, string> => {
   const ids = Object.values(asRecord(value) ?? { '': null });
   return every(text(0, MAX_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES)(ids) !== null;
 });
+const SCENE_SET: FieldTable<SceneSet> = {
+  candidates: candidateList,
+  genre: oneOf<string>(RECOMMEND_GENRES),
+  length: storedLength,
+  lengths: every(storedLength, 2, 2),
+  instructions: text(0, MAX_SESSION_INSTRUCTIONS),
+  range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
+};
+const IN_EACH_SET = ['candidates', 'genre', 'length', 'instructions', 'range'] as const;
+const isSceneSet = check<SceneSet>(SCENE_SET, [...IN_EACH_SET]);
 const isFormedSession = check<RecommendSession>(
   {
+    ...SCENE_SET,
     id: text(1, MAX_ID_CHARS),
     transcriptKey: text(),
-    candidates: candidateList,
-    genre: oneOf<string>(RECOMMEND_GENRES),
-    length: storedLength,
-    instructions: text(0, MAX_SESSION_INSTRUCTIONS),
-    range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
     look: (value) => (value === null ? '' : text(0, MAX_LOOK_CHARS)(value)),
     clipIds: idsById,
     view: (value: unknown) => (isView(value) ? value : null),
-    lengths: every(storedLength, 2, 2),
     bgm: recordOf({ auto: flag, picks: idsById }, { strict: 'all' }),
     hook: recordOf({ kind: oneOf(HOOK_KINDS) }, { required: ['kind'] }),
     cover: passing(isCover),
     translate: oneOf(['keep', 'both', 'only'] as const),
     translateTo: text(2, 16),
     talk: flag,
+    earlier: every(passing(isSceneSet)),
   },
-  ['id', 'transcriptKey', 'candidates', 'genre', 'length', 'instructions', 'range', 'look', 'clipIds'],
+  [...IN_EACH_SET, 'id', 'transcriptKey', 'look', 'clipIds'],
 );
 
 export function isRecommendSession(value: unknown): value is RecommendSession {

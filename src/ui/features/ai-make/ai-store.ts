@@ -3,10 +3,10 @@
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
 import { COMMENT_TONES } from '#shared/copy-types.ts';
+import { withLatest } from '#shared/earlier.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { withLatest } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';

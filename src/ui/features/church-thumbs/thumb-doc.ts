@@ -1,9 +1,9 @@
 // The document of a thumbnail, as stored in cards and saved looks.
 import type { ShareBox, ThumbPreacher } from '#church/thumbs/requests.ts';
 import { isPhotoId, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
+import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import { asRecord, listOf, textOf } from '#shared/record.ts';
-import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { FONT_FILES, type FontId, THEME_IDS, type ThemeId } from './paint/themes.ts';
 
 export const MAX_STICKERS = 30;

@@ -10,6 +10,7 @@ import {
   TITLE_CONCEPTS,
   type TitleConcept,
 } from '#shared/copy-types.ts';
+import { withLatest } from '#shared/earlier.ts';
 import { cutSpans, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
 import { useDesign } from '#ui/editor/looks/edit-look.ts';
@@ -22,7 +23,6 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
-import { withLatest } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore, type Store, useStore } from '#ui/kit/state/store.ts';
 import type { Written } from './ask-copy.ts';

@@ -1,10 +1,11 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
+
+import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';

@@ -1,8 +1,9 @@
-import { Scissors, ScrollText, Sparkles, Volume2, VolumeOff } from 'lucide-react';
+import { Scissors, ScrollText, Sparkles, Undo2, Volume2, VolumeOff } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { secondsOfLength, sentencesIn } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf, moreButtonState } from '#editing/proposals/asking/avoid-ranges.ts';
 import { genreSpots, liesInSpots } from '#editing/proposals/asking/genre-spots.ts';
+import { withEarlier } from '#editing/proposals/asking/session-scenes.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
@@ -40,6 +41,7 @@ import {
   type PickedClips,
   payloadOfScene,
   pickedCommands,
+  saveSession,
   shownCandidates,
   translationOf,
   viewOf,
@@ -242,6 +244,16 @@ function Cards(props: CardsProps) {
         <p className="figures">
           {PICK.facts(clockText(source.durationSeconds), transcript.sentences.length)}
         </p>
+        {(session.earlier?.length ?? 0) > 0 && (
+          <Button
+            kind="quiet"
+            icon={<Undo2 size={14} />}
+            off={busy && RUN.busy}
+            onClick={() => saveSession(withEarlier(session))}
+          >
+            {PICK.earlier}
+          </Button>
+        )}
         <Button icon={hasServer && <Sparkles size={14} />} onClick={onAsk}>
           {!hasServer ? PICK.otherWay : isOwn ? PICK.ask : PICK.askAgain}
         </Button>

@@ -1,8 +1,8 @@
 import type { PublishResult } from '#channel/publish/rules/publish-results.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
+import type { Earlier } from '#shared/earlier.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
-import type { Earlier } from '#ui/kit/state/earlier.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export interface PublishItem extends Partial<OwnText> {

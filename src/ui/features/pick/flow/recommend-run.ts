@@ -61,15 +61,18 @@ function partialNote(reason = ''): string {
 
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
-/** Adds a result to the open project, and returns the ids of its cards. */
-export function putArrival(arrival: unknown): string[] | null {
+/** Adds a result to the open project. Returns the ids of its cards, and whether others lie behind them for lack of room. */
+export function putArrival(arrival: unknown): { added: string[]; hasLeft: boolean } | null {
   const { project } = editor.get();
   const before = storedSession(project);
   const session = sessionWith(project, arrival);
   if (!session) return null;
   const { hookKind: kind } = readChoices();
   saveSession(!before && kind ? { ...session, hook: { kind } } : session);
-  return session.candidates.flatMap(({ id }) => (before?.candidates.some((one) => one.id === id) ? [] : id));
+  const added = session.candidates.flatMap(({ id }) =>
+    before?.candidates.some((one) => one.id === id) ? [] : id,
+  );
+  return { added, hasLeft: (session.earlier?.length ?? 0) > (before?.earlier?.length ?? 0) };
 }
 
 async function deliver(
@@ -83,11 +86,13 @@ async function deliver(
     const isKept = await putAside(projectId, 'recommend', arrival);
     return { view: 'cards', outcome: isKept ? outcome : { text: RUN.unkept, failed: true } };
   }
-  const added = putArrival(arrival);
-  if (!added) return { outcome: { text: RUN.failed, failed: true } };
+  const put = putArrival(arrival);
+  if (!put) return { outcome: { text: RUN.failed, failed: true } };
   if (!isMore) return { view: 'cards', outcome };
+  const { added, hasLeft } = put;
   const [id] = added;
-  return { outcome: { text: id ? RUN.added(added.length) : RUN.noMore }, shown: id ? { id } : null };
+  const text = id ? RUN.added(added.length) : RUN.noMore;
+  return { outcome: { text: hasLeft ? `${text}. ${RUN.left}` : text }, shown: id ? { id } : null };
 }
 
 function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<FlowState> {

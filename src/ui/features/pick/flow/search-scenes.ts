@@ -1,6 +1,7 @@
 // Finds scenes in the transcript without a server.
-import { isNeeded, secondsOfLength, sentencesIn, withCandidates } from '#editing/proposals/asking/ask.ts';
+import { secondsOfLength, sentencesIn } from '#editing/proposals/asking/ask.ts';
 import { withRoomFor } from '#editing/proposals/asking/candidate-sets.ts';
+import { isNeeded, withCandidates } from '#editing/proposals/asking/session-scenes.ts';
 import { searchTranscript } from '#editing/proposals/search/search.ts';
 import {
   mergeSearchCandidates,

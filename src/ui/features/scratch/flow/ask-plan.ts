@@ -2,12 +2,12 @@ import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/as
 import { answerLines, cleanQuestions, planRequest } from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
+import { withReplaced } from '#shared/earlier.ts';
 import { isChurch } from '#shared/edition.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
-import { withReplaced } from '#ui/kit/state/earlier.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import {

@@ -12,11 +12,11 @@ import type { PlanQuestion, ScratchPlanRequest } from '#editing/scratch/asking/p
 import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
+import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { FitSeconds } from '#shared/scratch/plan.ts';
 import { isLongText, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 const ITEMS = 5;

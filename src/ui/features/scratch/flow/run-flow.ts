@@ -1,10 +1,10 @@
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
+import { takeBack } from '#shared/earlier.ts';
 import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
-import { takeBack } from '#ui/kit/state/earlier.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';

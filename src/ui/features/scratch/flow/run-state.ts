@@ -1,8 +1,8 @@
 // The run that this window follows, and its result. The store outlives the page: the finished project opens in the
 // editor, and other versions are offered when the user returns.
 import type { ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
+import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import type { ScratchBoard, ScratchRunRequest } from '#shared/scratch/run.ts';
-import { type Earlier, takeBack, withReplaced } from '#ui/kit/state/earlier.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 export const UNAVAILABLE = { ok: false, reason: 'unavailable' } as const;
