@@ -1,5 +1,4 @@
 /** Makes the input of a bake from a flow's record, and stores the result in the record. */
-import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
 import { scenesWithGraphic } from '#editing/scratch/made/template-motion.ts';
 import { lookOf, titleCardOf } from '#editing/scratch/made/title-card.ts';
@@ -19,6 +18,7 @@ import { SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { saysPrice } from '#shared/scratch/prices.ts';
 import type { Material, ScratchRun } from '#shared/scratch/run.ts';
 import type { SwapTable } from '#shared/scratch/swap.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import { mentionsOf, menuWordOf } from '../reel/shot-notes.ts';
 import { cardFor, wholeOnCard } from './materials/text-card.ts';
 import { tempoOf } from './materials/voices.ts';
@@ -29,8 +29,11 @@ import { sceneMaterialOf, swapOf, voiceOf } from './scene-material.ts';
 const BLANK_CARD: Material = { kind: 'card', card: { color: '', word: '' } };
 const CUES_MAX = 8;
 
-/** Identifies the original photo, so that the cuts recognise two files with the same photo. */
-export const originOf = (path: string) => basename(path).slice(0, 120);
+/**
+ * Identifies the original photo, so that the cuts recognise two files with the same photo. Its name isn't enough: photos
+ * from two memory cards may both be called DSC_0001.JPG.
+ */
+export const originOf = (path: string) => fnv1aKey(path);
 
 /** Returns the nearest scene with a picture of the product that this scene's price is for. */
 function menuSceneOf(

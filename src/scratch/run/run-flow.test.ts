@@ -196,6 +196,18 @@ test('a material that the bake refuses becomes a card, and a reel that is there 
   expect([(await go()).ok, calls.length, bake.mock.calls.length]).toEqual([true, ...before]);
 });
 
+test('photos with the same name from two folders are two pictures', async () => {
+  const shown = ['/card1/DSC_0001.JPG', '/card2/DSC_0001.JPG', '/card1/DSC_0001.JPG'].map((photo) => ({
+    pick: 'photo' as const,
+    photo,
+    planned: { text: '', role: 'offer' as const },
+  }));
+  const run = runOf(shown);
+  await setUp(run).go();
+  const [first, second, again] = bakeInputOf(run).scenes.map(({ origin }) => origin);
+  expect([first === second, first === again]).toEqual([false, true]);
+});
+
 test('the bake is told of prices, clips and voices, and a swap changes only its own scene', async () => {
   const role = 'offer';
   const run = runOf(
@@ -222,7 +234,7 @@ test('the bake is told of prices, clips and voices, and a swap changes only its 
       carded: true,
       photoKind: 'detail',
       role,
-      origin: 'a.jpg',
+      origin: expect.any(String),
       voice: 'a.wav',
     },
     {

@@ -36,7 +36,7 @@ export interface BakeScene {
   carded?: true;
   /** The number of the scene that shows what the card's price belongs to. */
   menuFrom?: number;
-  /** The file name of the user's photo from which the material was made. */
+  /** Identifies the user's photo from which the material was made. */
   origin?: string;
   voice: string | null;
 }
