@@ -95,6 +95,8 @@ export interface AiMadeRow {
   sticker?: true;
   /** Set only for pictures that certainly show no face. */
   shareConsent?: boolean;
+  /** The content of a sound. Pictures and videos are named after theirs. */
+  sha1?: string;
 }
 /** The rows by absolute path of their file, the oldest first. */
 export type AiMadeRows = Record<string, AiMadeRow>;

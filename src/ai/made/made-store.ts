@@ -1,7 +1,8 @@
 /** Records which files on this computer were made by an AI, and whether the user allows sharing them. */
-import { isAbsolute } from 'node:path';
-import { type AiMadeRow, type AiMadeRows, aiKindOf, providerOf } from '#shared/ai-kinds.ts';
-import { asRecord } from '#shared/record.ts';
+import { basename, isAbsolute } from 'node:path';
+import { hashFileWith } from '#kit/hash-file.ts';
+import { type AiMadeRow, type AiMadeRows, aiKindOf, MEDIA_OF, providerOf } from '#shared/ai-kinds.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { createJsonFile } from './json-file.ts';
 
 const MADE_MAX = 2000;
@@ -11,7 +12,7 @@ export type ShareState = 'undecided' | 'on' | 'off';
 const SHARE_FIELDS = { undecided: {}, on: { share: 'on' }, off: { share: 'off', shareOff: true } };
 
 function rowOf(value: unknown, believesConsent = true): AiMadeRow | null {
-  const { at, provider, sticker, shareConsent, ...told } = asRecord(value) ?? {};
+  const { at, provider, sticker, shareConsent, sha1, ...told } = asRecord(value) ?? {};
   const kind = aiKindOf(told.kind);
   if (!kind || typeof at !== 'string' || at.length > MAX_TIME_LENGTH) return null;
   return {
@@ -20,6 +21,7 @@ function rowOf(value: unknown, believesConsent = true): AiMadeRow | null {
     at,
     sticker: sticker === true || undefined,
     shareConsent: typeof shareConsent === 'boolean' ? shareConsent && believesConsent : undefined,
+    sha1: textOf(sha1) || undefined,
   };
 }
 
@@ -40,16 +42,43 @@ export type AiMadeStore = ReturnType<typeof createAiMadeStore>;
 export function createAiMadeStore(filePath: string) {
   const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => asRecord(items) !== null);
   const shareState = () => inTurn((root) => contentOf(root).state);
+  const writeRows = (state: ShareState, rows: readonly (readonly [string, AiMadeRow])[]) =>
+    write({ ...SHARE_FIELDS[state], items: Object.fromEntries(rows.slice(-MADE_MAX)) });
+  const soundHash = (path: string) => hashFileWith('sha1', path).catch(() => undefined);
+
   return {
     read: () => inTurn((root) => contentOf(root).items),
-    put: (assetPath: string, info: AiMadeRow) =>
-      inTurn((root) => {
-        const row = rowOf(info);
-        if (!root || !row || !isAbsolute(assetPath)) return false;
+    async put(assetPath: string, info: AiMadeRow) {
+      const row = rowOf(info);
+      if (!row || !isAbsolute(assetPath)) return false;
+      if (MEDIA_OF[row.kind] === 'audio') row.sha1 = await soundHash(assetPath);
+      return inTurn((root) => {
+        if (!root) return false;
         const { state, items } = contentOf(root);
-        const rows = [...Object.entries(items).filter(([path]) => path !== assetPath), [assetPath, row]];
-        return write({ ...SHARE_FIELDS[state], items: Object.fromEntries(rows.slice(-MADE_MAX)) });
-      }),
+        const others = Object.entries(items).filter(([path]) => path !== assetPath);
+        return writeRows(state, [...others, [assetPath, row]]);
+      });
+    },
+
+    /**
+     * Takes the label of a deleted sound off another one that now has its name, and gives it to a known sound that came
+     * back, whatever its name.
+     */
+    async recognizeSound(path: string): Promise<void> {
+      const sha1 = await soundHash(path);
+      if (!sha1) return;
+      await inTurn(async (root) => {
+        const { state, items } = contentOf(root);
+        const rows = Object.entries(items);
+        const isOther = ([known, row]: (typeof rows)[0]) =>
+          basename(known) === basename(path) && row.sha1 !== undefined && row.sha1 !== sha1;
+        const kept = rows.filter((each) => !isOther(each));
+        const isKnown = kept.some(([known]) => known === path);
+        const same = isKnown ? undefined : kept.find(([, row]) => row.sha1 === sha1)?.[1];
+        if (same) kept.push([path, { ...same, shareConsent: undefined }]);
+        if (root && (same || kept.length < rows.length)) await writeRows(state, kept);
+      });
+    },
     shareState,
     shareOn: async () => (await shareState()) === 'on',
     share: (on: boolean) =>

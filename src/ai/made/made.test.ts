@@ -10,7 +10,7 @@ import {
 import { dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { AiMadeRows } from '#shared/ai-kinds.ts';
-import { exportAiInfo, marksOf } from '#shared/ai-label.ts';
+import { aiKindsUsed, exportAiInfo, marksOf } from '#shared/ai-label.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { testFolder } from '../../../test/fixtures/ai-client.ts';
 import { createLabelAiExport } from './label-export.ts';
@@ -44,6 +44,24 @@ test('silence is no consent, also not after a later yes, and a copy has none', a
   expect(await createAiMadeStore(fileWith({ share: 'on', shareOff: true, items: {} }).path).shareOn()).toBe(
     false,
   );
+});
+
+test('a sound is known by its content, since another one may get the name of a deleted one', async () => {
+  const dir = testFolder();
+  const soundAt = (name: string, content: string) => {
+    writeFileSync(join(dir, name), content);
+    return join(dir, name);
+  };
+  const store = createAiMadeStore(join(dir, 'made.json'));
+  const kindsWith = async (name: string) =>
+    aiKindsUsed({}, { design: { bgm: { id: `user:${name}` } } }, await store.read());
+  await store.put(soundAt('song.mp3', 'by an AI'), { kind: 'music', at });
+  await store.put(soundAt('other.mp3', 'by an AI, too'), { kind: 'music', at });
+
+  await store.recognizeSound(soundAt('song.mp3', 'sung by the user'));
+  expect([await kindsWith('song.mp3'), await kindsWith('other.mp3')]).toEqual([[], ['music']]);
+  await store.recognizeSound(soundAt('renamed.mp3', 'by an AI, too'));
+  expect(await kindsWith('renamed.mp3')).toEqual(['music']);
 });
 
 test('the oldest rows go, a broken file is put aside, and an unreadable one is never written', async () => {

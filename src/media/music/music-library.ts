@@ -22,6 +22,8 @@ interface MusicLibraryOptions {
   getBgmStore(): BgmStore;
   assets: Pick<UserAssets, 'show' | 'hiddenFiles'>;
   writes: Pick<LibraryWrites, 'inAssetsQueue' | 'noteAssetActivity'>;
+  /** Is told of each sound that the user has added, since an AI may have made it. */
+  recognizeSound(path: string): Promise<unknown>;
 }
 
 type ReadyTrack = { track: BgmTrack | null; failed: false } | { track: null; failed: true; reason: string };
@@ -144,7 +146,10 @@ export function createMusicLibrary(options: MusicLibraryOptions) {
       writes.noteAssetActivity();
       return writes.inAssetsQueue(async () => {
         const result = await copyToMusicFolder(filePaths, getUserBgmDir());
-        for (const { file } of result.added) assets.show('music', file);
+        for (const { file, path } of result.added) {
+          assets.show('music', file);
+          await options.recognizeSound(path).catch(() => {});
+        }
         return result;
       });
     },

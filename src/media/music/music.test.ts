@@ -92,6 +92,7 @@ function build(options: Partial<BgmStoreOptions> = {}) {
     getBgmStore: () => store,
     assets: { show: (_kind, file) => hidden.delete(file), hiddenFiles: () => hidden },
     writes: createLibraryWrites(),
+    recognizeSound: async () => {},
   });
   const handlers = new Map<string, (event: unknown, payload: unknown) => unknown>();
   const [openDialog, log, send] = [vi.fn(), vi.fn(), vi.fn()];

@@ -30,6 +30,7 @@ export function buildMusic(core: Core): Concern {
     getBgmStore,
     assets,
     writes: core.libraryWrites,
+    recognizeSound: (path) => slots.aiMade.recognizeSound(path),
   });
   slots.music = music;
   return { register: (frame) => registerMusicChannels(frame, { music, os, log }) };
