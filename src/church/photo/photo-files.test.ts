@@ -35,7 +35,12 @@ function setUp() {
   writeFileSync(picture, ffmpeg('-i', clip, '-frames:v', '1', '-f', 'mjpeg', '-'));
   const film = join(dir, 'film.mp4');
   copyFileSync(clip, film);
+  const made = {
+    read: async () => ({ [film]: { kind: 'music', at: '' } }),
+    put: vi.fn(async () => true),
+  };
   const deps = {
+    aiParts: () => ({ made }),
     userDataDir: dir,
     log: vi.fn(),
     makeTempDir: async () => mkdtempSync(join(dir, 'run-')),
@@ -79,7 +84,7 @@ function setUp() {
     const added = () => readdirSync(workDir).filter((name) => !lookedAt.includes(name));
     return { look, runId, workDir, save, added, sound: [{ id: clip, at: 0, start: 0, seconds: 1 }] };
   }
-  return { dir, picture, clip, stored, deps, bake, files, event, told, runFolders, open };
+  return { dir, picture, clip, stored, made, deps, bake, files, event, told, runFolders, open };
 }
 
 test('a run grows by looks, shows the page no path of its own, and gives way to a fresh one', async () => {
@@ -93,10 +98,10 @@ test('a run grows by looks, shows the page no path of its own, and gives way to 
 
   expect(await files.look({ runId, files: [picture, 'a.jpg', clip] }, event)).toMatchObject({
     runId,
-    photos: [{ id: 'p03' }],
+    photos: [{ id: 'p01' }],
     refused: [{ reason: 'unreadable' }, { reason: 'kind' }],
   });
-  expect(told).toEqual(['look 1/2', 'look 2/2', 'look 3/3']);
+  expect(told).toEqual(['look 1/2', 'look 2/2']);
   const before = runFolders();
   for (const request of [
     { files: [] },
@@ -116,12 +121,30 @@ test('a run grows by looks, shows the page no path of its own, and gives way to 
   expect(runFolders()).toEqual([]);
 });
 
+test('the next memory card may have other files with the same paths', async () => {
+  const { picture, clip, files, event, open } = setUp();
+  const { runId, save } = await open();
+  const jpeg = ['-frames:v', '1', '-f', 'mjpeg', '-'];
+  writeFileSync(picture, ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x48', ...jpeg));
+  rmSync(clip);
+  numberedClip(clip, 1);
+  const look = await files.look({ runId, files: [picture, clip], clips: true }, event);
+  expect(look).toMatchObject({ photos: [picture, clip].map((path) => ({ file: `${path} (2)`, path })) });
+  // The first photo was copied, but the first clip is on the card that was taken out.
+  expect(await save()).toEqual({ ok: false, reason: 'missing', missing: [clip] });
+  expect(await files.look({ runId, files: [picture] }, event)).toMatchObject({
+    photos: [{ file: `${picture} (2)` }],
+  });
+});
+
 test('a stopped look waits for no finder, and ends only a run that it opened or that was closed', async () => {
-  const { picture, deps, files, event, runFolders, open } = setUp();
+  const { dir, picture, deps, files, event, runFolders, open } = setUp();
   const { runId } = await open();
+  const next = join(dir, 'next.jpg');
+  copyFileSync(picture, next);
   async function stopped(request: object, stop: () => unknown) {
     deps.findFaces.mockClear().mockImplementation(never);
-    const look = files.look({ files: [picture], ...request }, event);
+    const look = files.look({ files: [next], ...request }, event);
     await vi.waitUntil(() => deps.findFaces.mock.calls.length, 90_000);
     expect(await files.render({}, event)).toEqual({ ok: false, reason: 'busy' });
     await stop();
@@ -134,7 +157,7 @@ test('a stopped look waits for no finder, and ends only a run that it opened or 
 });
 
 test('a save bakes each span once, and only a token of its own takes a video back', async () => {
-  const { picture, clip, stored, bake, files, told, open } = setUp();
+  const { picture, clip, stored, made, bake, files, told, open } = setUp();
   const { runId, save, added, sound } = await open();
   const first = await save({}, 'film.mp4');
   expect(first).toMatchObject({ video: { path: stored }, musicBaked: false, dropToken: expect.any(String) });
@@ -149,6 +172,8 @@ test('a save bakes each span once, and only a token of its own takes a video bac
 
   const again = await save({ sound }, 'film.mp4');
   expect(again).toEqual({ ok: true, video: { path: stored }, musicBaked: true });
+  // An AI made the music that is now part of the video.
+  expect(made.put.mock.calls).toEqual([[stored, expect.objectContaining({ kind: 'music' })]]);
   expect(told.slice(-3)).toEqual(['scene 0/100', 'join 0/1', 'join 1/1']);
   const drop = async (saved: object) =>
     (await files.dropVideo({ token: 'dropToken' in saved && saved.dropToken })).dropped;

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
+import { fingerprintFile } from '#projects/fingerprint.ts';
 import { failed } from '#shared/answer.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import { droppedPathOk } from '../hub/dropped-path.ts';
@@ -11,7 +12,7 @@ import { lookPhotos } from './look/photo-look.ts';
 import { CLIP_EXTENSIONS, kindOfFile, LOOK_MAX_FILES, PHOTO_EXTENSIONS } from './media-kinds.ts';
 import { firstBeatOf } from './music.ts';
 import { createRecipeStore } from './photo-recipes.ts';
-import { createPhotoRuns, type Fields } from './photo-runs.ts';
+import { createPhotoRuns, type Fields, type PhotoRun } from './photo-runs.ts';
 import type { Refusal } from './requests.ts';
 import { createPhotoSave, type SaveDeps } from './save/photo-save.ts';
 import type { PhotoTools } from './tools.ts';
@@ -47,13 +48,37 @@ async function sortOut(files: string[], takesClips: boolean) {
   return { passed, refused };
 }
 
+/**
+ * Another photo may have the same path later, such as the first one on the next memory card. It gets a name of its own in
+ * the run. A photo that was only edited meanwhile replaces the earlier one.
+ */
+function namedIn(run: PhotoRun, look: PhotoLook): PhotoLook {
+  const isOther = (known: PhotoLook | undefined) =>
+    known && known.fingerprint !== look.fingerprint && !(look.takenAt && known.takenAt === look.takenAt);
+  let file = look.path;
+  for (let number = 2; isOther(run.files.get(file)); number += 1) file = `${look.path} (${number})`;
+  return { ...look, file };
+}
+
+/** Returns the looks of files that the run already has. */
+async function knownIn(run: PhotoRun, paths: readonly string[]): Promise<Map<string, PhotoLook>> {
+  const known = new Map<string, PhotoLook>();
+  const looks = [...run.files.values()];
+  for (const path of paths.filter((each) => looks.some((look) => look.path === each))) {
+    const fingerprint = await fingerprintFile(path).catch(() => null);
+    const look = looks.find((each) => each.path === path && each.fingerprint === fingerprint);
+    if (look) known.set(path, look);
+  }
+  return known;
+}
+
 export function createPhotoFiles(deps: PhotoDeps, tools: PhotoTools, host: Pick<StageHost, 'bake'>) {
   const { findFaces, findPerson, mediaUrl } = deps;
   const runs = createPhotoRuns(deps);
   const recipes = createRecipeStore(join(deps.userDataDir, 'church', 'photo-recipes'));
   let hasSwept = false;
 
-  function forPage({ normPath: _, thumbPath, video, ...look }: PhotoLook): PageLook {
+  function forPage({ fingerprint: _, normPath: __, thumbPath, video, ...look }: PhotoLook): PageLook {
     const shown: PageLook = { ...look, thumbUrl: mediaUrl(thumbPath) };
     if (video) {
       const { proxy, ...facts } = video;
@@ -91,12 +116,13 @@ export function createPhotoFiles(deps: PhotoDeps, tools: PhotoTools, host: Pick<
           const onProgress = (done: number) =>
             pushToAsker(event, 'church:photo-progress', {
               stage: 'look',
-              done: refused.length + done,
+              done: refused.length + known.size + done,
               total: files.length,
             });
           const { workDir, nextNumber: firstNumber } = run;
+          const known = await knownIn(run, passed);
           const seen = await lookPhotos({
-            files: passed,
+            files: passed.filter((file) => !known.has(file)),
             firstNumber,
             onProgress,
             tools,
@@ -106,12 +132,13 @@ export function createPhotoFiles(deps: PhotoDeps, tools: PhotoTools, host: Pick<
             findPerson,
           });
           signal.throwIfAborted();
-          for (const look of seen.photos) run.files.set(look.file, look);
-          run.nextNumber += seen.photos.length;
+          const photos = seen.photos.map((look) => namedIn(run, look));
+          for (const look of photos) run.files.set(look.file, look);
+          run.nextNumber += photos.length;
           return {
             ok: true as const,
             runId: run.id,
-            photos: seen.photos.map(forPage),
+            photos: [...known.values(), ...photos].map(forPage),
             refused: [...refused, ...seen.refused],
           };
         } catch (error) {

@@ -11,7 +11,7 @@ import type { PhotoFailure } from './requests.ts';
 import { isDiskFull } from './tools.ts';
 
 export interface PhotoRun extends RunFolder {
-  /** Keyed by the picked path. When a file was examined twice, the later result is used. */
+  /** Keyed by their `file`. */
   files: Map<string, PhotoLook>;
   /** Number for the next photo or clip. It is part of file names, so it is never used twice. */
   nextNumber: number;

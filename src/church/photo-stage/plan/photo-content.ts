@@ -2,8 +2,10 @@
 import type { ClipSpan, MediaKind, StageAspect } from './stage-plan.ts';
 
 export interface PhotoCell {
-  /** Path of the picked file. */
+  /** The `file` of its look, which is the picked path unless another photo had that before. */
   id: string;
+  /** The picked path where the id differs from it. */
+  path?: string;
   kind: MediaKind;
   /** Tells it from another photo that has the same path later, such as one on the next memory card. */
   takenAt?: string;

@@ -26,8 +26,11 @@ export interface ClipFacts {
 export interface PhotoLook {
   /** An id such as "p01". Plans and contents refer to a picture by `file` instead. */
   id: string;
-  /** Path of the picked file. */
+  /** The picked path, or for another file that has the same path later, the path with a number. */
   file: string;
+  path: string;
+  /** Tells the file from another one that has the same path later, such as one on the next memory card. */
+  fingerprint: string;
   kind: MediaKind;
   /** Path of the upright copy that a bake reads. */
   normPath: string;
@@ -52,7 +55,7 @@ export interface PhotoLook {
 }
 
 /** The facts for the page, with addresses instead of the run's paths. */
-export interface PageLook extends Omit<PhotoLook, 'normPath' | 'thumbPath' | 'video'> {
+export interface PageLook extends Omit<PhotoLook, 'fingerprint' | 'normPath' | 'thumbPath' | 'video'> {
   thumbUrl: string;
   video?: Omit<ClipFacts, 'proxy'> & { proxyUrl?: string };
 }

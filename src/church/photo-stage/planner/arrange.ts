@@ -3,7 +3,7 @@ import type { PhotoCell, PhotoContent } from '../plan/photo-content.ts';
 import { hammingOf, type PageLook, ZERO_HASH } from '../plan/photo-look.ts';
 
 /** The facts about a photo or clip that the planner uses. */
-export type Look = Omit<PageLook, 'thumbUrl'>;
+export type Look = Omit<PageLook, 'path' | 'thumbUrl'>;
 
 export interface Shot {
   cell: PhotoCell;

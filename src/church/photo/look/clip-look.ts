@@ -1,6 +1,7 @@
 /** Examines a clip: its motion and three stills. Also makes a small copy for the preview. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { fingerprintFile } from '#projects/fingerprint.ts';
 import { withPictureFilters } from '#scratch/intake/videos/video-input.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
 import { IN_STEREO } from '#shared/render/in-stereo.ts';
@@ -113,7 +114,8 @@ export async function lookVideo(file: string, number: string, setting: LookSetti
     const cuts = sceneCuts(motion, MOTION_FPS);
     const video = { duration: roundTo(clip.seen, 3), width, height, hasAudio, motion, cuts, proxy, faces };
     const taken = takenAt?.slice(0, 10) ?? null;
-    return { ...facts, id: `p${number}`, file, kind: 'video', faces, taken, takenAt, video };
+    const named = { id: `p${number}`, file, path: file, fingerprint: await fingerprintFile(file) };
+    return { ...facts, ...named, kind: 'video', faces, taken, takenAt, video };
   } catch (error) {
     await discard(proxy);
     throw error;

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import { exifOrientation } from '#media/image-orientation.ts';
 import { readDemuxer } from '#media/pictures/picture-heads.ts';
+import { fingerprintFile } from '#projects/fingerprint.ts';
 import { readHead } from '#scratch/run/materials/material-gate.ts';
 import { extensionOf } from '#shared/limits.ts';
 import type { PhotoLook } from '../../photo-stage/plan/photo-look.ts';
@@ -65,7 +66,16 @@ async function lookPhoto(file: string, number: string, setting: LookSetting) {
     const head = await readHead(probed.source, PHOTO_HEAD_BYTES).catch(() => Buffer.alloc(0));
     const picture = { ...probed, orientation: exifOrientation(head) };
     const { facts, facePicture } = await measurePicture(picture, number, setting);
-    const look: PhotoLook = { ...facts, ...takenOf(head), id: `p${number}`, file, kind: 'photo', faces: [] };
+    const look: PhotoLook = {
+      ...facts,
+      ...takenOf(head),
+      id: `p${number}`,
+      file,
+      path: file,
+      fingerprint: await fingerprintFile(file),
+      kind: 'photo',
+      faces: [],
+    };
     return { look, facePicture };
   } finally {
     await discard(converted);

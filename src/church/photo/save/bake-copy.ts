@@ -23,8 +23,10 @@ export async function bakeCopyOf(
       assets[file] = { photo: runUrl(run, run.files.get(file)!.normPath) };
       continue;
     }
+    const { path, fingerprint } = run.files.get(file)!;
     const { start, seconds } = cell.clip!;
-    const { dir, count } = await frameSetFor({ file, start, seconds, ...frameSizeOf(cell, plan) });
+    const wish = { path, fingerprint, start, seconds, ...frameSizeOf(cell, plan) };
+    const { dir, count } = await frameSetFor(wish);
     const sets = [...new Set([...(setsOfFile.get(file) ?? []), dir])];
     setsOfFile.set(file, sets);
     if (dir !== sets[0]) cell.id = `${file}#${sets.indexOf(dir) + 1}`;

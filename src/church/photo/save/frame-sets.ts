@@ -6,6 +6,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { withPictureFilters } from '#scratch/intake/videos/video-input.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
+import type { PhotoLook } from '../../photo-stage/plan/photo-look.ts';
 import { type ClipSpan, STAGE_FPS } from '../../photo-stage/plan/stage-plan.ts';
 import { discard } from '../files.ts';
 import { probeClip } from '../look/clip-probe.ts';
@@ -23,9 +24,7 @@ const EVEN_FRAMES = `setpts='PTS-if(lt(STARTT,0.05),STARTPTS,0)',fps=${STAGE_FPS
 /** Additional seconds to read, so that the last frame isn't missed. */
 const SPARE_SECONDS = 0.1;
 
-export interface FrameWish extends ClipSpan, Size {
-  file: string;
-}
+export interface FrameWish extends ClipSpan, Size, Pick<PhotoLook, 'path' | 'fingerprint'> {}
 
 export interface FrameSet {
   dir: string;
@@ -41,12 +40,12 @@ interface FrameSetting {
 }
 
 async function extractFrames(wish: FrameWish, dir: string, { tools, signal }: FrameSetting): Promise<number> {
-  const { file, start, seconds, width, height } = wish;
-  const { colours, plain } = await probeClip(file, tools, signal);
+  const { path, start, seconds, width, height } = wish;
+  const { colours, plain } = await probeClip(path, tools, signal);
   const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height},setsar=1`;
   await withPictureFilters({ colours, scale: [...plain, EVEN_FRAMES, cover].join(','), dir }, (filters) => {
     const args = [
-      ...[...QUIETLY, '-ss', fixedText(start, 3), '-t', fixedText(seconds + SPARE_SECONDS, 3), '-i', file],
+      ...[...QUIETLY, '-ss', fixedText(start, 3), '-t', fixedText(seconds + SPARE_SECONDS, 3), '-i', path],
       ...['-map', '0:V:0', '-vf', `${filters},format=yuvj420p`, '-q:v', '3', '-start_number', '1'],
       ...['-frames:v', `${Math.max(1, Math.round(seconds * STAGE_FPS))}`],
       // A "%" in the folder's name is doubled, because ffmpeg would read it as part of the pattern.
@@ -59,8 +58,8 @@ async function extractFrames(wish: FrameWish, dir: string, { tools, signal }: Fr
 
 /** Finds the frames in the run's folder or creates them. After a failure no files remain. */
 export async function frameSetFor(wish: FrameWish, setting: FrameSetting): Promise<FrameSet> {
-  const { file, start, seconds, width, height } = wish;
-  const named = JSON.stringify([file, roundTo(start, 3), roundTo(seconds, 3), width, height]);
+  const { fingerprint, start, seconds, width, height } = wish;
+  const named = JSON.stringify([fingerprint, roundTo(start, 3), roundTo(seconds, 3), width, height]);
   const dir = join(setting.workDir, `frames-${createHash('sha1').update(named).digest('hex').slice(0, 16)}`);
   const ready = await readFile(join(dir, READY), 'utf8')
     .then(JSON.parse)

@@ -30,7 +30,7 @@ test.each([
   const workDir = testFolder();
   const file = numberedClip(join(workDir, name), 3, '-an', ...output);
   const { dir, count } = await frameSetFor(
-    { file, start: 0.25, seconds: 2.52, ...SIZE },
+    { path: file, fingerprint: '', start: 0.25, seconds: 2.52, ...SIZE },
     { tools, workDir, signal },
   );
   expect(count).toBe(76);
@@ -45,7 +45,7 @@ test('frames keep the colours of their clip, and a span behind its end leaves no
   const green = ['-f', 'lavfi', '-i', 'color=0x2e8b57:s=90x160:d=1,format=rgb24'];
   ffmpeg(...green, '-vf', 'scale=out_color_matrix=bt709,format=yuv420p', '-colorspace', 'bt709', file);
   const setAt = (start: number) =>
-    frameSetFor({ file, start, seconds: 0.01, ...SIZE }, { tools, workDir, signal });
+    frameSetFor({ path: file, fingerprint: '', start, seconds: 0.01, ...SIZE }, { tools, workDir, signal });
   await expect(setAt(5)).rejects.toThrow();
   expect(readdirSync(workDir)).toEqual(['clip.mp4']);
   const { dir } = await setAt(0);

@@ -1,15 +1,18 @@
 /** Turns a plan into a video in the source library. */
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { markAiCopy } from '#ai/made/made-store.ts';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import { isFile } from '#kit/file-facts.ts';
 import { rm } from '#kit/patient-files.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
+import { fingerprintFile } from '#projects/fingerprint.ts';
 import { failed } from '#shared/answer.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
 import { droppedPathOk } from '../../hub/dropped-path.ts';
 import { checkPlan, isPositive, isSecond, isSide } from '../../photo-stage/plan/check-plan.ts';
+import type { PhotoLook } from '../../photo-stage/plan/photo-look.ts';
 import { PLAN_MAX_SECONDS, type StagePlan } from '../../photo-stage/plan/stage-plan.ts';
 import { discard } from '../files.ts';
 import type { StageHost } from '../host/stage-host.ts';
@@ -24,7 +27,7 @@ import { mixSound } from './sound-mix.ts';
 
 export type SaveDeps = Pick<
   ChurchDeps,
-  'log' | 'keepAwake' | 'heavyLock' | 'bgmReady' | 'persistMoved' | 'videoPayload'
+  'log' | 'keepAwake' | 'heavyLock' | 'bgmReady' | 'persistMoved' | 'videoPayload' | 'aiParts'
 >;
 
 /** Causes by the bake's code word. */
@@ -50,6 +53,10 @@ const outputsOf = ({ workDir }: PhotoRun) => ({
   mixed: join(workDir, 'stage-sound.mp4'),
 });
 
+/** Another clip may have the path by now. */
+const isStillThere = async ({ path, fingerprint }: PhotoLook) =>
+  (await droppedPathOk(path)) && (await fingerprintFile(path).catch(() => null)) === fingerprint;
+
 /**
  * Photos are baked from the run's copy, but a clip's frames and sound come from the original file, which must still
  * exist.
@@ -57,8 +64,8 @@ const outputsOf = ({ workDir }: PhotoRun) => ({
 async function missingOf(used: { id: string }[], run: PhotoRun): Promise<PhotoFailure | null> {
   const missing: string[] = [];
   for (const file of new Set(used.map(({ id }) => id))) {
-    const { kind, normPath } = run.files.get(file)!;
-    if (!(await (kind === 'video' ? droppedPathOk(file) : isFile(normPath)))) missing.push(file);
+    const look = run.files.get(file)!;
+    if (!(await (look.kind === 'video' ? isStillThere(look) : isFile(look.normPath)))) missing.push(file);
   }
   return missing.length > 0 ? { ok: false, reason: 'missing', missing } : null;
 }
@@ -90,7 +97,7 @@ export function createPhotoSave(
 
   async function makeFilm(
     save: Save,
-  ): Promise<{ ok: true; path: string; musicBaked: boolean } | PhotoFailure> {
+  ): Promise<{ ok: true; path: string; musicBaked: boolean; music?: string | null } | PhotoFailure> {
     const { run, signal, tell } = save;
     const { baked, mixed } = outputsOf(run);
     const onProgress = (ratio: number) => tell({ stage: 'scene', done: Math.round(100 * ratio), total: 100 });
@@ -118,13 +125,22 @@ export function createPhotoSave(
     save.step = 'join';
     tell({ stage: 'join', done: 0, total: 1 });
     const music = await unlessAborted(musicPathOf(save.bgmId, deps), signal);
-    const mix = await mixSound({ video: baked, clips: plan.sound, music, out: mixed }, tools, signal);
+    const clips = plan.sound.map((clip) => ({ ...clip, id: run.files.get(clip.id)!.path }));
+    const mix = await mixSound({ video: baked, clips, music, out: mixed }, tools, signal);
     tell({ stage: 'join', done: 1, total: 1 });
-    return { ok: true, path: mixed, musicBaked: mix.music || !isBgmId(save.bgmId) };
+    return {
+      ok: true,
+      path: mixed,
+      musicBaked: mix.music || !isBgmId(save.bgmId),
+      music: mix.music ? music : null,
+    };
   }
 
-  async function store(path: string) {
+  async function store({ path, music }: { path: string; music?: string | null }) {
     const stored = await deps.persistMoved(path);
+    // The project doesn't name music that its video already contains, so the video carries the AI label of a track.
+    const made = music && deps.aiParts()?.made;
+    if (made) await markAiCopy(made, { sourcePath: music, copyPath: stored.filePath });
     const video = await deps.videoPayload(stored);
     if (stored.reused) {
       // Another project may now use this copy, so it must not be removed any more.
@@ -155,7 +171,7 @@ export function createPhotoSave(
           signal.throwIfAborted();
           if (!film.ok) return film;
           save.step = 'store';
-          const stored = await store(film.path);
+          const stored = await store(film);
           // The frames are kept for the next save only when this one succeeded.
           save.newSets = [];
           return { ok: true as const, musicBaked: film.musicBaked, ...stored };
@@ -173,8 +189,9 @@ export function createPhotoSave(
         const isSpan = isSecond(start) && isPositive(seconds, PLAN_MAX_SECONDS);
         const isClip = run?.files.get(id as string)?.kind === 'video';
         if (!run || !isClip || !isSpan || !isSide(width) || !isSide(height)) return failed('failed');
-        const wish = { file: id, start, seconds, width, height } as FrameWish;
-        const missing = await missingOf([{ id: wish.file }], run);
+        const { path, fingerprint } = run.files.get(id as string)!;
+        const wish = { path, fingerprint, start, seconds, width, height } as FrameWish;
+        const missing = await missingOf([{ id: id as string }], run);
         if (missing) return missing;
         try {
           const set = await lockUnlessAborted(signal, () =>

@@ -18,12 +18,13 @@ export interface Recipe {
 export const TEXT_KEYS = Object.keys(FIELDS) as (keyof PhotoTexts)[];
 
 function cellOf(value: unknown): PhotoCell[] {
-  const { id, kind, takenAt, caption, kept, span, sound } = asRecord(value) ?? {};
+  const { id, path, kind, takenAt, caption, kept, span, sound } = asRecord(value) ?? {};
   if (typeof id !== 'string' || !id) return [];
   const [start, seconds] = [finiteNumber(asRecord(span)?.start), finiteNumber(asRecord(span)?.seconds)];
   return [
     {
       id,
+      path: textOf(path) || undefined,
       kind: kind === 'video' ? kind : 'photo',
       takenAt: textOf(takenAt) || undefined,
       caption: textUpTo(caption, TEXT_LIMITS.caption) || undefined,

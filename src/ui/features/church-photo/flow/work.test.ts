@@ -24,6 +24,7 @@ function lookOf(file: string): PageLook {
     ...size,
     id: file,
     file,
+    path: file,
     kind: file.endsWith('.mp4') ? 'video' : 'photo',
     video: file.endsWith('.mp4') ? video : undefined,
     thumbUrl: '',
@@ -110,9 +111,10 @@ test('more files than one look takes join one run, and none comes twice', async 
   expect(asked).toEqual([
     [100, undefined],
     [30, 'run'],
-    [1, 'run'],
+    [2, 'run'],
   ]);
   expect(work.store.get().content.media).toHaveLength(131);
+  expect([await work.add(['/new.jpg']), work.store.get().notice]).toEqual([false, { text: NOTICES.already }]);
 });
 
 test('a move starts from the order of taking, and a photo taken back returns to its place', async () => {
@@ -241,6 +243,23 @@ test('a recipe opens with what is still there, and names what is gone', async ()
       files: ['/gone-2.jpg', '/card/4.jpg'].map((file) => ({ file, text: REFUSALS.gone })),
     },
   });
+});
+
+test('photos of two memory cards may have the same path, and a recipe finds the one that is there', async () => {
+  const { church, work } = setUp();
+  const second = { ...lookOf('/card/7.jpg'), file: '/card/7.jpg (2)', takenAt: '2025-09-01T10:00:00' };
+  await work.add(['/card/7.jpg']);
+  church.photoLook.mockResolvedValueOnce({ ok: true, runId: 'run', photos: [second], refused: [] });
+  await work.add(['/card/7.jpg']);
+  expect(shownBy(work)).toEqual(['/card/7.jpg', '/card/7.jpg (2)']);
+  work.editCell('/card/7.jpg (2)', { caption: '둘째 날' });
+  await work.save();
+
+  const again = createWork(() => {});
+  await again.reopen('any');
+  const { content, notice } = again.store.get();
+  expect(content.media).toMatchObject([{ id: '/card/7.jpg', caption: '둘째 날' }]);
+  expect(notice?.files).toEqual([{ file: '/card/7.jpg', text: REFUSALS.gone }]);
 });
 
 test('a damaged recipe is refused or mended', () => {

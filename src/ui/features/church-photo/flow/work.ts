@@ -46,6 +46,8 @@ export const unsavedWorks = (): UnsavedWork[] =>
 
 const CANCELED: PhotoFailure = { ok: false, reason: 'canceled' };
 
+const pathOf = ({ path, id }: PhotoCell) => path ?? id;
+
 export type Work = ReturnType<typeof createWork>;
 
 export const handed: { work: Work | null } = { work: null };
@@ -92,6 +94,10 @@ export function createWork(onSaved: (projectId: string) => void) {
   /** Analyses files and returns whether all were processed. `kept` holds the cells of a recipe. */
   async function look(files: readonly string[], kept?: readonly PhotoCell[]): Promise<boolean> {
     const refused: Refusal[] = [];
+    /** Another photo may lie at a cell's path by now. */
+    const cellOf = ({ path, takenAt }: PageLook) =>
+      kept?.find((cell) => pathOf(cell) === path && (!takenAt || (cell.takenAt ?? takenAt) === takenAt));
+    const found = new Set<PhotoCell | undefined>();
     const ended = await jobs.run('look', files.length, async (progress) => {
       for (; progress.before < files.length; progress.before += LOOK_FILES) {
         if (isStopped()) return CANCELED;
@@ -99,26 +105,26 @@ export function createWork(onSaved: (projectId: string) => void) {
         const answer = await answered(church().photoLook({ files: some, runId, clips: true }));
         if (!answer.ok) return answer;
         runId = answer.runId;
-        const cellOf = (file: string) => kept?.find(({ id }) => id === file);
-        const isOther = ({ file, takenAt }: PageLook) =>
-          takenAt && (cellOf(file)?.takenAt ?? takenAt) !== takenAt;
-        const others = answer.photos.filter(isOther);
-        const photos = answer.photos.filter((photo) => !others.includes(photo));
-        refused.push(
-          ...answer.refused,
-          ...others.map(({ file }) => ({ file, reason: 'unreadable' }) as const),
-        );
+        const photos = answer.photos.filter((photo) => !kept || cellOf(photo));
+        for (const photo of photos) found.add(cellOf(photo));
+        refused.push(...answer.refused);
         const { looks, content } = store.get();
-        const cells = photos.map(({ file, kind, takenAt }) => ({
-          ...cellOf(file),
-          id: file,
-          kind,
+        const isNew = ({ file }: PageLook) => content.media.every(({ id }) => id !== file);
+        const cells = photos.filter(isNew).map((photo) => ({
+          ...cellOf(photo),
+          id: photo.file,
+          path: photo.path === photo.file ? undefined : photo.path,
+          kind: photo.kind,
           // The time of a clip depends on the computer's time zone.
-          takenAt: (kind === 'photo' && takenAt) || undefined,
+          takenAt: (photo.kind === 'photo' && photo.takenAt) || undefined,
         }));
-        store.set({ looks: [...looks.filter(({ file }) => !some.includes(file)), ...photos] });
+        const seen = new Set(photos.map(({ file }) => file));
+        store.set({ looks: [...looks.filter(({ file }) => !seen.has(file)), ...photos] });
         if (cells.length > 0) edit({ media: [...content.media, ...cells] });
       }
+      const gone = kept?.filter((cell) => !found.has(cell)).map(pathOf) ?? [];
+      const unnamed = gone.filter((path) => refused.every(({ file }) => file !== path));
+      refused.push(...unnamed.map((file) => ({ file, reason: 'unreadable' }) as const));
       return { ok: true } as const;
     });
     // The user may have left the screen before the first analysis opened its run.
@@ -128,10 +134,13 @@ export function createWork(onSaved: (projectId: string) => void) {
   }
 
   async function add(files: readonly string[]): Promise<boolean> {
-    const known = new Set(store.get().content.media.map(({ id }) => id));
-    const fresh = [...new Set(files)].filter((file) => !known.has(file));
-    if (fresh.length > 0) return look(fresh);
-    if (files.length > 0) tell({ text: NOTICES.already });
+    if (files.length === 0) return false;
+    const before = store.get().content.media.length;
+    // Only the core can tell whether a file is in the video: the next memory card has files with the same paths.
+    if (!(await look([...new Set(files)]))) return false;
+    const { content, notice } = store.get();
+    if (content.media.length > before || notice) return true;
+    tell({ text: NOTICES.already });
     return false;
   }
 
@@ -177,7 +186,7 @@ export function createWork(onSaved: (projectId: string) => void) {
     const { media, bgmId } = content;
     store.set({ templateId });
     edit({ ...content, media: [] });
-    const files = media.map(({ id }) => id);
+    const files = [...new Set(media.map(pathOf))];
     if (!(await look(files, media))) return false;
 
     const isMusicGone = bgmId !== null && !tracks.some(({ id }) => id === bgmId);
