@@ -21,9 +21,10 @@ const ROW_WIDTH = 0.74;
 const WIDE_ROW = 9;
 /**
  * Quotes, brackets, emoji and marks of a sentence. All that can belong to an amount stays, since 1/2 is not 12: signs, units
- * such as ℃ and ㎏, and a point, comma or colon between digits.
+ * such as ℃ and ㎏, and a point, comma or colon between digits. So does a comma between words, since 9시, 11시 are two times.
  */
-const NOT_OF_A_WORD = /[^\p{L}\p{N}\p{Pd}\p{Sc}\p{Sm} ·/&.,:%°℃℉㎀-㏟]|(?<!\d)[.,:%]|[.,:](?!\d)/gu;
+const NOT_OF_A_WORD =
+  /[^\p{L}\p{N}\p{Pd}\p{Sc}\p{Sm} ·/&.,:%°℃℉㎀-㏟]|(?<!\d)[.:%]|[.:](?!\d)|(?<![\p{L}\d]),|,(?!\d| [\p{L}\d])/gu;
 
 /** Returns a colour in ffmpeg's notation. */
 export const colorOf = (color = ''): string =>
