@@ -14,13 +14,16 @@ const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[\d¹²³])(?=\s*(\.
 interface FileNameRules {
   /** The most letters. */
   max?: number;
-  /** What replaces each character that Windows forbids. */
+  /** What stands for a character that Windows forbids between two words. Elsewhere, as in 왜?, it is left out. */
   instead?: '-' | '_' | ' ' | '';
   /** The name when nothing of the text remains. */
   fallback?: string;
   /** What will follow the name, besides an extension and a number. */
   ending?: string;
 }
+
+const FORBIDDEN = '[\\\\/:*?"<>|]+';
+const BETWEEN_WORDS = new RegExp(`(?<=[\\p{L}\\p{N}])${FORBIDDEN}(?=[\\p{L}\\p{N}])`, 'gu');
 
 /**
  * Turns a title into a file name that every system accepts. Korean text is normalised, so that the name is the same
@@ -33,7 +36,8 @@ export function sanitizeFileName(
   const cleaned = String(value || '')
     .replace(/\p{Surrogate}/gu, '\ufffd')
     .normalize('NFC')
-    .replace(/[\\/:*?"<>|]/g, instead)
+    .replace(BETWEEN_WORDS, instead)
+    .replace(new RegExp(FORBIDDEN, 'g'), '')
     .replace(/[\s\p{Cc}]+/gu, ' ')
     .replace(/^[. ]+/, '')
     .replace(DEVICE, '_$1');
