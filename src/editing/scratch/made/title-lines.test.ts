@@ -53,3 +53,9 @@ test('a title that no break leaves whole parts where it hurts least', () => {
   const { line1, line2 } = titleLinesOf('을지로3가역 4번 출구 앞 9천 원 점심');
   expect([line1, line2]).toEqual(['을지로3가역', '4번 출구 앞 9천 원 점심']);
 });
+
+test('a long Japanese title gets no spaces inside its words', () => {
+  const hook = '在宅で副業を始めたい人が最初に知っておくべき三つの大切なこと';
+  const { line1, line2 } = titleLinesOf(hook);
+  expect(`${line1}${line2}`).toBe(hook);
+});

@@ -23,6 +23,10 @@ function tearOf([first = '', second]: readonly string[]): number {
   return second ? breakCosts([...words, ...second.split(' ')])[words.length]! : 0;
 }
 
+/** Joins rows as they follow each other in the text. A Japanese one has no spaces. */
+const joinedAsIn = (text: string, rows: readonly string[]) =>
+  rows.reduce((joined, row) => (text.includes(joined + row) ? joined + row : `${joined} ${row}`), '');
+
 type TitleLines = Pick<TitleBlock, 'line1' | 'line2' | 'offsetY' | 'scale'>;
 
 /** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
@@ -41,7 +45,7 @@ export function titleLinesOf(hook: string): TitleLines {
     const lines = layoutPhraseLines(hook, room, rows, true);
     const half = Math.floor(rows / 2);
     if (!lines) continue;
-    const [upper, lower] = [lines.slice(0, half), lines.slice(half)].map((part) => part.join(' '));
+    const [upper, lower] = [lines.slice(0, half), lines.slice(half)].map((part) => joinedAsIn(hook, part));
     return { line1: upper, line2: lower, ...RAISED, ...look };
   }
   const [upper, lower] = splitLabel(hook);
