@@ -10,6 +10,7 @@ import {
   type Design,
   emptyProject,
   isMemberOf,
+  type Layer,
   type Project,
   type ProjectSource,
   roundSeconds,
@@ -79,7 +80,11 @@ export function spreadWords(
 /** The reel starts the sound of a scene this many seconds early at most. */
 const LONGEST_LEAD = 0.15;
 
-function reelSounds(plan: ScratchPlan, scenes: readonly ReelScene[], cuts: ScratchBuild['cuts']): SfxCue[] {
+function reelSounds(
+  layers: readonly Layer[],
+  scenes: readonly ReelScene[],
+  cuts: ScratchBuild['cuts'],
+): SfxCue[] {
   if (!cuts || cuts.cuts < 1) return [];
   // A sound belongs to the cut in which it starts. In the pause before its scene, it would stay behind or be cut out.
   const ownMoment = (at: number) =>
@@ -87,9 +92,9 @@ function reelSounds(plan: ScratchPlan, scenes: readonly ReelScene[], cuts: Scrat
   const cues: SfxCue[] = (cuts.cues ?? [])
     .filter(({ sound }) => isMemberOf(CUT_SFX, sound))
     .map((cue) => ({ ...cue, at: ownMoment(cue.at) }));
-  const priced = scenes[plan.scenes.findIndex(({ card }) => card?.kind === 'price' && card.label)];
-  const ding = priced
-    ? [{ sound: DING.sound, at: roundSeconds(priced.start + DING.after), volume: DING.volume }]
+  const price = layers.find((layer) => layer.kind === 'motion' && layer.template === 'price-tag');
+  const ding = price
+    ? [{ sound: DING.sound, at: roundSeconds(price.from + DING.after), volume: DING.volume }]
     : [];
   return [...cues, ...ding]
     .sort((one, other) => one.at - other.at)
@@ -105,10 +110,11 @@ interface ReelParts {
   plan: ScratchPlan;
   transcript: Transcript;
   design: Design;
+  layers: readonly Layer[];
   reel: { scenes: readonly ReelScene[] };
 }
 
-function reelProject({ id, name, now, source, plan, transcript, design, reel }: ReelParts): Project {
+function reelProject({ id, name, now, source, plan, transcript, design, layers, reel }: ReelParts): Project {
   const clipId = `${id}-clip`;
   const segments = reel.scenes.map(({ start, end }, at) => ({
     id: `${id}-s${at + 1}`,
@@ -120,9 +126,7 @@ function reelProject({ id, name, now, source, plan, transcript, design, reel }: 
     { type: 'set-transcript', transcript },
     { type: 'add-clip', clipId, title: plan.title, hook: plan.hook, segments },
     { type: 'set-design', clipId, design },
-    ...templateLayers(plan, reel.scenes, `${id}-motion`).map(
-      (layer) => ({ type: 'add-layer', clipId, layer }) as const,
-    ),
+    ...layers.map((layer) => ({ type: 'add-layer', clipId, layer }) as const),
   ];
   const project = commands.reduce(applyCommand, emptyProject(id, name, now));
   // The cuts keep their edges, because the picture changes there. Better word times must not move them.
@@ -148,10 +152,9 @@ const reelScenesOf = (
 /** A death isn't announced in the colours of a template. */
 const MOURNING: Partial<TitleBlock> = { background: 'box', boxColor: '#1f2a44', line2Color: 'white' };
 
-function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
+function designOf(plan: ScratchPlan, build: ScratchBuild, sfx: SfxCue[]): Design {
   const template = templateOf(lookOf(plan)) ?? FIRST_TEMPLATE;
   const lines = titleLinesOf(plan.hook || plan.title);
-  const sfx = reelSounds(plan, scenes, build.cuts);
   const design: Design = {
     ...template.design,
     layout: 'blur-background',
@@ -212,6 +215,7 @@ export function projectFromRun(
     voiceSeconds: voiceSeconds || end - voiceAt,
   }));
   const transcript = spreadWords(lines, language);
+  const layers = templateLayers(plan, scenes, `${id}-motion`);
   return reelProject({
     id,
     name: plan.title,
@@ -219,7 +223,8 @@ export function projectFromRun(
     source,
     plan,
     transcript,
-    design: designOf(plan, build, scenes),
+    design: designOf(plan, build, reelSounds(layers, scenes, build.cuts)),
+    layers,
     reel: { scenes },
   });
 }

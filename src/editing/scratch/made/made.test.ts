@@ -87,6 +87,9 @@ test('a reel becomes a project that loads as it was made, with a caption in ever
     'pop 1,pop 2,pop 3,pop 4,ding 4.35,pop 5',
   );
   expect(projectOf(plan).clips[0]!.design.sfx).toBeUndefined();
+  // This template draws no price.
+  const told = projectOf({ ...plan, template: 'summary' }, { cuts: { cuts: 3 } });
+  expect(told.clips[0]!.design.sfx).toBeUndefined();
 });
 
 test.each([
