@@ -32,10 +32,10 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
     { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
   );
-  const labelled = edited(shop, { type: 'set-title', ...at, title: { line1: '정가 29,900원 텀블러' } });
-  expect(titlesOf(typed(labelled, '정가 39,000원, 이번 주만 25,900원이에요.'))).toEqual([
-    '정가 29,900원 텀블러',
-  ]);
+  for (const line1 of ['정가 29,900원 텀블러', '타사 29,900원, 여기는?']) {
+    const labelled = edited(shop, { type: 'set-title', ...at, title: { line1 } });
+    expect(titlesOf(typed(labelled, '정가 39,000원, 이번 주만 25,900원이에요.'))).toEqual([line1]);
+  }
   const cardAfter = (text: string, project = shop) => cardsOf(typed(project, text))[0];
   const cheaper = typed(shop, '정가 39,000원, 이번 주만 2만 5,900원이에요.');
   expect([cardsOf(cheaper), titlesOf(cheaper)]).toEqual([
@@ -77,9 +77,12 @@ test('a title or text that quotes the corrected line is corrected, too, in every
     expect(titlesOf(typed(quoting, rewritten))).toContain('“오늘은 바다에|왔어요!”');
   expect(titlesOf(typed(titled('바다에 간', '하루'), '오늘은 산에 왔어요'))).toContain('바다에 간|하루');
 
-  // One misspelled word can be two, and a time can get minutes.
+  // One misspelled word can be two, and is wrong in other words as well. A time can get minutes.
   for (const [line, title, correctedLine, correctedTitle] of [
     ['그러면 안되요 여러분', '그러면 안되요!', '그러면 안 돼요 여러분', '그러면 안 돼요!'],
+    ['옷을 문지르면 안되요', '절대 안되요', '옷을 문지르면 안 돼요', '절대 안 돼요'],
+    ['김치찌게를 끓여요', '김치찌게', '김치찌개를 끓여요', '김치찌개'],
+    ['누구나 할수 있어요', '할수록 쉬워요', '누구나 할 수 있어요', '할수록 쉬워요'],
     ['예배는 10시에 시작해요', '예배는 10시', '예배는 10시 30분에 시작해요', '예배는 10시 30분'],
   ] as const) {
     const film = edited(typed(sampleProject, line), { type: 'set-title', ...at, title: { line1: title } });

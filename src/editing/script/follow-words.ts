@@ -4,9 +4,10 @@ import { bareWord, splitParticle } from '#shared/particles.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
-import { isAsked, isCalledOld } from '#shared/scratch/price-cut.ts';
+import { calledPrice, isAsked } from '#shared/scratch/price-cut.ts';
 import { type Amount, countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
 import { OTHER_COST } from '../scratch/plan/price-cards.ts';
+import { changedWords, respellingOf } from './respelling.ts';
 
 /**
  * Stands for the spaces inside a price or a time, so that 2만 5,900원 counts as one word like 25,900원, and 10시 30분
@@ -39,11 +40,7 @@ interface Correction {
  */
 function correctionOf(before: string, after: string): Correction | null {
   const [was, is] = [wordsOf(before), wordsOf(after)];
-  let head = 0;
-  while (head < Math.min(was.length, is.length) && was[head] === is[head]) head += 1;
-  let tail = 0;
-  while (tail < Math.min(was.length, is.length) - head && was.at(-1 - tail) === is.at(-1 - tail)) tail += 1;
-  const [old, next] = [was.slice(head, was.length - tail), is.slice(head, is.length - tail)];
+  const { head, tail, old, next } = changedWords(was, is);
   const isSpelling = old.join('').length === next.join('').length;
   if (!old[0] || !next[0] || (old.length !== next.length && !isSpelling)) return null;
 
@@ -87,10 +84,10 @@ function quoteCorrected(texts: readonly string[], correction: Correction): strin
   );
 }
 
-/** Returns a title as it quotes the corrected line, or as it was when it has words of its own. */
+/** Returns a title as it quotes the corrected line. One with words of its own only gets the line's spelling. */
 export function titleFor(title: string, before: string, after: string): string {
   const correction = correctionOf(before, after);
-  return (correction && quoteCorrected([title], correction)?.[0]) ?? title;
+  return (correction && quoteCorrected([title], correction)?.[0]) ?? respellingOf(before, after)(title);
 }
 
 /** The prices of a line, each with the word and the quantity before it, which tell what it is for. */
@@ -114,8 +111,7 @@ const pricesSaidIn = ({ segments }: Clip): SaidPrice[] =>
 
 interface NewPrice {
   text: string;
-  /** Whether the line called the price the old one. A text that does so by itself means another price. */
-  wasOld: boolean;
+  called: ReturnType<typeof calledPrice>;
 }
 
 /**
@@ -133,18 +129,26 @@ function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Captio
       const isSameThing = isAsked(text, now) && now.count === price.count && !OTHER_COST.test(now.lead);
       const isCorrection = now.lead === price.lead || (isSameThing && !says(is, price) && !says(was, now));
       const isOurs = now.value !== price.value && isCorrection && !says(others, price);
-      const corrected = { text: text.slice(now.start, now.end), wasOld: isCalledOld(before, price) };
+      const corrected = { text: text.slice(now.start, now.end), called: calledPrice(before, price) };
       return isOurs ? [[price.value, corrected] as const] : [];
     }),
   );
 }
 
+/**
+ * Of two equal prices, one may be the old one or another shop's. Only a text that is nothing but the struck old price doesn't
+ * say so.
+ */
+const isSamePrice = (called: NewPrice['called'], next: NewPrice) =>
+  called === next.called || (!called && next.called === 'old');
+
 const pricesCorrected = (texts: readonly string[], prices: ReadonlyMap<number, NewPrice>) =>
   texts.map((text) =>
     pricesIn(text).reduceRight((words, price) => {
       const next = prices.get(price.value);
-      const isSame = next && (next.wasOld || !isCalledOld(text, price));
-      return isSame ? words.slice(0, price.start) + next.text + words.slice(price.end) : words;
+      return next && isSamePrice(calledPrice(text, price), next)
+        ? words.slice(0, price.start) + next.text + words.slice(price.end)
+        : words;
     }, text),
   );
 
@@ -224,10 +228,11 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     for (const { line, before: old } of lines) {
       const correction = correctionOf(old, line.text);
       const prices = correctedPrices(said, line, old);
+      const respell = respellingOf(old, line.text);
       send(
         shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
           const quoted = correction && quoteCorrected(texts, correction);
-          const next = quoted ?? pricesCorrected(texts, prices);
+          const next = quoted ?? pricesCorrected(texts, prices).map(respell);
           return next.every((text, at) => text === texts[at]) ? [] : [written(next)];
         }),
       );

@@ -34,20 +34,40 @@ const ASKED = new RegExp(
   `^(?:$|[.,!?…)]|에(?:$|[.,!?…]| ${SOLD})|으로(?!도)|이고|이에요|예요|입니다|이죠|이래|이네|이니|이랍|이거든|인데|이라(?!도)|이면 ${any('돼 됩 살 만나')}| ${any('특가 할인가 세일가 행사가')})`,
 );
 /** Whether the words before a price call it the old one: 정가 39,000원. */
-export const isCalledOld = (text: string, { start }: Amount) => OLD_MARK.test(text.slice(0, start));
+const isCalledOld = (text: string, { start }: Amount) => OLD_MARK.test(text.slice(0, start));
+/** Who else asks a price, with a word or two behind that: 타사 동급 제품은 29,900원, but not 타사보다 싼 19,900원. */
+const ELSEWHERE = `(?:타사|타 ?브랜드|경쟁사|시중|다른 ?${any('곳 데 가게 매장 집 브랜드 회사 사이트')})(?:에서는?|에선|[은는이가도])?(?: (?!대비|\\S*보다)[^\\s,.!?\\d]+){0,2} ?`;
+const ELSEWHERE_MARK = new RegExp(`${ELSEWHERE}$`);
+const isElsewhere = (text: string, { start }: Amount) => ELSEWHERE_MARK.test(text.slice(0, start));
+
+/** What the words before a price call it when it isn't the one that is asked here now. */
+export function calledPrice(text: string, price: Amount): 'old' | 'elsewhere' | undefined {
+  if (isElsewhere(text, price)) return 'elsewhere';
+  return isCalledOld(text, price) ? 'old' : undefined;
+}
+
 const RANGE_BEFORE = /[~∼〜–-] ?$/;
 const PERCENT = /(\d+) ?(?:%|퍼센트)/;
 const PERCENT_TOLERANCE = 1.5;
 
 export const isAsked = (text: string, { start, end }: Amount) =>
-  ASKED.test(text.slice(end)) && !RANGE_BEFORE.test(text.slice(0, start));
+  ASKED.test(text.slice(end)) &&
+  !RANGE_BEFORE.test(text.slice(0, start)) &&
+  !ELSEWHERE_MARK.test(text.slice(0, start));
 
 function isCut(text: string, old: Amount, sale: Amount): boolean {
   const between = text.slice(old.end, sale.start);
   const isTied = TIED.test(between) || (isCalledOld(text, old) && TOLD_APART.test(between));
   const percent = Number(PERCENT.exec(between)?.[1] ?? Number.NaN);
   const isOff = Math.abs(100 - percent - (100 * sale.value) / old.value) > PERCENT_TOLERANCE;
-  return isTied && sale.value > 0 && sale.value < old.value && !isOff && isAsked(text, sale);
+  return (
+    isTied &&
+    !isElsewhere(text, old) &&
+    sale.value > 0 &&
+    sale.value < old.value &&
+    !isOff &&
+    isAsked(text, sale)
+  );
 }
 
 export function priceCutIn(text: string): PriceCut | null {
@@ -57,6 +77,16 @@ export function priceCutIn(text: string): PriceCut | null {
   // The third price may be today's, as in 39,000원에서 29,000원, 오늘은 24,000원까지.
   const goesOn = sale && next && TOLD_APART.test(text.slice(sale.end, next.start));
   return at > 0 && !goesOn ? { old: old!, sale: sale! } : null;
+}
+
+/** A price card's label without what others ask: 19,900원 (타사 29,900원). */
+export function withoutOthers(label: string): string {
+  const text = withWon(label);
+  const own = pricesIn(text).reduceRight((words, { start, end }) => {
+    const mark = ELSEWHERE_MARK.exec(text.slice(0, start));
+    return mark ? `${words.slice(0, mark.index)} ${words.slice(end).replace(/^\p{L}+/u, '')}` : words;
+  }, text);
+  return own === text ? label : own.replace(/\( *\)/g, '').replace(/^[^\p{L}\d]+|[^\p{L}\d)]+$/gu, '');
 }
 
 /** Amounts with such words behind them come off a price or belong to another quantity: 5,000원 쿠폰, 1,300원/일. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { priceTurnAt } from './price-cut.ts';
+import { priceTurnAt, withoutOthers } from './price-cut.ts';
 import { priceOf, pricesIn, splitLabel, withoutAmounts } from './prices.ts';
 
 test.each([
@@ -51,4 +51,12 @@ test('the price turns at the words that bring the sale price', () => {
   expect(turnOf(line, '39,000원')).toBe(10 + line.indexOf('지금'));
   expect(turnOf(line, '27,300원')).toBeNull();
   expect(turnOf(line, '특가')).toBeNull();
+});
+
+test.each([
+  ['타사 29,900원 → 19,900원', '19,900원'],
+  ['케이스 19,900원 (다른 곳 29,900원)', '케이스 19,900원'],
+  ['타사보다 싼 19,900원', '타사보다 싼 19,900원'],
+])('the label %s keeps only what is asked here', (label, own) => {
+  expect(withoutOthers(label)).toBe(own);
 });

@@ -1,6 +1,7 @@
 import type { Clip, Project, ScratchScene } from '#shared/project/project-types.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
 
@@ -43,7 +44,8 @@ export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRu
   const lines = filmLines(film);
   const scenes = made.plan.scenes.map((scene, at) => {
     const [text, before] = [lines[at], oneLine(scene.text)];
-    const isCorrected = text && text !== before && wordCount(text) === wordCount(before);
+    const isCorrected =
+      text && text !== before && wordCount(text) === wordCount(respellingOf(before, text)(before));
     return isCorrected ? withLine(scene, text) : scene;
   });
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);

@@ -116,7 +116,8 @@ function priceLines(label: string, said: string): string[] {
 /** Particles that tie a name to its price: 세트는 9,900원, 1+1에 19,900원. */
 const TO_PRICE = /(?<=[\p{L}\d])(?:에는?|은|는)$/u;
 /** Words for the prices themselves, and a discount that the card shows by its two prices. */
-const PRICE_WORDS = /(?<!\p{L})(?:정가|정상가|원가|원래|기존|할인가|지금)(?!\p{L})|\d+ ?%(?! ?\p{L})/gu;
+const PRICE_WORDS =
+  /(?<!\p{L})(?:정가|정상가|원가|원래|기존|할인가|지금|저희는|우리는)(?!\p{L})|\d+ ?%(?! ?\p{L})/gu;
 
 /** Returns what the price on the label is for. */
 function priceNameOf(label: string): string {

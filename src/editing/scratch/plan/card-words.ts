@@ -1,6 +1,7 @@
 // Lets the words of a card follow its line: a ranking's 돈가스 must not stay when the line says 냉면 now.
 import { NUMERAL } from '#captions/korean-breaks.ts';
 import { particleAfter } from '#shared/particles.ts';
+import { respellingOf } from '../../script/respelling.ts';
 import { DENIED } from '../../script/speech-words.ts';
 import { isAmount, WORDS, type Word, wordOf, wordsIn, wordsNow } from './line-words.ts';
 import { traceOf } from './word-traces.ts';
@@ -23,7 +24,9 @@ function amountWithin(amount: string, { text }: Word, now?: Word): string | unde
  * Returns a card's label for an edited line. A corrected word is corrected on the card, too. The label is empty when the
  * line no longer says what the card says, or when that isn't sure.
  */
-export function labelAfterEdit(label: string, first: string, text: string): string {
+export function labelAfterEdit(toldLabel: string, toldLine: string, text: string): string {
+  // A misspelt word may be two now, and the others are compared one by one.
+  const [label, first] = [toldLabel, toldLine].map(respellingOf(toldLine, text)) as [string, string];
   const meant = text.replace(REPLACED, (words) => (first.includes(words) ? words : ''));
   const [old, own] = [wordsIn(first), wordsIn(meant)];
   const now = wordsNow(old, own);

@@ -107,6 +107,7 @@ test.each([
     '49,000원 (정가 89,000원)',
   ],
   ['공구가는 59,000원이에요', '59,000원 (정가 89,000원)', '공구가는 99,000원이에요', ''],
+  ['오늘은 19,900원이에요', '케이스 19,900원', '타사는 29,900원이에요', ''],
 ])('after %s with the card %s, the line %s gives the card "%s"', (first, label, line, now) => {
   const planned = plannedOf(planOf([{ text: first, card: { kind: 'price', label } }], 'product'));
   expect(setSceneLine(planned, 0, line).plan.scenes[0]!.card?.label).toBe(now);
@@ -140,6 +141,7 @@ test.each([
   ['시금치를 데쳐 주세요', '시금치 데치기', '시금치를 데워 주세요', ''],
   ['새우를 먼저 넣어 주세요', '새우 넣기', '먼저 새우를 넣어 주세요', '새우 넣기'],
   ['대망의 1위!', '커튼', '드디어 1위!', '커튼'],
+  ['세게 문지르면 안되요', '문지르면 안되요', '세게 문지르면 안 돼요', '문지르면 안 돼요'],
   ['소금을 넣어 주세요', '소금 넣기', '소금 대신 간장을 넣어 주세요', '간장 넣기'],
   ['소금을 한 꼬집 넣어요', '소금 넣기', '소금 말고 간장이요', ''],
   ['설탕 대신 꿀을 넣어요', '설탕 대신 꿀 넣기', '설탕 대신 꿀을 넣으세요', '설탕 대신 꿀 넣기'],
@@ -186,6 +188,7 @@ test.each([
   [undefined, ['2만~3만 원이면 돼요', '후기 이벤트로 5,000원!'], [undefined, undefined]],
   [undefined, ['5만 원 이상이면 배송이 무료'], [undefined]],
   [undefined, ['2개 39,000원, 1개는 22,000원'], [undefined]],
+  [undefined, ['타사 제품은 29,900원, 저희는 19,900원이에요'], ['19,900원']],
   [undefined, ['텀블러는 만원이고 뚜껑은 삼천 원이에요', '단돈 만원이에요'], [undefined, '만원']],
   [undefined, ['후기를 쓰면 1,000원, 사진까지 2,000원 쌓여요. 가격은 27,900원이고요'], [undefined]],
 ])('with the typed price %s the script %j gets the cards %j', (price, lines, labels) => {
