@@ -1,6 +1,7 @@
 /** Computes when the scenes of a reel begin and end, and holds values shared by all its parts. */
 import { roundTo } from '#shared/numbers.ts';
-import { type ReelPlan, SCENE_SECONDS } from '#shared/scratch/bake.ts';
+import { CAPTIONS_FROM, type ReelPlan, SCENE_SECONDS } from '#shared/scratch/bake.ts';
+import type { PictureFit } from '#shared/scratch/shots.ts';
 
 export const REEL = {
   width: 1080,
@@ -20,10 +21,17 @@ const VOICE_LEAD = 0.15;
 export const PRODUCT_Y = 0.45;
 /** Lower edge of the title, as a share of the frame's height. */
 export const TITLE_FLOOR = 0.23;
-/** Shares of the frame that a screen capture leaves free for title and captions. */
-export const SCREEN_BAND = { top: 0.25, bottom: 0.2 } as const;
 
 export const round3 = (value: number): number => roundTo(value, 3);
+/** The highest edge of a picture that begins below the title, as a share of the frame's height. */
+export const BELOW_TITLE = 0.25;
+/** Where a whole picture may stand, in shares of the frame's height. Captions cover only what nobody needs to read. */
+export const BANDS: Readonly<Record<Exclude<PictureFit, 'cover'>, { top: number; height: number }>> = {
+  contain: { top: 0, height: 1 },
+  price: { top: BELOW_TITLE, height: 0.55 },
+  screen: { top: BELOW_TITLE, height: round3(CAPTIONS_FROM - BELOW_TITLE) },
+};
+
 export const framesOf = (seconds: number): number => Math.round(seconds * REEL.fps);
 export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 /** Returns 0 for an invalid length. */

@@ -24,8 +24,8 @@ export interface PictureFacts {
   crop?: Box;
   /** A copy with room above the head, for views in which the title would lie on a face. */
   raised?: RaisedPicture;
-  /** The part of an app's screen that its close view shows. */
-  rows?: Box;
+  /** The parts of an app's screen that its close views show, from top to bottom. */
+  rows?: readonly Box[];
   /** Colour of the picture's edge, used for padding. */
   fill?: string;
   /**

@@ -12,6 +12,12 @@ export const SLIDE_SECONDS = 0.2;
 /** Seconds that a scene lasts beyond its voice, and the shortest length of a scene. */
 export const SCENE_SECONDS = { pad: 0.3, min: 1.8 } as const;
 
+/**
+ * Captions of a new film begin below this share of the frame's height, and end where platforms write. Cards and pictures with
+ * something to read end above it.
+ */
+export const CAPTIONS_FROM = 0.67;
+
 /** One scene for the reel. All file names are relative to the flow's folder. */
 export interface BakeScene {
   pick: MaterialKind;

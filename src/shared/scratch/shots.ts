@@ -3,10 +3,10 @@ import type { Box } from '#geometry/crop-framing.ts';
 import type { SceneRole } from './plan.ts';
 
 /**
- * How a picture fills the frame: `cover` crops it, `contain` adds borders, `screen` also leaves room for title and
- * captions.
+ * How a picture fills the frame: `cover` crops it, `contain` adds borders. `price` is smaller, so that a price has room, and
+ * `screen` stands between title and captions.
  */
-export type PictureFit = 'cover' | 'contain' | 'screen';
+export type PictureFit = 'cover' | 'contain' | 'price' | 'screen';
 
 export type WindowMoveId = 'in' | 'out' | 'pan-lr' | 'pan-rl' | 'pan-tb' | 'rise' | 'punch' | 'focus';
 /** Movements that need their own filter graph. */

@@ -7,6 +7,7 @@ import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
+import { CAPTIONS_FROM } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
 import { countBefore, priceOf, pricesIn, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
@@ -34,7 +35,7 @@ const SHORTEST_SECONDS = 0.5;
 const PRICE_SECONDS = 1.5;
 /** Heights between the title and the captions, as shares of the frame. */
 const CARD_Y = { min: 0.25, max: 0.62 };
-const FREE_BAND = { top: 0.235, bottom: 0.67 };
+const FREE_BAND = { top: 0.235, bottom: CAPTIONS_FROM };
 /** Height for a card in a scene without a calm area. In most pictures this is below a face. */
 const CALM_Y = 0.6;
 /** The core names no lower height. There the card would reach the captions, so it is raised. */

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { getCaptionLineMeasure } from '#captions/caption-lines.ts';
+import { buildCaptionRenderOptions } from '#captions/caption-render-options.ts';
 import { buildRenderCandidate } from '#captions/segment-captions.ts';
 import { drawnTitle } from '#render/title-payload.ts';
 import { TITLE_DEFAULTS } from '#shared/project/looks/templates.ts';
+import { captionHomeOf } from '#shared/project/looks/text-home.ts';
 import { readPayload } from '#shared/render/read-payload.ts';
+import { CAPTIONS_FROM } from '#shared/scratch/bake.ts';
 import { buildAssDocument } from '#subtitles/document/ass-document.ts';
 import { stageTextRects } from '#subtitles/stage/stage-text-rects.ts';
 import { MEASURED } from '#subtitles/testing/built-document.ts';
@@ -48,6 +51,18 @@ test.each(SCRATCH_TEMPLATES)(
     expect(outside).toEqual([]);
   },
 );
+
+test('captions of every template begin below the pictures that are there to be read', () => {
+  const layout = 'blur-background';
+  const captions = [{ startSeconds: 0, endSeconds: 3, text: '영수증을 찍으면 금액과\n가게 이름이 들어가요' }];
+  const tops = SCRATCH_TEMPLATES.map(({ design }) => {
+    const shown = readPayload({ ...design, layout, captionOffsetY: captionHomeOf({ layout }) });
+    const { text } = buildAssDocument({ captions }, 5, layout, buildCaptionRenderOptions(shown), SERVICES);
+    return stageTextRects(text!, { widthOf: () => null }).captions[0]!.y / 1920;
+  });
+  // The box begins a little above its letters.
+  expect(Math.min(...tops)).toBeGreaterThan(CAPTIONS_FROM - 0.015);
+});
 
 test('a title that no break leaves whole parts where it hurts least', () => {
   const { line1, line2 } = titleLinesOf('을지로3가역 4번 출구 앞 9천 원 점심');

@@ -104,7 +104,9 @@ export function prepareRun(
     const heard = voices?.find(
       (each) => each.scene === at && each.text === scene.text && each.voiceId === (voiceId ?? ''),
     );
-    if (pick === 'photo' && isMemberOf(PHOTO_KINDS, kind)) entry.photoKind = kind;
+    // A menu, a price list or a poster is there to be read, like an app's screen.
+    const shownAs = kind === 'banner' ? 'screen' : kind;
+    if (pick === 'photo' && isMemberOf(PHOTO_KINDS, shownAs)) entry.photoKind = shownAs;
     if (clips[at]) entry.clip = clips[at];
     if (pick === 'image' && preview) entry.preview = preview.file;
     if (heard) entry.voicePreview = { file: heard.file, text: heard.text };

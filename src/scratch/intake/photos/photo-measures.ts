@@ -1,7 +1,8 @@
 /** Measures the edges of a picture in a small bitmap, and finds where a price card would cover the least. */
 import type { Box } from '#geometry/crop-framing.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { SCREEN_BAND } from '../../reel/reel-plan.ts';
+import type { PictureFit } from '#shared/scratch/shots.ts';
+import { BANDS } from '../../reel/reel-plan.ts';
 
 /** Share of the shorter side. */
 const EDGE_BAND = 0.08;
@@ -17,11 +18,6 @@ const CALMER = 0.7;
 const BOXES_MAX = 40;
 
 const FRAME = { width: 9, height: 16 };
-/** Rows between the title and the captions, in units of the grid. */
-const SCREEN_ROWS = {
-  top: SCREEN_BAND.top * FRAME.height,
-  height: (1 - SCREEN_BAND.top - SCREEN_BAND.bottom) * FRAME.height,
-};
 
 /** Bitmaps have four bytes per pixel: red, green, blue and alpha. */
 const brightnessAt = (bitmap: Uint8Array, at: number) =>
@@ -91,7 +87,7 @@ export function blendsIn(bitmap: Uint8Array, width: number, height: number, edge
 }
 
 interface SpotOptions {
-  fit?: 'cover' | 'contain' | 'screen';
+  fit?: PictureFit;
   /** Vertical position of a picture that is smaller than the frame: 0 at the top, 1 at the bottom. */
   alignY?: number;
   /** The part shown of a picture that fills the frame. By default it is the middle. */
@@ -120,9 +116,10 @@ function placeInFrame(
 ): Box {
   if (fit === 'cover' && crop)
     return { x: -crop.x / crop.w, y: -crop.y / crop.h, w: 1 / crop.w, h: 1 / crop.h };
-  const band = fit === 'screen' ? SCREEN_ROWS : { top: 0, height: FRAME.height };
-  const scale = (fit === 'cover' ? Math.max : Math.min)(FRAME.width / width, band.height / height);
-  const top = band.top + (band.height - height * scale) * (fit === 'contain' ? alignY : 0.5);
+  const band = BANDS[fit === 'cover' ? 'contain' : fit];
+  const room = band.height * FRAME.height;
+  const scale = (fit === 'cover' ? Math.max : Math.min)(FRAME.width / width, room / height);
+  const top = band.top * FRAME.height + (room - height * scale) * (fit === 'contain' ? alignY : 0.5);
   const w = (width * scale) / FRAME.width;
   return { x: (1 - w) / 2, y: top / FRAME.height, w, h: (height * scale) / FRAME.height };
 }

@@ -21,7 +21,7 @@ import { blendsIn, calmSpotOf, edgeColorOf } from '../../intake/photos/photo-mea
 import type { CutScene } from '../cuts/cutter.ts';
 import { fitOf, viewsOf } from '../cuts/views.ts';
 import { cropFor } from '../moves/face-places.ts';
-import { closeRows } from '../moves/screen-rows.ts';
+import { rowHalves } from '../moves/screen-rows.ts';
 import {
   isVideoKind,
   type PictureFacts,
@@ -93,7 +93,7 @@ async function groundOf(
   return {
     fill,
     blends: blendsIn(small.bitmap, small.width, small.height, fill),
-    ...(screen && { rows: closeRows(screen) }),
+    ...(screen && { rows: rowHalves(screen) }),
   };
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { CAPTIONS_FROM } from '#shared/scratch/bake.ts';
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import type { ReelShot } from '#shared/scratch/shots.ts';
 import { reelPlan } from '../reel-plan.ts';
@@ -63,15 +64,15 @@ test('a picture has the close views that its kind and its size allow', () => {
   const fits = ([undefined, true] as const).map(
     (priced) => viewsOf({ ...upright, priced }).views[0].place.fit,
   );
-  expect(fits, 'a price has room beside the product').toEqual(['contain', 'screen']);
+  expect(fits, 'a price has room beside the product').toEqual(['contain', 'price']);
   const family = [0.05, 0.35, 0.65].map((x) => ({ x, y: 0.4, w: 0.15, h: 0.2 }));
   expect(namesOf({ photoKind: 'lifestyle', src: { w: 1600, h: 1200 }, faces: family })).toEqual(['whole']);
   const screen = { photoKind: 'screen', src: { w: 1080, h: 2340 } } as const;
   expect(namesOf(screen)).toEqual(['screen-full']);
-  expect(namesOf({ ...screen, rows: { x: 0, y: 0.1, w: 1, h: 0.7 } })).toEqual([
-    'screen-full',
-    'screen-close',
-  ]);
+  const rows = [0, 0.5].map((y) => ({ x: 0, y, w: 1, h: 0.5 }));
+  expect(namesOf({ ...screen, rows })).toEqual(['screen-full', 'screen-rows', 'screen-rows']);
+  const { area } = viewsOf({ path: '', ...screen }).views[0].place;
+  expect(area.y + area.h, 'no caption covers a screen').toBeLessThanOrEqual(CAPTIONS_FROM);
 });
 
 const between = (middle: Given) => [card(), middle, card()];

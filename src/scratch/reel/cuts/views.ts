@@ -14,7 +14,7 @@ import {
   type ViewWindow,
 } from '../moves/frame-places.ts';
 import { TALL } from '../moves/pick-move.ts';
-import { PRODUCT_Y, round3, SCREEN_BAND, TITLE_FLOOR } from '../reel-plan.ts';
+import { BELOW_TITLE, PRODUCT_Y, round3, TITLE_FLOOR } from '../reel-plan.ts';
 import type { PictureFacts, ReelScene } from '../reel-scene.ts';
 
 /** Close views never enlarge the picture's pixels by more than this factor. */
@@ -28,8 +28,8 @@ const SCREEN_CLOSE_MIN = 1.15;
 const FACE_WIDTH_MIN = 0.03;
 /** A user's photo is first shown with borders if less than this share of it would fill the frame. */
 const SHOWN_MIN = 0.8;
-/** A picture up to this height, as a share of the frame's, has room between title and captions. */
-const BETWEEN_MAX = 0.57;
+/** A picture up to this height, as a share of the frame's, can begin below the title. */
+const BELOW_MAX = 0.57;
 
 /** How the picture lies on the frame. Boxes and `area`, the part that the whole picture covers, are shares of the frame. */
 export interface PicturePlace extends PictureFraming {
@@ -89,9 +89,8 @@ function wholeView(picture: SeenPicture): View | undefined {
   const view = { name: 'whole', closeUp: false, calm: true } as const;
   const { area, faces } = placeOf(picture, { fit: 'contain', alignY: 0 });
   // A smaller photo has more room for the price above what it shows.
-  if (priced && area.h > BETWEEN_MAX) return { ...view, place: placeOf(picture, { fit: 'screen' }) };
-  const belowTitle =
-    area.h <= BETWEEN_MAX ? SCREEN_BAND.top : TITLE_FLOOR - Math.min(...faces.map(({ y }) => y));
+  if (priced && area.h > BELOW_MAX) return { ...view, place: placeOf(picture, { fit: 'price' }) };
+  const belowTitle = area.h <= BELOW_MAX ? BELOW_TITLE : TITLE_FLOOR - Math.min(...faces.map(({ y }) => y));
   const alignY = round3(clamp(belowTitle / (1 - area.h), PRODUCT_Y, 1));
   return { ...view, place: placeOf(picture, { fit: 'contain', alignY }) };
 }
@@ -99,10 +98,11 @@ function wholeView(picture: SeenPicture): View | undefined {
 function screenViews(picture: PictureFacts, zoomCap: number): View[] {
   const place = placeOf(picture, { fit: 'screen' });
   const views: View[] = [{ name: 'screen-full', place, closeUp: false, calm: true }];
-  const { rows } = picture;
-  const closer = rows ? Math.min(1 / rows.h, 1 / place.area.w) : 1;
-  if (closer >= SCREEN_CLOSE_MIN && closer <= zoomCap)
-    views.push({ name: 'screen-close', place: { ...place, crop: rows }, closeUp: true, calm: true });
+  for (const rows of picture.rows ?? []) {
+    const closer = Math.min(1 / rows.h, 1 / place.area.w);
+    if (closer >= SCREEN_CLOSE_MIN && closer <= zoomCap)
+      views.push({ name: 'screen-rows', place: { ...place, crop: rows }, closeUp: true, calm: true });
+  }
   return views;
 }
 
@@ -157,7 +157,9 @@ export function viewsOf(picture: SeenPicture): ViewFacts {
 /** Chooses the view for cut number `k` of a picture. */
 export type ViewOrder = (facts: ViewFacts, k: number) => View;
 
-export const viewInTurn: ViewOrder = ({ views }, k) => views[k % views.length]!;
+/** A screen begins with its rows, since nobody can read all of them at once on a phone. */
+export const viewInTurn: ViewOrder = ({ views }, k) =>
+  views[(views[0].name === 'screen-full' ? k + 1 : k) % views.length]!;
 
 export const steadyView: ViewOrder = ({ views }) => ({
   ...views[0],

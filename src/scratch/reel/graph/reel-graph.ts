@@ -3,7 +3,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import type { PictureFit, VideoShot } from '#shared/scratch/shots.ts';
 import { videoInput } from '../../intake/videos/video-input.ts';
 import type { ZoomExpr } from '../moves/move-expr.ts';
-import { PRODUCT_Y, REEL, round3, SCREEN_BAND, TITLE_FLOOR } from '../reel-plan.ts';
+import { BANDS, PRODUCT_Y, REEL, round3, TITLE_FLOOR } from '../reel-plan.ts';
 import { colorOf } from './word-card.ts';
 
 /**
@@ -54,11 +54,8 @@ export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y, cr
   const { width, height } = CANVAS;
   const part = crop ? `crop=iw*${crop.w}:ih*${crop.h}:iw*${crop.x}:ih*${crop.y}:exact=1,` : '';
   if (fit === 'cover') return part ? part + scaleStill(`${width}:${height}`) : coverFilter(width, height);
-  const band = Math.round(height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom));
-  const [room, top] =
-    fit === 'screen'
-      ? [band, `${Math.round(height * SCREEN_BAND.top)}+(${band}-ih)/2`]
-      : [height, `(oh-ih)*${round3(alignY)}`];
+  const [from, room] = [BANDS[fit].top, BANDS[fit].height].map((share) => Math.round(height * share));
+  const top = fit === 'contain' ? `(oh-ih)*${round3(alignY)}` : `${from}+(${room}-ih)/2`;
   const whole = scaleStill(`${width}:${room}:force_original_aspect_ratio=decrease:force_divisible_by=2`);
   return `${part}${whole},pad=${width}:${height}:(ow-iw)/2:${top}:color=${colorOf(fill)}`;
 }

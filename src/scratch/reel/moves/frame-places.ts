@@ -3,7 +3,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { PictureFit, PictureShot } from '#shared/scratch/shots.ts';
-import { PRODUCT_Y, REEL, round3, SCREEN_BAND } from '../reel-plan.ts';
+import { BANDS, PRODUCT_Y, REEL, round3 } from '../reel-plan.ts';
 import type { PictureSize } from '../reel-scene.ts';
 
 /** The visible part of the frame: 1/z of its width and height, around a centre. */
@@ -16,7 +16,6 @@ export interface ViewWindow {
 export type PictureFraming = Pick<PictureShot, 'fit' | 'crop' | 'alignY'>;
 
 export const FRAME_SIZE: PictureSize = { w: REEL.width, h: REEL.height };
-const BAND_HEIGHT = REEL.height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom);
 const BIG_AREA = 0.004;
 const BIG_BOXES_MAX = 8;
 const HAIR = 1e-6;
@@ -24,16 +23,15 @@ const HAIR = 1e-6;
 /** Returns the scale from the picture's pixels to those of the frame. */
 export function fitScale({ w, h }: PictureSize, fit: PictureFit, crop?: Box): number {
   if (fit === 'cover') return Math.max(REEL.width / w, REEL.height / h, REEL.width / (w * (crop?.w ?? 1)));
-  return Math.min(REEL.width / w, (fit === 'screen' ? BAND_HEIGHT : REEL.height) / h);
+  return Math.min(REEL.width / w, (REEL.height * BANDS[fit].height) / h);
 }
 
 function toFrame({ x, y }: Point, src: PictureSize, fit: PictureFit, alignY: number): Point {
   const scale = fitScale(src, fit);
   const [width, height] = [src.w * scale, src.h * scale];
-  const top =
-    fit === 'screen'
-      ? REEL.height * SCREEN_BAND.top + (BAND_HEIGHT - height) / 2
-      : (REEL.height - height) * (fit === 'cover' ? 0.5 : alignY);
+  const band = BANDS[fit === 'cover' ? 'contain' : fit];
+  const free = REEL.height * band.height - height;
+  const top = REEL.height * band.top + free * (fit === 'contain' ? alignY : 0.5);
   return {
     x: round3((x * width + (REEL.width - width) / 2) / REEL.width),
     y: round3((y * height + top) / REEL.height),

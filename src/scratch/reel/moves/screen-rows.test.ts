@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closeRows } from './screen-rows.ts';
+import { rowHalves } from './screen-rows.ts';
 
 const [WIDTH, HEIGHT] = [60, 390];
 
@@ -31,13 +31,13 @@ test.each([
       [270, 110],
     ] as const,
   ],
-])('a close view of %s cuts no row in half', (_, cards) => {
-  const { y, h } = closeRows(screenWith(cards))!;
-  expect([h >= 0.62, h <= 0.81]).toEqual([true, true]);
-  for (const edge of [y * HEIGHT, (y + h) * HEIGHT])
-    expect(cards.filter(([top, height]) => edge > top && edge < top + height)).toEqual([]);
+])('the halves of %s cut no row', (_, cards) => {
+  const [upper, lower] = rowHalves(screenWith(cards))!;
+  expect([upper.y, upper.h, lower.y + lower.h]).toEqual([0, lower.y, 1]);
+  const edge = lower.y * HEIGHT;
+  expect(cards.filter(([top, height]) => edge > top && edge < top + height)).toEqual([]);
 });
 
-test('a screen without rows has no close view', () => {
-  expect(closeRows(screenWith([[1, HEIGHT - 2]]))).toBeUndefined();
+test('a screen without rows isn’t divided', () => {
+  expect(rowHalves(screenWith([[1, HEIGHT - 2]]))).toBeUndefined();
 });

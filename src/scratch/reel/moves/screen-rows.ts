@@ -1,15 +1,13 @@
-/** Finds the rows of an app's screen, so that a close view cuts none of them in half. */
+/** Finds the rows of an app's screen, so that its close views cut none of them in half. */
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Bitmap } from '#media/pictures/upright.ts';
-import { round3, sumOf } from '../reel-plan.ts';
+import { round3 } from '../reel-plan.ts';
 
-/** Shares of the screen's height that a close view may show. */
-const HEIGHT = { min: 1 / 1.6, max: 1 / 1.25 } as const;
+/** Greatest distance between the middle of a screen and the edge of its halves, as a share of its height. */
+const OFF_MIDDLE_MAX = 0.15;
 /** Largest difference in each colour channel between the pixels of an empty line. */
 const PLAIN = 10;
-/**
- * Empty lines above and below the shown rows. A close view needs at least `min`, and more than `max` make it no better.
- */
+/** Empty lines on both sides of the edge. It needs at least `min`, and more than `max` make it no better. */
 const ROOM = { min: 2, max: 12 } as const;
 /** An edge whose free space reaches this share of the largest one counts as equally good. */
 const ALIKE = 0.75;
@@ -31,29 +29,26 @@ function busyLines(screen: Bitmap): number[] {
   return colours.flatMap((colour, line) => (colour && colour === ground ? [] : line));
 }
 
-/** Returns whole rows around the middle of the screen's content, or undefined when the rows can't be separated. */
-export function closeRows(screen: Bitmap): Box | undefined {
+/**
+ * Divides a screen into its upper and its lower rows, near the middle and through no row. Returns undefined when the rows
+ * can't be separated there.
+ */
+export function rowHalves(screen: Bitmap): [Box, Box] | undefined {
   const { height } = screen;
   const busy = busyLines(screen);
-  const middle = sumOf(busy) / busy.length;
-  const roomAt = (edge: number) =>
-    edge === 0 || edge === height
-      ? ROOM.max
-      : Math.min(ROOM.max, ...busy.map((line) => Math.abs(line + 0.5 - edge)));
-  const edges = Array.from({ length: height + 1 }, (_, edge) => ({ edge, room: roomAt(edge) })).filter(
-    ({ room }) => room >= ROOM.min,
-  );
-  const parts = edges.flatMap((top) =>
-    edges.flatMap((bottom) => {
-      const share = (bottom.edge - top.edge) / height;
-      if (share < HEIGHT.min || share > HEIGHT.max) return [];
-      return { top: top.edge, share, free: Math.min(top.room, bottom.room) };
-    }),
-  );
-  const best = parts.reduce((most, { free }) => Math.max(most, free), 0);
-  const offMiddle = ({ top, share }: (typeof parts)[number]) => Math.abs(top + (share * height) / 2 - middle);
-  const [chosen] = parts
-    .filter(({ free }) => free >= ALIKE * best)
-    .sort((one, other) => offMiddle(one) - offMiddle(other));
-  return chosen && { x: 0, y: round3(chosen.top / height), w: 1, h: round3(chosen.share) };
+  const edges = Array.from({ length: height + 1 }, (_, edge) => ({
+    edge,
+    room: Math.min(ROOM.max, ...busy.map((line) => Math.abs(line + 0.5 - edge))),
+    offMiddle: Math.abs(edge / height - 0.5),
+  })).filter(({ room, offMiddle }) => room >= ROOM.min && offMiddle <= OFF_MIDDLE_MAX);
+  const best = edges.reduce((most, { room }) => Math.max(most, room), 0);
+  const [chosen] = edges
+    .filter(({ room }) => room >= ALIKE * best)
+    .sort((one, other) => one.offMiddle - other.offMiddle);
+  if (!chosen) return undefined;
+  const share = round3(chosen.edge / height);
+  return [
+    { x: 0, y: 0, w: 1, h: share },
+    { x: 0, y: share, w: 1, h: round3(1 - share) },
+  ];
 }
