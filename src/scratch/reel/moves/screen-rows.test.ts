@@ -38,6 +38,12 @@ test.each([
   expect(cards.filter(([top, height]) => edge > top && edge < top + height)).toEqual([]);
 });
 
+test('a menu is divided in spite of its frame', () => {
+  const menu = screenWith(LIST);
+  for (let line = 0; line < HEIGHT; line += 1) menu.bitmap.fill(0, 4 * line * WIDTH, 4 * (line * WIDTH + 2));
+  expect(rowHalves(menu)).toEqual(rowHalves(screenWith(LIST)));
+});
+
 test('a screen without rows isn’t divided', () => {
-  expect(rowHalves(screenWith([[1, HEIGHT - 2]]))).toBeUndefined();
+  expect(rowHalves(screenWith([[100, 190]]))).toBeUndefined();
 });

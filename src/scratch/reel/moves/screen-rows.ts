@@ -12,17 +12,40 @@ const ROOM = { min: 2, max: 12 } as const;
 /** An edge whose free space reaches this share of the largest one counts as equally good. */
 const ALIKE = 0.75;
 
-/** Returns the colour of a line that has only one, or else null. */
-function plainColour({ bitmap, width }: Bitmap, line: number): string | null {
-  const [from, to] = [4 * line * width, 4 * (line + 1) * width];
-  for (let at = from; at < to; at += 1)
-    if (Math.abs(bitmap[at]! - bitmap[from + (at % 4)]!) > PLAIN) return null;
-  return [0, 1, 2].map((channel) => Math.round(bitmap[from + channel]! / PLAIN)).join();
+/** The frame of a menu stands within this share of the width, and has the same colour in all but this share of the lines. */
+const FRAME = { side: 0.15, others: 0.08 } as const;
+
+const isAlike = ({ bitmap }: Bitmap, one: number, other: number) =>
+  [0, 1, 2].every((channel) => Math.abs(bitmap[4 * one + channel]! - bitmap[4 * other + channel]!) <= PLAIN);
+
+/** Returns how many columns at both sides belong to a frame. It would make every line of a menu look filled. */
+function frameWidth(screen: Bitmap): number {
+  const { width, height } = screen;
+  const middle = width * Math.floor(height / 2);
+  const lines = Array.from({ length: height }, (_, line) => line * width);
+  const isStanding = (column: number) =>
+    lines.filter((start) => !isAlike(screen, start + column, middle + column)).length <=
+    FRAME.others * height;
+  const columns = Array.from({ length: Math.floor(FRAME.side * width) }, (_, at) => at + 1);
+  const inner = columns.findLast(
+    (column) =>
+      !isAlike(screen, middle + column, middle + column - 1) && isStanding(column) && isStanding(column - 1),
+  );
+  return inner ?? 0;
+}
+
+/** Returns the colour of a line that has only one between the frame's sides, or else null. */
+function plainColour(screen: Bitmap, line: number, side: number): string | null {
+  const { bitmap, width } = screen;
+  const first = line * width + side;
+  for (let at = first; at < (line + 1) * width - side; at += 1) if (!isAlike(screen, at, first)) return null;
+  return [0, 1, 2].map((channel) => Math.round(bitmap[4 * first + channel]! / PLAIN)).join();
 }
 
 /** Returns the lines that contain more than the screen's background. */
 function busyLines(screen: Bitmap): number[] {
-  const colours = Array.from({ length: screen.height }, (_, line) => plainColour(screen, line));
+  const side = frameWidth(screen);
+  const colours = Array.from({ length: screen.height }, (_, line) => plainColour(screen, line, side));
   const counts = new Map<string, number>();
   for (const colour of colours) if (colour) counts.set(colour, (counts.get(colour) ?? 0) + 1);
   const [ground] = [...counts].sort(([, one], [, other]) => other - one)[0] ?? [];
