@@ -122,8 +122,8 @@ interface CardsRequest extends Pick<SwapRequest, 'projectId' | 'swaps' | 'said'>
 
 export interface SwapProgress {
   projectId: string;
-  /** `end` is sent after every swap, whatever its result. */
-  phase: 'draw' | 'bake' | 'end';
+  /** `end` is sent after every swap, whatever its result. `cards` belongs to no swap: the text cards are being made anew. */
+  phase: 'draw' | 'bake' | 'end' | 'cards';
   percent?: number;
   /** Why the request waits for the server; null when it goes on. */
   waiting?: string | null;

@@ -123,7 +123,7 @@ export function createSwaps(services: FlowServices) {
 
   /** Bakes one after another, since the reel can't be made twice at the same time. */
   const bakeFor =
-    (projectId: string, run: ScratchRun, signal: AbortSignal, send: (percent: number) => void = () => {}) =>
+    (projectId: string, run: ScratchRun, signal: AbortSignal, send: (percent: number) => void) =>
     (input: BakeInput) => {
       send(0);
       // Each result gets its own file, because undo returns to the reel that the project has now.
@@ -277,7 +277,9 @@ export function createSwaps(services: FlowServices) {
       if (!isValidId(projectId)) return failed('invalid');
       const found = await findRunFor(root, projectId);
       if (!found) return failed('notfound');
-      const bake = bakeFor(projectId, found.run, quitting.signal);
+      const bake = bakeFor(projectId, found.run, quitting.signal, (percent) =>
+        tell({ projectId, phase: 'cards', percent }),
+      );
       const shown = { run: found.run, swaps, said: linesOf(said), bake };
       return renewCards(shown, linesOf(lines)).catch(writeFailure);
     },

@@ -6,6 +6,7 @@ import { selected } from '#ui/kit/state/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { RENDER_ORDER } from '#ui/places/steps.ts';
 import { madeNews } from './made-news.ts';
+import { cardWork } from './swap/card-work.ts';
 
 const isMade = selected(editor, ({ project }) => project.source?.scratch !== undefined);
 
@@ -84,6 +85,13 @@ export const feature: Feature = {
       order: 140,
       when: isMade,
       view: async () => (await import('./swap/swap-follower.tsx')).SwapFollower,
+    },
+    {
+      id: 'scratch-cards',
+      slot: 'stage-notes',
+      order: 140,
+      when: selected(cardWork, ({ percent }) => percent !== null),
+      view: async () => (await import('./swap/card-row.tsx')).CardRow,
     },
   ],
   dialogs: [

@@ -3,8 +3,9 @@ import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import type { Caption } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { cardWork } from './card-work.ts';
 import { followCards, renewCards } from './scene-cards.ts';
-import { swapView } from './swap-flow.ts';
+import { followSwaps, swapView } from './swap-flow.ts';
 
 const [first] = sampleProject.clips[0]!.segments;
 const [{ captionId }, { text: rest }] = first!.captions as [Caption, Caption];
@@ -92,4 +93,29 @@ test('a reel that can’t be made isn’t tried again after each edit', async ()
   editor.dispatch({ type: 'set-title', clipId: 'clip', title: { line1: '바다' } });
   await vi.advanceTimersByTimeAsync(2000);
   expect([cards.mock.calls.length, editor.get().notice?.text]).toEqual([1, SWAP_TEXTS.cardsOld]);
+});
+
+test('the editor tells that a card still has its old words, until it is made anew', async () => {
+  const cards = open();
+  let tell = (_progress: object) => {};
+  const core = {
+    cards,
+    scenes: async () => ({ ok: false }),
+    onSwapProgress: (listener: typeof tell) => {
+      tell = listener;
+      return () => {};
+    },
+  };
+  vi.stubGlobal('qxDesktop', { shorts: { scratch: core } });
+  onTestFinished(followSwaps(sampleProject.id));
+  cards.mockImplementation(async () => {
+    await new Promise((made) => setTimeout(made, 30_000));
+    return { ok: false, reason: 'same' };
+  });
+  rewrite('저녁 8시에 만나요');
+  await vi.advanceTimersByTimeAsync(2000);
+  tell({ projectId: sampleProject.id, phase: 'cards', percent: 40 });
+  expect([cardWork.get().percent, swapView.get().work]).toEqual([40, null]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(cardWork.get().percent).toBeNull();
 });

@@ -9,6 +9,7 @@ import type { CardsAnswer } from '#shared/scratch/swap.ts';
 import { amendProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { ClipsAtWork } from '#ui/places/steps.ts';
+import { cardWork } from './card-work.ts';
 import { swapView } from './swap-flow.ts';
 
 /** A correction is typed in several steps. */
@@ -34,6 +35,7 @@ async function cardsCommand(project: Project): Promise<AutomaticCommand | null |
       : qxDesktop!.shorts.scratch.cards(asked).catch(() => ({ ok: false, reason: 'failed' }) as const);
   latest.set(id, { wish, answer });
   const cards = await answer;
+  cardWork.set({ percent: null });
   if (cards.ok)
     return { type: 'set-source', source: applyCards(source!, cards.build, lines), base: fingerprint };
   if (cards.reason === 'same') return null;

@@ -12,6 +12,7 @@ import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { PLAN } from '../ko-scratch.ts';
 import { keepReviewNotes, reviewStore } from '../review-store.ts';
+import { cardWork } from './card-work.ts';
 
 const SWAP_TAB = 'scene';
 
@@ -126,6 +127,7 @@ async function finish(here: Visit): Promise<void> {
 
 function takeProgress({ projectId, phase, percent, waiting }: SwapProgress): void {
   if (visit?.projectId !== projectId) return;
+  if (phase === 'cards') return void cardWork.set({ percent: percent ?? null });
   const { work } = swapView.get();
   if (phase === 'end') return void (visit.doing || readScenes());
   const making = visit.doing === 'video' ? 'video' : 'new';
@@ -150,6 +152,7 @@ export function followSwaps(projectId: string): () => void {
     stopWatching();
     visit = null;
     swapView.set(NOTHING);
+    cardWork.set({ percent: null });
   };
 }
 
