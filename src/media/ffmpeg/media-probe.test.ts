@@ -57,6 +57,16 @@ test('tells the stored size, and the aspect as players show it', async () => {
   await expect(probe.probeMediaPath(at('a.ass.txt'))).rejects.toThrow();
 });
 
+test('the head of a recording tells neither that its sound begins late nor that its pictures are uneven', async () => {
+  const picture = ['-f', 'lavfi', '-i', 'color=s=64x36:r=10:d=7'];
+  const sound = ['-itsoffset', '6', '-f', 'lavfi', '-i', 'sine=d=1'];
+  ffmpeg(...picture, ...sound, '-vf', "select='lt(t,1)+gt(t,5)'", '-fps_mode', 'vfr', 'screen.mkv');
+  const probe = createMediaProbe((program) => program);
+  expect(await probe.soundStart(at('screen.mkv'))).toBeCloseTo(6, 1);
+  expect(await probe.frameSeconds(at('screen.mkv'))).toBeNull();
+  expect(await probe.soundStart(at('phone.mp4'))).toBe(0);
+});
+
 test('a video that claims to last weeks is as long as what it holds', async () => {
   const probe = createMediaProbe((program) => program);
   ffmpeg('-i', 'lying.mp4', '-c', 'copy', 'lying.mkv');

@@ -45,7 +45,8 @@ interface SourceFacts {
   seeThrough: SeeThrough | null;
   frameSeconds: number | null;
   pictureEnd: SourceSeconds | null;
-  soundStart: SourceSeconds;
+  /** Absent until it is asked for. */
+  soundStart?: Promise<SourceSeconds>;
 }
 
 /** Pixel formats with transparency, such as those of ProRes 4444. */
@@ -139,6 +140,20 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     return times.length > 0 ? Math.max(...times) : null;
   }
 
+  /**
+   * Finds the first piece of sound. The start that ffprobe states for a stream is wrong when it comes more than five
+   * seconds after the picture's.
+   */
+  async function firstSound(path: string): Promise<SourceSeconds> {
+    const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
+      ...['-v', 'error', '-print_format', 'json', '-select_streams', 'a:0', '-read_intervals', '%+#1'],
+      ...['-show_entries', 'format=start_time:packet=pts_time', path],
+    ]);
+    const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
+    const start = finiteNumber(asRecord(listOf(packets)[0])?.pts_time);
+    return start === null ? 0 : Math.max(0, start - (finiteNumber(asRecord(format)?.start_time) ?? 0));
+  }
+
   const factsOrNull = async (path: unknown) =>
     typeof path === 'string' && path ? await factsOf(path).catch(() => null) : null;
 
@@ -221,7 +236,12 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
       (await factsOrNull(path))?.pictureEnd ?? null,
 
     /** Returns the start of the sound, which may come after the picture's. Returns 0 when the file doesn't tell. */
-    soundStart: async (path: unknown): Promise<SourceSeconds> => (await factsOrNull(path))?.soundStart ?? 0,
+    async soundStart(path: string): Promise<SourceSeconds> {
+      const facts = await factsOrNull(path);
+      if (!facts?.info.hasAudio) return 0;
+      facts.soundStart ??= firstSound(path).catch(() => 0);
+      return facts.soundStart;
+    },
 
     /** Returns the duration of a frame, or null when frames last differently, as in screen recordings. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
@@ -246,17 +266,17 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
   const { format, streams } = asRecord(answer) ?? {};
   const list = listOf(streams).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
-  const sound = list.find((stream) => stream.codec_type === 'audio');
   const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;
   const size = shownSize(video);
+  const isIndexed = /^avi$|mp4/.test(String(asRecord(format)?.format_name));
   return {
-    isIndexed: /^avi$|mp4/.test(String(asRecord(format)?.format_name)),
+    isIndexed,
     info: {
       durationSeconds: credibleLength(asRecord(format) ?? {}, list, bytes),
       width: size?.width ?? null,
       height: size?.height ?? null,
       codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
-      hasAudio: sound !== undefined,
+      hasAudio: list.some((stream) => stream.codec_type === 'audio'),
     },
     decoded: decodedPictureOf(video),
     shownAspect: shownAspect(video),
@@ -264,9 +284,9 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
     colours: pictureColours(video),
     plainPicture: plainPictureFilters(video),
     seeThrough: seeThroughOf(video),
-    frameSeconds: evenFrameSeconds(video),
+    // Other formats state a rate without having counted the pictures, so a screen recording may seem even.
+    frameSeconds: isIndexed ? evenFrameSeconds(video) : null,
     pictureEnd: pictureEndOf(video, fileStart),
-    soundStart: Math.max(0, (finiteNumber(sound?.start_time) ?? fileStart) - fileStart),
   };
 }
 
