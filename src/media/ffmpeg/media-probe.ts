@@ -45,8 +45,8 @@ interface SourceFacts {
   seeThrough: SeeThrough | null;
   frameSeconds: number | null;
   pictureEnd: SourceSeconds | null;
-  /** Absent until it is asked for. */
-  soundStart?: Promise<SourceSeconds>;
+  /** When picture and sound begin. Each is absent until it is asked for. */
+  starts: { v?: Promise<SourceSeconds>; a?: Promise<SourceSeconds> };
 }
 
 /** Pixel formats with transparency, such as those of ProRes 4444. */
@@ -141,17 +141,26 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   }
 
   /**
-   * Finds the first piece of sound. The start that ffprobe states for a stream is wrong when it comes more than five
-   * seconds after the picture's.
+   * Finds the first picture or piece of sound. The start that ffprobe states for a stream is wrong when it comes more
+   * than five seconds after that of the other.
    */
-  async function firstSound(path: string): Promise<SourceSeconds> {
+  async function firstPacket(path: string, kind: 'v' | 'a'): Promise<SourceSeconds> {
     const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
-      ...['-v', 'error', '-print_format', 'json', '-select_streams', 'a:0', '-read_intervals', '%+#1'],
+      ...['-v', 'error', '-print_format', 'json', '-select_streams', `${kind}:0`],
+      ...['-read_intervals', '%+#1'],
       ...['-show_entries', 'format=start_time:packet=pts_time', path],
     ]);
     const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
     const start = finiteNumber(asRecord(listOf(packets)[0])?.pts_time);
     return start === null ? 0 : Math.max(0, start - (finiteNumber(asRecord(format)?.start_time) ?? 0));
+  }
+
+  /** Returns 0 when the file doesn't tell. */
+  async function startOf(path: string, kind: 'v' | 'a'): Promise<SourceSeconds> {
+    const starts = (await factsOrNull(path))?.starts;
+    if (!starts) return 0;
+    starts[kind] ??= firstPacket(path, kind).catch(() => 0);
+    return starts[kind];
   }
 
   const factsOrNull = async (path: unknown) =>
@@ -235,13 +244,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     pictureEnd: async (path: unknown): Promise<SourceSeconds | null> =>
       (await factsOrNull(path))?.pictureEnd ?? null,
 
-    /** Returns the start of the sound, which may come after the picture's. Returns 0 when the file doesn't tell. */
-    async soundStart(path: string): Promise<SourceSeconds> {
-      const facts = await factsOrNull(path);
-      if (!facts?.info.hasAudio) return 0;
-      facts.soundStart ??= firstSound(path).catch(() => 0);
-      return facts.soundStart;
-    },
+    /** The sound may begin after the picture, and the picture after the sound. */
+    soundStart: (path: string) => startOf(path, 'a'),
+    pictureStart: (path: string) => startOf(path, 'v'),
 
     /** Returns the duration of a frame, or null when frames last differently, as in screen recordings. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
@@ -285,6 +290,7 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
     plainPicture: plainPictureFilters(video),
     seeThrough: seeThroughOf(video),
     // Other formats state a rate without having counted the pictures, so a screen recording may seem even.
+    starts: {},
     frameSeconds: isIndexed ? evenFrameSeconds(video) : null,
     pictureEnd: pictureEndOf(video, fileStart),
   };

@@ -31,6 +31,12 @@ export async function recordingOf(
   return { path: videoPath, offset: 0, isAngle: false };
 }
 
+/** Changes a graph to use the sound of input 0 from this second on. */
+export function soundFrom(graph: string, second: number): string {
+  const start = decimalText(second);
+  return graph.replaceAll('[0:a]', `[0:a]atrim=start=${start},asetpts=PTS-${start}/TB,`);
+}
+
 /**
  * Changes a picture's graph, which expects sound in input 0, to use the source's sound from this second on. `early` is
  * how many seconds before that input 0 begins.
@@ -44,7 +50,5 @@ export function withSourceSound(
     const input = ['-ss', decimalText(second), '-i', videoPath];
     return { graph: graph.replaceAll('[0:a]', '[1:a]'), input: graph.includes('[0:a]') ? input : [] };
   }
-  const start = decimalText(early);
-  const trimmed = `[0:a]atrim=start=${start},asetpts=PTS-${start}/TB,`;
-  return { graph: early > 0 ? graph.replaceAll('[0:a]', trimmed) : graph, input: [] };
+  return { graph: early > 0 ? soundFrom(graph, early) : graph, input: [] };
 }

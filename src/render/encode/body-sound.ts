@@ -5,6 +5,7 @@ import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import { decimalText } from '#shared/numbers.ts';
 import { rateOf } from '#timing/segment-speed.ts';
 import { segmentAudioFilter } from '#timing/segment-timing.ts';
+import { soundFrom } from '../cameras/cut-recording.ts';
 import type { BodyRequest, BodyServices } from './body-encode.ts';
 import { numbered } from './draw-cut.ts';
 import { concatInput, type JoinedClip, PCM_ARGS } from './encode-args.ts';
@@ -33,11 +34,21 @@ export async function mixBodySound(
     const cut = segments[index]!;
     const count = frames[index]!;
     const path = join(tempDir, `sound-${numbered(index)}.mov`);
+    const second = cut.startSeconds;
+    const filter = segmentAudioFilter(count, settings.frameRate, undefined, rateOf(cut));
+    // Seeking goes to a picture, so it would skip the sound before the first one.
+    const isBeforePicture = second < (await probe.pictureStart(videoPath));
     await runFfmpeg(
       [
-        ...['-ss', decimalText(cut.startSeconds), '-i', videoPath],
-        ...['-filter_complex', segmentAudioFilter(count, settings.frameRate, undefined, rateOf(cut))],
-        ...['-map', '[sa]', ...PCM_ARGS, path],
+        ...[...(isBeforePicture ? [] : ['-ss', decimalText(second)]), '-i', videoPath],
+        ...[
+          '-filter_complex',
+          isBeforePicture ? soundFrom(filter, second) : filter,
+          '-map',
+          '[sa]',
+          ...PCM_ARGS,
+          path,
+        ],
       ],
       { signal },
     );

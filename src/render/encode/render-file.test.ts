@@ -198,6 +198,16 @@ test('the wave moves with a sound that begins after its picture', async () => {
   expect(frames.findIndex((light) => light > 60) / 30).toBeCloseTo(8.5, 1);
 });
 
+test('sound that begins before its picture is heard from the cut on', async () => {
+  const early = join(root, 'early.mkv');
+  const beep = ['-f', 'lavfi', '-i', "aevalsrc='0.5*sin(6283*t)*between(t,1,1.5)':s=48000:d=4"];
+  ffmpeg('-itsoffset', '2', '-f', 'lavfi', '-i', 'color=s=320x180:r=30:d=2', ...beep, early);
+  const { outputPath } = await render(planOf([cut(0.5, 3)], { videoPath: early }));
+  const sound = ffmpeg('-i', outputPath, '-ac', '1', '-ar', '1000', '-f', 's16le', '-');
+  const loud = Array.from({ length: sound.length / 2 }, (_, at) => Math.abs(sound.readInt16LE(2 * at)) > 999);
+  expect(loud.indexOf(true) / 1000).toBeCloseTo(0.5, 1);
+});
+
 /** Returns colours from the middle row of a frame, decoded like a player that ignores colour information. */
 function coloursOf(film: string, second: number, rows: number[]): number[][] {
   const read =
