@@ -308,8 +308,8 @@ test('a page talks with the core, plays local media, and says its last words', a
   await once(again.child, 'exit');
 });
 
-test('the window survives its page, a second start and its own death', async () => {
-  const { child, told, page, browser } = await start('second');
+test('the window survives its page, a second start and a power cut', async () => {
+  const { told, page, browser } = await start('second');
   const win = (...call: unknown[]) => page.evaluate((...call) => bridge.invoke('win', ...call), ...call);
   const becomes = (name: string, value: unknown) => expect.poll(() => win(name)).toEqual(value);
   await win('maximize');
@@ -346,12 +346,28 @@ test('the window survives its page, a second start and its own death', async () 
   await once(second.child, 'exit');
   expect(await told('second-instance')).toEqual(['--열기=길']);
 
+  // In a power cut the browser can't write any more what the page has just stored.
+  await page.evaluate(() => {
+    localStorage.setItem('removed', '앞');
+    localStorage.setItem('typed', '"방금" </script>');
+    localStorage.removeItem('removed');
+  });
+  const lastValues = join(dir, 'second/browser/last-values.json');
+  await expect.poll(() => readFile(lastValues, 'utf8')).toMatch(/"removed","text":null/);
   await browser.disconnect();
-  child.kill('SIGKILL');
+  for (const line of processesOf('second')) {
+    try {
+      process.kill(Number.parseInt(line, 10), 'SIGKILL');
+    } catch {
+      // It has ended with another one.
+    }
+  }
   await endsSoon('second');
 
   // The lock of the ended application still exists, but nobody holds it.
   const heir = await start('second');
+  const kept = await heir.page.evaluate(() => ['typed', 'removed'].map((key) => localStorage.getItem(key)));
+  expect(kept).toEqual(['"방금" </script>', null]);
   // A page that can't ask closes at once. Without a display, as on a Mac, the browser stays open then.
   await heir.page.close();
   await once(heir.child, 'exit');

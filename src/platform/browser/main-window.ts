@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
 import type { WindowNews } from '../page/messages.ts';
+import { createLastValues } from '../server/last-values.ts';
 import type { PageServer } from '../server/page-server.ts';
 import type { CloseReason, Os, Win, WindowOptions, WinEvents } from '../types.ts';
 import { openingHost, windowClassOf } from '../window-class.ts';
@@ -269,6 +270,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     },
   };
 
+  const stored = createLastValues(join(options.profileDir, 'last-values.json'));
   const page = createPage({
     tab,
     win,
@@ -276,6 +278,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     server: options.server,
     answer: options.answer,
     shortcuts: options.shortcuts,
+    stored: stored.all,
     bridge: wanted.bridge,
     args: wanted.pageArgs ?? [],
     isWindow: true,
@@ -283,6 +286,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     hear(message) {
       if (message.kind === 'window-changed') placement.lookSoon();
       else if (message.kind === 'focus') focused = message.on;
+      else if (message.kind === 'stored') stored.keep(message);
       else if (message.kind === 'user-zoom') page.events.emit('user-zoom', message.direction);
       else if (message.kind === 'new-window') page.newWindow(message.url);
       else if (message.kind === 'context-menu') page.events.emit('context-menu', message);

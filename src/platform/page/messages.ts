@@ -16,7 +16,17 @@ export type WindowNews =
   | { kind: 'open-menu' }
   | { kind: 'new-window'; url: string }
   | { kind: 'raise-dialog' }
-  | { kind: 'notice-click'; id: number };
+  | { kind: 'notice-click'; id: number }
+  | ({ kind: 'stored' } & KeptValue);
+
+/** A value that the page has put into its local storage. */
+export interface KeptValue {
+  key: string;
+  /** Null when the page has removed it. */
+  text: string | null;
+  /** When it was stored, in milliseconds since 1970. Each value has a later time than the one before. */
+  at: number;
+}
 
 /**
  * The page's messages while a window closes. "close-heard" comes immediately, and the answer to the question when
