@@ -106,7 +106,10 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
   if (isOffline && jobs.length === 0) return <Offline onRetry={refreshPosts} />;
 
   const days = view === 'month' ? monthGrid(shown) : weekStrip(shown);
-  const listed = (selected ? [selected] : days.map(localDay)).flatMap((key) => byDay.get(key) ?? []);
+  /** The grid of a month begins and ends with days of others. */
+  const isOutside = (date: Date) => view === 'month' && date.getMonth() !== shown.getMonth();
+  const listedDays = selected ? [selected] : days.filter((date) => !isOutside(date)).map(localDay);
+  const listed = listedDays.flatMap((key) => byDay.get(key) ?? []);
   const good = goodWeekdays(jobs);
   const dragOf = (job: SocialJob): DragProps => ({
     draggable: isChangeable(job, now),
@@ -133,8 +136,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
   });
   /** When a job is moved by its buttons, the list scrolls to it, so that the user can press again. */
   const move = async (job: SocialJob, key: string) => {
-    const isInView = !selected && days.map(localDay).includes(key);
-    if ((await dropOnDay(job, key)) && !isInView) onSelect(key);
+    if ((await dropOnDay(job, key)) && !listedDays.includes(key)) onSelect(key);
   };
   const warning = isOffline ? CALENDAR_COPY.stale : broken && POSTS.ledgerBroken;
 
@@ -159,7 +161,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
               data-day={key}
               data-good={isGood || undefined}
               data-over={key === over || undefined}
-              data-outside={(view === 'month' && date.getMonth() !== shown.getMonth()) || undefined}
+              data-outside={isOutside(date) || undefined}
               onClick={() => onSelect(key === selected ? null : key)}
               {...dropOf(key)}
             >
