@@ -16,10 +16,16 @@ function withSortedFields(_name: string, value: unknown): unknown {
 export function clipDigest(project: Project, clipId: string): string | null {
   const payload = buildPayload(project, clipId);
   if (!payload) return null;
-  const scenes = project.source?.scratch?.scenes ?? [];
-  const swaps = scenes.flatMap(({ image, motion }, scene) => (image ? { scene, image, motion } : []));
-  // The path is left out, because the source is the same video wherever its file lies. Only a made film gets another video
-  // with each new picture. Without one, the digest is that of earlier versions.
-  const shown = { ...payload, videoPath: '', ...(swaps.length > 0 && { swaps }) };
-  return fnv1aKey(JSON.stringify(shown, withSortedFields));
+  const { version, scratch } = project.source!;
+  // Earlier versions of the application noted only the new pictures of a made film. Their digests must stay the same.
+  const swaps = (scratch?.scenes ?? []).flatMap(({ image, motion }, scene) =>
+    image ? { scene, image, motion } : [],
+  );
+  const source = version ? { version } : swaps.length > 0 && { swaps };
+  // The path is left out, because the source is the same video wherever its file lies.
+  return fnv1aKey(JSON.stringify({ ...payload, videoPath: '', ...source }, withSortedFields));
 }
+
+/** Whether a film shows an earlier state of its clip. `now` is the clip's digest, if the clip still exists. */
+export const isOutdated = ({ digest }: { digest: string | null }, now: string | null | undefined): boolean =>
+  Boolean(digest && now) && digest !== now;

@@ -163,6 +163,11 @@ export interface ProjectSource {
   height: number;
   /** SHA-1 of the file's size, modification time and first MiB. Shows whether the file was changed or replaced. */
   fingerprint: string;
+  /**
+   * The fingerprint that the file had when another video took the place of an earlier one, such as one with a redrawn
+   * scene. It stays when the file is only moved.
+   */
+  version?: string;
   playbackUrl: string;
   channelName?: string;
   originalTitle?: string;

@@ -116,6 +116,7 @@ function withReel(source: ProjectSource, { file, fingerprint }: CardsBuild): Pro
     name,
     playbackUrl,
     fingerprint,
+    version: fingerprint,
     durationSeconds: positiveOr(durationSeconds, source.durationSeconds),
     width: positiveOr(width, source.width),
     height: positiveOr(height, source.height),

@@ -125,6 +125,7 @@ const sourceFields: FieldTable<ProjectSource> = {
   width: anyNumber,
   height: anyNumber,
   fingerprint: text(),
+  version: text(1),
   playbackUrl: (value) => (value === '' || isMediaUrl(value) ? value : null),
   channelName: text(),
   originalTitle: text(),

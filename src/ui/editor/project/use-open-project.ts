@@ -21,8 +21,10 @@ type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: 
 async function acceptChangedSource({ id, source }: Project): Promise<void> {
   if (source?.fingerprint) editor.say(SOURCE_TEXTS.changed);
   const answer = source && (await qxDesktop!.project.fingerprint({ path: source.path }));
-  if (answer && 'fingerprint' in answer && editor.get().project.id === id)
-    editor.amend({ type: 'set-source', source: { ...source, fingerprint: answer.fingerprint } });
+  if (!answer || !('fingerprint' in answer) || editor.get().project.id !== id) return;
+  const { fingerprint } = answer;
+  const version = source.fingerprint ? fingerprint : source.version;
+  editor.amend({ type: 'set-source', source: { ...source, fingerprint, version } });
 }
 
 const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];

@@ -77,14 +77,15 @@ async function saveProject(
   const now = new Date().toISOString();
   const named = { ...file, name: `${material.title}.mp4` };
   const fresh = projectFromSource(named, 'fingerprint' in known ? known.fingerprint : '', id, now);
-  const { source } = fresh;
-  if (!source) return failed('no-video');
+  if (!fresh.source) return failed('no-video');
+  // An earlier video may come back, and films that were made of it are up to date again.
+  const source = { ...fresh.source, version: fresh.source.fingerprint || undefined };
   if (earlier) {
     // A redrawn video has the same sound and length, so the user's edits remain valid.
     const placed = await amendProject(id, () => [{ type: 'set-source', source }]);
     return placed === 'placed' ? { ok: true, video } : failed('failed');
   }
-  const project = withClip(fresh, await withWords(bridge, material));
+  const project = withClip({ ...fresh, source }, await withWords(bridge, material));
   const created = await projects.create({ id, name: project.name, project });
   return created.ok ? { ok: true, video } : created;
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { itemOf } from '#church/drama/page-fields.ts';
+import { clipDigest } from '#shared/project/clip-digest.ts';
 import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -112,7 +113,7 @@ test('the words are given up only when the project is saved, and a redrawn video
         const project = id === sermon.id ? sermon : saved;
         return project ? { ok: true, project } : { ok: false, reason: 'not-found' };
       },
-      fingerprint: async () => ({ fingerprint: 'f' }),
+      fingerprint: async ({ path }: { path: string }) => ({ fingerprint: path }),
       create: write,
       save: write,
     },
@@ -132,6 +133,8 @@ test('the words are given up only when the project is saved, and a redrawn video
   expect(applyCommand(saved!, inLook).clips[0]!.design.captionOffsetY).toBeLessThan(0);
 
   saved = applyCommand(saved!, { type: 'rename-clip', clipId: saved!.clips[0]!.id, title: '고친 이름' });
+  const digest = () => clipDigest(saved!, saved!.clips[0]!.id);
+  const first = digest();
   Object.assign(material, { video: '/second.mp4', words: [], sentences: [] });
   // The user needn't open it from here.
   await reloadRuns();
@@ -139,11 +142,13 @@ test('the words are given up only when the project is saved, and a redrawn video
   expect(dramaMade).toHaveBeenLastCalledWith(expect.objectContaining({ video: '/second.mp4' }));
   expect(saved).toMatchObject({ source: { path: '/second.mp4' }, clips: [{ title: '고친 이름' }] });
   expect(saved.transcript!.words).toHaveLength(25);
-  // A scene is taken back, and then forth again.
+  // A scene is taken back, and then forth again. A film of the clip is up to date only with the video that it was made of.
+  expect(digest()).not.toBe(first);
   for (const video of ['/first.mp4', '/second.mp4']) {
     material.video = video;
     await reloadRuns();
     await vi.waitFor(() => expect(saved!.source!.path).toBe(video));
+    expect(digest() === first).toBe(video === '/first.mp4');
   }
 
   // After its project was deleted, the episode's words are taken from the sermon.

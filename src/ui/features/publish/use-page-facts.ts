@@ -6,7 +6,7 @@ import type { FormFacts } from '#channel/publish/rules/upload-form.ts';
 import { type ClipChapters, clipChapters } from '#channel/publish/rules/youtube-chapters.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { clipDigest } from '#shared/project/clip-digest.ts';
+import { clipDigest, isOutdated } from '#shared/project/clip-digest.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { SocialAccount } from '#shared/social.ts';
 import { loadProject } from './hand-off.ts';
@@ -93,7 +93,7 @@ async function readFacts(rows: readonly LibraryItem[]) {
         ...(project?.source?.scratch?.credits ?? []).map(({ text }) => text),
         ...(row.emojiCredit ? [VIDEO.emojiCredit] : []),
       ];
-      const stale = !!project && !!clip && row.digest !== null && row.digest !== clipDigest(project, clip.id);
+      const stale = !!project && !!clip && isOutdated(row, clipDigest(project, clip.id));
       const chapters = project && clip ? await chaptersOf(project, clip, row, stale) : {};
       const youtubeStandard = project?.source?.youtube?.license === 'standard';
       return {

@@ -54,6 +54,7 @@ test('a parked result is one undo step, and the core hears of it only when the p
     name: 'new.mp4',
     playbackUrl: '',
     fingerprint: 'new',
+    version: 'new',
     scratch: {
       template: 'story',
       ai: true,
