@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { addDays } from '#channel/publish/rules/calendar-days.ts';
 import { localDay } from '#shared/local-time.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
+import { EARLIER } from '#ui/features/publish/ko-publish.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
@@ -190,16 +192,35 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(에 보냈어요)').wait();
   await again.picture('z after the kill');
 
-  // A newer film replaces none that was sent.
+  // Scheduled posts keep their film until the user gives them the newer one.
+  const openClip = () => again.click(`li:has([title="${TITLES[1]}"]) [aria-label="${LIBRARY.openProject}"]`);
+  const { jobs } = standIn.social;
+  const waiting = jobs.filter(({ status }) => status === 'queued');
   await again.nav('만든 영상');
-  await again.press(LIBRARY.openProject);
+  await openClip();
   await again.click('::-p-text(1:1)');
+  await again.sees(EARLIER.remake);
   await again.press('영상 만들기');
-  await again.sees('영상을 다 만들었어요');
+  await again.sees(MAKE_TEXTS.postOlder);
+  await again.picture('z newer film');
   await again.press('홈으로');
   await again.nav('만든 영상');
   await again.sees(LIBRARY.olderPost(''));
-  await again.picture('z newer film');
+  expect(waiting.map(({ status }) => status)).toEqual(['queued', 'queued']);
+  await openClip();
+  await again.press(EARLIER.replace);
+  await again.sees(EARLIER.done);
+  expect(waiting.map(({ status }) => status)).toEqual(['canceled', 'canceled']);
+  const fieldsOf = ({ platform, title, description, scheduledAt, privacy }: (typeof jobs)[number]) => ({
+    platform,
+    title,
+    description,
+    scheduledAt,
+    privacy,
+  });
+  expect(jobs.slice(-2).map(fieldsOf)).toEqual(waiting.map(fieldsOf));
+  expect(jobs.at(-1)!.sha256).not.toBe(waiting[1]!.sha256);
+  await again.press('홈으로');
 
   writeFileSync(join(userDataDir, 'publish-ledger.json'), '{');
   standIn.fail('/api/*', 'drop');
@@ -247,10 +268,10 @@ test('three films go to two accounts by the calendar, and one that was cut off b
 
   social.runDue(Number.POSITIVE_INFINITY);
   expect(new Set(social.posts.map((post) => JSON.stringify(post))).size).toBe(social.posts.length);
-  expect(social.jobs).toHaveLength(7);
+  expect(social.jobs).toHaveLength(9);
   const logs = join(app.userDataDir, 'logs');
   const log = readdirSync(logs)
     .map((name) => readFileSync(join(logs, name), 'utf8'))
     .join();
   for (const secret of [...TITLES, 'stand-in.test', folder]) expect(log).not.toContain(secret);
-}, 300_000);
+}, 360_000);

@@ -79,6 +79,8 @@ export interface PublishRequest extends PublishPayload {
   filePath: string;
   platform: SocialPlatform;
   accountId: string;
+  /** The scheduled post whose place this one takes. It is withdrawn once the file has been uploaded. */
+  instead?: string;
 }
 
 export interface PublishFailure {
@@ -96,6 +98,8 @@ export interface PublishFailure {
   /** The video may have been published although no job came back. It must not be sent again. */
   uncertain?: true;
   notStored?: true;
+  /** The post that this one was to replace is withdrawn all the same. */
+  withdrawn?: true;
 }
 
 export type PublishAnswer = { ok: true; job: SocialJob } | PublishFailure;

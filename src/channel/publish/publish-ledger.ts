@@ -1,7 +1,7 @@
 /** The core's own record of all publishing. An entry is written to the disk before its video is sent. */
 import { randomUUID } from 'node:crypto';
 import { isAbsolute } from 'node:path';
-import type { SeenMark } from '#exports/library/requests.ts';
+import type { PostedFilm, SeenMark } from '#exports/library/requests.ts';
 import { publishOptionsOf } from '#exports/publish-fields.ts';
 import { createJsonStore } from '#kit/json-store.ts';
 import { notSaved } from '#kit/not-saved.ts';
@@ -228,26 +228,43 @@ function repeatOf(rows: readonly Entry[], at: number): string | null {
 
 export const repeatedJobs = (rows: readonly Entry[]) => new Set(rows.map((_row, at) => repeatOf(rows, at)));
 
+interface ViewFacts {
+  isFile(path: string): Promise<boolean>;
+  filmOf(fingerprint: string): PostedFilm | undefined;
+  attempted: readonly string[];
+}
+
 /** The entries for the calendar, without paths. */
 export async function ledgerView(
   rows: readonly Entry[],
-  isFile: (path: string) => Promise<boolean>,
-  attempted: readonly string[],
+  { isFile, filmOf, attempted }: ViewFacts,
 ): Promise<LedgerView> {
   const present = new Map<string, boolean>();
   const entries: LedgerView['entries'] = [];
   const unanswered: string[] = [];
-  for (const [
-    place,
-    { state, jobId, accountId, platform, at, filePath, payload, byHand },
-  ] of rows.entries()) {
+  for (const [place, row] of rows.entries()) {
+    const { state, jobId, accountId, platform, at, filePath, payload, byHand } = row;
     const retryOf = repeatOf(rows, place);
     if (state === 'sent' && retryOf) unanswered.push(retryOf);
     if (!jobId) continue;
     const fileOk = present.get(filePath) ?? (await isFile(filePath));
     present.set(filePath, fileOk);
-    const text = { title: payload.title, description: payload.description, tags: [...payload.tags] };
-    entries.push({ jobId, accountId, platform, at, retryOf, fileOk, byHand, text });
+    const { title, description, tags, privacy, options } = payload;
+    const text = { title, description, tags: [...tags] };
+    const film = filmOf(row.fingerprint);
+    entries.push({
+      jobId,
+      accountId,
+      platform,
+      at,
+      retryOf,
+      fileOk,
+      byHand,
+      text,
+      privacy,
+      options,
+      film,
+    });
   }
   const unrecorded = attempted.filter((id) => !rows.some((row) => row.retryOf === id));
   return { entries, unsure: [...new Set([...unanswered, ...unrecorded])] };

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -59,6 +60,7 @@ async function world(fileCount = 1) {
         publishRecorded,
         runner: createRetryRunner({ ledger, jobs: client.jobs, publish: publishRecorded }),
         madeFiles: { resolve: async (path) => files.find((file) => file === path) ?? null },
+        readFilms: async () => [],
         dataDeletionUrl: '',
         openExternal: async () => true,
         showItem() {},
@@ -157,6 +159,56 @@ test.each<[string, (id: string) => object, object]>([
   expect(await ask('jobs', change)).toEqual({ ok: true });
   expect(standIn.social.jobs).toMatchObject([changed]);
 });
+
+type World = Awaited<ReturnType<typeof world>>;
+
+/** `posted` is the film that goes out in the end: the earlier one, the newer one, or none. */
+test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer' | null, object]>([
+  ['nothing goes wrong', () => {}, 'newer', { ok: true }],
+  ['the film is not uploaded', ({ fail }) => fail('/posts/*', 503), 'earlier', { ok: false }],
+  [
+    'the post has begun',
+    ({ fail }) => fail('POST /api/social/jobs', 409),
+    'earlier',
+    { reason: 'not-waiting' },
+  ],
+  [
+    'the answer to the withdrawal is lost',
+    ({ fail }) =>
+      fail('POST /api/social/jobs', async (_asked, answer) => {
+        await answer();
+        return 'drop';
+      }),
+    'newer',
+    { ok: true },
+  ],
+  ['the server refuses the new post', ({ fail }) => fail(PUBLISH, 400), null, { withdrawn: true }],
+  [
+    'the answer to the new post is lost',
+    ({ social }) => social.lostAnswers.push('drop'),
+    'newer',
+    { withdrawn: true, uncertain: true },
+  ],
+])(
+  'a scheduled post gets a newer film, and only one of both goes out: %s',
+  async (_, fault, posted, told) => {
+    const { standIn, files, post, start } = await world(2);
+    const { social } = standIn;
+    const { ask, ledger } = start();
+    const scheduledAt = '2099-05-01T00:00:00Z';
+    await ask('publish', { ...post, scheduledAt });
+    fault(standIn);
+    const newer = { ...post, filePath: files[1], scheduledAt, instead: social.jobs[0]!.id };
+    const pressedTwice = await Promise.all([ask('publish', newer), ask('publish', newer)]);
+    expect(pressedTwice).toContainEqual(expect.objectContaining(told));
+    social.runDue(Date.parse(scheduledAt));
+    const hashes = files.map((file) => createHash('sha256').update(readFileSync(file)).digest('hex'));
+    const names = social.posts.map(({ sha256 }) => (['earlier', 'newer'] as const)[hashes.indexOf(sha256)]);
+    expect(names).toEqual(posted ? [posted] : []);
+    // After a restart, a lost post is still known.
+    expect((await ledger.list()).length).toBe(posted === 'newer' ? 2 : 1);
+  },
+);
 
 test('a foreign file, and an edit that is wrong, reach no server', async () => {
   const { standIn, ledgerFile, post, start } = await world();

@@ -1,7 +1,14 @@
-import type { SeenMark } from '#exports/library/requests.ts';
+import type { PostedFilm, SeenMark } from '#exports/library/requests.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
-import type { PostTexts, PublishAnswer, PublishRequest, SocialAccount, SocialJob } from '#shared/social.ts';
+import type {
+  PostTexts,
+  PublishAnswer,
+  PublishPayload,
+  PublishRequest,
+  SocialAccount,
+  SocialJob,
+} from '#shared/social.ts';
 
 export interface AccountList {
   accounts: SocialAccount[];
@@ -46,7 +53,7 @@ export type FacebookAnswer = OkAnswer<{
   posts?: FacebookPost[];
 }>;
 
-interface LedgerViewRow {
+export interface LedgerViewRow extends Pick<PublishPayload, 'privacy' | 'options'> {
   jobId: string;
   accountId: string;
   platform: string;
@@ -55,6 +62,8 @@ interface LedgerViewRow {
   fileOk: boolean;
   byHand?: true;
   text: PostTexts;
+  /** Absent when the film isn't in the list of finished films, or belongs to no clip. */
+  film?: PostedFilm;
 }
 
 export interface LedgerView {

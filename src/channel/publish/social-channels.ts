@@ -4,7 +4,7 @@
  */
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { SeenMark } from '#exports/library/requests.ts';
-import { isMp4 } from '#exports/library/rows.ts';
+import { type ExportLibraryEntry, isMp4, postedFilms } from '#exports/library/rows.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import { publishOptionsOf, socialJobIdOf } from '#exports/publish-fields.ts';
 import { isFile } from '#kit/file-facts.ts';
@@ -36,6 +36,7 @@ interface SocialServices {
   runner: RetryRunner;
   publishRecorded(request: PublishRequest): Promise<PublishAnswer>;
   madeFiles: Pick<MadeFiles, 'resolve'>;
+  readFilms(): Promise<readonly ExportLibraryEntry[]>;
   dataDeletionUrl: string;
   openExternal(url: string, where: 'social-connect' | 'config-page'): Promise<boolean>;
   showItem(path: string): void;
@@ -134,6 +135,9 @@ export function registerSocialChannels(
     client.stoppable(async () => {
       const asked = payload ?? {};
       const { platform, privacy } = asked;
+      const instead = socialJobIdOf(asked.instead) || undefined;
+      // Without a valid id, the earlier post would go out as well.
+      if (asked.instead !== undefined && !instead) return NOT_OK;
       const filePath = await publishableFilePath(asked.filePath);
       const title = textOf(asked.title).trim().slice(0, POST_LIMITS.title);
       if (!filePath || !title || !isSocialPlatform(platform) || !isPrivacy(privacy)) return NOT_OK;
@@ -148,6 +152,7 @@ export function registerSocialChannels(
         privacy,
         scheduledAt,
         options: publishOptionsOf(asked.options),
+        instead,
       });
       if (answer.ok) services.onPublished({ platform, later: scheduledAt !== undefined });
       return answer;
@@ -175,9 +180,10 @@ export function registerSocialChannels(
   handle('qx:shorts:social:ledger', async () => {
     const rows = await readableRows();
     if (!rows) return NOT_OK;
+    const filmOf = postedFilms(await services.readFilms().catch(() => []));
     return {
       ok: true,
-      ...(await ledgerView(rows, isFile, runner.attempted())),
+      ...(await ledgerView(rows, { isFile, filmOf, attempted: runner.attempted() })),
       isUnsaved: ledger.hasUnwritten(),
     };
   });

@@ -124,23 +124,64 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     }
   }
 
+  async function accounts(): Promise<OkAnswer<AccountList>> {
+    const { body } = await request('/api/social/accounts?holds=1');
+    if (!Array.isArray(body.accounts)) return NOT_OK;
+    const youtube = asRecord(body.dailyLeft)?.youtube as number;
+    return {
+      ok: true,
+      accounts: body.accounts,
+      available: textsIn(body.available),
+      dailyLeft: Number.isInteger(youtube) && youtube >= 0 ? { youtube } : undefined,
+      onHold: textsIn(body.onHold),
+      heldAccounts: Array.isArray(body.heldAccounts)
+        ? body.heldAccounts.filter((held): held is SocialAccount => typeof asRecord(held)?.id === 'string')
+        : undefined,
+      confirmedOpen: textsIn(body.confirmedOpen),
+    };
+  }
+
+  /** The posts whose place others are taking, so that two presses don't make two of them. */
+  const replaced = new Set<string>();
+
+  const cancel = (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled');
+
+  /** Why another post can't take the place of this one. It must be known before this one is withdrawn. */
+  async function whyFixed(jobId: string, { accountId }: PublishRequest): Promise<string | null> {
+    const [listed, connected] = await Promise.all([jobs(), accounts()]);
+    if (!listed.ok || !connected.ok) return 'not-withdrawn';
+    if (!listed.jobs.some(({ id, status }) => id === jobId && status === 'queued')) return 'not-waiting';
+    return connected.accounts.some(({ id }) => id === accountId) ? null : 'other-account';
+  }
+
+  async function post(asked: PublishRequest): Promise<PublishAnswer> {
+    const { filePath, scheduledAt, instead, ...fields } = asked;
+    const why = instead ? await whyFixed(instead, asked) : null;
+    if (why) return failed(why);
+    const sent = await uploadBlob(filePath);
+    if (!sent.ok) return sent;
+    // Withdrawn only now, so that a film that can't be uploaded leaves the earlier post as it was. The other way round, a
+    // lost connection could leave both.
+    const freed = instead ? await cancel(instead) : { ok: true as const };
+    if (!freed.ok) return failed(freed.status === 409 ? 'not-waiting' : 'not-withdrawn');
+    // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
+    const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
+    const outcome = await request('/api/social/publish', { ...sent.blob, ...fields, scheduledAt: due });
+    const job = jobOf(outcome);
+    if (job) return { ok: true, job };
+    const { status, error, failure } = outcome;
+    const answer: PublishFailure = { ok: false, step: 'publish', status };
+    if (instead) answer.withdrawn = true;
+    // Only newer servers guarantee that no job was stored when they give this answer.
+    if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
+      return { ...answer, notStored: true };
+    if (failure) answer[failure === 'lost' ? 'aborted' : 'unreached'] = true;
+    if (mayHavePosted(outcome)) answer.uncertain = true;
+    return answer;
+  }
+
   return {
-    async accounts(): Promise<OkAnswer<AccountList>> {
-      const { body } = await request('/api/social/accounts?holds=1');
-      if (!Array.isArray(body.accounts)) return NOT_OK;
-      const youtube = asRecord(body.dailyLeft)?.youtube as number;
-      return {
-        ok: true,
-        accounts: body.accounts,
-        available: textsIn(body.available),
-        dailyLeft: Number.isInteger(youtube) && youtube >= 0 ? { youtube } : undefined,
-        onHold: textsIn(body.onHold),
-        heldAccounts: Array.isArray(body.heldAccounts)
-          ? body.heldAccounts.filter((held): held is SocialAccount => typeof asRecord(held)?.id === 'string')
-          : undefined,
-        confirmedOpen: textsIn(body.confirmedOpen),
-      };
-    },
+    accounts,
 
     async connect(platform: string, given?: unknown): Promise<OkAnswer<{ url: string }>> {
       const typed = platform === 'bluesky' && typeof given === 'string' ? given.trim() : '';
@@ -158,7 +199,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
     jobs,
 
-    cancel: (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled'),
+    cancel,
     reschedule: (jobId: string, scheduledAt: string) =>
       changeJob(
         jobId,
@@ -171,22 +212,12 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
         same(postTextsOf(texts), postTextsOf(job)),
       ),
 
-    async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
-      const sent = await uploadBlob(filePath);
-      if (!sent.ok) return sent;
-      // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
-      const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
-      const outcome = await request('/api/social/publish', { ...sent.blob, ...post, scheduledAt: due });
-      const job = jobOf(outcome);
-      if (job) return { ok: true, job };
-      const { status, error, failure } = outcome;
-      const answer: PublishFailure = { ok: false, step: 'publish', status };
-      // Only newer servers guarantee that no job was stored when they give this answer.
-      if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
-        return { ...answer, notStored: true };
-      if (failure) answer[failure === 'lost' ? 'aborted' : 'unreached'] = true;
-      if (mayHavePosted(outcome)) answer.uncertain = true;
-      return answer;
+    async publish(request: PublishRequest): Promise<PublishAnswer> {
+      const { instead } = request;
+      if (!instead) return post(request);
+      if (replaced.has(instead)) return failed('not-waiting');
+      replaced.add(instead);
+      return post(request).finally(() => replaced.delete(instead));
     },
 
     /** Lets the server repeat a failed job with a new upload of its file. */

@@ -14,6 +14,18 @@ export interface SeenMark {
   byHand?: true;
 }
 
+/** The clip whose film a post holds. */
+export interface PostedFilm {
+  projectId: string;
+  clipId: string;
+  /** The clip's `clipDigest` when the film was made. */
+  digest: string | null;
+  /** The digest of the clip's newest film. */
+  newest: string | null;
+  /** Numbers that earlier films of the clip said and the newest doesn't, such as a corrected price. */
+  oldNumbers: string[];
+}
+
 export interface LibraryItem extends Omit<ViewRow, 'fingerprint'> {
   fileState: FileState | 'overwritten';
   /** The playback address; null when the file is missing. */

@@ -1,9 +1,11 @@
 /** The entries in the list of finished films: their valid values, and how entries of the same clip become versions. */
 import { basename, isAbsolute } from 'node:path';
+import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord, isText, textOf, textUpTo } from '#shared/record.ts';
+import type { PostedFilm } from './requests.ts';
 
 const MAX_LETTERS = { projectName: 200, title: 100, text: 6000, credit: 600, path: 1024, url: 500 } as const;
 const MAX_STOCK_PATHS = 40;
@@ -176,4 +178,22 @@ export function libraryView(entries: readonly ExportLibraryEntry[]): ViewRow[] {
         })),
     )
     .sort((one, other) => oldestFirst(other, one));
+}
+
+/** Finds the clip of a film by the film's fingerprint. */
+export function postedFilms(
+  entries: readonly ExportLibraryEntry[],
+): (fingerprint: string) => PostedFilm | undefined {
+  const rows = libraryView(entries);
+  return (fingerprint) => {
+    const film = rows.find((row) => row.fingerprint === fingerprint);
+    if (!film?.projectId || !film.clipId) return undefined;
+    const { projectId, clipId, digest, group } = film;
+    const [newest, ...before] = rows.filter((row) => row.group === group);
+    const said = numbersIn(newest!.text);
+    const oldNumbers = before
+      .flatMap(({ text }) => numbersIn(text))
+      .filter((number) => !said.includes(number));
+    return { projectId, clipId, digest, newest: newest!.digest, oldNumbers: [...new Set(oldNumbers)] };
+  };
 }

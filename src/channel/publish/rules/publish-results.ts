@@ -14,6 +14,8 @@ import {
 } from './job-reasons.ts';
 import { JOB_LABELS, REASON_LABELS, REPEAT_REFUSALS } from './ko-jobs.ts';
 
+/** The core's reasons for which the same post must not be sent again. */
+const CORE_REFUSALS = ['file', 'not-waiting', 'not-withdrawn', 'other-account'];
 const FOLLOWED_FIELDS = ['status', 'resultUrl', 'errorCode', 'nextRunAt', 'scheduledAt'] as const;
 
 export interface PublishResult {
@@ -23,6 +25,8 @@ export interface PublishResult {
   job: SocialJob | null;
   /** Why repeating the upload was refused for good. */
   refused?: string;
+  /** The post whose place this one was to take is withdrawn all the same. */
+  withdrawn?: boolean;
   /** The HTTP status with which the server refused the upload. */
   status?: number;
   /** Nothing was sent, because the server's features are unknown. */
@@ -42,11 +46,12 @@ export function publishResultOf(
   answer: PublishAnswer,
 ): PublishResult {
   if (answer.ok) return { item, payload, job: answer.job, serverUnknown: false };
-  const { reason, code, uncertain, status } = answer;
-  const refused = reason === 'not-retryable' ? (code ?? 'other') : reason === 'file' ? reason : undefined;
+  const { reason, code, uncertain, withdrawn, status } = answer;
+  const refused =
+    reason === 'not-retryable' ? (code ?? 'other') : CORE_REFUSALS.find((known) => known === reason);
   const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
   const serverUnknown = reason === 'server-unknown';
-  return { item, payload, job, refused, status, serverUnknown, uncertain: mayBePosted };
+  return { item, payload, job, refused, withdrawn, status, serverUnknown, uncertain: mayBePosted };
 }
 
 export const hasSucceeded = ({ job }: PublishResult) =>

@@ -53,13 +53,13 @@ export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRu
 }
 
 /** 2만 4,900원 is the same number as 24,900원. */
-const numbersIn = (line: string) =>
+export const numbersIn = (line: string): readonly string[] =>
   pricesIn(line)
     .reduceRight((text, { value, start, end }) => `${text.slice(0, start)} ${value} ${text.slice(end)}`, line)
     .match(/\d+/g) ?? [];
 
 /** Whether a caption names a price, a time or a count that the voice doesn't say. */
 export function saysOtherNumber(spoken: string, caption: string): boolean {
-  const said: readonly string[] = numbersIn(spoken);
+  const said = numbersIn(spoken);
   return numbersIn(caption).some((number) => !said.includes(number));
 }

@@ -34,6 +34,7 @@ export function buildPublish(core: Core): Concern {
         runner,
         publishRecorded,
         madeFiles,
+        readFilms: async () => (await slots.exportLibrary.snapshot()).entries,
         dataDeletionUrl: core.brand.dataDeletionUrl,
         openExternal: core.openExternal,
         showItem: (path) => void (core.args.smokeOutputDir || core.os.showItem(path)),

@@ -28,6 +28,8 @@ export const OFF_TEXTS = {
 export const MAKE_TEXTS = {
   notLabelled: 'AI 표시를 넣지 못했어요. 올릴 때 직접 밝혀 주세요',
   done: '영상을 다 만들었어요',
+  older: '만든 뒤에 클립을 고쳤어요',
+  postOlder: '예약에는 고치기 전 영상이 있어요',
   failed: '영상을 만들지 못했어요',
   previewFailed: '미리보기를 만들지 못했어요',
   cutOff: '앱이 꺼져서 만들던 영상을 다 만들지 못했어요',

@@ -53,6 +53,8 @@ interface FinishedMake extends OfClip {
   warnings?: readonly string[];
   /** Name of the folder, if the file was saved without a dialog or moved there. */
   folder?: string;
+  /** The clip's `clipDigest` when the film was made. */
+  digest: string | null;
   /** A note that the AI label is missing, or the outcome of the last attempt to move the file. */
   note?: string;
 }
@@ -225,7 +227,8 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     if (!made) return;
     const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
     const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
-    store.set({ finished: { ...of, filePath, url, warnings, folder, note } });
+    const { digest } = made.library;
+    store.set({ finished: { ...of, filePath, url, warnings, folder, digest, note } });
     await bake.noteExported(made.library);
   };
 

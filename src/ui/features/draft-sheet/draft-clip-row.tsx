@@ -6,14 +6,11 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { VideoStill } from '#ui/kit/films/video-still.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { type DraftClip, type DraftScheduleRow, mayRetry } from './draft-publish.ts';
+import { type DraftClip, type DraftScheduleRow, mayRetry, UNRANKED } from './draft-publish.ts';
 import { SHEET } from './ko-sheet.ts';
 import styles from './sheet.module.css';
 import { retryClip, rowLine } from './sheet-actions.ts';
 import { sheetRun } from './sheet-store.ts';
-
-/** Ranks from here on only sort: the clip wasn't proposed by the AI. */
-export const UNRANKED = 100;
 
 export interface ShownClip extends DraftClip {
   durationSeconds: number;

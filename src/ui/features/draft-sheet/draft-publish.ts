@@ -15,6 +15,8 @@ import {
 import type { ROW_REASONS } from './ko-sheet.ts';
 
 const HOURS_APART = 6;
+/** Ranks from here on only sort: the clip wasn't proposed by the AI. */
+export const UNRANKED = 100;
 
 export interface DraftClip {
   clipId: string;
@@ -67,6 +69,8 @@ export interface DraftPublishDeps extends Pick<Shorts['draftPublish'], 'take' | 
   plan(clipIds: readonly string[]): Promise<Pick<BatchRequest, 'items' | 'numbers' | 'library'>>;
   renderBatch: Shorts['renderBatch'];
   markExported(clipId: string): unknown;
+  /** Whether a film shows its clip as it is now. */
+  isCurrent(clipId: string, filePath: string): Promise<boolean>;
   publish: Shorts['social']['publish'];
   report(row: DraftScheduleRow): void;
   now(): number;
@@ -219,5 +223,7 @@ export async function retryDraftPublishRow(
   const slots = isAhead(row.at, now, SCHEDULE_LEAD_MS)
     ? [{ clipId: row.clipId, at: row.at }]
     : draftPublishSlots(own, now, { ...schedule, perDay: 1 });
-  return runSlots(slots, context, deps, row.filePath);
+  const { clipId, filePath } = row;
+  const isReady = filePath !== undefined && (await deps.isCurrent(clipId, filePath));
+  return runSlots(slots, context, deps, isReady ? filePath : undefined);
 }

@@ -57,6 +57,7 @@ function core(left: number) {
       return { canceled: false, results } as BatchAnswer;
     }),
     markExported: vi.fn(),
+    isCurrent: vi.fn(async () => true),
     publish: vi.fn(async ({ title }): Promise<PublishAnswer> => {
       if (title === 'thrown') throw new Error('gone');
       return (
@@ -137,6 +138,10 @@ test('a stop ends the upload and all that would follow, and the finished films a
   await retryDraftPublishRow(PRESS, rows.b!, contextOf('a', 'b'), again.deps);
   expect(again.rows.b).toMatchObject({ state: 'scheduled' });
   expect(again.deps.renderBatch).not.toHaveBeenCalled();
+  const corrected = core(1);
+  corrected.deps.isCurrent.mockResolvedValue(false);
+  await retryDraftPublishRow(PRESS, rows.b!, contextOf('a', 'b'), corrected.deps);
+  expect(corrected.deps.renderBatch).toHaveBeenCalledOnce();
 
   const early = core(2);
   early.deps.prepare.mockImplementation(async () => {

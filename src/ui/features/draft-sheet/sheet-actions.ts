@@ -1,6 +1,8 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import type { LibraryItem } from '#exports/library/requests.ts';
 import { aborted, stoppedWith } from '#kit/stoppable.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { clipDigest } from '#shared/project/clip-digest.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { hasSignInEnded } from '#ui/account/auth-store.ts';
 import { createBake, libraryRecord } from '#ui/editor/films/bake.ts';
@@ -20,6 +22,7 @@ import {
   startDraftPublish,
 } from './draft-publish.ts';
 import { ROW_REASONS, SHEET } from './ko-sheet.ts';
+import { draftClipsOf } from './sheet-facts.ts';
 import { NO_RUN, sheetRun } from './sheet-store.ts';
 
 const bake = createBake(editor, () => qxDesktop, Date.now);
@@ -47,7 +50,7 @@ function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: numbe
 }
 
 function depsOf(projectId: string, signal: AbortSignal): DraftPublishDeps {
-  const { draftPublish, renderBatch, renderBatchStop, social } = qxDesktop!.shorts;
+  const { draftPublish, library, renderBatch, renderBatchStop, social } = qxDesktop!.shorts;
   let project: Project;
   return {
     ...draftPublish,
@@ -72,6 +75,12 @@ function depsOf(projectId: string, signal: AbortSignal): DraftPublishDeps {
       numbers: clipIds.map((clipId) => project.clips.findIndex(({ id }) => id === clipId) + 1),
       library: clipIds.map((clipId) => libraryRecord(project, clipId)),
     }),
+    async isCurrent(clipId, filePath) {
+      const [films, now] = await Promise.all([library.list().catch(() => null), bake.projectOf(projectId)]);
+      const isIt = (film: LibraryItem) => film.path === filePath && film.fileState === 'ok';
+      const film = films?.ok ? films.items.find(isIt) : undefined;
+      return now !== null && film?.digest === clipDigest(now, clipId);
+    },
     markExported: (clipId) => bake.noteExported(libraryRecord(project, clipId)),
     report(row) {
       sheetRun.set({ rows: { ...sheetRun.get().rows, [row.clipId]: row } });
@@ -119,6 +128,10 @@ export function retryClip(press: Event, clipId: string): void {
   const { context: first, rows } = sheetRun.get();
   const row = rows[clipId];
   if (!first || !row) return;
-  const context = { ...first, now: Date.now() };
-  void alone(first, [clipId], (deps) => retryDraftPublishRow(press, row, context, deps));
+  void alone(first, [clipId], async (deps) => {
+    // The title may have been corrected since.
+    const project = await bake.projectOf(first.projectId);
+    const clips = project ? draftClipsOf(project) : [];
+    return retryDraftPublishRow(press, row, { ...first, clips, now: Date.now() }, deps);
+  });
 }

@@ -5,8 +5,9 @@ import { libraryRecord } from '#ui/editor/films/bake.ts';
 import { lengthOf } from '#ui/editor/playing/playhead.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { shownCandidates } from '#ui/features/pick/pick.ts';
-import { type ShownClip, UNRANKED } from './draft-clip-row.tsx';
+import type { ShownClip } from './draft-clip-row.tsx';
 import type { KnownFiles } from './draft-gate.ts';
+import { UNRANKED } from './draft-publish.ts';
 
 /** The clips that have a cut, best proposal first. */
 export function draftClipsOf(project: Project): ShownClip[] {

@@ -38,6 +38,8 @@ export interface RowActions {
   library: Library;
   picked: ReadonlySet<string>;
   statusOf(item: LibraryItem): PostStatus;
+  /** Whether the clip was changed after the film was made. */
+  isOutdated(item: LibraryItem): boolean;
   onPick(item: LibraryItem, isPicked: boolean): void;
   onPlay(item: LibraryItem): void;
   onInfo(item: LibraryItem): void;
@@ -106,6 +108,7 @@ function FilmRow({
         <strong title={title}>{title}</strong>
         <span className="figures">{facts.filter(Boolean).join(' · ')}</span>
         <StateChip item={item} />
+        {latest && actions.isOutdated(item) && <Chip tone="warn">{LIBRARY.outdated}</Chip>}
         <PostStatusChip status={actions.statusOf(item)} />
         {olderPost && <PostStatusChip status={{ ...olderPost, text: LIBRARY.olderPost(olderPost.text) }} />}
       </div>

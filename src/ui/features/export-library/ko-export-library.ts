@@ -15,6 +15,7 @@ export const LIBRARY = {
   version: (version: number) => `${version}번째`,
   older: (count: number) => `이전 버전 ${count}개`,
   olderPost: (status: string) => `이전 버전: ${status}`,
+  outdated: '고치기 전 영상이에요',
   pick: (title: string) => `${title} 고르기`,
   play: (title: string) => `${title} 재생`,
   info: (title: string) => `${title} 자세히`,

@@ -1,6 +1,7 @@
 import { Film, FolderPlus } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';
+import { useOutdatedFilms } from '#ui/editor/films/clips-now.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { usePostTable } from '#ui/features/posts/post-status.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -40,6 +41,7 @@ export function LibraryScreen({ place }: { place: Place }) {
   const items = groups.flat();
   const postTable = usePostTable(items);
   const shown = groups.filter((versions) => versions.some(postTable.isShown));
+  const isOutdated = useOutdatedFilms(shown.slice(0, count).map(([latest]) => latest));
   const pickedItems = items.filter(({ id }) => picked.has(id));
   const detail = items.find(({ id }) => id === detailId);
 
@@ -57,6 +59,7 @@ export function LibraryScreen({ place }: { place: Place }) {
     library,
     picked,
     statusOf: postTable.statusOf,
+    isOutdated,
     onPick: ({ id }, isPicked) =>
       setPicked(new Set(isPicked ? [...picked, id] : [...picked].filter((other) => other !== id))),
     onPlay: setPlayed,

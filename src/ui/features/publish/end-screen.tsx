@@ -10,14 +10,16 @@ import {
   withLedger,
 } from '#channel/publish/rules/publish-results.ts';
 import { PLATFORM_NAMES } from '#shared/social.ts';
+import { useEarlierPosts } from '#ui/features/posts/earlier-posts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
+import { Chip } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
-import { PUBLISH } from './ko-publish.ts';
+import { EARLIER, PUBLISH } from './ko-publish.ts';
 import styles from './publish.module.css';
 import { changeResult, goesOutAtOnce, retryResults, stopSending } from './publish-run.ts';
 import { publishing } from './publish-store.ts';
@@ -40,6 +42,7 @@ export function SendingLine() {
 export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note: string | null }) {
   const { isOffline, ledger } = usePosts();
   const results = sent.map((result) => withLedger(result, ledger, Date.now()));
+  const earlierOf = useEarlierPosts();
   const off = useSendGuard() && POSTS.sendingOther;
   const isSending = useStore(publishing, ({ sending }) => sending !== null);
   const repeats = results.filter(mayRepeat);
@@ -68,7 +71,12 @@ export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note
             {isMany && <span className="figures">{label}</span>}
           </div>
           {own.map((result) => (
-            <ResultRow key={`${result.item} ${result.payload.accountId}`} result={result} off={off} />
+            <ResultRow
+              key={`${result.item} ${result.payload.accountId}`}
+              result={result}
+              isEarlier={earlierOf(result.job) !== null}
+              off={off}
+            />
           ))}
         </section>
       ))}
@@ -76,7 +84,14 @@ export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note
   );
 }
 
-function ResultRow({ result, off }: { result: PublishResult; off: string | false }) {
+interface ResultRowProps {
+  result: PublishResult;
+  /** The clip was corrected since. */
+  isEarlier: boolean;
+  off: string | false;
+}
+
+function ResultRow({ result, isEarlier, off }: ResultRowProps) {
   const { payload, job } = result;
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const now = Date.now();
@@ -93,6 +108,7 @@ function ResultRow({ result, off }: { result: PublishResult; off: string | false
       <div className={styles.result}>
         <strong title={payload.title}>{payload.title}</strong>
         <ToneLine tone={result.byHand ? 'wait' : jobTone(result, now)}>{resultLabel(result, now)}</ToneLine>
+        {isEarlier && <Chip tone="warn">{EARLIER.film}</Chip>}
         <PostLink job={job} />
         {mayUploadByHand(result, now) && (
           <HandUploadButton

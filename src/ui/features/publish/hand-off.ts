@@ -141,7 +141,7 @@ async function listFilms(): Promise<LibraryItem[]> {
   return answer?.ok ? answer.items.filter(isPublishable) : [];
 }
 
-const newestFilm = async (projectId: string, clipId: string) =>
+export const newestFilm = async (projectId: string, clipId: string) =>
   (await listFilms()).find((row) => row.latest && row.projectId === projectId && row.clipId === clipId);
 
 /** Returns a batch's finished videos as rows of the library. */
@@ -188,14 +188,21 @@ function goOnAfter(
     editor.say(PUBLISH.ready(film.title), { action: { label: PUBLISH.title, onClick: goOn } });
 }
 
-/** Posts the open clip's video. It is exported first, unless the last export is still up to date. */
-export async function reuseOrReExport(): Promise<void> {
+/** Returns the film of the open clip as it is now. The clip is exported, unless its last export is still up to date. */
+export async function currentFilm(): Promise<LibraryItem | undefined> {
   const { project, clip } = editor.get();
-  if (!clip) return;
+  if (!clip) return undefined;
   const earlier = await newestFilm(project.id, clip.id);
   const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
-  const row = isCurrent ? earlier : await exportOpenClip(earlier);
-  if (row) await goOnAfter({ projectId: project.id, clipId: clip.id }, row, () => publishFromLibrary([row]));
+  return isCurrent ? earlier : exportOpenClip(earlier);
+}
+
+/** Posts the open clip's video. */
+export async function reuseOrReExport(): Promise<void> {
+  const { project, clip } = editor.get();
+  const row = await currentFilm();
+  if (clip && row)
+    await goOnAfter({ projectId: project.id, clipId: clip.id }, row, () => publishFromLibrary([row]));
 }
 
 export function openCheckClip(index: number): void {

@@ -47,6 +47,20 @@ export const feature: Feature = {
       view: async () => (await parts()).PublishBatch,
     },
     {
+      id: 'earlier-batch',
+      slot: 'batch-done',
+      order: 50,
+      when: canSignIn,
+      view: async () => (await import('./earlier-film.tsx')).EarlierBatch,
+    },
+    {
+      id: 'earlier-posts',
+      slot: 'stage-notes',
+      order: 20,
+      when: canSignIn,
+      view: async () => (await import('./earlier-film.tsx')).EarlierPosts,
+    },
+    {
       id: 're-export',
       slot: 'editor',
       order: 900,

@@ -36,6 +36,7 @@ export const LINKS = {
   retry: '다시 하기',
   back: '링크 목록으로',
   unnamed: '제목 없는 영상',
+  outdated: '고치기 전 영상이에요',
   states: { live: '열려 있어요', stopped: '멈췄어요', expired: '기간이 끝났어요', hidden: '가려졌어요' },
   views: (count: number) => `${count}번 봤어요`,
   commentCount: (count: number) => `댓글 ${count}개`,

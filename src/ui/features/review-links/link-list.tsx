@@ -3,7 +3,9 @@ import { useCallback, useEffect, useState } from 'react';
 import type { ShareLink } from '#channel/share/share-records.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
+import { useOutdatedFilms } from '#ui/editor/films/clips-now.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
+import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { Chip, PanelState } from '#ui/kit/controls/panel.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -33,6 +35,9 @@ function LinkList() {
   const [openId, setOpenId] = useState<string | null>(null);
   const [leftId, setLeftId] = useState<string | null>(null);
   const known = useStore(links, (state) => state.known);
+  const [library] = useAnswer(qxDesktop!.shorts.library.list);
+  const films = library?.ok ? library.items.filter(({ share }) => share) : [];
+  const isOutdated = useOutdatedFilms(films);
   const read = useCallback(async () => {
     setList(null);
     const answer = await signedCall(qxDesktop!.shorts.share.list);
@@ -59,11 +64,13 @@ function LinkList() {
     <ul className={styles.list}>
       {list.shares.map(({ id }) => {
         const link = known[id]!;
+        const film = films.find(({ share }) => share!.id === id);
         return (
           <li key={id}>
             {/* biome-ignore lint/a11y/noAutofocus: the keyboard returns to the row that it left */}
             <button type="button" autoFocus={id === leftId} onClick={() => setOpenId(id)}>
               <LinkFacts link={link} />
+              {link.state === 'live' && film && isOutdated(film) && <Chip tone="warn">{LINKS.outdated}</Chip>}
               {link.newComments > 0 && <Chip tone="accent">{LINKS.newComments(link.newComments)}</Chip>}
               <ChevronRight size={16} />
             </button>

@@ -8,6 +8,7 @@ import {
   jobTime,
   scheduleText,
 } from '#channel/publish/rules/calendar-days.ts';
+import { type EarlierPost, saysOldNumber } from '#channel/publish/rules/earlier-films.ts';
 import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
 import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import { localDay } from '#shared/local-time.ts';
@@ -22,6 +23,7 @@ import { useTypedText } from '#ui/editor/project/use-leave-guard.tsx';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
+import { EarlierFilm } from '#ui/features/publish/earlier-film.tsx';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
@@ -41,13 +43,15 @@ export interface DragProps {
 
 interface JobRowProps {
   job: SocialJob;
+  /** Set while the post has a film from before a correction. */
+  earlier: EarlierPost | null;
   ledger: LedgerView;
   now: number;
   drag: DragProps;
   onMove(key: string): void;
 }
 
-export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
+export function JobRow({ job, earlier, ledger, now, drag, onMove }: JobRowProps) {
   const working = useStore(calendarWork, (state) => state.working);
   const [isEdited, setEdited] = useState(false);
   const [armed, setArmed] = useArmed(`[data-cancel="${CSS.escape(job.id)}"]`);
@@ -74,6 +78,14 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
         <ToneLine tone={instead === 'unsure' ? 'plain' : 'wait'}>{CALENDAR_COPY.retried[instead]}</ToneLine>
       ) : (
         <ToneLine tone={jobTone({ job }, now)}>{jobLabel(job, now)}</ToneLine>
+      )}
+      {earlier && (retry || job.status !== 'failed') && (
+        <EarlierFilm post={earlier} onOutcome={(outcome) => calendarWork.set({ outcome })} />
+      )}
+      {!earlier && saysOldNumber(job, ledger, now) && (
+        <div>
+          <Chip tone="warn">{CALENDAR_COPY.oldText}</Chip>
+        </div>
       )}
       {job.status === 'failed' && entry?.fileOk === false && <small>{CALENDAR_COPY.noFile}</small>}
       {isEditing ? (

@@ -1,12 +1,15 @@
 import { Check, CircleAlert, X } from 'lucide-react';
 import { useState } from 'react';
+import { isOutdated } from '#shared/project/clip-digest.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
+import { useDigestNow, useFollowedClip } from '#ui/editor/films/clips-now.ts';
 import { secondsLeft } from '#ui/editor/films/make-jobs.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
+import { useOpenClipPosts } from '#ui/features/posts/earlier-posts.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
@@ -22,6 +25,9 @@ export function ExportLine() {
   const [plays, setPlays] = useState(false);
   const projectId = useEditor((state) => state.project.id);
   const clipId = useEditor((state) => state.clip?.id);
+  const earlier = useOpenClipPosts();
+  const digestNow = useDigestNow();
+  useFollowedClip(Boolean(running ?? finished));
   /** Retrying applies to the open clip. Other clips are named. */
   const isOpen = (of: { projectId: string; clipId: string }) =>
     of.projectId === projectId && of.clipId === clipId;
@@ -79,7 +85,10 @@ export function ExportLine() {
     if (finished?.projectId !== projectId) return null;
     const { filePath, warnings, folder, note } = finished;
     const text = folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done;
-    const lacks = [note, warned(warnings)].filter(Boolean).join(' ');
+    const isOlder = isOutdated(finished, digestNow(finished));
+    const isPostOlder = isOpen(finished) && earlier.length > 0;
+    const age = isOlder ? MAKE_TEXTS.older : isPostOlder && MAKE_TEXTS.postOlder;
+    const lacks = [note, warned(warnings), age].filter(Boolean).join(' ');
     return (
       <>
         {note ? (

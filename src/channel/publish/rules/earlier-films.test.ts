@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { postedFilms, readRow } from '#exports/library/rows.ts';
+import type { SocialJob } from '#shared/social.ts';
+import type { LedgerView } from '../requests.ts';
+import { earlierPostOf, saysOldNumber } from './earlier-films.ts';
+
+const NOW = Date.parse('2026-01-01');
+const DAY = '2026-01-02T00:00:00Z';
+const [first, second] = ['1', '2'].map((digit) => ({
+  digest: digit.repeat(8),
+  print: `1:${digit.repeat(64)}`,
+}));
+const filmOf = (film: typeof first, doneAt: string, text: string) =>
+  readRow({
+    id: film!.digest,
+    path: `/${film!.digest}.mp4`,
+    size: 1,
+    origin: 'export',
+    projectId: 'p',
+    clipId: 'c',
+    fingerprint: film!.print,
+    digest: film!.digest,
+    doneAt,
+    text,
+  })!;
+const films = postedFilms([
+  filmOf(first, '2025-01-01', '한 달에 5만 원 아꼈어요\n3월 2일까지'),
+  filmOf(second, '2025-01-02', '한 달에 3만 원 아꼈어요\n3월 2일까지'),
+]);
+const text = { title: '텀블러', description: '50,000원 아끼는 법', tags: [] };
+const ledgerOf = (print: string) =>
+  ({ entries: [{ jobId: 'j', text, film: films(print) }], unsure: [] }) as unknown as LedgerView;
+const job: SocialJob = { id: 'j', platform: 'youtube', status: 'queued', scheduledAt: DAY };
+
+test.each<[string, string | null | undefined, Partial<SocialJob>, object | null]>([
+  ['was made anew since', second!.digest, {}, { hasNewer: true, canReplace: true }],
+  ['was corrected again since', '33333333', {}, { hasNewer: false, canReplace: true }],
+  ['is again as it was', first!.digest, {}, null],
+  ['was deleted after its newer film', null, {}, { hasNewer: true }],
+  ['is not known yet', undefined, {}, null],
+  [
+    'has a post at the platform',
+    second!.digest,
+    { status: 'done', preUploaded: true },
+    { canReplace: false },
+  ],
+  ['was posted', second!.digest, { status: 'done', scheduledAt: '2025-12-31T00:00:00Z' }, null],
+])('a post has an earlier film if its clip %s', (_, digest, change, expected) => {
+  const post = earlierPostOf({ ...job, ...change }, ledgerOf(first!.print), () => digest, NOW);
+  if (expected) expect(post).toMatchObject(expected);
+  else expect(post).toBeNull();
+});
+
+test('the text of a post is checked for the price that was corrected, until it is, too', () => {
+  const says = (description?: string) => saysOldNumber({ ...job, description }, ledgerOf(second!.print), NOW);
+  expect([says(), says('3만 원 아끼는 법. 3월 2일까지'), says('2024년의 텀블러')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});

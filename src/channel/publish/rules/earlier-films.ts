@@ -1,0 +1,70 @@
+/** Finds the posts that are still to go out with a film from before its clip was corrected. */
+import { numbersIn } from '#editing/scratch/made/film-lines.ts';
+import type { PostedFilm } from '#exports/library/requests.ts';
+import { isOutdated } from '#shared/project/clip-digest.ts';
+import type { PostTexts, PublishRequest, SocialJob } from '#shared/social.ts';
+import type { LedgerView, LedgerViewRow } from '../requests.ts';
+import { isAhead, isChangeable } from './calendar-days.ts';
+
+/** A clip's digest as it is now: null when the clip no longer exists, undefined until it is known. */
+export type DigestNow = (clip: Pick<PostedFilm, 'projectId' | 'clipId'>) => string | null | undefined;
+
+export interface EarlierPost {
+  job: SocialJob;
+  entry: LedgerViewRow;
+  film: PostedFilm;
+  /** The clip's film was made anew since. */
+  hasNewer: boolean;
+  /** Whether the server still lets another post take its place. */
+  canReplace: boolean;
+}
+
+/** A failed post may be sent again. */
+export const isToCome = (job: SocialJob, now: number) =>
+  job.status === 'failed' || (job.status !== 'canceled' && isAhead(job.scheduledAt, now));
+
+export function earlierPostOf(
+  job: SocialJob,
+  { entries }: LedgerView,
+  digestNow: DigestNow,
+  now: number,
+): EarlierPost | null {
+  const entry = entries.find(({ jobId }) => jobId === job.id);
+  const film = entry?.film;
+  if (!film || !isToCome(job, now)) return null;
+  const digest = digestNow(film);
+  const wanted = digest === null ? film.newest : digest;
+  if (!isOutdated(film, wanted)) return null;
+  return { job, entry, film, hasNewer: film.newest === wanted, canReplace: isChangeable(job, now) };
+}
+
+/** The texts on the server may be newer than those in the ledger. */
+const textsOf = (job: SocialJob, { text }: LedgerViewRow): PostTexts => ({
+  title: job.title ?? text.title,
+  description: job.description ?? text.description,
+  tags: job.tags ?? text.tags,
+});
+
+/** The same post with another film. */
+export const withFilm = (
+  { job, entry }: Pick<EarlierPost, 'job' | 'entry'>,
+  filePath: string,
+): PublishRequest => ({
+  ...textsOf(job, entry),
+  filePath,
+  platform: job.platform,
+  accountId: entry.accountId,
+  privacy: entry.privacy,
+  options: entry.options,
+  scheduledAt: job.scheduledAt ?? undefined,
+  instead: job.id,
+});
+
+/** Whether the text of a post that is still to go out names a number from before a correction, such as an old price. */
+export function saysOldNumber(job: SocialJob, { entries }: LedgerView, now: number): boolean {
+  const entry = entries.find(({ jobId }) => jobId === job.id);
+  if (!entry?.film || !isToCome(job, now)) return false;
+  const { title, description } = textsOf(job, entry);
+  const { oldNumbers } = entry.film;
+  return numbersIn(`${title}\n${description}`).some((number) => oldNumbers.includes(number));
+}

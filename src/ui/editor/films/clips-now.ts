@@ -1,0 +1,66 @@
+// The clips' digests as they are now, which tell whether a film still shows its clip.
+import { useEffect } from 'react';
+import type { DigestNow } from '#channel/publish/rules/earlier-films.ts';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { clipDigest, isOutdated } from '#shared/project/clip-digest.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { latestProject } from '../project/change-project.ts';
+import { useEditor } from '../project/editor-store.ts';
+
+/** Milliseconds without an edit until the open clip is looked at again. */
+const REST_MS = 500;
+
+interface ClipRef {
+  projectId: string;
+  clipId: string;
+}
+
+const keyOf = ({ projectId, clipId }: ClipRef) => `${projectId}/${clipId}`;
+const known = createStore({ digests: {} as Readonly<Record<string, string | null>> });
+
+/** Reads one project after another, because each may contain a long transcript. */
+async function lookAt(clips: readonly ClipRef[], signal?: AbortSignal): Promise<void> {
+  for (const projectId of new Set(clips.map((clip) => clip.projectId))) {
+    if (signal?.aborted) return;
+    const project = await latestProject(projectId);
+    const own = clips.filter((clip) => clip.projectId === projectId);
+    const digests = own.map((clip) => [keyOf(clip), project ? clipDigest(project, clip.clipId) : null]);
+    known.set({ digests: { ...known.get().digests, ...Object.fromEntries(digests) } });
+  }
+}
+
+/** Knows the clips at which somebody has looked. */
+export function useDigestNow(): DigestNow {
+  const digests = useStore(known, (state) => state.digests);
+  return (clip) => digests[keyOf(clip)];
+}
+
+/** Looks at the clips when a screen opens, and when it shows others. */
+export function useDigestsOf(clips: readonly ClipRef[]): DigestNow {
+  const key = clips.map(keyOf).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the clips
+  useEffect(() => {
+    const left = new AbortController();
+    void lookAt(clips, left.signal);
+    return () => left.abort();
+  }, [key]);
+  return useDigestNow();
+}
+
+/** Looks at the open clip after each edit, while somebody wants to know. */
+export function useFollowedClip(isWanted: boolean): void {
+  const project = useEditor((state) => state.project);
+  const clipId = useEditor(({ clip }) => clip?.id);
+  useEffect(() => {
+    if (!isWanted || !clipId) return;
+    const timer = setTimeout(lookAt, REST_MS, [{ projectId: project.id, clipId }]);
+    return () => clearTimeout(timer);
+  }, [project, clipId, isWanted]);
+}
+
+/** Returns a function that tells whether a film shows an earlier state of its clip. */
+export function useOutdatedFilms(films: readonly LibraryItem[]): (film: LibraryItem) => boolean {
+  const clipOf = ({ projectId, clipId }: LibraryItem) => (projectId && clipId ? [{ projectId, clipId }] : []);
+  const digestNow = useDigestsOf(films.flatMap(clipOf));
+  return (film) => clipOf(film).some((clip) => isOutdated(film, digestNow(clip)));
+}

@@ -1,0 +1,46 @@
+import { useEffect, useMemo } from 'react';
+import { type EarlierPost, earlierPostOf, isToCome } from '#channel/publish/rules/earlier-films.ts';
+import type { SocialJob } from '#shared/social.ts';
+import { useDigestNow, useDigestsOf } from '#ui/editor/films/clips-now.ts';
+import { films } from '#ui/editor/project/activity.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { useStore } from '#ui/kit/state/store.ts';
+import { posts, refreshPosts } from './post-store.ts';
+
+/** Returns a function that tells whether a post is still to go out with a film from before a correction. */
+export function useEarlierPosts(): (job: SocialJob | null) => EarlierPost | null {
+  const { jobs, ledger } = useStore(posts, (all) => all);
+  const clips = useMemo(() => {
+    const toCome = new Set(jobs.filter((job) => isToCome(job, Date.now())).map(({ id }) => id));
+    return ledger.entries.flatMap(({ jobId, film }) => (film && toCome.has(jobId) ? film : []));
+  }, [jobs, ledger]);
+  const digestNow = useDigestsOf(clips);
+  return (job) => job && earlierPostOf(job, ledger, digestNow, Date.now());
+}
+
+/** The posts of the open clip that will go out with a film from before a correction. */
+export function useOpenClipPosts(): EarlierPost[] {
+  const { jobs, ledger } = useStore(posts, (all) => all);
+  const projectId = useEditor(({ project }) => project.id);
+  const clipId = useEditor(({ clip }) => clip?.id);
+  const digestNow = useDigestNow();
+  return jobs.flatMap((job) => {
+    const post = job.status === 'failed' ? null : earlierPostOf(job, ledger, digestNow, Date.now());
+    return post?.film.projectId === projectId && post.film.clipId === clipId ? post : [];
+  });
+}
+
+/** Reads a project's posts, and again after each film. The server is asked only if this computer knows of any. */
+export function useProjectPosts(projectId: string): void {
+  const made = useStore(films, (state) => state.made);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new film may be the one that a post needs
+  useEffect(() => {
+    void qxDesktop!.shorts.social.ledger().then(
+      (ledger) => {
+        if (ledger.ok && ledger.entries.some(({ film }) => film?.projectId === projectId))
+          void refreshPosts();
+      },
+      () => {},
+    );
+  }, [projectId, made]);
+}
