@@ -13,6 +13,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { PostStatus } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { isOutdated } from '#shared/project/clip-digest.ts';
 import { clockText } from '#shared/time-text.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { PostStatusChip } from '#ui/features/posts/post-status.tsx';
@@ -56,8 +57,9 @@ export function FilmGroup({
   const [isOpen, setOpen] = useState(false);
   // A scheduled post keeps the film that it was given, although there is a newer one.
   const olderPost = older
+    .filter((item) => isOutdated(item, latest.digest))
     .map(actions.statusOf)
-    .find(({ kind, text }) => kind !== 'none' && text !== actions.statusOf(latest).text);
+    .find(({ kind }) => kind !== 'none' && kind !== 'loading');
   return (
     <li className={styles.group}>
       <FilmRow item={latest} actions={actions} olderPost={isOpen ? undefined : olderPost}>

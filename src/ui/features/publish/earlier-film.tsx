@@ -39,7 +39,8 @@ export function EarlierFilm({ post, onOutcome }: EarlierFilmProps) {
   };
   return (
     <div className={styles.wrap}>
-      <Chip tone="warn">{canReplace || job.status === 'failed' ? EARLIER.film : EARLIER.fixed}</Chip>
+      <Chip tone="warn">{EARLIER.film}</Chip>
+      {!canReplace && job.status !== 'failed' && <small>{EARLIER.fixed}</small>}
       {canReplace && (
         <Button kind="quiet" off={!isBusy && off} busy={isBusy} onClick={hasNewer ? replace : openClip}>
           {hasNewer ? EARLIER.replace : VIDEO.openClip}
