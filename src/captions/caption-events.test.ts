@@ -153,13 +153,10 @@ test('cuts end at their length, and a silent line ends what may stand before it'
     { durationSeconds: 3, captions: [silent(0), silent(1.5), silent(3)] },
   ];
   expect(buildSegmentBoundaries(cuts)).toEqual([4, 5.5, 7]);
-  const cut = (startSeconds: number, endSeconds: number) => ({
-    startSeconds,
-    endSeconds,
-    durationSeconds: endSeconds - startSeconds,
-  });
-  // Only the camera changes at 2 s.
-  expect(buildSegmentBoundaries([cut(10, 12), cut(12, 15), cut(16, 17)])).toEqual([5, 6]);
+  // A sung line stays while the camera changes at 2 s. A spoken one ends with its picture at 5 s.
+  const sung = { startSeconds: 0, endSeconds: 1, text: '가', continues: true as const };
+  const sungOver = [{ durationSeconds: 2 }, { durationSeconds: 3, captions: [sung] }, { durationSeconds: 1 }];
+  expect(buildSegmentBoundaries(sungOver)).toEqual([5, 6]);
 });
 
 test('a last cue counts as moved by hand only when it ends away from its line', () => {

@@ -20,8 +20,6 @@ const CAPTION_GAP_FILL_MAX_SECONDS = 1.5;
 const CAPTION_ROW_TAIL_MIN_SECONDS = 0.001;
 /** A first caption that begins this soon is seen from the film's first picture on. */
 const OPENING_SECONDS = 0.3;
-/** Two cuts go on in the source when the second begins this close to the end of the first. */
-const SAME_MOMENT_SECONDS = 0.005;
 
 /** Events that aren't longer than this are dropped. */
 const DROP_SECONDS = 0.24;
@@ -209,26 +207,21 @@ export function fillCaptionEventGaps<Event extends TimedEvent>(
 
 /**
  * The moments at which every caption has to end: the ends of cuts, and the starts of silent lines, whose speech has no
- * caption. Where the next cut goes on in the source, only the picture changes, and captions stay.
+ * caption. A line that goes on in the next cut stays.
  */
 export function buildSegmentBoundaries(
-  cuts: readonly (Pick<CaptionedCut, 'durationSeconds' | 'captions'> &
-    Partial<Pick<CaptionedCut, 'startSeconds' | 'endSeconds'>>)[],
+  cuts: readonly Pick<CaptionedCut, 'durationSeconds' | 'captions'>[],
 ): JoinedSeconds[] {
   const boundaries: number[] = [];
   let offset = 0;
   const played = cuts.filter(({ durationSeconds }) => durationSeconds > 0);
-  for (const [place, { durationSeconds, captions = [], endSeconds }] of played.entries()) {
+  for (const [place, { durationSeconds, captions = [] }] of played.entries()) {
     for (const { silent, startSeconds } of captions) {
       if (silent && startSeconds > 0 && startSeconds < durationSeconds)
         boundaries.push(offset + startSeconds);
     }
     offset += durationSeconds;
-    const next = played[place + 1];
-    const goesOn =
-      Math.abs((next?.startSeconds ?? Number.NaN) - (endSeconds ?? Number.NaN)) <= SAME_MOMENT_SECONDS;
-    if (!goesOn || next?.captions?.some(({ silent, startSeconds }) => silent && startSeconds <= 0))
-      boundaries.push(offset);
+    if (!played[place + 1]?.captions?.some((caption) => caption.continues)) boundaries.push(offset);
   }
   return boundaries.sort((a, b) => a - b);
 }
