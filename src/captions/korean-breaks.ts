@@ -25,9 +25,9 @@ const ATTRIBUTIVE = /(의|하는|되는|있는|없는|드리는)$/;
  */
 const ATTRIBUTIVE_END = /[^\u1173][\u11ab\u11af]$/;
 
-/** Whether the word probably describes the next noun. Some nouns and adverbs have the same endings. */
+/** Whether the word probably describes the next noun. Some nouns and adverbs have the same endings. 면 means "if". */
 export function isAttributive(word: string): boolean {
-  return ATTRIBUTIVE.test(word) || ATTRIBUTIVE_END.test(word.normalize('NFD'));
+  return ATTRIBUTIVE.test(word) || (ATTRIBUTIVE_END.test(word.normalize('NFD')) && !word.endsWith('면'));
 }
 
 /** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "1시간 40분", "오후 2시". */
@@ -119,17 +119,17 @@ const opensClause = (tail: string, head: string) =>
 const AS_PARTICLE = /^(따[라른]|[대관위통의인]한|[대관위통의인비](해|하여)|같[이은])/;
 /** "것" in other forms, and "때문". Both need the word before them. */
 const BOUND_FORM = /^(거[예야죠라든는]|겁니|것|때문)/;
-/** Short words that show that a verb is meant. */
-const VERBAL = /^([안못잘더덜꼭]|[주보하되두놓내가오]지|버리지)$/;
+/** Short words that show that a verb is meant, and 주시기 in "챙겨 주시기 바랍니다", which ends like a noun. */
+const VERBAL = /^([안못잘더덜꼭]|[주보하되두놓내가오](지|시기[를만]?)|버리지)$/;
 
 /** Verbs of one syllable that describe the next noun, such as "딴" and "쓸", in decomposed Hangul. */
 const SHORT_MODIFIER = /[\u11ab\u11af]$/;
 
 /** A numbered part of a book, a law or a contract. It belongs to the name before it, whatever that name ends like. */
 const NUMBERED_PART = /^\d+(장|절|편|쪽|조|항)/;
-/** A unit that is written apart from its number: "30 cm", "25 명". */
+/** A unit that is written apart from its number: "30 cm", "25 명", "12만 송이". */
 const isUnitOf = (number: string, unit: string) =>
-  /^\P{L}*\d$/u.test(number) && /^([a-z%]|[가-힣])/i.test(unit);
+  /^\P{L}*\d[십백천만억조]*$/u.test(number) && /^([a-z%]|[가-힣])/i.test(unit);
 /** A person's full name, by the most frequent family names, and the words that follow one. */
 const FULL_NAME =
   /^[김이박최정강조윤장임한오서신권황안송전홍유고문양손배백허남심노하곽성차주우구민나진지엄채원천방공현][가-힣]{2}$/;
