@@ -39,14 +39,18 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
   },
 );
 
-test('room above a picture continues the colours of its upper edge', async () => {
-  const halves = Buffer.from([255, 0, 0, 0, 0, 255]);
-  const photo = await sharp(halves, { raw: { width: 2, height: 1, channels: 3 } })
+test.each([
+  ['continues a backdrop', [150, 100, 100], [100, 100, 150], ['100', '001']],
+  ['has one colour above things that end at the edge', [255, 0, 0], [255, 0, 200], ['100', '100']],
+])('room above a picture %s', async (_name, left, right, above) => {
+  const photo = await sharp(Buffer.from([...left, ...right]), { raw: { width: 2, height: 1, channels: 3 } })
     .resize(200, 100, { fit: 'fill', kernel: 'nearest' })
     .png()
     .toBuffer();
   const raised = (await bitmapOf((await withRoomAbove(photo, 60, 95))!))!;
-  expect([raised.width, raised.height, ...cornersOf(raised)]).toEqual([200, 160, '100', '001', '100', '001']);
+  const corners = cornersOf(raised);
+  expect([raised.width, raised.height, ...corners.slice(0, 2)]).toEqual([200, 160, ...above]);
+  expect(corners.slice(2)).toEqual(cornersOf((await bitmapOf(photo))!).slice(2));
 });
 
 test('the orientation is found behind other segments, and in neither a cut nor a foreign head', () => {

@@ -131,10 +131,13 @@ export async function jpegOfWidth(bytes: Buffer, width: number, quality: number)
 
 /** Number of colours across the added room. */
 const ROOM_COLOURS = 12;
+/** Colours further apart than this, in RGB, are no backdrop but things that end at the picture's edge. */
+const BACKDROP_SPREAD = 50;
 
 /**
- * Returns the picture as a JPEG with `height` more pixels above it. They continue the colours of its upper edge, like a
- * backdrop out of focus. Returns null when it can't be decoded.
+ * Returns the picture as a JPEG with `height` more pixels above it. They continue a backdrop along the upper edge, as if
+ * it were out of focus. Anything else there would become stripes, so the room gets one colour. Returns null when the
+ * picture can't be decoded.
  */
 export async function withRoomAbove(bytes: Buffer, height: number, quality: number): Promise<Buffer | null> {
   const picture = await bitmapOf(bytes);
@@ -148,15 +151,15 @@ export async function withRoomAbove(bytes: Buffer, height: number, quality: numb
     .resize({ width: ROOM_COLOURS, height: 1, fit: 'fill' })
     .raw()
     .toBuffer();
-  const room = await raw(colours, { width: ROOM_COLOURS, height: 1 })
-    .resize({ width, height, fit: 'fill', kernel: 'cubic' })
-    .png()
-    .toBuffer();
-  return raw(bitmap, picture)
-    .extend({ top: height, background: 'white' })
-    .composite([{ input: room, left: 0, top: 0 }])
-    .jpeg({ quality })
-    .toBuffer();
+  const across = raw(colours, { width: ROOM_COLOURS, height: 1 });
+  const { channels } = await across.stats();
+  const [r, g, b] = channels.map(({ mean }) => mean);
+  const raised = raw(bitmap, picture).extend({ top: height, background: { r, g, b } });
+  if (Math.hypot(...channels.map(({ stdev }) => stdev)) <= BACKDROP_SPREAD) {
+    const input = await across.resize({ width, height, fit: 'fill', kernel: 'cubic' }).png().toBuffer();
+    raised.composite([{ input, left: 0, top: 0 }]);
+  }
+  return raised.jpeg({ quality }).toBuffer();
 }
 
 /** Matches the name in a profile of ordinary screens, which is stored with one or two bytes for each letter. */
