@@ -25,7 +25,7 @@ import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
-import { isObituary, lookOf } from './title-card.ts';
+import { isFuneralNotice, isObituary, lookOf } from './title-card.ts';
 import { titleLinesOf } from './title-lines.ts';
 
 const SHORTEST_SPAN_SECONDS = 0.4;
@@ -223,7 +223,7 @@ export function projectFromRun(
     source,
     plan,
     transcript,
-    design: designOf(plan, build, reelSounds(layers, scenes, build.cuts)),
+    design: designOf(plan, build, isFuneralNotice(plan) ? [] : reelSounds(layers, scenes, build.cuts)),
     layers,
     reel: { scenes },
   });

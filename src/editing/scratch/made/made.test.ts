@@ -19,7 +19,7 @@ import { sceneLine, withFilmLines } from './film-lines.ts';
 import { leaveOutSlides } from './left-out-slides.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
-import { lookOf } from './title-card.ts';
+import { lookOf, moodOf } from './title-card.ts';
 
 const credits = [{ text: '사진: 누군가', url: 'https://a.test/1', sourceUrl: 'https://a.test' }];
 const reelOf = (count: number) => ({
@@ -242,10 +242,18 @@ test('two states are compared by a chart or as words, clear of title, captions a
   expect(box.y + box.h).toBeLessThan(0.78);
 });
 
-test('a death is announced on a dark ground, not in the colours of a template', () => {
-  const boxOf = (text: string) =>
-    projectOf(planOf([{}, {}, { text }], 'beauty')).clips[0]!.design.title?.boxColor;
-  expect(boxOf('빈소는 한빛병원 2호실입니다')).not.toBe(boxOf('예배는 본당에서 드립니다'));
+test('a funeral is announced on a dark ground without music and effects, not in the colours of a template', () => {
+  const cues = [{ sound: 'pop' as const, at: 1, volume: 0.5 }];
+  const lookAt = (text: string, template = 'beauty') => {
+    const plan = planOf([{}, {}, { text }], template);
+    const { title, sfx } = projectOf(plan, { cuts: { cuts: 3, cues } }).clips[0]!.design;
+    return { boxColor: title?.boxColor, sounds: sfx?.length, mood: moodOf(plan) };
+  };
+  const [funeral, service] = [lookAt('빈소는 한빛병원 2호실입니다'), lookAt('예배는 본당에서 드립니다')];
+  expect(funeral).toMatchObject({ sounds: undefined, mood: '' });
+  expect(service).toMatchObject({ sounds: 1, mood: '몽환적' });
+  expect(funeral.boxColor).not.toBe(service.boxColor);
+  expect(lookAt('발인 날 비가 왔어요', 'story'), 'a tale').toMatchObject({ sounds: 1, mood: '감성' });
 });
 
 test('an opening card says the title and nothing else, and is left out where it repeats the hook or answers it', () => {

@@ -1,17 +1,28 @@
-// Decides whether a video opens with its title on a card.
+// Decides whether a video opens with its title on a card, and what suits the occasion that it announces.
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { templateOf } from '../ko-templates.ts';
+import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 
-const OBITUARY = /별세|소천|부고|빈소|발인|영결식|서거|타계/;
+const FUNERAL = /부고|빈소|발인|영결식|장례식장/;
+const DEATH = new RegExp(`별세|소천|서거|타계|${FUNERAL.source}`);
 
-export const isObituary = ({ title, hook, scenes }: ScratchPlan): boolean =>
-  OBITUARY.test([title, hook, ...scenes.map(({ text }) => text)].join('\n'));
+const textOf = ({ title, hook, scenes }: ScratchPlan) =>
+  [title, hook, ...scenes.map(({ text }) => text)].join('\n');
+
+export const isObituary = (plan: ScratchPlan): boolean => DEATH.test(textOf(plan));
+
+/** Whether the video invites to a funeral. Others may tell of a death, too, as a tale does. */
+export const isFuneralNotice = (plan: ScratchPlan): boolean =>
+  FUNERAL.test(textOf(plan)) && templateOf(plan.template)?.subject !== 'tale';
 
 const FAMILY_FEAST = /결혼(?:식|합니다|해요)|청첩|약혼식|돌잔치|첫돌|백일잔치|환갑|칠순|팔순/;
 
 /** The id of the template that a video looks like. A family's invitation among the news would look like an office's notice. */
 export const lookOf = ({ template, title, hook }: ScratchPlan): string =>
   template === 'news' && FAMILY_FEAST.test(`${title}\n${hook}`) ? 'story' : template;
+
+/** The mood of the music. A funeral is announced without any. */
+export const moodOf = (plan: ScratchPlan): string =>
+  isFuneralNotice(plan) ? '' : (templateOf(lookOf(plan)) ?? FIRST_TEMPLATE).mood;
 
 /**
  * Returns the words of the title card, or nothing where the opening is better without it. The hook stands above the

@@ -6,6 +6,7 @@ import { PRODUCT_REFS_MAX, type RunScene, type ScratchRunRequest } from '#shared
 import type { ScratchInput } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
+import { moodOf } from '../made/title-card.ts';
 import { imageReuse } from '../plan/image-reuse.ts';
 import { needsWideScenes } from '../plan/moving-scenes.ts';
 import { factsOf } from '../plan/picks.ts';
@@ -122,7 +123,7 @@ export function prepareRun(
     look,
     language: request.language,
     voiceId,
-    mood: template.mood,
+    mood: moodOf(plan),
     template: { id: template.id, label: template.label },
     stockOn,
     bundle: isFull,
