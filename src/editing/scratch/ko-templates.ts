@@ -1,4 +1,6 @@
 // Lists the purposes for videos without footage. Each row of the table is one template.
+
+import type { MotionThemeId, SetTheme } from '#shared/project/layers/motion-fields.ts';
 import type { Design, TitleBlock } from '#shared/project/project-types.ts';
 import type { ScratchLook } from '#shared/scratch/plan.ts';
 
@@ -20,6 +22,8 @@ export interface ScratchTemplate {
   needs: readonly TemplateNeed[];
   /** The id of a motion graphic. `rank` and `step` show their cards one by one, each with its line. */
   motion?: string;
+  /** The drawn card that shows a step or a place of a ranking in a scene without a picture. */
+  placeCard?: { template: `chapter-${SetTheme}`; theme: MotionThemeId };
   /** Mood of the music. The catalogue has a track for each mood. */
   mood: string;
   design: Design;
@@ -186,6 +190,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '요리 이름이나 만드는 법'), helpful('photos', '요리 사진')],
     motion: 'step',
+    placeCard: { template: 'chapter-recipe', theme: 'ink' },
     mood: '따뜻한',
     design: { ...ON_PAPER, captionFontPreset: 'jua', captionScale: 1.1, captionAnimation: 'slide-up-group' },
     title: { fontPreset: 'jua', size: 'xlarge', line2Color: '#ffc46b', outline: INK },
@@ -200,6 +205,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '알려 줄 방법'), helpful('video', '직접 찍은 영상')],
     motion: 'step',
+    placeCard: { template: 'chapter-notebook', theme: 'ink' },
     mood: '밝은',
     design: { ...BOXED, captionAnimation: 'karaoke', captionAnimationColor: 'yellow' },
     title: { fontPreset: 'pretendard-black', size: 'large', background: 'box', boxColor: '#22543d' },
@@ -214,6 +220,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     tone: 'haeyo',
     needs: [required('text', '순위의 주제나 항목')],
     motion: 'rank',
+    placeCard: { template: 'chapter-neon', theme: 'yellow' },
     mood: '신나는',
     design: { ...OUTLINED, captionFontPreset: 'black-han', captionAnimation: 'pop' },
     title: { fontPreset: 'black-han', size: 'large', outline: INK },

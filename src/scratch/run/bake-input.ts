@@ -20,7 +20,7 @@ import type { Material, ScratchRun } from '#shared/scratch/run.ts';
 import type { SwapTable } from '#shared/scratch/swap.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { mentionsOf, menuWordOf } from '../reel/shot-notes.ts';
-import { cardFor, wholeOnCard } from './materials/text-card.ts';
+import { cardFor, lineOnCard, wholeOnCard } from './materials/text-card.ts';
 import { tempoOf } from './materials/voices.ts';
 import { clipOf } from './record/new-run.ts';
 import { stepSceneOf } from './record/run-steps.ts';
@@ -88,14 +88,17 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly 
     // When a borrowed picture is replaced by a card, the card must show a word from this scene's own line.
     const isOwn = line === planned && stepSceneOf(run, index) === index;
     const shown = card && !isOwn ? cardFor(line, lookOf(run.plan)) : card;
-    const isTitled = kind === 'card' && !told.has(index) && !shown?.word;
+    const isWordless = kind === 'card' && !told.has(index) && !shown?.word;
+    const echo = run.lineCards && isWordless ? lineOnCard(line.text) : '';
+    // Who chose words for a scene wants no picture there.
+    const wantsPicture = isWordless && run.picks[index] !== 'card';
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
     const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
     return {
       pick: kind,
       file,
       color: shown?.color,
-      word: told.has(index) ? undefined : isTitled ? wholeOnCard(title) : shown?.word,
+      word: told.has(index) ? undefined : isWordless ? echo || wholeOnCard(title) : shown?.word,
       motion: (file && (swap ?? chosen)?.motion) || undefined,
       photoKind: kind === 'photo' ? (chosen?.photoKind ?? (chosen?.place && 'product')) : undefined,
       // The copied file begins where the clip does, so its times start at 0.
@@ -105,8 +108,8 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly 
       mention: notes[index]?.mention,
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
-      // Who chose words for a scene wants no picture there.
-      titled: (isTitled && run.picks[index] !== 'card') || undefined,
+      titled: (wantsPicture && !echo) || undefined,
+      echoes: (wantsPicture && echo !== '') || undefined,
       // Both sides of a comparison are on one card, which appears with the second side.
       carded: (planned.card ? planned.card.kind !== 'before' : index === 0 && hasTitleCard) || undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,

@@ -179,11 +179,11 @@ test('a material that the bake refuses becomes a card, and a reel that is there 
   expect(await go()).toMatchObject({ paused: true, reason: 'material' });
   bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 1 });
   expect(await go()).toMatchObject({ ok: true, fellBack: 2, picks: ['card', 'card', 'image'] });
-  // Lines without a fact leave their scenes to the pictures of others.
-  const shown = [...bake.mock.lastCall![0].scenes].map(({ word, titled, file }) => [word ?? file, titled]);
+  // Where no other scene's picture fits, the line itself is shown.
+  const shown = [...bake.mock.lastCall![0].scenes].map(({ word, echoes, file }) => [word ?? file, echoes]);
   expect(shown).toEqual([
-    ['제목', true],
-    ['제목', true],
+    ['커피 한 잔의 여유예요', true],
+    ['창가에서 천천히 즐겨요', true],
     ['ahead.png', undefined],
   ]);
   expect(progressBoardOf(run, new Set(), 0.37)).toMatchObject({

@@ -38,6 +38,8 @@ export interface BakeScene {
   priced?: true;
   /** A card without words of its own shows the film's title, unless another scene has a picture for it. */
   titled?: true;
+  /** A card that only repeats its line. Another scene's picture is better, unless it is shown right before or after. */
+  echoes?: true;
   /** Another card may lie over the scene: the title card, a step or a place. */
   carded?: true;
   /** The number of the scene that shows what the card's price belongs to. */

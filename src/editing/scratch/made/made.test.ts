@@ -7,7 +7,7 @@ import { motionRow } from '#motion/rows.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { MotionLayer, Project, TextLayer } from '#shared/project/project-types.ts';
-import type { ScratchBuild } from '#shared/scratch/bake.ts';
+import { CAPTIONS_FROM, type ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { edited } from '#shared/testing/sample-project.ts';
@@ -201,6 +201,20 @@ test('each place of a ranking and each step stands with its own line, under the 
   expect(placesIn('step', steps, 'cooking')).toEqual(
     steps.map(([name], at) => `${at * 4} ${at + 1}. ${name}`),
   );
+});
+
+test('a step without a picture is a drawn card between title and captions', () => {
+  const names = ['씻기', '미지근한 물에 베이킹소다를 풀어 30분 동안 담그기'];
+  const cards = names.map((label) => ({ text: label, card: { kind: 'step', label } }));
+  for (const { id } of SCRATCH_TEMPLATES.filter(({ motion }) => motion === 'step')) {
+    const layers = layersOf(cards, id, { kinds: ['card', 'card'] }) as MotionLayer[];
+    expect(layers.map(({ lines }) => lines)).toEqual(names.map((name, at) => [`${at + 1}`, name]));
+    for (const layer of layers) {
+      const frame = { x: 1080, y: 1920 };
+      const { y, h } = motionBoxOf(drawPlainly(layer, frame).events, frame)!;
+      expect([y >= 0.23, y + h <= CAPTIONS_FROM + 0.005], id).toEqual([true, true]);
+    }
+  }
 });
 
 test("a place's name in a row of its own reaches neither the captions nor the title", () => {

@@ -11,10 +11,10 @@ import { CAPTIONS_FROM } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
 import { countBefore, priceOf, pricesIn, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
-import { templateOf } from '../ko-templates.ts';
+import { type ScratchTemplate, templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 import { lookOf, titleCardOf } from './title-card.ts';
-import { toldPlaces } from './told-places.ts';
+import { type ToldPlace, toldPlaces } from './told-places.ts';
 
 /**
  * Times are seconds of the reel. `cardY` is the middle of the scene's calm area, as a share of the height. It is null when
@@ -66,7 +66,6 @@ const PLACE_LOOK = {
   anim: 'slide-up',
 } as const;
 
-const PLAIN_PLACE = { y: 0.42, size: 96 };
 /** Pixels. A wider row would be broken at any space, even inside 18만 9천 원. */
 const PLACE_ROW_WIDTH = 930;
 
@@ -255,23 +254,48 @@ function placeRows(text: string, room: number): string[] {
   return rows.length > 1 && name && getCaptionLineMeasure(name) <= room ? [place, name] : rows;
 }
 
+/** A scene without a picture has room for a whole card. */
+function drawnPlace(
+  card: NonNullable<ScratchTemplate['placeCard']>,
+  { number, name }: ToldPlace,
+  scene: ReelScene,
+  id: string,
+) {
+  const layer: MotionLayer = {
+    id,
+    ...spanOf(scene.start, scene.end),
+    kind: 'motion',
+    ...card,
+    ...motionDefaultPlace(card.template),
+    lines: [number, name],
+    kicker: '',
+  };
+  return calmly(layer, scene.cardY);
+}
+
+function placeLabel({ text }: ToldPlace, scene: ReelScene, id: string): TextLayer {
+  // When every place would cover a face, the lowest one covers the least of it.
+  const { cardY = CALM_Y } = scene;
+  const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max);
+  const rows = placeRows(text, PLACE_ROW_WIDTH / PLACE_LOOK.size);
+  const y = Math.max(CARD_Y.min - PLACE_RISE, calmY - rows.length * PLACE_RISE);
+  const widest = Math.max(...rows.map(getCaptionLineMeasure));
+  const size = Math.min(PLACE_LOOK.size, Math.floor(PLACE_ROW_WIDTH / widest));
+  const span = spanOf(scene.start, scene.end);
+  return { id, kind: 'text', text: rows.join('\n'), ...span, x: 0.5, ...PLACE_LOOK, y, size };
+}
+
 /** Makes a card for each place of a ranking or step of a method, shown while its line is spoken. */
-const placeLayers = (plan: ScratchPlan, scenes: readonly ReelScene[], id: string, kind: 'rank' | 'step') =>
-  toldPlaces(plan, kind).flatMap(({ at, text }): TextLayer[] => {
-    const scene = scenes[at];
+function placeLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string, kind: 'rank' | 'step') {
+  const card = templateOf(lookOf(plan))?.placeCard;
+  return toldPlaces(plan, kind).flatMap((place): Layer[] => {
+    const scene = scenes[place.at];
     if (!scene) return [];
-    const span = spanOf(scene.start, scene.end);
-    // When every place would cover a face, the lowest one covers the least of it.
-    const { cardY = CALM_Y } = scene;
-    const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max);
-    const room = PLACE_ROW_WIDTH / (scene.isPlain ? PLAIN_PLACE : PLACE_LOOK).size;
-    const rows = placeRows(text, room);
-    const y = Math.max(CARD_Y.min - PLACE_RISE, calmY - rows.length * PLACE_RISE);
-    const look = { ...PLACE_LOOK, y, ...(scene.isPlain && PLAIN_PLACE) };
-    const widest = Math.max(...rows.map(getCaptionLineMeasure));
-    const size = Math.min(look.size, Math.floor(PLACE_ROW_WIDTH / widest));
-    return [{ id: `${id}-${at + 1}`, kind: 'text', text: rows.join('\n'), ...span, x: 0.5, ...look, size }];
+    const own = `${id}-${place.at + 1}`;
+    const drawn = card && scene.isPlain && place.name && drawnPlace(card, place, scene, own);
+    return [drawn || placeLabel(place, scene, own)];
   });
+}
 
 /**
  * Returns the layers of the template's graphic. A price also gets the name of its product, and changes to the sale

@@ -17,8 +17,8 @@ const LIST_MARK = '\\d+[.)](?!\\d)|#\\d+|[①-⑩]|\\d\\ufe0f?\\u20e3';
 const BARE_NUMBER = `\\d+ +(?!(?:${COUNTERS})(?!\\p{L}))(?=\\p{L})`;
 
 const NUMBERS = {
-  rank: { write: (place: number) => `${place}위` },
-  step: { write: (place: number) => `${place}.` },
+  rank: { write: (place: number) => `${place}위`, alone: (place: number) => `${place}위` },
+  step: { write: (place: number) => `${place}.`, alone: (place: number) => `${place}` },
 } as const;
 
 const said = (kind: keyof typeof PLACES, text: string) =>
@@ -64,14 +64,22 @@ function placesOf(told: readonly (number | undefined)[]): readonly number[] {
   return matches(down) > matches(up) ? down : up;
 }
 
+export interface ToldPlace {
+  /** The scene that tells the place. */
+  at: number;
+  /** The number and the name in one line. */
+  text: string;
+  /** The number in a row of its own. */
+  number: string;
+  /** What has this place. Empty when the label is only a number. */
+  name: string;
+}
+
 /**
- * `at` is the scene that tells the place. Numbers that nobody says are derived from the others. A card that lost its words
+ * Numbers that nobody says are derived from the others. A card that lost its words
  * with its line still counts, so that the others keep their numbers.
  */
-export function toldPlaces(
-  { scenes }: ScratchPlan,
-  kind: keyof typeof NUMBERS,
-): { at: number; text: string }[] {
+export function toldPlaces({ scenes }: ScratchPlan, kind: keyof typeof NUMBERS): ToldPlace[] {
   const cards = scenes.flatMap(({ card, text }, at) =>
     card?.kind === kind ? [{ at, label: oneLine(card.label), text }] : [],
   );
@@ -85,7 +93,8 @@ export function toldPlaces(
   const places = placesOf(told.map(({ number }) => number));
   return told.flatMap(({ at, label }, index) => {
     if (!label) return [];
-    const text = `${NUMBERS[kind].write(places[index]!)} ${label.replace(own, '')}`.trim();
-    return [{ at, text }];
+    const { write, alone } = NUMBERS[kind];
+    const [place, name] = [places[index]!, label.replace(own, '')];
+    return [{ at, text: `${write(place)} ${name}`.trim(), number: alone(place), name }];
   });
 }

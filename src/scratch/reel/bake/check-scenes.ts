@@ -56,6 +56,7 @@ function cutFields(kind: MaterialKind, given: Loose, index: number, last: number
     priced: given.priced === true || undefined,
     carded: given.carded === true || undefined,
     titled: given.titled === true || undefined,
+    echoes: given.echoes === true || undefined,
     origin: originOf(given.origin),
     menuFrom: kind === 'card' ? wholeWithin(given.menuFrom, 0, last) : undefined,
   };

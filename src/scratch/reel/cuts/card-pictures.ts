@@ -1,6 +1,6 @@
 /**
  * Shows pictures of other scenes in scenes without one. A price looks better on a picture than on a plain colour, and a
- * scene without words of its own would be empty.
+ * scene without words of its own would be empty. Cards that repeat their lines stand between scenes with the same picture.
  */
 import type { SceneRole } from '#shared/scratch/plan.ts';
 import { type ReelScene, showsPicture } from '../reel-scene.ts';
@@ -12,7 +12,15 @@ const needsPicture = (scene: ReelScene | undefined) =>
   scene?.kind === 'card' && (scene.priced === true || scene.titled === true);
 
 function onPicture(card: ReelScene, { kind, path, photoKind }: ReelScene): ReelScene {
-  const { color: _color, word: _word, fontPath: _font, menuFrom: _menu, titled: _titled, ...own } = card;
+  const {
+    color: _color,
+    word: _word,
+    fontPath: _font,
+    menuFrom: _menu,
+    titled: _titled,
+    echoes: _echoes,
+    ...own
+  } = card;
   return { ...own, kind, path, photoKind };
 }
 
@@ -22,17 +30,20 @@ export function cardsOnPictures(scenes: readonly ReelScene[]): ReelScene[] {
   const uses = createPictureUses();
   for (const scene of list) if (scene.kind !== 'card') uses.count(scene);
 
-  function nearest(index: number): ReelScene | undefined {
+  function nearest(index: number, { echoes }: ReelScene): ReelScene | undefined {
+    const beside = echoes ? [list[index - 1]?.path, list[index + 1]?.path] : [];
     const outwards = list
       .flatMap((_, step) => [list[index - step - 1], list[index + step + 1]])
-      .filter(showsPicture);
+      .filter(showsPicture)
+      .filter(({ path }) => !beside.includes(path));
     return outwards.find(uses.allows) ?? outwards[0];
   }
 
   for (const [index, card] of scenes.entries()) {
-    if (!needsPicture(card)) continue;
+    if (!needsPicture(card) && !card.echoes) continue;
     const menu = list[card.menuFrom ?? -1];
-    const target = showsPicture(menu) ? menu : (index < list.length - 1 || card.titled) && nearest(index);
+    const mayBorrow = index < list.length - 1 || card.titled;
+    const target = showsPicture(menu) ? menu : mayBorrow && nearest(index, card);
     if (!target) continue;
     list[index] = { ...onPicture(card, target), origin: target.origin ?? card.origin, again: true };
     uses.count(target);

@@ -206,6 +206,11 @@ test('a priced card moves onto its menu, else like one without own words onto th
   expect(pathsOf(image('a'), image('a'), priced(), scene('video', 'v', 2))).toBe('aaav');
   expect(pathsOf(image('a'), image('b'), priced(0))).toBe('aba');
   expect(pathsOf(image('a'), card(2, { titled: true }), card(2))).toBe('aa-');
+  const echo = card(2, { echoes: true });
+  expect(pathsOf(image('a'), echo, echo, echo, echo, echo), 'no picture is shown all the time').toBe(
+    'a-a-a-',
+  );
+  expect(pathsOf(image('a'), image('b'), echo, image('c'))).toBe('abac');
 
   const stock = scene('stock', 's', 2);
   const ending = endPictureScene([

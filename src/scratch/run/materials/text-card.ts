@@ -11,6 +11,10 @@ const FACT_MAX = 28;
 export const wholeOnCard = (words = ''): string =>
   words.trim().length <= CARD_WORDS_MAX ? words.trim() : '';
 
+/** Returns a whole line in as many letters as a fact may have, without the mark at its end. */
+export const lineOnCard = (line: string): string =>
+  line.trim().length <= FACT_MAX ? line.trim().replace(/[.!]+$/, '') : '';
+
 /**
  * The words are what the scene's own card names, or else the fact that its line tells. They are empty for a line without
  * one: a word that only happens to stand in the line would say little, or something else.

@@ -179,6 +179,7 @@ export function newRun(value: unknown): ScratchRun | null {
     at: Date.now(),
     status: 'running',
     ...request,
+    lineCards: true,
     steps,
     redraws,
     build: null,
