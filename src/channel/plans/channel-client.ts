@@ -3,6 +3,7 @@ import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord, isText } from '#shared/record.ts';
 import { isOneOf } from '../fetched-fields.ts';
+import { channelKey } from '../watch/watch-rules.ts';
 import { MAX_CHANNEL_INPUT, recentShortsOf, SECTION_NAMES } from './insight-records.ts';
 import type { ChannelPlanRequest } from './plan-request.ts';
 import type { ChannelInsightsRequest, InsightsAnswer, InsightsPart } from './requests.ts';
@@ -52,6 +53,13 @@ function gatherParts(parts: readonly InsightsPart[], orderedAt?: number): Insigh
   return { ok: true, insights, orderedAt, isCut: !parts.some(({ part }) => part === 'done') };
 }
 
+/** Which videos the ideas shall rest on. Their order and the figures of the day make no other wish. */
+const planWish = ({ channel, evidence, ...request }: ChannelPlanRequest) => [
+  request,
+  channel?.title,
+  evidence.map(({ id }) => id).sort(),
+];
+
 export type ChannelClient = ReturnType<typeof createChannelClient>;
 
 export const createChannelClient = (server: OwnServer) => ({
@@ -74,7 +82,14 @@ export const createChannelClient = (server: OwnServer) => ({
         // The error is ignored, because the page gets all parts again with the result.
       }
     }
-    const answer = await server.call({ ...CALL, path: '/api/channel', json, timeoutMs: TIMEOUT_MS, onLine });
+    const answer = await server.call({
+      ...CALL,
+      path: '/api/channel',
+      json,
+      wish: { ...json, channel: channelKey(json.channel) },
+      timeoutMs: TIMEOUT_MS,
+      onLine,
+    });
     if (parts.length > 0) return gatherParts(parts, answer.orderedAt);
     const body = ('body' in answer && asRecord(answer.body)) || {};
     // A 404 without this code comes from a server that doesn't support the request, so it doesn't mean that the channel
@@ -91,6 +106,7 @@ export const createChannelClient = (server: OwnServer) => ({
       ...CALL,
       path: '/api/channel-plan',
       json,
+      wish: planWish(json),
       timeoutMs: PLAN_TIMEOUT_MS,
     });
     if (answer.kind === 'unanswered' || answer.kind === 'never-sent') return failed('unavailable');

@@ -135,12 +135,15 @@ test("ideas that can't be stored still reach the page, without links or titles t
 });
 
 test('ideas whose page was reloaded are stored once, and once it has them, the next press brings others', async () => {
-  const { start, request, asked, store } = setUp();
+  const { start, request, row, asked, store } = setUp();
+  request.evidence.push({ ...row, id: 'lmnopqrstuv' });
   const counts = async () => [asked.length, (await store.list()).items.length];
   await start()(request, false);
   const [first] = (await store.list()).items;
   await store.note(first!.id, '내 메모');
-  expect(await start()(request)).toMatchObject({ items: [{ id: first!.id, note: '내 메모' }, {}] });
+  // The user chooses the same videos again, and their figures have changed.
+  const again = { ...request, evidence: request.evidence.map((each) => ({ ...each, views: 8 })).reverse() };
+  expect(await start()(again)).toMatchObject({ items: [{ id: first!.id, note: '내 메모' }, {}] });
   expect(await counts()).toEqual([1, 2]);
   await start()(request);
   expect(await counts()).toEqual([2, 4]);
@@ -201,9 +204,9 @@ test('an analysis that breaks off comes whole with the next press, and is paid f
   const server = createOwnServer({ baseUrl: standIn.baseUrl, getAccessToken: async () => DEV_TOKEN });
   const ledger = createLedger({ store: createOrderStore(ordersFolder()), account: () => 'minsu' });
   const client = createChannelClient(withLedger(server, ledger));
-  const ask = (onPart = () => {}) =>
+  const ask = (channel: string, onPart = () => {}) =>
     ledger.duringPageRequest(
-      () => client.insights({ channel: '@a', language: 'ko' }, onPart),
+      () => client.insights({ channel, language: 'ko' }, onPart),
       () => true,
     );
   let hear = () => {};
@@ -213,9 +216,12 @@ test('an analysis that breaks off comes whole with the next press, and is paid f
     await heard;
     throw new Error('the connection breaks');
   };
-  const broken = await ask(hear);
+  const broken = await ask('@sea', hear);
   standIn.growth.beforePart = () => null;
-  expect([broken, await ask()]).toMatchObject([{ isCut: true }, { isCut: false }]);
+  expect([broken, await ask('https://www.youtube.com/@Sea')]).toMatchObject([
+    { isCut: true },
+    { isCut: false },
+  ]);
   const keys = standIn.requests('/api/channel').map(({ headers }) => headers['idempotency-key']);
   expect([keys.length, new Set(keys).size]).toEqual([2, 1]);
 });

@@ -52,3 +52,9 @@ export function parseWatchInput(input: unknown): { kind: 'id' | 'handle'; value:
   const handle = TYPED_HANDLE.exec(unescaped(typed))?.[1];
   return handle ? { kind: 'handle', value: handle } : null;
 }
+
+/** The same for every way of typing a channel. The case of a handle doesn't matter. */
+export function channelKey(input: unknown): unknown {
+  const typed = parseWatchInput(input);
+  return typed?.kind === 'handle' ? typed.value.toLowerCase() : (typed?.value ?? input);
+}

@@ -10,7 +10,7 @@ test('a paid analysis is there again for who returns to its channel, and after t
   auth.set({ state: { signedIn: true } as never });
   const { channel, analyzeChannel } = await import('./channel-store.ts');
   const shown = [];
-  for (const input of ['@sea', '@hill', '@sea', '@sea']) {
+  for (const input of ['@sea', '@hill', 'youtube.com/@Sea', '@sea']) {
     channel.set({ input });
     await analyzeChannel();
     shown.push(channel.get().analysis);

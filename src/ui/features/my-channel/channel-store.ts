@@ -17,6 +17,7 @@ import {
 } from '#channel/plans/insight-records.ts';
 import { type ChannelPlan, unsavedPlans } from '#channel/plans/plan-records.ts';
 import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#channel/plans/plan-request.ts';
+import { channelKey } from '#channel/watch/watch-rules.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
@@ -52,8 +53,13 @@ function keptAnalyses(): Analysis[] {
 }
 let analyses = keptAnalyses();
 
+const isSameChannel = (one: unknown, other: unknown) => channelKey(one) === channelKey(other);
+
 function keepAnalysis(analysis: Analysis): void {
-  analyses = [analysis, ...analyses.filter(({ of }) => of !== analysis.of)].slice(0, MOST_ANALYSES);
+  analyses = [analysis, ...analyses.filter(({ of }) => !isSameChannel(of, analysis.of))].slice(
+    0,
+    MOST_ANALYSES,
+  );
   if (!writeKept(ANALYSES_KEY, analyses)) writeKept(ANALYSES_KEY, [analysis]);
 }
 
@@ -92,7 +98,9 @@ export async function analyzeChannel({ again = true } = {}): Promise<void> {
   const { input, partial: running, analysis: shown } = channel.get();
   const of = input.trim();
   if (running || !of) return;
-  const known = analyses.find((each) => each.of === of && Date.now() - Date.parse(each.at) < FRESH_MS);
+  const known = analyses.find(
+    (each) => isSameChannel(each.of, of) && Date.now() - Date.parse(each.at) < FRESH_MS,
+  );
   if (known && !(again && known === shown)) {
     keepAnalysis(known);
     return channel.set({ tab: 'analysis', analysis: known, analysisNote: null });
