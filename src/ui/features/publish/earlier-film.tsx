@@ -77,6 +77,7 @@ function ClipPosts() {
     else if (outcome) editor.say(outcome.text);
     setBusy(false);
   };
+  const close = () => (failure ? setFailure(null) : setClosed(true));
   const [first] = earlier;
   if (isClosed || !(failure || first)) return null;
   const where = first && PLATFORM_NAMES[first.job.platform];
@@ -92,7 +93,7 @@ function ClipPosts() {
           {earlier.every(({ hasNewer }) => hasNewer) ? EARLIER.replace : EARLIER.remake}
         </Button>
       )}
-      {!isBusy && <IconButton icon={<X size={15} />} label={EARLIER.close} onClick={() => setClosed(true)} />}
+      {!isBusy && <IconButton icon={<X size={15} />} label={EARLIER.close} onClick={close} />}
     </StatusRow>
   );
 }

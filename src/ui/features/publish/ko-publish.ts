@@ -140,7 +140,7 @@ export const EARLIER = {
   done: '예약한 영상을 새 영상으로 바꿨어요',
   textAfter: '새 영상으로 바꿨어요. 글에는 고치기 전 숫자가 있어요',
   kept: '먼저 예약한 영상이 그대로 있어요',
-  withdrawn: '먼저 예약한 것은 거뒀지만 새 영상을 예약하지 못했어요. 다시 예약해 주세요',
+  withdrawn: '먼저 예약한 것은 거뒀지만 새 영상을 예약하지 못했어요. 만든 영상에서 다시 예약해 주세요',
   batch: (count: number) => `고치기 전 영상 예약 ${count}건 보기`,
   calendar: '예약 달력 보기',
   close: '닫기',

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
 import { publishFromLibrary } from './hand-off.ts';
-import { publishNow, refreshSeen } from './publish-run.ts';
+import { publishNow, refreshSeen, sendInstead } from './publish-run.ts';
 import { changeSet, publishing } from './publish-store.ts';
 
 const answerRefusal = vi.hoisted(() => vi.fn());
@@ -59,4 +59,15 @@ test('after a stop, the next press sends each film only where it hasn’t been s
   await press();
   expect(publish.mock.calls.map(([{ filePath }]) => filePath)).toEqual(['/a.mp4', '/b.mp4', '/b.mp4']);
   expect(publishing.get().set?.results).toHaveLength(2);
+});
+
+test('when a scheduled post was withdrawn and its newer film refused, the other posts keep theirs', async () => {
+  const none = async () => ({ ok: false });
+  const publish = vi.fn(async () => ({ ok: false, step: 'publish', status: 400, withdrawn: true }));
+  const auth = { getState: async () => ({ signedIn: true }) };
+  const social = { publish, jobs: none, ledger: none, seen: none };
+  vi.stubGlobal('qxDesktop', { shorts: { auth, social, library: { list: none } } });
+  const posts = ['first', 'second'].map((instead) => ({ platform: 'youtube', instead }) as PublishRequest);
+  expect((await sendInstead(posts)).results).toMatchObject([{ withdrawn: true }]);
+  expect(publish).toHaveBeenCalledOnce();
 });

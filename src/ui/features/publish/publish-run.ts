@@ -132,6 +132,8 @@ async function sendAll(sends: readonly Send[], onResult: (result: PublishResult,
     if (!result) return PUBLISH.stopped(done);
     if (typeof result === 'string') return result;
     onResult(result, done);
+    // Whatever refused this post may refuse the next, whose earlier one would be withdrawn as well.
+    if (result.withdrawn) break;
   }
   return null;
 }
