@@ -24,7 +24,7 @@ import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
-import { type ReelScene, templateLayers } from './template-motion.ts';
+import { MOTION_ID, type ReelScene, templateLayers } from './template-motion.ts';
 import { isFuneralNotice, isObituary, lookOf } from './title-card.ts';
 import { titleLinesOf } from './title-lines.ts';
 
@@ -215,7 +215,7 @@ export function projectFromRun(
     voiceSeconds: voiceSeconds || end - voiceAt,
   }));
   const transcript = spreadWords(lines, language);
-  const layers = templateLayers(plan, scenes, `${id}-motion`);
+  const layers = templateLayers(plan, scenes, id + MOTION_ID);
   return reelProject({
     id,
     name: plan.title,

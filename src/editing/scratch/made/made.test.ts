@@ -16,6 +16,7 @@ import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
 import { sceneLine, withFilmLines } from './film-lines.ts';
+import { followPlaces } from './follow-places.ts';
 import { leaveOutSlides } from './left-out-slides.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
@@ -215,6 +216,28 @@ test('a step without a picture is a drawn card between title and captions', () =
       expect([y >= 0.23, y + h <= CAPTIONS_FROM + 0.005], id).toEqual([true, true]);
     }
   }
+});
+
+test.each([
+  ['card', ['2', '대파 3분 볶기']],
+  ['image', '2. 대파 3분 볶기'],
+] as const)('on a scene with the material %s, a step follows its corrected line', (kind, shown) => {
+  const scenes = ['김치를 썰어요', '대파를 2분 볶아요'].map((text, at) => ({
+    text,
+    card: { kind: 'step', label: ['김치 썰기', '대파 2분 볶기'][at]! },
+  }));
+  const film = projectOf(planOf(scenes, 'cooking'), { kinds: [kind, kind] });
+  const [clip] = film.clips;
+  const { captionId } = clip!.segments[1]!.captions[0]!;
+  const said = (text: string) =>
+    edited(film, { type: 'edit-caption-text', clipId: clip!.id, captionId, text });
+  const layerAfter = (text: string) => {
+    const typed = said(text);
+    const layer = edited(typed, ...followPlaces(film, typed)).clips[0]!.design.layers![1]!;
+    return layer.kind === 'motion' ? layer.lines : (layer as TextLayer).text;
+  };
+  expect(layerAfter('대파를 3분 볶아요')).toEqual(shown);
+  expect(layerAfter('이제 불을 꺼 주세요')).toEqual(layerAfter('대파를 2분 볶아요'));
 });
 
 test("a place's name in a row of its own reaches neither the captions nor the title", () => {

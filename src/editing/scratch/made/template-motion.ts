@@ -285,13 +285,22 @@ function placeLabel({ text }: ToldPlace, scene: ReelScene, id: string): TextLaye
   return { id, kind: 'text', text: rows.join('\n'), ...span, x: 0.5, ...PLACE_LOOK, y, size };
 }
 
+/** Ends the ids of a film's own graphics. */
+export const MOTION_ID = '-motion';
+const placeId = (id: string, scene: number) => `${id}-${scene + 1}`;
+/** Whether a layer is the card of the step or place that this scene tells. */
+export const isPlaceOf =
+  (scene: number) =>
+  ({ id }: Layer): boolean =>
+    id.endsWith(placeId(MOTION_ID, scene));
+
 /** Makes a card for each place of a ranking or step of a method, shown while its line is spoken. */
 function placeLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string, kind: 'rank' | 'step') {
   const card = templateOf(lookOf(plan))?.placeCard;
   return toldPlaces(plan, kind).flatMap((place): Layer[] => {
     const scene = scenes[place.at];
     if (!scene) return [];
-    const own = `${id}-${place.at + 1}`;
+    const own = placeId(id, place.at);
     const drawn = card && scene.isPlain && place.name && drawnPlace(card, place, scene, own);
     return [drawn || placeLabel(place, scene, own)];
   });

@@ -69,6 +69,11 @@ export const feature: Feature = {
       order: 200,
       load: async () => (await import('#editing/scratch/made/left-out-slides.ts')).leaveOutSlides,
     },
+    {
+      id: 'scratch-places',
+      order: 210,
+      load: async () => (await import('#editing/scratch/made/follow-places.ts')).followPlaces,
+    },
   ],
   renderSteps: [
     {
