@@ -108,3 +108,12 @@ export async function checkVideo(path: string, probe: VideoProbe): Promise<Media
   if (isDamaged) throw new Error(VIDEO_FAULTS.damagedInside);
   return info;
 }
+
+/** Returns what is wrong with the content of a video that is already in use; null when nothing is found. */
+export async function videoFaultOf(path: string, probe: VideoProbe): Promise<Error | null> {
+  const texts: readonly string[] = Object.values(VIDEO_FAULTS);
+  return checkVideo(path, probe).then(
+    () => null,
+    (error) => (texts.includes(error.message) ? error : null),
+  );
+}

@@ -11,6 +11,7 @@ import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
 import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import type { Win } from '#platform/types.ts';
+import { videoFaultOf } from '#projects/sources/video-check.ts';
 import { createAngleFile } from '#render/cameras/segment-angle.ts';
 import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '#render/encode/render-file.ts';
@@ -114,13 +115,18 @@ function createRenderer(core: Core): Renderer {
     },
     rememberMade: (path) => core.slots.madeFiles.remember(path),
   });
-  const renderShortPayloadToFile = createFileRender({
+  const renderFile = createFileRender({
     ...services,
     ensureAudioLevels: soundMeasures.ensureAudioLevels,
     getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
     resolveBgmTrackReady: core.slots.music.resolveBgmTrackReady,
     thumbnail: thumbnails,
   });
+  /** After a failure, a damaged source is named as the reason. The renderer would blame the cuts. */
+  const renderShortPayloadToFile: RenderShortPayloadToFile = (payload, outputPath, options) =>
+    renderFile(payload, outputPath, options).catch(async (error) => {
+      throw (payload.videoPath && (await videoFaultOf(payload.videoPath, probe))) || error;
+    });
   return { ...services, frames, thumbnails, renderShortPayloadToFile };
 }
 

@@ -6,7 +6,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { SOURCE_TEXTS } from '../controls/ko-editor.ts';
 import { followClip, playhead } from '../playing/playhead.ts';
 import { timing } from '../timing/timing.ts';
-import { activity } from './activity.ts';
+import { activity, isMakingFilms } from './activity.ts';
 import { projectTurn } from './change-project.ts';
 import { startHistory } from './edit-history.ts';
 import { openWhereLeft } from './editor-context.ts';
@@ -54,6 +54,7 @@ export function openProject(
   let leaveTiming = () => {};
   let isShown = true;
   let isPressed = false;
+  let missingPath: string | null = null;
   const notePress = ({ type }: Event) => {
     isPressed = type === 'pointerdown';
   };
@@ -71,10 +72,29 @@ export function openProject(
     saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
     saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
     if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
-    const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
+    missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
     if (!missingPath) leaveTiming = timing.follow();
     tell({ saver, missingPath });
   };
+  /** The video may lie on a disk that is taken out, or put back, while the project is open. */
+  const lookForSource = async () => {
+    const path = editor.get().project.source?.path;
+    if (!saver || !path) return;
+    const isThere = await qxDesktop!.project.fingerprint({ path }).then(
+      (answer) => 'fingerprint' in answer,
+      () => false,
+    );
+    if (!isShown || isThere === (missingPath !== path)) return;
+    missingPath = isThere ? null : path;
+    tell({ saver, missingPath });
+  };
+  let isExporting = false;
+  const unfollowExports = activity.subscribe(() => {
+    const wasExporting = isExporting;
+    isExporting = isMakingFilms();
+    if (wasExporting && !isExporting) void lookForSource();
+  });
+  window.addEventListener('focus', lookForSource);
   projectTurn(open).catch(() => isShown && tell({ failure: 'failed' }));
   const unfollow = followClip(editor, playhead);
   const flush = () => void saver?.flush();
@@ -83,6 +103,8 @@ export function openProject(
   return () => {
     isShown = false;
     leaveTiming();
+    unfollowExports();
+    window.removeEventListener('focus', lookForSource);
     window.removeEventListener('pagehide', flush);
     for (const name of PRESSES) window.removeEventListener(name, notePress, true);
     // The project may be opened again at once, or changed while it is closed.
