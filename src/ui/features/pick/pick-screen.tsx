@@ -6,9 +6,12 @@ import { genreSpots, liesInSpots } from '#editing/proposals/asking/genre-spots.t
 import { withEarlier } from '#editing/proposals/asking/session-scenes.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
 import { clockText } from '#shared/time-text.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
+import { templateOfKept } from '#ui/features/kept-look/kept-look.ts';
+import { useKeep } from '#ui/features/kept-look/use-keep.ts';
 import { candidateLanes } from '#ui/features/timeline/scale/timeline-layout.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
@@ -191,6 +194,8 @@ function Cards(props: CardsProps) {
   const [bundleId, setBundleId] = useState<string | null>(null);
   const bundle = session.candidates.find(({ id }) => id === bundleId);
   const list = useRef<HTMLUListElement>(null);
+  const [look, setLook] = useState<Template | null>(null);
+  useKeep(project.id, (kept) => setLook(kept.look && templateOfKept(kept.look)));
   const unplayed = useUnplayed(source.playbackUrl);
   const music = useSceneMusic(project, session);
   const view = useMemo(() => viewOf(session), [session]);
@@ -306,7 +311,8 @@ function Cards(props: CardsProps) {
               key={id}
               {...{ candidate, source, transcript, withScript, muted, onEdit }}
               byStills={lacksPicture(unplayed)}
-              payloadOf={(scene) => payloadOfScene(project, session, scene)}
+              payloadOf={(scene) => payloadOfScene(project, session, scene, look)}
+              look={isMade ? null : look}
               isPicked={view.picked.includes(id)}
               isMade={isMade}
               genreFit={liesInSpots(candidateRanges(candidate), spots) ? GENRE_NAMES[genre] : undefined}

@@ -5,7 +5,14 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { talkTranscript } from '#ui/editor-fixture.ts';
 import { givenTitle } from './ko-pick.ts';
-import { clipOfCandidate, firstWords, ownClipCommands, pickedCommands, proposalsOf } from './pick.ts';
+import {
+  clipOfCandidate,
+  firstWords,
+  ownClipCommands,
+  payloadOfScene,
+  pickedCommands,
+  proposalsOf,
+} from './pick.ts';
 
 const transcript = talkTranscript();
 const project = [
@@ -57,6 +64,15 @@ test('chosen scenes become clips once, in the order of the talk, and the project
   // The user can make a deleted clip again.
   const without = applyCommand(withOne, { type: 'remove-clip', clipId: one.clipIds[0]! });
   expect(pickedCommands(without, kept, new Set([second!])).commands).not.toEqual([]);
+});
+
+test('a scene is shown in the look kept for new clips, and one that was made in its own', () => {
+  const session = proposalsOf(project)!;
+  const { id } = session.candidates[0]!;
+  const look = { id: 'kept', name: '', builtIn: false, design: { captionStyle: 'none' } } as const;
+  expect(payloadOfScene(project, session, id, look)).toMatchObject({ captionStyle: 'none' });
+  const made = pickedCommands(project, session, new Set([id])).commands.reduce(applyCommand, project);
+  expect(payloadOfScene(made, proposalsOf(made)!, id, look)).not.toMatchObject({ captionStyle: 'none' });
 });
 
 test('a clip shows the first sentence of its scene as a caption, and not in the title, too', () => {

@@ -15,6 +15,7 @@ import { spokenSentences } from '#editing/script/whole-sentences.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   type CandidateView,
@@ -179,14 +180,21 @@ export function pickedCommands(
   return { commands: [...commands, { type: 'set-recommendations', session: extended }], clipIds };
 }
 
-/** Returns the export data of the clip that a scene has become or would become. */
+/**
+ * Returns the export data of the clip that a scene has become or would become. New clips wear `look`, the one kept for
+ * them.
+ */
 export function payloadOfScene(
   project: Project,
   session: RecommendSession,
   id: string,
+  look: Template | null,
 ): RenderPayload | null {
   const { commands, clipIds } = pickedCommands(project, session, new Set([id]));
-  return clipIds[0] ? buildPayload(commands.reduce(applyCommand, project), clipIds[0]) : null;
+  const [clipId] = clipIds;
+  if (!clipId) return null;
+  if (look && commands.length > 0) commands.push({ type: 'apply-template', clipId, template: look });
+  return buildPayload(commands.reduce(applyCommand, project), clipId);
 }
 
 /** Makes a clip for cutting by hand. It begins with the first words. */

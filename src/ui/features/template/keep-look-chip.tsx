@@ -6,9 +6,9 @@ import type { Design } from '#shared/project/project-types.ts';
 import { KEEP_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { designOfKept, keepableLook } from '#ui/features/kept-look/kept-look.ts';
+import { useKeep } from '#ui/features/kept-look/use-keep.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
-import { designOfKept, keepableLook } from './kept-look.ts';
-import { useKeep } from './use-keep.ts';
 
 interface KeepLookChipProps {
   design: Design;

@@ -7,9 +7,9 @@ import { type Design, newId } from '#shared/project/project-types.ts';
 import type { SaveAnswer } from '#templates/requests.ts';
 import { KEEP_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { keepableLook } from '#ui/features/kept-look/kept-look.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
-import { keepableLook } from './kept-look.ts';
 import { MENU, MINE, SAVE } from './ko-templates.ts';
 
 interface TemplatesState {

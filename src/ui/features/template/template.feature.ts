@@ -27,7 +27,7 @@ export const feature: Feature = {
     {
       id: 'kept-look',
       order: NEW_CLIP_ORDER.look,
-      load: async () => (await import('./kept-look.ts')).keptLookStep,
+      load: async () => (await import('#ui/features/kept-look/kept-look.ts')).keptLookStep,
     },
   ],
 };

@@ -6,6 +6,7 @@ import { sermonTitleLines } from '#editing/proposals/candidate-cuts.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { churchExtraOf } from '#shared/project/checks/church-extra.ts';
+import type { Template } from '#shared/project/looks/templates.ts';
 import type {
   ProjectSource,
   RecommendCandidate,
@@ -14,6 +15,8 @@ import type {
 } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { clockText } from '#shared/time-text.ts';
+import { useLookFace } from '#ui/features/kept-look/look-face.ts';
+import { LookGround } from '#ui/features/kept-look/look-ground.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { VideoStill } from '#ui/kit/films/video-still.tsx';
@@ -46,6 +49,8 @@ interface CandidateCardProps {
   /** The page can't play the source's video, so stills are shown. */
   byStills: boolean;
   payloadOf: (candidateId: string) => RenderPayload | null;
+  /** The look kept for new clips; null for a scene that won't wear it. */
+  look: Template | null;
   onToggle: (id: string) => void;
   onEdit: (id: string) => void;
   onActive: (id: string | null) => void;
@@ -65,6 +70,7 @@ export function CandidateCard({
   muted,
   byStills,
   payloadOf,
+  look,
   onToggle,
   onEdit,
   onActive,
@@ -84,6 +90,9 @@ export function CandidateCard({
     [candidate, source, transcript],
   );
   const seconds = ranges.reduce((sum, { start, end }) => sum + end - start, 0);
+  const kept = useLookFace(look?.design ?? {});
+  const face = look ? kept : null;
+  const heading = sermonTitleLines(candidate)?.join('\n') ?? title;
   const over = (is: boolean) => () => {
     setOver(is);
     setPlayedAt(null);
@@ -96,11 +105,13 @@ export function CandidateCard({
         className={styles.face}
         aria-pressed={isPicked}
         aria-label={PICK.choose(title)}
+        data-spot={face?.spot}
+        style={face ? { background: face.ground } : undefined}
         onClick={() => onToggle(id)}
         onPointerEnter={over(true)}
         onPointerLeave={over(false)}
       >
-        <Preview source={source} at={ranges[0]?.start ?? 0}>
+        <Preview source={source} at={ranges[0]?.start ?? 0} face={face}>
           {isOver && (
             <Player
               source={source}
@@ -112,11 +123,14 @@ export function CandidateCard({
           )}
         </Preview>
         {isOver && (
-          <SceneCaption filmOf={() => payloadOf(id)} sentences={transcript.sentences} at={playedAt} />
+          <SceneCaption
+            filmOf={() => payloadOf(id)}
+            sentences={transcript.sentences}
+            at={playedAt}
+            letters={face?.caption || null}
+          />
         )}
-        <span className={styles.heading}>
-          {withTiedWords(sermonTitleLines(candidate)?.join('\n') ?? title)}
-        </span>
+        <Heading text={withTiedWords(heading)} letters={face?.title || null} />
         <span className={styles.length}>{clockText(seconds)}</span>
         <span className={styles.mark}>{isPicked && <Check size={14} strokeWidth={3} />}</span>
       </button>
@@ -145,8 +159,33 @@ export function CandidateCard({
   );
 }
 
-/** Shows the scene in the look of a new clip: the whole picture over a blurred copy of itself. */
-function Preview({ source, at, children }: { source: ProjectSource; at: number; children: ReactNode }) {
+type LookFace = ReturnType<typeof useLookFace>;
+
+/** Without a title in the kept look, the scene's name is still needed to choose it. */
+function Heading({ text, letters }: { text: string; letters: Exclude<LookFace['title'], false> | null }) {
+  if (!letters) return <span className={styles.heading}>{text}</span>;
+  const [first, ...others] = text.split('\n');
+  return (
+    <span className={styles.heading} data-worn style={letters.block}>
+      <span style={letters.line1}>{first}</span>
+      {others.length > 0 && '\n'}
+      <span style={letters.line2}>{others.join('\n')}</span>
+    </span>
+  );
+}
+
+interface PreviewProps {
+  source: ProjectSource;
+  at: number;
+  face: LookFace | null;
+  children: ReactNode;
+}
+
+/**
+ * Shows the scene in the look of a new clip. Unless another one is kept, that is the whole picture over a blurred copy of
+ * itself.
+ */
+function Preview({ source, at, face, children }: PreviewProps) {
   const background = useRef<HTMLCanvasElement>(null);
   const paintBackground = (still: HTMLCanvasElement) => {
     const canvas = background.current!;
@@ -155,10 +194,13 @@ function Preview({ source, at, children }: { source: ProjectSource; at: number; 
     canvas.getContext('2d')!.drawImage(still, 0, 0, canvas.width, canvas.height);
   };
   const { width, height } = source;
+  const aspectRatio = width && height ? width / height : 16 / 9;
+  const fills = face !== null && !face.fit;
   return (
     <>
-      <canvas ref={background} className={styles.background} />
-      <span className={styles.picture} style={{ aspectRatio: width && height ? width / height : 16 / 9 }}>
+      <canvas ref={background} className={styles.background} hidden={face !== null && !face.isBlurred} />
+      {face?.picture && <LookGround picture={face.picture} className={styles.ground} />}
+      <span className={styles.picture} style={fills ? { height: '100%' } : { aspectRatio }}>
         <Film size={22} />
         <VideoStill src={source.playbackUrl} at={at + STILL_DELAY_SECONDS} onPainted={paintBackground} />
         {children}

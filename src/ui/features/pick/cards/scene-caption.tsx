@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { getVisibleCaptionLength, splitCaptionTextIntoRenderChunks } from '#captions/caption-chunks.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
@@ -29,10 +29,12 @@ interface SceneCaptionProps {
   sentences: readonly TranscriptSentence[];
   /** The position in the source; null before the video plays. */
   at: SourceSeconds | null;
+  /** Font and colours of the kept look. */
+  letters: { block: CSSProperties; line: CSSProperties } | null;
 }
 
 /** Shows what is said in a scene as the film's captions do: with their line breaks, at their place. */
-export function SceneCaption({ filmOf, sentences, at }: SceneCaptionProps) {
+export function SceneCaption({ filmOf, sentences, at, letters }: SceneCaptionProps) {
   const [film] = useState(filmOf);
   const sentence = at === null ? undefined : sentences.findLast(({ start }) => start <= at);
   if (!film || at === null || !sentence || film.captionStyle === 'none') return null;
@@ -44,13 +46,15 @@ export function SceneCaption({ filmOf, sentences, at }: SceneCaptionProps) {
     <span
       className={styles.line}
       data-film-caption
+      data-worn={letters ? true : undefined}
       style={{
+        ...letters?.block,
         top: `${(100 * top) / height}%`,
         fontSize: `${(100 * fontSize) / height}cqh`,
         lineHeight: LINE_HEIGHT,
       }}
     >
-      {pieceAt(sentence, at, film)}
+      <span style={letters?.line}>{pieceAt(sentence, at, film)}</span>
     </span>
   );
 }

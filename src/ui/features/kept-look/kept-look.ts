@@ -1,7 +1,7 @@
 // The look that the user has saved as the default for new clips.
 import type { KeptLook } from '#projects/keep-rules.ts';
 import { cleanDesign } from '#shared/project/checks/design-normalize.ts';
-import { templateFromDesign } from '#shared/project/looks/templates.ts';
+import { type Template, templateFromDesign } from '#shared/project/looks/templates.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 
@@ -18,6 +18,12 @@ export function keepableLook(design: Design): KeptLook {
 
 export const designOfKept = (look: KeptLook): Design => cleanDesign(look) ?? {};
 
+export const templateOfKept = (look: KeptLook): Template => ({
+  ...NAMES,
+  builtIn: false,
+  design: designOfKept(look),
+});
+
 /**
  * A template chosen together with the clips has priority. If the default look can't be read, clips are made without it.
  */
@@ -25,7 +31,7 @@ export const keptLookStep: NewClipStep = {
   async commands({ clipIds }, flow) {
     const kept = flow.look ? null : await qxDesktop!.shorts.keep.get().catch(() => null);
     if (!kept?.ok || !kept.look) return [];
-    const template = { ...NAMES, builtIn: false, design: designOfKept(kept.look) };
+    const template = templateOfKept(kept.look);
     return clipIds.map((clipId) => ({ type: 'apply-template', clipId, template }));
   },
 };
