@@ -27,7 +27,7 @@ test('a failed replacement leaves the old file and no litter', async () => {
   expect(await readdir(dir)).toEqual(['store.json']);
 });
 
-test('a copy gets its name only when it lies on the disk itself', async () => {
+test('a copy gets its name only when it lies on the disk itself, and then the name does', async () => {
   const [from, part] = [join(dir, 'server.mp3'), join(dir, 'part')];
   await writeFile(from, 'paid for');
   const file = await open(from);
@@ -35,13 +35,15 @@ test('a copy gets its name only when it lies on the disk itself', async () => {
   onTestFinished(() => sync.mockRestore());
   await file.close();
   const seen: string[][] = [];
-  sync.mockImplementation(
-    async () => void seen.push([...(await readdir(dir)), await readFile(part, 'utf8')]),
-  );
+  sync.mockImplementation(async () => {
+    const names = await readdir(dir);
+    seen.push([...names, await readFile(join(dir, names.find((name) => name !== 'server.mp3')!), 'utf8')]);
+  });
   await copyThrough(from, join(dir, 'voice.mp3'), part);
-  expect([seen, await readdir(dir)]).toEqual([
-    [['part', 'server.mp3', 'paid for']],
-    ['server.mp3', 'voice.mp3'],
+  expect(seen).toEqual([
+    ['part', 'server.mp3', 'paid for'],
+    // Windows can't flush a folder.
+    ...(process.platform === 'win32' ? [] : [['server.mp3', 'voice.mp3', 'paid for']]),
   ]);
 });
 

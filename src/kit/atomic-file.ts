@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { copyFile, open, readdir, readFile } from 'node:fs/promises';
+import { copyFile, open, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import { rename, renameSync, rm, rmSync } from './patient-files.ts';
@@ -45,30 +45,44 @@ export async function flushFile(path: string): Promise<void> {
   await file?.sync().finally(() => file.close());
 }
 
-/** Copies a whole file, whose original may be deleted right afterwards. */
-export const copyThrough = (from: string, path: string, temporaryPath = temporaryPathOf(path)) =>
-  replaceThrough(path, temporaryPath, async () => {
-    await copyFile(from, temporaryPath);
+/**
+ * Waits until the names in a folder lie on the disk itself. Without this, a power failure some seconds later takes back
+ * that a file was renamed. Windows and some network drives don't offer it.
+ */
+async function flushFolder(path: string): Promise<void> {
+  const folder = await open(path, 'r').catch(() => null);
+  await folder
+    ?.sync()
+    .catch(() => {})
+    .finally(() => folder.close());
+}
+
+/**
+ * Like `replaceThrough`, but ends only when no power failure can take the file back. The server may then delete its copy,
+ * and a request that names itself by an id in the file may be sent.
+ */
+async function storeThrough(
+  path: string,
+  temporaryPath: string,
+  write: () => Promise<unknown>,
+): Promise<void> {
+  await replaceThrough(path, temporaryPath, async () => {
+    await write();
     await flushFile(temporaryPath);
   });
+  await flushFolder(dirname(path));
+}
+
+/** Copies a whole file, whose original may be deleted right afterwards. */
+export const copyThrough = (from: string, path: string, temporaryPath = temporaryPathOf(path)) =>
+  storeThrough(path, temporaryPath, () => copyFile(from, temporaryPath));
 
 /** Replaces a whole file with content from memory. */
-export function replaceFile(
+export const replaceFile = (
   path: string,
   content: string | Uint8Array,
   { mode, temporaryPath = temporaryPathOf(path) }: ReplaceOptions = {},
-): Promise<void> {
-  return replaceThrough(path, temporaryPath, async () => {
-    const file = await open(temporaryPath, 'w', mode);
-    try {
-      await file.writeFile(content);
-      // Without this a power failure can leave the renamed file empty.
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-  });
-}
+): Promise<void> => storeThrough(path, temporaryPath, () => writeFile(temporaryPath, content, { mode }));
 
 /**
  * Deletes temporary files that interrupted writes of JSON records left in a folder. When the record itself is missing

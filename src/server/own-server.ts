@@ -47,6 +47,11 @@ export type ServerAnswer = (
   orderedAt?: number;
   /** What an order's answer said line by line. */
   lines?: unknown[];
+  /**
+   * Ends the order of an answer that its caller stores himself. He calls this once the answer is stored or turns out to
+   * be of no use. Until then, also after a power cut, the same wish gets it again.
+   */
+  settle?(): Promise<void>;
 };
 
 /** How old a status report, or a failure to get one, may be. With 0 for both the server is always asked. */

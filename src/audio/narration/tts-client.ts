@@ -127,7 +127,13 @@ export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptio
       timeoutMs: TIMEOUT_MS,
       maxBytes: MAX_ANSWER_BYTES,
     });
-    const told = (answer.kind === 'ok' && asRecord(answer.body)) || {};
+    const spoken = await keepAnswer(request, (answer.kind === 'ok' && asRecord(answer.body)) || {});
+    await answer.settle?.();
+    return spoken;
+  }
+
+  /** Rejects when the disk refuses the sound now. */
+  async function keepAnswer(request: TtsRequest, told: Record<string, unknown>): Promise<SpeakAnswer> {
     const seconds = finiteNumber(told.seconds);
     if (typeof told.audioBase64 !== 'string' || seconds === null) return FAILED;
     let sound: Buffer | null = Buffer.from(told.audioBase64, 'base64');

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { eachLimit } from '#kit/each-limit.ts';
-import type { OwnServer } from '#server/own-server.ts';
+import type { OwnServer, ServerAnswer } from '#server/own-server.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import { anyNumber, listOf, recordOf } from '#shared/project/checks/fields.ts';
 import type { SpeakerRow } from '#shared/project/project-types.ts';
@@ -27,6 +27,10 @@ const AVAILABLE_FAIL_MEMO_MS = 30_000;
 interface Chunk {
   start: number;
   duration: number;
+}
+
+interface Heard extends Pick<ServerAnswer, 'settle'> {
+  turns: unknown[];
 }
 
 interface Capability {
@@ -162,7 +166,7 @@ export function createSpeakerLabeler({
       : null;
   }
 
-  async function askTurns(audio: Buffer, capability: Capability, signal: AbortSignal): Promise<unknown[]> {
+  async function askTurns(audio: Buffer, capability: Capability, signal: AbortSignal): Promise<Heard> {
     const json = { audio: audio.toString('base64'), language: 'ko', mode: 'speakers' };
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       await wait(retryDelayMs * attempt, null, { signal });
@@ -176,7 +180,8 @@ export function createSpeakerLabeler({
       const status = answer.kind === 'refused' ? answer.status : 0;
       if (answer.kind === 'no-token' || status === 401) throw new LabelFailure('signed-out');
       const turns = answer.kind === 'ok' && turnsIn(answer.body, capability);
-      if (turns) return turns;
+      if (turns) return { turns, settle: answer.settle };
+      await answer.settle?.();
       if (answer.kind !== 'unanswered' && answer.kind !== 'never-sent' && status < 429) break;
     }
     throw new LabelFailure('speakers-failed');
@@ -227,9 +232,11 @@ export function createSpeakerLabeler({
       const audio = await readFile(chunkPath(tempDir, index));
       const key = keyOf(chunk.duration, audio);
       const known = turnsIn(await cache.read(key), capability);
-      const turns = known ?? (await askTurns(audio, capability, hand.signal));
+      const heard: Heard = known ? { turns: known } : await askTurns(audio, capability, hand.signal);
+      const { turns } = heard;
       if (known) cachedChunks += 1;
       else await cache.write(key, { model, version, turns });
+      await heard.settle?.();
       done += 1;
       onProgress({ done, count });
       return rowsFromTurns(chunk, turns);

@@ -22,7 +22,7 @@ async function written<Result>(
   // The answer to a repeated request contains only the address of the result.
   const result = job.status === 'done' ? read(job[field] ?? (await client.fetchJson(job.url))) : null;
   if (!result) return { ...failed('retry'), refunded: undefined };
-  await ledger.onceReceived(() => client.ack(job.jobId));
+  await ledger.onceReceived(job.jobId, () => client.ack(job.jobId));
   return { ok: true as const, result, requestId: job.requestId };
 }
 

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import fs, { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import fs, { copyFileSync, cpSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -181,6 +181,36 @@ async function createWorld({ flavor = 'pomka' }: Order) {
       if (world.wish.projectId) await world.openProject();
     },
 
+    /**
+     * Cuts the power when the first answer has come and nothing of it is on the disk yet. What was deleted by then stays
+     * deleted.
+     */
+    async cutPowerAtAnswer(press: () => Promise<unknown>) {
+      const saved = new Map(items);
+      let disk: ReturnType<typeof fillDisk> | undefined;
+      world.mishaps = [
+        () => {
+          disk = fillDisk();
+        },
+      ];
+      await Promise.race([press(), vi.waitUntil(() => disk?.isWaitedFor(), PATIENCE_MS)]);
+      const left = `${userDataDir}-left`;
+      cpSync(userDataDir, left, { recursive: true, preserveTimestamps: true });
+      disk?.empty();
+      // Page and core go on in this process, so they write what they have held. Nothing of it stays.
+      await world.saver?.flush();
+      closePage();
+      const isUnsaved = () =>
+        [...core.core.busyTests].some(([isBusy, loss]) => loss === 'unsaved' && isBusy());
+      await vi.waitUntil(() => !isUnsaved(), PATIENCE_MS);
+      await core.quit();
+      rmSync(userDataDir, { recursive: true });
+      renameSync(left, userDataDir);
+      items.clear();
+      for (const [key, value] of saved) items.set(key, value);
+      await world.start();
+    },
+
     /** Opens a project of its own for the next mishap, with sound that nobody has sent yet. */
     async begin() {
       turn += 1;
@@ -289,6 +319,7 @@ const MISHAPS: Record<string, (world: World, press: Press) => Promise<unknown>> 
     await world.closeDuring(press, false);
     await world.start();
   },
+  'the power fails before the answer is stored': (world, press) => world.cutPowerAtAnswer(press),
   async 'the next day comes'(world, press) {
     await world.closeDuring(press);
     // The server keeps results for a day. What lies on this computer waits longer.

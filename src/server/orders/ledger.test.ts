@@ -122,7 +122,7 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   expect(await ledger().open()).toEqual([]);
 });
 
-test('speech keeps its key until an answer has arrived, and waits for one that is still being made', async () => {
+test('speech keeps its key until its answer is stored, and waits for one that is still being made', async () => {
   const { send, sentIds, restart, ledger } = setUp();
   const hear = (onlyOpen = false) =>
     ledger().call(
@@ -131,17 +131,20 @@ test('speech keeps its key until an answer has arrived, and waits for one that i
     );
   const heard = answered({ segments: [] });
   const isStillMade = answered({ error: 'repeat', running: true }, 409);
-  for (const answer of [LOST, isStillMade, heard, { kind: 'too-big' } as const, heard])
+  for (const answer of [LOST, isStillMade, heard, heard, { kind: 'too-big' } as const, heard])
     send.mockResolvedValueOnce(answer);
   await hear();
   restart();
   // A server that doesn't know the key would hear it anew.
   expect(await hear(true)).toEqual({ kind: 'not-open' });
   expect(await hear()).toMatchObject(heard);
+  // The power fails before the caller has stored the answer.
+  restart({ isKilled: true });
+  await (await hear()).settle!();
   await hear();
   await hear();
   const ids = sentIds();
-  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 3, 4]);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 4, 5]);
 });
 
 test('who signs in while a lost answer is waited for doesn’t ask for it, and pays for nothing', async () => {

@@ -141,6 +141,8 @@ interface PageRequest {
   endings: ((use: Use) => unknown)[];
   /** The ids of the orders whose answers are kept until the page has received them. */
   orders: string[];
+  /** The ids of all orders that were answered for it. */
+  answered: string[];
   isUnstored?: true;
   isStored?: true;
   /** The project that it is for, if it is for one. */
@@ -196,8 +198,8 @@ export function createLedger({
   }
 
   /**
-   * Stores the result until the page has it. Outside a page's request, the core itself works on with it at once, as does
-   * a caller that stores it himself.
+   * Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. A caller
+   * that stores it himself settles the order.
    */
   async function keep(
     order: Order,
@@ -207,7 +209,8 @@ export function createLedger({
   ): Promise<void> {
     const page = ofPage.getStore();
     const answered = { ...order, answer: { status, body, lines }, receivedAt: undefined };
-    if (isAwaited && (!page || survives === 'by caller')) return store.remove(order.id);
+    if (isAwaited && survives === 'by caller') return;
+    if (isAwaited && !page) return store.remove(order.id);
     const isWritten = await keepForNext(answered);
     if (!page || !isAwaited) return;
     page.orders.push(order.id);
@@ -364,13 +367,16 @@ export function createLedger({
           return isById ? ask() : untilMade(ask, user);
         },
       );
-      return { ...told, requestId: id, orderedAt: placed.at };
+      const isCallers = cost.survives === 'by caller' && told.kind === 'ok';
+      const settle = isCallers ? () => store.remove(id) : undefined;
+      return { ...told, requestId: id, orderedAt: placed.at, settle };
     };
     const run = joined ?? begin(wish, carriedOut);
     const answer = await (isById
       ? run.answering
       : answerFor(asked, run, joined ? patienceMs : asked.timeoutMs));
     isWaiting = false;
+    if (answer.kind === 'ok') ofPage.getStore()?.answered.push(answer.requestId!);
     // The answer was kept, or somebody else has asked for it.
     if (answer.kind === 'stopped' && asked.signal?.aborted) return answer;
     if (!isHeard) for (const line of answer.lines ?? []) asked.onLine?.(line);
@@ -440,7 +446,7 @@ export function createLedger({
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
       const isLost = ({ answer, path, json }: Order) =>
         !answer && costOf(path as ServerAddress, json)?.isText;
-      const nobody: PageRequest = { endings: [], orders: [], isWaiting: () => false };
+      const nobody: PageRequest = { endings: [], orders: [], answered: [], isWaiting: () => false };
       for (const { path, json } of (await mine()).filter(isLost)) {
         const asked = { path: path as ServerAddress, json, bearer: 'required', timeoutMs: TEXT_MS } as const;
         // When this fails, too, it is no new loss. Otherwise the pauses between the attempts would never grow.
@@ -473,7 +479,7 @@ export function createLedger({
       isWaiting: () => boolean,
       projectId?: string,
     ): Promise<Result> {
-      const page: PageRequest = { endings: [], orders: [], projectId, isWaiting };
+      const page: PageRequest = { endings: [], orders: [], answered: [], projectId, isWaiting };
       const result = await ofPage.run(page, async () => work());
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';
@@ -499,6 +505,9 @@ export function createLedger({
       if (page) page.isStored = true;
     },
 
+    /** The ids of the orders that were answered for this request of a page. A repeated answer has the id of the first. */
+    answeredOrders: (): readonly string[] => ofPage.getStore()?.answered ?? [],
+
     /** Takes answers back that a page has received and couldn't use. The same wishes then get them. */
     async giveBack(ids: readonly unknown[]): Promise<void> {
       const isGiven = ({ id }: Order) => ids.includes(id);
@@ -509,13 +518,18 @@ export function createLedger({
     },
 
     /**
-     * Confirms a result that only the page can find again. If the page was closed before its answer, the order stays
-     * open, and the same wish gets the same result.
+     * Confirms a job whose result only the page stores. If the page was closed before its answer, the order stays open,
+     * and the same wish gets the same result. So it does if the page ends before it is saved, which is why the server is
+     * told only after an hour.
      */
-    async onceReceived(confirm: () => Promise<unknown>): Promise<void> {
+    async onceReceived(jobId: string, confirm: () => Promise<unknown>): Promise<void> {
       const page = ofPage.getStore();
-      if (page) page.endings.push(() => confirm());
-      else await confirm();
+      if (!page) return void (await confirm());
+      page.endings.push(async () => {
+        const order = (await mine()).find((each) => each.jobId === jobId);
+        if (order) await noteReceived(order, page);
+        setTimeout(confirm, RECEIVED_KEPT_MS).unref();
+      });
     },
   };
 }

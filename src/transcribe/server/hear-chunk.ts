@@ -1,5 +1,5 @@
 import { createSerialQueue } from '#kit/serial-queue.ts';
-import type { OwnServer } from '#server/own-server.ts';
+import type { OwnServer, ServerAnswer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
@@ -27,6 +27,9 @@ export interface HeardChunk {
   sentences: ChunkSentence[];
   how: 'cached' | 'sent' | 'recovered' | 'silent';
 }
+
+/** An answer to a chunk, from wherever it comes. */
+type Answer = { body: unknown } & Pick<ServerAnswer, 'settle'>;
 
 /** Seconds, or roughly how many are left of the sound. */
 type ChunkLength = number | `${number} until the end`;
@@ -105,7 +108,7 @@ export function createChunkHearing({
   };
 
   /** Returns undefined when there was no answer but another attempt may succeed. */
-  const post = async (range: ChunkRange, json: object, token: string | null): Promise<unknown> => {
+  const post = async (range: ChunkRange, json: object, token: string | null): Promise<Answer | undefined> => {
     stop.throwIfAborted();
     const place = [range.start, lengthsOf(range)[0]];
     const answer = await ownServer.call({
@@ -118,7 +121,7 @@ export function createChunkHearing({
     });
     signal.throwIfAborted();
     isCutOff = answer.kind === 'unanswered' || answer.kind === 'never-sent';
-    if (answer.kind === 'ok') return answer.body;
+    if (answer.kind === 'ok') return answer;
     if (answer.kind === 'no-token') throw reasonError('signed-out');
     if (answer.kind === 'malformed' || answer.kind === 'too-big') throw reasonError('parse-failed');
     if (answer.kind !== 'refused') return undefined;
@@ -129,7 +132,7 @@ export function createChunkHearing({
     return undefined;
   };
 
-  const askServer = async (range: ChunkRange, sound: Buffer): Promise<unknown> => {
+  const askServer = async (range: ChunkRange, sound: Buffer) => {
     const json = {
       audio: sound.toString('base64'),
       language,
@@ -143,24 +146,26 @@ export function createChunkHearing({
       const answer = await uploads.pass(async () => {
         try {
           const given = await post(range, json, token);
-          if (given !== undefined && !read(range, given)) throw reasonError('parse-failed');
-          return given;
+          if (!given || read(range, given.body)) return given;
+          await given.settle?.();
+          throw reasonError('parse-failed');
         } catch (error) {
           // The run is ended before this request frees its place, so that the next in line sends nothing.
           return fail(error);
         }
       });
-      if (answer !== undefined) return answer;
+      if (answer) return answer;
     }
     return undefined;
   };
 
-  const hearHere = (range: ChunkRange): Promise<unknown> => {
+  const hearHere = (range: ChunkRange): Promise<Answer> => {
     if (!fallback) throw Object.assign(reasonError('transcribe-failed'), isCutOff && { code: 'network' });
     return oneByOne(async () => {
       stop.throwIfAborted();
       const sentences = await fallback(range.path);
-      return { segments: fitSentences(sentences, range.duration), model, version, recovered: true };
+      const segments = fitSentences(sentences, range.duration);
+      return { body: { segments, model, version, recovered: true } };
     });
   };
 
@@ -173,16 +178,19 @@ export function createChunkHearing({
       placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith, range.duration));
     const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
     const attempts = [
-      ...known.map((key) => ['cached', () => cache.read(key)] as const),
+      ...known.map(
+        (key) => ['cached', async (): Promise<Answer> => ({ body: await cache.read(key) })] as const,
+      ),
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;
     for (const [how, ask] of attempts) {
       const answer = await ask();
-      const heard = read(range, answer);
+      const heard = read(range, answer?.body);
       if (!heard) continue;
       signal.throwIfAborted();
-      for (const key of keysFor(terms[0])) await cache.write(key, answer);
+      for (const key of keysFor(terms[0])) await cache.write(key, answer!.body);
+      await answer!.settle?.();
       return { ...heard, how };
     }
     throw reasonError('parse-failed');

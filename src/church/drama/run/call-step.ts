@@ -1,10 +1,9 @@
 /** Makes one portrait, picture or clip, from its request to the file in the episode's folder. */
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { untilSettled } from '#ai/create/until-settled.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
-import { rename } from '#kit/patient-files.ts';
 import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
 import { KEPT_MS } from '#server/orders/order-store.ts';
@@ -83,12 +82,9 @@ async function fetchTo(
     () => client.cancel(jobId ?? ''),
   );
   if (fetched.ok) {
-    await mkdir(work.dir, { recursive: true });
-    await rename(fetched.path, join(work.dir, file)).catch(async () => {
-      const copied = await placeInto(work.dir, fetched.path, file);
-      await client.discard(fetched.path);
-      if (!copied.ok) throw new Stop(copied.reason === 'space' ? 'space' : 'unavailable');
-    });
+    const placed = await placeInto(work.dir, fetched.path, file);
+    await client.discard(fetched.path);
+    if (!placed.ok) throw new Stop(placed.reason === 'space' ? 'space' : 'unavailable');
     return true;
   }
   if (NEVER_RECEIVED.includes(fetched.reason)) return false;

@@ -1,7 +1,7 @@
 /** Splits a recording of all lines into one sound per line, at its longest pauses. */
 
 import { join } from 'node:path';
-import { replaceThrough } from '#kit/atomic-file.ts';
+import { flushFile, replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { rm } from '#kit/patient-files.ts';
 import { type ProcessResult, UNFINISHED_OUTPUT } from '#kit/process/run-process.ts';
@@ -109,6 +109,7 @@ export async function splitVoice(
         );
         if (UNFINISHED_OUTPUT.test(stderr) || (await fileSize(partPath)) <= WAV_HEADER_BYTES)
           throw new Error(stderr);
+        await flushFile(partPath);
       });
       names.push(name);
     }
