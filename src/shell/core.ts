@@ -167,9 +167,9 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     askBroker,
     consentGate,
     usageLog,
-    /** Counts a successful use of an AI feature. */
+    /** Counts a successful use of an AI feature, once for each order. */
     noteUsage: (kind: UsageKind, amount: number, unit: UsageUnit) =>
-      void usageLog.append({ at: new Date().toISOString(), kind, amount, unit }),
+      void usageLog.append({ at: new Date().toISOString(), kind, amount, unit }, ledger.answeredOrders()),
     /** Counts a product event if this run may send them. */
     capture: <Name extends EventName>(name: Name, props?: EventProps<Name>): void =>
       slots.productEvents?.capture(name, props),

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -42,6 +43,17 @@ test('each user of this computer sees what he has used himself, and what an earl
   }
   expect(seen).toEqual({ minsu: [4, 2, 1], jiyoung: [3, 1] });
   expect(readFileSync(file, 'utf8')).not.toMatch('minsu');
+});
+
+test('an answer that is repeated counts once, also after a restart', async () => {
+  const { file, log } = setUp();
+  const next = createUsageLog(file, { account: () => null });
+  const [first, second] = [randomUUID(), randomUUID()];
+  const written = [];
+  for (const orders of [[first], [first], [first, second], [], []]) {
+    written.push(await log.append(ROW, orders), await next.append(ROW, orders));
+  }
+  expect(written).toEqual([true, false, false, false, true, false, true, true, true, true]);
 });
 
 test('the newest lines stay, in their order, also after a line that a crash has cut off', async () => {

@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { localMonth } from '#shared/local-time.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { jsonOf } from '../http-call.ts';
 import type { UsageKind, UsageRow, UsageUnit } from '../requests.ts';
 
@@ -21,6 +21,8 @@ const USAGE_KINDS: readonly UsageKind[] = [
 const USAGE_UNITS: readonly UsageUnit[] = ['count', 'chars', 'seconds'];
 const MAX_AMOUNT = 10_000_000;
 const OWNER_ONLY = 0o600;
+/** This much of an order's random id tells it from the others in the log. */
+const ORDER_MARK_LENGTH = 8;
 
 /** Tells the users of this computer apart, without their ids. */
 const markOf = (user: string) => createHash('sha256').update(user).digest('base64url').slice(0, 8);
@@ -56,9 +58,11 @@ export function createUsageLog(file: string, { account, maxLines = 2000 }: Usage
     return user === null ? undefined : markOf(user);
   };
 
-  async function write(row: UsageRow & { by?: string }): Promise<true> {
+  async function write(row: UsageRow & { by?: string; of?: string[] }): Promise<boolean> {
     await mkdir(dirname(file), { recursive: true });
     const before = await read();
+    const counted = new Set(linesOf(before).flatMap((line) => listOf(asRecord(jsonOf(line))?.of)));
+    if (row.of?.every((order) => counted.has(order))) return false;
     // Starts a new line if the last one was cut off by a crash, so that the new entry isn't lost.
     const added = `${before === '' || before.endsWith('\n') ? '' : '\n'}${JSON.stringify(row)}\n`;
     const lines = linesOf(before + added);
@@ -71,11 +75,15 @@ export function createUsageLog(file: string, { account, maxLines = 2000 }: Usage
   }
 
   return {
-    /** Adds an entry. Returns whether it was written. */
-    async append(value: unknown): Promise<boolean> {
+    /**
+     * Adds an entry. Returns whether it was written. `orders` are the ids of what was paid for. An answer that is repeated
+     * for them, such as after a restart, counts once.
+     */
+    async append(value: unknown, orders: readonly string[] = []): Promise<boolean> {
       const row = cleanRow(value);
       if (!row) return false;
-      const line = { ...row, by: mark() };
+      const of = orders.map((id) => id.slice(0, ORDER_MARK_LENGTH));
+      const line = { ...row, by: mark(), of: of.length > 0 ? of : undefined };
       return inTurn(() => write(line)).catch(() => false);
     },
 
