@@ -25,6 +25,9 @@ test('what was asked about a link is paid once, though its dialog was closed bef
       captions: '아버지가',
     }),
     thumbAiFrames: async () => ({ ok: true, frames: [1, 2].map((t) => ({ t, bytes: new Uint8Array() })) }),
+    thumbAiFrame: async () => ({ ok: true, bytes: new Uint8Array() }),
+    thumbPhoto: async () => ({ ok: true, id: 'photo' }),
+    thumbCardSave: async () => ({ ok: true }),
     thumbAiCall,
     onThumbProgress: () => () => {},
   };
@@ -37,9 +40,14 @@ test('what was asked about a link is paid once, though its dialog was closed bef
     await gatherStills(sermon, watcher);
   }
   const watcher = { tell() {}, signal: new AbortController().signal };
-  const read = await readSermon('https://youtu.be/aaaaaaaaaaa', watcher);
-  expect(read.ok && (await gatherStills(read.sermon, watcher))).toMatchObject({ best: 2 });
-  expect(thumbAiCall.mock.calls.map(([{ body }]) => body.step)).toEqual(['info', 'pick']);
+  const read = () => readSermon('https://youtu.be/aaaaaaaaaaa', watcher);
+  const { sermon } = (await read()) as Extract<Awaited<ReturnType<typeof read>>, { ok: true }>;
+  expect(await gatherStills(sermon, watcher)).toMatchObject({ best: 2 });
+  // A background is drawn for the corrected title, which is there again for whoever comes back for it.
+  const text = { ...sermon.text, title: '돌아온 아들' };
+  await makeCard({ ...sermon, text }, { t: 1, cuts: false }, watcher);
+  expect(await read()).toMatchObject({ sermon: { text } });
+  expect(thumbAiCall.mock.calls.map(([{ body }]) => body.step)).toEqual(['info', 'pick', 'bg']);
 });
 
 test('the background of a card that a full disk refused is there for the next attempt', async () => {

@@ -61,7 +61,7 @@ async function askOnce<Step extends 'info' | 'pick'>(
   if (answer.ok) keepAnswer(KEY, `${step} ${url}`, answer.told);
   return answer;
 }
-const known = (step: 'info' | 'pick', url: string) => asRecord(readAnswers(KEY)[`${step} ${url}`]);
+const known = (what: 'info' | 'pick' | 'text', url: string) => asRecord(readAnswers(KEY)[`${what} ${url}`]);
 
 export async function readSermon(
   link: string,
@@ -98,7 +98,7 @@ export async function readSermon(
   const text = { label: '', title, verse: lineOf(told.scripture, CARD_TITLE_MAX), name, role };
   return {
     ok: true,
-    sermon: { url, span, text },
+    sermon: { url, span, text: { ...text, ...known('text', url) } },
     note: info.ok ? undefined : AI.notFound(failureOf(info).text),
   };
 }
@@ -165,6 +165,8 @@ export async function makeCard(
     else notes.push(failureOf(cutout).text);
   }
   tell('bg');
+  // The background is drawn for this title. Without it, another one would be paid for after a power cut.
+  keepAnswer(KEY, `text ${url}`, text);
   const background = await drawBackground(text, signal);
   // When a background was already paid for, its card is made even if the user has left.
   if (!background.ok && signal.aborted) return background;
