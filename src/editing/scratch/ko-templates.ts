@@ -134,13 +134,14 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     needs: [required('photos', '가게나 메뉴 사진'), helpful('text', '가게 소개나 지도 링크')],
     motion: 'price-tag',
     mood: '따뜻한',
+    // At a phone's size the comma of other round fonts looks like a full stop: 4.500원.
     design: {
       ...OUTLINED,
-      captionFontPreset: 'do-hyeon',
+      captionFontPreset: 'jua',
       captionScale: 1.25,
       captionAnimation: 'slide-up-group',
     },
-    title: { fontPreset: 'do-hyeon', size: 'xlarge', line2Color: '#ffd9a0', outline: INK },
+    title: { fontPreset: 'jua', size: 'xlarge', line2Color: '#ffd9a0', outline: INK },
     subject: 'place',
   },
   {
