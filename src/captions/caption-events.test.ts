@@ -138,7 +138,7 @@ test('pauses are filled only when asked for, partly, and inside one cut', () => 
   const filled = fillCaptionEventGaps(list, { enabled: true, segmentBoundaries: [3, 10] });
   expect(spans(filled)).toEqual([
     [1, 1.96],
-    [2, 2.5],
+    [2, 3],
     [6, 8.5],
     [9, 9.2],
   ]);

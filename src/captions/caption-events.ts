@@ -186,7 +186,7 @@ export function openWithCaption<Event extends TimedEvent>(events: Event[]): Even
     : events;
 }
 
-/** Lengthens captions to the start of the next one in the same cut, when the user chose to fill gaps. */
+/** Lengthens captions to the next one or to the end of their cut, when the user chose to fill gaps. */
 export function fillCaptionEventGaps<Event extends TimedEvent>(
   events: Event[],
   {
@@ -199,8 +199,9 @@ export function fillCaptionEventGaps<Event extends TimedEvent>(
   const ordered = inOrder(events);
   return ordered.map((event, at) => {
     const next = ordered[at + 1];
-    if (!next || cutOf(segmentBoundaries, event.start) !== cutOf(segmentBoundaries, next.start)) return event;
-    const end = Math.min(next.start - CAPTION_EVENT_GAP_SECONDS, event.end + maxGapSeconds);
+    if (!next) return event;
+    const cutEnd = segmentBoundaries[cutOf(segmentBoundaries, event.start)] ?? Number.POSITIVE_INFINITY;
+    const end = Math.min(next.start - CAPTION_EVENT_GAP_SECONDS, cutEnd, event.end + maxGapSeconds);
     return end > event.end ? { ...event, end } : event;
   });
 }
