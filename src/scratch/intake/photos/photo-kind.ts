@@ -10,10 +10,11 @@ const TEXT_SHARE_MAX = 0.15;
 const SLICE_TEXT_MAX = 0.08;
 const SCREEN_TEXT_MIN = 0.02;
 /**
- * The text detector sometimes takes a bottle or a cup for a letter. Its box is larger and higher than that of a line or a
- * column of text. `area` is a share of the picture.
+ * The text detector sometimes takes a bottle or a cup for a letter, and a field of grass for a line. Their boxes are larger
+ * and higher than that of a line or a column of text, or thicker. `area` is a share of the picture, `thickness` one of its
+ * longer side.
  */
-const OBJECT = { area: 0.05, tallness: 1.5 } as const;
+const OBJECT = { area: 0.05, tallness: 1.5, thickness: 0.25 } as const;
 /** An edge with less variance than this counts as a plain background. */
 const PLAIN_EDGE = 0.02;
 const SLICES_MAX = 6;
@@ -61,8 +62,11 @@ function kindOf(size: Size, textShare: number, edgeVariance: number): PhotoKind 
 }
 
 export function classifyPhoto(photo: Size & { boxes: readonly Box[]; edgeVariance?: number }) {
-  const isObject = ({ w, h }: Box) =>
-    w * h > OBJECT.area && tallness({ width: w * photo.width, height: h * photo.height }) > OBJECT.tallness;
+  const isObject = ({ w, h }: Box) => {
+    const [width, height] = [w * photo.width, h * photo.height];
+    const isThick = Math.min(width, height) > OBJECT.thickness * Math.max(photo.width, photo.height);
+    return isThick || (w * h > OBJECT.area && tallness({ width, height }) > OBJECT.tallness);
+  };
   const textShare = textShareOf(photo.boxes.filter((box) => !isObject(box)));
   const kind = kindOf(photo, textShare, photo.edgeVariance ?? 1);
   return { kind, textShare, pick: PRESELECTED.includes(kind) };

@@ -9,8 +9,10 @@ import { classifyPhoto, detailSpans, sliceDetail, spreadPick, textShareOf } from
 import { blendsIn, calmSpotOf, edgeColorOf, edgeVarianceOf } from './photo-measures.ts';
 import { usablePhoto } from './usable-photo.ts';
 
-const covering = (share: number) => [{ x: 0, y: 0, w: 1, h: share }];
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index);
+/** Lines of text that cover this share of a picture. */
+const covering = (share: number) =>
+  upTo(4).map((line) => ({ x: 0, y: (line * share) / 4, w: 1, h: share / 4 }));
 
 function drawn(width: number, height: number, colourAt: (x: number, y: number) => number[]) {
   return Uint8Array.from(
@@ -33,9 +35,11 @@ describe('kinds', () => {
     expect(classifyPhoto(photo)).toEqual({ kind, textShare: share, pick });
   });
 
-  test('a cup that was taken for a letter makes no banner', () => {
-    const boxes = [{ x: 0.3, y: 0.2, w: 0.35, h: 0.65 }];
-    expect(classifyPhoto({ width: 1200, height: 1600, boxes }).kind).toBe('lifestyle');
+  test.each([
+    ['a cup that was taken for a letter', 1200, 1600, { x: 0.3, y: 0.2, w: 0.35, h: 0.65 }],
+    ['grass that was taken for a line', 512, 319, { x: 0.09, y: 0.13, w: 0.76, h: 0.47 }],
+  ])('%s makes no banner', (_name, width, height, box) => {
+    expect(classifyPhoto({ width, height, boxes: [box] }).kind).toBe('lifestyle');
   });
 
   test('text counts once, and only inside the picture', () => {
