@@ -110,7 +110,7 @@ export function buildFinalCaptionExtras(
     brandOverlay: plan.brandOverlay,
     playRes: plan.playRes,
     ...(plan.layers && { layers: plan.layers }),
-    ...(plan.squareRoom && { squareRoom: true }),
+    ...(plan.squareRoom && { squareRoom: plan.squareRoom }),
     ...(plan.sourceAspect && { sourceAspectRatio: plan.sourceAspect }),
     fillCaptionGaps,
     segmentBoundaries: fillCaptionGaps ? cutBoundaries : [],

@@ -6,8 +6,8 @@
 import { positiveOr } from '#shared/numbers.ts';
 import { type Aspect, isMemberOf, type Layout } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
-import type { FramePart, Size } from '#shared/render/render-types.ts';
-import { squareRoomSide } from './backgrounds.ts';
+import type { FramePart, Size, TextRoom } from '#shared/render/render-types.ts';
+import { squareRoomColumn, squareRoomSide } from './backgrounds.ts';
 import { type Box, DEFAULT_SOURCE_ASPECT, framedFill } from './crop-framing.ts';
 
 interface AspectSizes {
@@ -91,8 +91,8 @@ export function normalizeSegmentLayout(
 }
 
 interface RoomOption {
-  /** Whether the frame keeps room for text beside or above the video. */
-  room?: boolean;
+  /** The room that the frame keeps for text beside or above the video. */
+  room?: TextRoom;
 }
 
 /** The square video of the layout "square-title", in the middle of the frame. */
@@ -106,7 +106,7 @@ export function getSquareTitleGeometry({ width, height }: Size, { room = false }
  * The video of the layout "bottom-info", at the top of the frame. Across a wide frame it would be so low that heads are
  * cut off, so with the room it is no wider than most sources.
  */
-export function getVideoBand({ width, height }: Size, { room = false }: RoomOption = {}): Box {
+function getVideoBand({ width, height }: Size, { room = false }: RoomOption = {}): Box {
   const band = Math.round(height * VIDEO_BAND_SHARE);
   if (!room) return { x: 0, y: 0, w: width, h: band };
   const even = (length: number) => 2 * Math.floor(length / 2);
@@ -114,6 +114,20 @@ export function getVideoBand({ width, height }: Size, { room = false }: RoomOpti
   const h = even(band - 2 * edge);
   const w = Math.min(width - 2 * edge, even(h * DEFAULT_SOURCE_ASPECT));
   return { x: even((width - w) / 2), y: edge, w, h };
+}
+
+/** The box that a layout with a canvas fills with the video; null when the source's shape decides about it. */
+export function getFilledBox(
+  layout: string | undefined,
+  size: Size,
+  { room = false }: RoomOption = {},
+): Box | null {
+  if (layout === 'bottom-info') return getVideoBand(size, { room });
+  if (layout !== 'square-title') return null;
+  const { squareSize, x, y } = getSquareTitleGeometry(size, { room });
+  if (room !== 'wide') return { x, y, w: squareSize, h: squareSize };
+  const { x: left, width } = squareRoomColumn({ x: size.width, y: size.height }, room);
+  return { x: left, y, w: width, h: squareSize };
 }
 
 /** Width divided by height of the box that a layout fills with the source. */
@@ -124,10 +138,8 @@ export function getFillTargetAspect(
 ): number {
   const width = renderSize?.width || 720;
   const height = renderSize?.height || 1280;
-  if (layout === 'square-title') return 1;
-  if (layout !== 'bottom-info') return width / height;
-  const band = getVideoBand({ width, height }, options);
-  return band.w / band.h;
+  const { w, h } = getFilledBox(layout, { width, height }, options) ?? { w: width, h: height };
+  return w / h;
 }
 
 /** Returns the filter that fills a box with the source: its middle part, or the part that `framing` chooses. */
@@ -161,15 +173,14 @@ export function getPadForegroundGeometry(
   if (!width || !height) return null;
   const inset = Math.max(0, Math.round(margin || 0));
   const overlayX = '(W-w)/2';
-  if (layout === 'square-title') {
-    const { squareSize, x, y } = getSquareTitleGeometry(renderSize, { room });
-    const side = squareSize - 2 * inset;
-    const top = String(y + inset);
+  const box = getFilledBox(layout, renderSize, { room });
+  if (box) {
+    const top = String(box.y + inset);
     return {
-      scaleFilter: fillTo(side, side, framing),
+      scaleFilter: fillTo(box.w - 2 * inset, box.h - 2 * inset, framing),
       overlayX,
       overlayY: top,
-      padX: String(x + inset),
+      padX: String(box.x + inset),
       padY: top,
     };
   }
@@ -183,17 +194,6 @@ export function getPadForegroundGeometry(
       overlayY: '(H-h)/2',
       padX: '(ow-iw)/2',
       padY: '(oh-ih)/2',
-    };
-  }
-  if (layout === 'bottom-info') {
-    const { x, y, w, h } = getVideoBand(renderSize, { room });
-    const top = String(y + inset);
-    return {
-      scaleFilter: fillTo(w - 2 * inset, h - 2 * inset, framing),
-      overlayX,
-      overlayY: top,
-      padX: String(x + inset),
-      padY: top,
     };
   }
   return null;
@@ -217,14 +217,8 @@ export function padVideoBand(
   if (!width || !height || !isPadLayout(layout)) return null;
   if (placed) return { top: placed.y, bottom: placed.y + placed.h };
   const pad = Math.max(0, inset);
-  if (layout === 'square-title') {
-    const { squareSize, y } = getSquareTitleGeometry({ width, height }, { room });
-    return { top: y + pad, bottom: y + squareSize - pad };
-  }
-  if (layout === 'bottom-info') {
-    const { y, h } = getVideoBand({ width, height }, { room });
-    return { top: y + pad, bottom: y + h - pad };
-  }
+  const box = getFilledBox(layout, { width, height }, { room });
+  if (box) return { top: box.y + pad, bottom: box.y + box.h - pad };
   const videoHeight = fittedHeight(playRes, pad, positiveOr(sourceAspectRatio, DEFAULT_SOURCE_ASPECT));
   const top = Math.round((height - videoHeight) / 2);
   return { top, bottom: height - top };
@@ -243,14 +237,8 @@ export function padVideoAcross(
   if (!width || !height || !isPadLayout(layout)) return null;
   if (placed) return { left: placed.x, right: placed.x + placed.w };
   const pad = Math.max(0, inset);
-  if (layout === 'square-title') {
-    const { squareSize, x } = getSquareTitleGeometry({ width, height }, { room });
-    return { left: x + pad, right: x + squareSize - pad };
-  }
-  if (layout === 'bottom-info') {
-    const { x, w } = getVideoBand({ width, height }, { room });
-    return { left: x + pad, right: x + w - pad };
-  }
+  const box = getFilledBox(layout, { width, height }, { room });
+  if (box) return { left: box.x + pad, right: box.x + box.w - pad };
   if (!sourceAspectRatio || !(sourceAspectRatio > 0)) return null;
   const videoWidth = fittedHeight(playRes, pad, sourceAspectRatio) * sourceAspectRatio;
   const left = Math.round((width - videoWidth) / 2);

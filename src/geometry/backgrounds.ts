@@ -7,7 +7,8 @@ import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
 import type { VideoCard } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import type { BackgroundImage, Size } from '#shared/render/render-types.ts';
+import type { BackgroundImage, Size, TextRoom } from '#shared/render/render-types.ts';
+import { DEFAULT_SOURCE_ASPECT } from './crop-framing.ts';
 import { exifTurnSuffix, pictureSource } from './picture-source.ts';
 
 /** The strength of the blur on a frame whose shorter side has 1080 pixels. */
@@ -118,18 +119,22 @@ export interface SquareRoomOptions extends Size {
   /** The layout of the plan, never that of a single cut. */
   layout?: string;
   videoCard?: VideoCard | null;
+  wideCard?: boolean;
 }
 
 /**
- * Whether the frame keeps room for text, which is decided once per render. With a square video, this is the square room.
- * It is needed for a fixed title with a row of hashtags, or for a card that asks for it. A video above its information
- * has room around it on wide frames, except in clips of earlier versions.
+ * The room that the frame keeps for text, which is decided once per render. With a square video, this is the square room.
+ * It is needed for a fixed title with a row of hashtags, or for a card that asks for it. On wide frames, such a card
+ * isn't square, and a video above its information has room around it, except in clips of earlier versions.
  */
-export function squareRoomOn({ width, height, title, layout, videoCard }: SquareRoomOptions): boolean {
+export function squareRoomOn(options: SquareRoomOptions): TextRoom {
+  const { width, height, title, layout, videoCard, wideCard } = options;
   if (title?.mode !== 'fixed' || !title.line1) return false;
   if (layout === 'bottom-info') return title.room !== undefined;
   const wider = width > 0 && height > 0 && height * 9 < width * 16;
-  return layout === 'square-title' && wider && (Boolean(title.tagColor) || videoCard?.titleRoom === true);
+  if (layout !== 'square-title' || !wider) return false;
+  if (title.tagColor) return true;
+  return videoCard?.titleRoom === true && (wideCard ? 'wide' : true);
 }
 
 /** The side of the square video in pixels, as an even number. It takes the same share of the height as on 9:16. */
@@ -142,9 +147,12 @@ export interface TextColumn {
   width: number;
 }
 
-export function squareRoomColumn({ x, y }: PlayRes): TextColumn {
+/** The place of the video across the frame. */
+export function squareRoomColumn({ x, y }: PlayRes, room: TextRoom = true): TextColumn {
   const side = squareRoomSide(x, y);
-  return { x: Math.round((x - side) / 2), width: side };
+  // In steps of four, so that the margins on both sides are equal and even.
+  const width = room === 'wide' ? Math.min(x, 4 * Math.floor((side * DEFAULT_SOURCE_ASPECT) / 4)) : side;
+  return { x: Math.round((x - width) / 2), width };
 }
 
 /**
@@ -152,9 +160,9 @@ export function squareRoomColumn({ x, y }: PlayRes): TextColumn {
  * a single cut.
  */
 export function squareRoomTextColumn(
-  room: boolean | undefined,
+  room: TextRoom | undefined,
   playRes: PlayRes,
   layout?: string,
 ): TextColumn | null {
-  return room === true && layout !== 'bottom-info' ? squareRoomColumn(playRes) : null;
+  return room && layout !== 'bottom-info' ? squareRoomColumn(playRes, room) : null;
 }

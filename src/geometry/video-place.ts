@@ -11,7 +11,7 @@ import {
   type VideoCard,
   type VideoPlace,
 } from '#shared/project/project-types.ts';
-import type { FramePart, Size } from '#shared/render/render-types.ts';
+import type { FramePart, Size, TextRoom } from '#shared/render/render-types.ts';
 import {
   type Box,
   buildBackgroundImageBase,
@@ -19,8 +19,7 @@ import {
   DEFAULT_SOURCE_ASPECT,
   type DrawnBackground,
   fillTo,
-  getSquareTitleGeometry,
-  getVideoBand,
+  getFilledBox,
   isFillLayout,
   isPadLayout,
 } from './render-geometry.ts';
@@ -55,8 +54,8 @@ export function placeApplies(choices: PlaceChoices): boolean {
 export interface LayoutBoxOptions {
   /** The visible aspect of the source. */
   sourceAspect?: number | null;
-  /** Whether the frame keeps room for text. */
-  room?: boolean;
+  /** The room that the frame keeps for text. */
+  room?: TextRoom;
 }
 
 /** The box in which a layout puts the video, without a placement by the user. */
@@ -67,11 +66,8 @@ export function layoutBox(
 ): Box {
   const centred = (w: number, h: number) => ({ x: (width - w) / 2, y: (height - h) / 2, w, h });
   if (layout === 'top-gradient') return { x: 0, y: 0, w: width, h: height };
-  if (layout === 'bottom-info') return getVideoBand({ width, height }, { room });
-  if (layout === 'square-title') {
-    const { squareSize } = getSquareTitleGeometry({ width, height }, { room });
-    return centred(squareSize, squareSize);
-  }
+  const filled = getFilledBox(layout, { width, height }, { room });
+  if (filled) return filled;
   const aspect = positiveOr(sourceAspect, DEFAULT_SOURCE_ASPECT);
   const fits = width / aspect <= height;
   return fits ? centred(width, width / aspect) : centred(height * aspect, height);

@@ -176,6 +176,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
         title: titlePayload,
         layout: payload.layout,
         videoCard: payload.videoCard,
+        wideCard: payload.wideCard,
       }),
       sfx: placeSfxCues(
         withTransitionSounds(payload.sfx, segments),

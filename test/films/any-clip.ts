@@ -512,6 +512,7 @@ const ownClip = recordOf<OwnClip>({
     }),
   ),
   wideTitle: often(on),
+  wideCard: often(on),
   captionsPlaced: often(on),
   plan: rarely(constant({ sourceSeconds: SOURCE_SECONDS, keptSeconds: 10 })),
 });

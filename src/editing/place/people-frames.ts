@@ -6,7 +6,7 @@ import { positiveOr } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { Clip, Design, FaceSummary, FramePart, Segment } from '#shared/project/project-types.ts';
 import { FACE_Y_IN_WINDOW, framingAround } from '#vision/framing/face-framing.ts';
-import { hasTextRoom } from './text-room.ts';
+import { textRoomOf } from './text-room.ts';
 
 /**
  * How far a face may be from its place before the window moves, in shares of the window. Otherwise the picture would
@@ -40,7 +40,7 @@ export function framesForPeople(
 ): Record<string, FramePart | null> {
   const { design, segments } = clip;
   const { renderSize } = geometryFor(design.aspect);
-  const room = hasTextRoom(clip);
+  const room = textRoomOf(clip);
   let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
   const framed = segments.map((cut): [string, FramePart | null] => {
     const layout = cut.layout ?? design.layout;

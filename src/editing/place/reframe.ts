@@ -26,7 +26,7 @@ import {
   type SourceCrop,
 } from '#shared/project/project-types.ts';
 import { alignPercent } from '#vision/framing/face-framing.ts';
-import { hasTextRoom } from './text-room.ts';
+import { textRoomOf } from './text-room.ts';
 
 const WHOLE: SourceCrop = { x: 0, y: 0, w: 1, h: 1 };
 
@@ -59,7 +59,7 @@ export function reframeAfterSourceCrop(
   if (same(from, to) || !(storedAspect && storedAspect > 0)) return { commands: [] };
   const { rotate, dualFrame } = design;
   const size = geometryFor(design.aspect).renderSize;
-  const room = hasTextRoom(clip);
+  const room = textRoomOf(clip);
 
   const reframed = (frame: FramePart, ownMirror: boolean | undefined, targetAspect?: number) => {
     const shown = (box: SourceCrop | null) => {

@@ -11,6 +11,7 @@ import {
 } from '#geometry/render-geometry.ts';
 import type { PlacedChain } from '#geometry/video-place.ts';
 import { fixedText } from '#shared/numbers.ts';
+import type { TextRoom } from '#shared/render/render-types.ts';
 import {
   borderRgb,
   colorRgb,
@@ -29,8 +30,7 @@ import {
 interface CardComposition extends Omit<PlacedChain, 'rect'> {
   card: DrawnCard;
   canvasLight: boolean;
-  /** Whether the square layout keeps room for the title. */
-  room: boolean;
+  room: TextRoom;
 }
 
 /** Without the plain `scale`, the still's pixel format would also apply to the video and turn it grey. */

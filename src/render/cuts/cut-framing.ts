@@ -33,7 +33,7 @@ export function faceTrackFields(cut: RenderCut): FaceTrackFields {
 
 type FaceChoices = Pick<
   RenderPayload,
-  'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title'
+  'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title' | 'videoCard' | 'wideCard'
 >;
 
 /** Returns the settings that determine which part of the source a cut shows. */
@@ -43,11 +43,17 @@ function shownOptions(cut: PlanSegment, { sourceCrop, rotate }: FaceChoices) {
 
 function boxOf(
   { layout: own }: PlanSegment,
-  { layout, title, rotate }: FaceChoices,
+  { layout, title, rotate, videoCard, wideCard }: FaceChoices,
   renderSize: Size,
 ): FaceBoxShape {
   const shown = own ?? layout;
-  const room = squareRoomOn({ ...renderSize, layout, title: drawnTitle(title, rotate) });
+  const room = squareRoomOn({
+    ...renderSize,
+    layout,
+    title: drawnTitle(title, rotate),
+    videoCard,
+    wideCard,
+  });
   return { fill: isFillLayout(shown), targetAspect: getFillTargetAspect(shown, renderSize, { room }) };
 }
 

@@ -99,6 +99,6 @@ export function bodyEffects({
     ...(plan.backgroundImage && { backgroundImage: plan.backgroundImage }),
     ...(plan.layers && { layers: plan.layers }),
     ...(plan.brandCaptionFamily && { brandCaptionFamily: plan.brandCaptionFamily }),
-    ...(plan.squareRoom && { squareRoom: true }),
+    ...(plan.squareRoom && { squareRoom: plan.squareRoom }),
   };
 }

@@ -93,7 +93,7 @@ function planFileRecord({
     ...(plan.layers && { layers: plan.layers }),
     measuredSilenceMapIntervals: plan.measuredSilenceMap.length,
     ...(plan.aspect !== '9:16' && { aspect: plan.aspect }),
-    ...(plan.squareRoom && { squareRoom: true }),
+    ...(plan.squareRoom && { squareRoom: plan.squareRoom }),
     renderSize: plan.renderSize,
     frameRate: settings.frameRate,
     videoPreset: settings.videoPreset,

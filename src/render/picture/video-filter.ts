@@ -12,9 +12,8 @@ import {
   buildDualFrameChain,
   buildSourceCropFilter,
   fillTo,
+  getFilledBox,
   getPadForegroundGeometry,
-  getSquareTitleGeometry,
-  getVideoBand,
   isFillLayout,
   isPadLayout,
   mirrorFilter,
@@ -256,23 +255,21 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
     ].join(';');
   }
 
+  const box = getFilledBox(layout, renderSize, { room });
+  if (box) {
+    const { x, y, w, h } = box;
+    const filled = `${source},${fillTo(w, h, fillFraming)}${colourFilter}`;
+    const pad = `,pad=${width}:${height}:${x}:${y}:color=${canvasColor}`;
+    // Below the band, the colour correction doesn't change the background colour.
+    return filled + (layout === 'bottom-info' ? toneFilter + pad : pad + toneFilter);
+  }
+
   const fit = `scale=${width}:${height}:force_original_aspect_ratio=decrease`;
   switch (layout) {
-    case 'square-title': {
-      const { squareSize, x, y } = getSquareTitleGeometry(renderSize, { room });
-      const square = fillTo(squareSize, squareSize, fillFraming);
-      return `${source},${square}${colourFilter},pad=${width}:${height}:${x}:${y}:color=${canvasColor}${toneFilter}`;
-    }
     case 'original-fit':
       return `${source},${fit}${colourFilter},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=${canvasColor}${toneFilter}`;
     case 'top-gradient':
       return `${source},${fillTo(width, height, fillFraming)}${tinted}`;
-    case 'bottom-info': {
-      const { x, y, w, h } = getVideoBand(renderSize, { room });
-      const band = fillTo(w, h, fillFraming);
-      // The colour correction is applied first here, so that it doesn't change the background colour.
-      return `${source},${band}${tinted},pad=${width}:${height}:${x}:${y}:color=${canvasColor}`;
-    }
     default:
       return [
         buildBlurBackgroundBase(source, renderSize, colourFilter),

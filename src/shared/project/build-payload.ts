@@ -14,7 +14,7 @@ import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
 import { goesOnWith } from './captions/hand-captions.ts';
 import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
-import { shownTitle, titleRoomOf } from './looks/shown-title.ts';
+import { hasWideCard, shownTitle, titleRoomOf } from './looks/shown-title.ts';
 import {
   type CameraAngle,
   type Caption,
@@ -295,6 +295,7 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
     ...(renderQuality === 'hd' && { renderQuality }),
     ...(videoFidelity === 'high' && { videoFidelity }),
     ...(blursPersons && { personMaskProject: project.id }),
+    ...(hasWideCard(clip) && { wideCard: true }),
     ...(background?.kind === 'color' &&
       background.color !== 'black' && { canvasBackground: background.color }),
     ...(background?.kind === 'image' && { backgroundImage: { path: background.path, dim: background.dim } }),

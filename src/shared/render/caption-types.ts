@@ -18,7 +18,7 @@ import type {
   TitleSize,
 } from '../project/project-types.ts';
 import type { PayloadCandidate, PayloadTexts, PayloadTitle, RenderPayload } from './render-payload.ts';
-import type { BrandOverlay } from './render-types.ts';
+import type { BrandOverlay, TextRoom } from './render-types.ts';
 
 export type { TextPositionPreset } from '../project/project-types.ts';
 
@@ -300,7 +300,7 @@ export interface CaptionRenderOptions
   layers?: readonly Layer[] | null;
   /** For still frames: the moment at which layers are frozen. */
   freezeLayersAt?: number;
-  squareRoom?: true;
+  squareRoom?: TextRoom;
   /** For still frames: draws no animations, fades, word boxes or overlays. */
   staticFrame?: boolean;
   /** For still frames: all captions of the film, which together decide how high each caption stands. */

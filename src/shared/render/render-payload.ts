@@ -281,6 +281,8 @@ export interface RenderPayload extends PayloadTexts {
   canvasBackground?: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor;
   backgroundImage?: { path: string; dim?: number };
   videoCard?: VideoCard;
+  /** A card with room for the title has the shape of most sources. Otherwise it is square. */
+  wideCard?: true;
   videoTone?: (typeof VIDEO_TONES)[number];
   faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;

@@ -29,6 +29,9 @@ export interface Size {
   height: number;
 }
 
+/** Whether a frame keeps room for text around the video. With "wide", the video there has the shape of most sources. */
+export type TextRoom = boolean | 'wide';
+
 /** What ffprobe reports about a media file; null for unknown values. The size is the one at which players show it. */
 export interface MediaInfo {
   durationSeconds: number | null;
@@ -232,7 +235,7 @@ export interface RenderPlan {
   renderSize: Size;
   aspect: Aspect;
   playRes: PlayRes;
-  squareRoom: boolean;
+  squareRoom: TextRoom;
   sfx: PlacedSfx[];
 }
 
@@ -304,7 +307,7 @@ export interface VideoFilterOptions {
   videoPlace?: VideoPlace;
   placeAspect?: number;
   videoCard?: VideoCard;
-  squareRoom?: boolean;
+  squareRoom?: TextRoom;
   layers?: Layer[] | null;
   /** Facts about the videos of layers, by their path. */
   layerVideos?: Record<string, LayerVideo>;

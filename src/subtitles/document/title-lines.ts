@@ -136,7 +136,6 @@ export function buildTitleLines(
   const extras = Object.fromEntries(
     TITLE_LINES.map((line) => [line, extraOf(line, settled, ink, boxed.includes(line))]),
   );
-  const room = options.squareRoom === true;
   return {
     mainStyles: [first!.main, second!.main],
     tagStyle: tags?.style ?? null,
@@ -144,7 +143,15 @@ export function buildTitleLines(
     subStyles: settled.on.line3 ? [third!.main, ...third!.under] : [],
     barColor: look.barColor,
     events: [
-      ...getTitleBackgroundEvents(title, duration, layout, style, options.titleBackground, playRes, room),
+      ...getTitleBackgroundEvents(
+        title,
+        duration,
+        layout,
+        style,
+        options.titleBackground,
+        playRes,
+        options.squareRoom,
+      ),
       ...titleBoxEvents(boxed, settled, document),
       ...getTitleEvents(title, duration, style, playRes, extras),
       ...(tags ? [tags.event] : []),

@@ -40,7 +40,7 @@ function placedForText(layout: string, options: TextOverVideoOptions, playRes: P
   const frame = { width: playRes.x, height: playRes.y };
   return placedBox(layout, frame, videoPlace, {
     sourceAspect: placeAspect || sourceAspectOf(options),
-    room: squareRoom === true,
+    room: squareRoom,
   });
 }
 
@@ -48,7 +48,7 @@ function videoOptions(layout: string, options: TextOverVideoOptions, playRes: Pl
   return {
     sourceAspectRatio: sourceAspectOf(options),
     inset: options.cardInset,
-    room: options.squareRoom === true,
+    room: options.squareRoom,
     placed: placedForText(layout, options, playRes),
   };
 }

@@ -15,6 +15,7 @@ import type {
   TitleRow,
   TitleStyleOptions,
 } from '#shared/render/caption-types.ts';
+import type { TextRoom } from '#shared/render/render-types.ts';
 import { titleLineTexts } from '../style/text-style.ts';
 import { drawnRows, titleLinesOf } from './title-block.ts';
 import type { TitleLike } from './title-style.ts';
@@ -160,7 +161,7 @@ function marginAboveVideo(
   layout: string,
   aspect: number | null | undefined,
   playRes: PlayRes,
-  room: boolean,
+  room: TextRoom,
 ): number {
   const { x: width, y: height } = playRes;
   if (layout === 'square-title') return getSquareTitleGeometry({ width, height }, { room }).y;
@@ -176,7 +177,7 @@ export function getTitleBackgroundEvents(
   style: TitleStyleOptions,
   titleBackground: CaptionRenderOptions['titleBackground'],
   playRes: PlayRes,
-  room = false,
+  room: TextRoom = false,
 ): string[] {
   if (title?.mode !== 'fixed' || titleBackground !== 'top-bar') return [];
   const { line1, line2, line3 } = titleLineTexts(title);

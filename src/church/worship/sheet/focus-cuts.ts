@@ -1,7 +1,7 @@
 // Makes cuts from the server's list of who is featured when. Each one shows a window around the featured person or
 // group.
 import { cutPieces } from '#editing/place/cut-pieces.ts';
-import { hasTextRoom } from '#editing/place/text-room.ts';
+import { textRoomOf } from '#editing/place/text-room.ts';
 import { getFillTargetAspect } from '#geometry/aspects.ts';
 import {
   croppedAspect,
@@ -52,7 +52,7 @@ function frameOn({ shot, box }: FocusMoment, clip: Clip, cut: Segment, aspect: n
     {
       sourceAspect: croppedAspect(rotatedAspect(aspect, rotate), bare),
       targetAspect: isFillLayout(layout)
-        ? getFillTargetAspect(layout, size, { room: hasTextRoom(clip) })
+        ? getFillTargetAspect(layout, size, { room: textRoomOf(clip) })
         : undefined,
     },
   );

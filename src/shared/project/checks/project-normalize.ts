@@ -413,6 +413,7 @@ const clip = recordOf<Clip>(
     design: cleanDesign,
     autoTitle: cleanTitleSpot,
     wideTitle: onlyTrue,
+    wideCard: onlyTrue,
     captionsPlaced: onlyTrue,
     autoFrame: onlyTrue,
     segments: listOf(cleanSegment),

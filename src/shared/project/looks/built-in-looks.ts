@@ -16,9 +16,17 @@ const canvas = (color: HexColor | 'white' | 'ivory' | 'navy') => ({ kind: 'color
  * Outline and shadow of captions in the colour of their background. They are seen only where the video fills the frame,
  * and keep the letters readable there.
  */
-const edge = (color: HexColor): TemplateDesign => ({
+export const edge = (color: HexColor): TemplateDesign => ({
   captionOutlines: [{ color, width: 5 }],
   captionShadow: { color, depth: 3, blur: 0, angle: 45 },
+});
+
+/** Captions on a label in the colour of their background, for letters that are too thin for a picture behind them. */
+export const label = (color: HexColor): TemplateDesign => ({
+  captionStyle: 'box',
+  captionBackground: 'box',
+  captionBoxColor: color,
+  backgroundStrength: 100,
 });
 
 /** On a dark background the film doesn't adjust colours, so a dark brand colour would be invisible there. */
@@ -165,10 +173,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionScale: 1.05,
       captionLineMode: 'one',
       captionAnimation: 'pop',
-      captionStyle: 'box',
-      captionBackground: 'box',
-      captionBoxColor: '#ffd84d',
-      backgroundStrength: 100,
+      ...label('#ffd84d'),
     },
     title: {
       fontPreset: 'jua',
@@ -246,10 +251,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionColor: 'ink',
       captionLineMode: 'one',
       captionScale: 1,
-      captionStyle: 'box',
-      captionBackground: 'box',
-      captionBoxColor: '#efe9dd',
-      backgroundStrength: 100,
+      ...label('#efe9dd'),
       captionAnimation: 'fade-in-group',
     },
     title: {
@@ -320,7 +322,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       layout: 'original-fit',
       background: canvas('#20402f'),
       captionFontPreset: 'nanum-pen',
-      ...edge('#20402f'),
+      ...label('#20402f'),
       captionScale: 1.45,
       captionBold: true,
       captionAnimation: 'typing',
@@ -329,7 +331,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       fontPreset: 'nanum-pen',
       scale: 190,
       bold: true,
-      outline: { color: '#20402f', width: 6 },
+      outline: { color: '#20402f', width: 12 },
       line2Color: '#ffe27a',
       positionPreset: 'title-top-caption-bottom',
     },
@@ -345,7 +347,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionFontPreset: 'nanum-myeongjo',
       captionColor: '#f4ead6',
       captionScale: 1.08,
-      ...edge('#000000'),
+      ...label('#000000'),
       captionAnimation: 'elevate',
     },
     title: {
@@ -353,6 +355,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       scale: 150,
       letterSpacing: 4,
       lineSpacing: 35,
+      background: 'box',
       outline: { color: '#000000', width: 6 },
       line1Color: '#f4ead6',
       line2Color: '#e0b873',
@@ -368,10 +371,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       background: canvas('#f7dfe0'),
       captionFontPreset: 'nanum-pen',
       captionColor: '#5b3a46',
-      captionStyle: 'box',
-      captionBackground: 'box',
-      captionBoxColor: '#f7dfe0',
-      backgroundStrength: 100,
+      ...label('#f7dfe0'),
       captionScale: 1.45,
       captionBold: true,
       captionAnimation: 'fade-in-group',
@@ -380,6 +380,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       fontPreset: 'nanum-pen',
       scale: 190,
       bold: true,
+      outline: { color: '#f7dfe0', width: 12 },
       line1Color: '#5b3a46',
       line2Color: '#b23a5c',
       positionPreset: 'title-top-caption-bottom',
@@ -418,13 +419,14 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionFontPreset: 'nanum-myeongjo',
       captionScale: 1.15,
       captionColor: '#f7f1e3',
-      ...edge('#1f3437'),
+      ...label('#1f3437'),
       captionAnimation: 'stretch-group',
     },
     title: {
       fontPreset: 'nanum-myeongjo',
       scale: 150,
       lineSpacing: 35,
+      background: 'box',
       outline: { color: '#1f3437', width: 6 },
       line1Color: '#f7f1e3',
       line2Color: '#f2d9a6',

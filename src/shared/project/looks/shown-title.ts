@@ -18,6 +18,13 @@ export const titleRoomOf = ({
 }: Pick<Clip, 'design' | 'autoTitle' | 'wideTitle'>): number | undefined =>
   wideTitle && WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
 
+/** What wide frames have in new clips, and in earlier ones once they get another look or shape. */
+export const NEW_ON_WIDE_FRAMES = { wideTitle: true, wideCard: true } as const satisfies Partial<Clip>;
+
+/** Whether a video with room for its title has the shape of most sources. */
+export const hasWideCard = ({ design, wideCard }: Pick<Clip, 'design' | 'wideCard'>): boolean =>
+  wideCard === true && design.videoCard?.titleRoom === true && WIDE_ASPECTS.includes(design.aspect);
+
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 
 export const placesTitle = (patch: object | null | undefined): boolean =>

@@ -1,5 +1,5 @@
 import type { Clip, Design, TextPositionPreset, TitleBlock } from '../project-types.ts';
-import { shownTitle } from './shown-title.ts';
+import { NEW_ON_WIDE_FRAMES, shownTitle } from './shown-title.ts';
 
 type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode'> & { positionPreset?: TextPositionPreset };
 
@@ -81,10 +81,11 @@ const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(cli
 
 /**
  * Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. In
- * a new frame, a clip of an earlier version gets the titles of new ones.
+ * a new frame, a clip of an earlier version gets what new ones have there.
  */
 export function keepTextsHome(before: Clip, after: Clip): Clip {
-  const framed: Clip = after.design.aspect === before.design.aspect ? after : { ...after, wideTitle: true };
+  const framed: Clip =
+    after.design.aspect === before.design.aspect ? after : { ...after, ...NEW_ON_WIDE_FRAMES };
   const { title: own } = after.design;
   const title = own && withTitleHome(own, before.design, after.design);
   const titled = title === own ? framed : { ...framed, design: { ...after.design, title } };

@@ -58,11 +58,13 @@ export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 export const areFacesKnown = (project: Project, clip: Clip): boolean =>
   firstCuts(clip).every((cut) => faceOf(project, clip, cut) !== undefined);
 
-/** Returns the known heads in these cuts of the clip, in shares of the frame. */
+/** Returns the known heads in these cuts of the clip, in shares of the frame. Of a conversation, both people count. */
 export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[] = clip.segments): Box[] {
   return cuts.flatMap((cut) => {
-    const face = faceOf(project, clip, cut) ?? (cut.angle ? null : lookOf(project, clip, cut)?.inPhoto);
-    return (face && headOnFrame(clip, cut, face, project)) || [];
+    const look = cut.angle ? undefined : lookOf(project, clip, cut);
+    const face = faceOf(project, clip, cut) ?? look?.inPhoto;
+    const people = (face && look?.pair) || [face];
+    return people.flatMap((person) => (person && headOnFrame(clip, cut, person, project)) || []);
   });
 }
 

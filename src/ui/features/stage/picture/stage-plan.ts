@@ -59,6 +59,7 @@ export type StageDesign = Pick<
   | 'dualFrame'
   | 'videoPlace'
   | 'videoCard'
+  | 'wideCard'
   | 'sourceCrop'
   | 'rotate'
   | 'mirror'

@@ -1,4 +1,4 @@
-import { hasTextRoom } from '#editing/place/text-room.ts';
+import { textRoomOf } from '#editing/place/text-room.ts';
 import { videoCardApplies } from '#layers/card/video-card.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 
@@ -15,6 +15,6 @@ export function layoutKey(clip: Clip): string {
     Boolean(videoPlace),
     Boolean(dualFrame),
     (hasCard && videoCard?.frame) || null,
-    hasTextRoom(clip),
+    textRoomOf(clip),
   ]);
 }

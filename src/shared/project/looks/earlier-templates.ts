@@ -1,0 +1,26 @@
+// Built-in templates as earlier versions had them. Clips that wear one are still known by its name.
+import type { HexColor, TitleBlock } from '../project-types.ts';
+import { edge, label } from './built-in-looks.ts';
+import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from './templates.ts';
+
+/** Before texts had a label of their canvas's colour where they lie on the picture. */
+function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBlock> = {}): Template {
+  const template = BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
+  const title = {
+    ...without(template.design.title!, ['outline']),
+    background: 'none' as const,
+    ...edges,
+  };
+  const bare = without(template.design, ['captionBackground', 'captionBoxColor', 'backgroundStrength']);
+  return { ...template, design: { ...bare, captionStyle: 'outline', ...captions, title } };
+}
+
+const outlined = (id: string, color: HexColor) =>
+  unlabelled(id, edge(color), { outline: { color, width: 6 } });
+
+export const EARLIER_TEMPLATES: readonly Template[] = [
+  outlined('chalk', '#20402f'),
+  outlined('film', '#000000'),
+  unlabelled('letter', label('#f7dfe0')),
+  outlined('verse', '#1f3437'),
+];
