@@ -347,7 +347,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionFontPreset: 'nanum-myeongjo',
       captionColor: '#f4ead6',
       captionScale: 1.08,
-      ...label('#000000'),
+      ...edge('#000000'),
       captionAnimation: 'elevate',
     },
     title: {
