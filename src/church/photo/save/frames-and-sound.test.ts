@@ -65,7 +65,7 @@ test('clip sounds lie at their moments over ducked music, and the sound is as lo
   const music = made('music.wav', "aevalsrc='0|0.8*sin(2*PI*200*t)':d=1.5");
   async function mix(more: Pick<MixInput, 'clips' | 'music'>) {
     const out = join(dir, 'out.mp4');
-    const answer = await mixSound({ video, out, ...more }, tools, signal);
+    const answer = await mixSound({ video, out, musicId: 'user:music.wav', ...more }, tools, signal);
     const samples = new Float32Array(Uint8Array.from(ffmpeg('-i', out, '-f', 'f32le', '-')).buffer);
     expect(samples.length / 2 / 48_000).toBeCloseTo(4, 1);
     const peakAt = (side: number) => (second: number) =>

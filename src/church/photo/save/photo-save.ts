@@ -126,7 +126,8 @@ export function createPhotoSave(
     tell({ stage: 'join', done: 0, total: 1 });
     const music = await unlessAborted(musicPathOf(save.bgmId, deps), signal);
     const clips = plan.sound.map((clip) => ({ ...clip, id: run.files.get(clip.id)!.path }));
-    const mix = await mixSound({ video: baked, clips, music, out: mixed }, tools, signal);
+    const sounds = { video: baked, clips, music, musicId: String(save.bgmId), out: mixed };
+    const mix = await mixSound(sounds, tools, signal);
     tell({ stage: 'join', done: 1, total: 1 });
     return {
       ok: true,

@@ -1,5 +1,4 @@
 /** Adds the clips' sound and the music to a baked film. The picture is copied without encoding. */
-import { basename } from 'node:path';
 import { getBgmFadeSeconds, LIMIT, MIX_TAIL_PAD_SECONDS } from '#audio/audio-graph.ts';
 import { mixAll } from '#audio/mix-all.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
@@ -23,6 +22,8 @@ export interface MixInput {
   /** Each `id` is the path of the clip. */
   clips: readonly StageSound[];
   music: string | null;
+  /** The track's id. The user's own track may have the file name of one of ours, but not its loop. */
+  musicId: string;
   out: string;
 }
 
@@ -37,14 +38,14 @@ function clipChain({ seconds, at }: StageSound): string {
   ].join(',');
 }
 
-function mixArgs({ video, clips, music, out }: MixInput, duration: number): string[] {
+function mixArgs({ video, clips, music, musicId, out }: MixInput, duration: number): string[] {
   const [padded, ended] = [`apad=whole_dur=${fixed(duration)}`, `atrim=end=${fixed(duration)}`];
   const graph = clips.map((clip, index) => `[${index + 1}:a:0]${clipChain(clip)}[clip${index}]`);
   if (clips.length > 0) {
     const sum = clips.length > 1 ? `${mixAll(clips.length)},` : '';
     graph.push(`${clips.map((_, index) => `[clip${index}]`).join('')}${sum}${padded}[voice]`);
   }
-  const looped = music ? loopedMusic(music, loopSeconds(basename(music), duration)) : null;
+  const looped = music ? loopedMusic(music, loopSeconds(musicId, duration)) : null;
   if (looped) {
     // The music fades out like music in the editor, so that it doesn't stop abruptly.
     const fade = getBgmFadeSeconds(duration, true);
