@@ -198,7 +198,8 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   const waiting = jobs.filter(({ status }) => status === 'queued');
   await again.nav('만든 영상');
   await openClip();
-  await again.click('::-p-text(1:1)');
+  await again.click('::-p-text(제목)');
+  await again.page.locator('::-p-aria(첫째 줄[role="textbox"])').fill(TITLES[1]!);
   await again.sees(EARLIER.remake);
   await again.press('영상 만들기');
   await again.sees(MAKE_TEXTS.postOlder);

@@ -1,7 +1,8 @@
 import type { AiLabelKind, AiProvider } from './ai-kinds.ts';
+import type { ClipState } from './project/clip-digest.ts';
 
 /** What the list of finished films stores about a clip, so that the film can be found and published. */
-export interface ExportMeta {
+export interface ExportMeta extends ClipState {
   projectId: string | null;
   projectName: string;
   clipId: string | null;
@@ -17,8 +18,6 @@ export interface ExportMeta {
   scratchAi?: boolean;
   /** The line that names the source. */
   credit: string | null;
-  /** The clip's `clipDigest` when the film was made. */
-  digest: string | null;
   /** The clip shows emoji whose licence requires a credit. */
   emojiCredit?: true;
   /** The paths of the pictures and videos in the clip. */

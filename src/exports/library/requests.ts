@@ -1,4 +1,5 @@
 import type { OkAnswer } from '#shared/answer.ts';
+import type { ClipState } from '#shared/project/clip-digest.ts';
 import type { ViewRow } from './rows.ts';
 
 export type FileState = 'ok' | 'gone' | 'unmounted';
@@ -14,14 +15,12 @@ export interface SeenMark {
   byHand?: true;
 }
 
-/** The clip whose film a post holds. */
-export interface PostedFilm {
+/** The clip whose film a post holds, as it was when the film was made. */
+export interface PostedFilm extends ClipState {
   projectId: string;
   clipId: string;
-  /** The clip's `clipDigest` when the film was made. */
-  digest: string | null;
-  /** The digest of the clip's newest film. */
-  newest: string | null;
+  /** The state of the clip's newest film in the same shape. */
+  newest: ClipState;
   /** Numbers that earlier films of the clip said and the newest doesn't, such as a corrected price. */
   oldNumbers: string[];
 }

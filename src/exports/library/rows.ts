@@ -4,12 +4,15 @@ import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { isValidId } from '#shared/ids.ts';
+import { type ClipChoices, hasShape } from '#shared/project/clip-digest.ts';
+import { ASPECTS, isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, isText, textOf, textUpTo } from '#shared/record.ts';
 import type { PostedFilm } from './requests.ts';
 
 const MAX_LETTERS = { projectName: 200, title: 100, text: 6000, credit: 600, path: 1024, url: 500 } as const;
 const MAX_STOCK_PATHS = 40;
 const MAX_AI_MARKS = 10;
+const DIGEST = /^[0-9a-f]{8}$/;
 const FINGERPRINT = /^\d+:[0-9a-f]{64}$/;
 
 /** A link for reviewing the film. */
@@ -94,10 +97,17 @@ function aiInfoOf(meta: Loose<ExportMeta>): Pick<ExportMeta, 'aiKinds' | 'aiProv
   return aiProviders.length > 0 ? { aiKinds, aiProviders } : { aiKinds };
 }
 
+function choicesOf(value: unknown): ClipChoices | null {
+  const { aspect, look, content } = asRecord(value) ?? {};
+  const isWhole = isMemberOf(ASPECTS, aspect) && matches(look, DIGEST) && matches(content, DIGEST);
+  return isWhole ? { aspect, look, content } : null;
+}
+
 /** Keeps only the known fields of what the page sent. */
 export function cleanMeta(value: unknown): ExportMeta {
   const meta: Loose<ExportMeta> = asRecord(value) ?? {};
   const credit = textOf(meta.credit).trim() ? textUpTo(meta.credit, MAX_LETTERS.credit) : null;
+  const choices = choicesOf(meta.choices);
   const isStock = (path: string) => path.length <= MAX_LETTERS.path && isAbsolute(path);
   const stockPaths = textsOf(meta.stockPaths, isStock, MAX_STOCK_PATHS);
   const aiMarks = aiMarksOf(meta.aiMarks);
@@ -110,7 +120,8 @@ export function cleanMeta(value: unknown): ExportMeta {
     language: matches(meta.language, /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/) ? meta.language : 'ko',
     aiVoice: meta.aiVoice === true,
     credit,
-    digest: matches(meta.digest, /^[0-9a-f]{8}$/) ? meta.digest : null,
+    digest: matches(meta.digest, DIGEST) ? meta.digest : null,
+    ...(choices && { choices }),
     ...(meta.emojiCredit === true && { emojiCredit: true }),
     ...(stockPaths.length > 0 && { stockPaths }),
     ...(aiMarks.length > 0 && { aiMarks }),
@@ -188,12 +199,20 @@ export function postedFilms(
   return (fingerprint) => {
     const film = rows.find((row) => row.fingerprint === fingerprint);
     if (!film?.projectId || !film.clipId) return undefined;
-    const { projectId, clipId, digest, group } = film;
+    const { projectId, clipId, digest, choices, group } = film;
     const [newest, ...before] = rows.filter((row) => row.group === group);
+    const sameShape = [newest!, ...before].find((row) => hasShape(row, choices?.aspect))!;
     const said = numbersIn(newest!.text);
     const oldNumbers = before
       .flatMap(({ text }) => numbersIn(text))
       .filter((number) => !said.includes(number));
-    return { projectId, clipId, digest, newest: newest!.digest, oldNumbers: [...new Set(oldNumbers)] };
+    return {
+      projectId,
+      clipId,
+      digest,
+      choices,
+      newest: { digest: sameShape.digest, choices: sameShape.choices },
+      oldNumbers: [...new Set(oldNumbers)],
+    };
   };
 }

@@ -1,7 +1,7 @@
 import { asRecord } from '../record.ts';
 import { fnv1aKey } from '../text-key.ts';
 import { buildPayload } from './build-payload.ts';
-import type { Project } from './project-types.ts';
+import type { Aspect, Clip, Project } from './project-types.ts';
 
 /** Sorts a record's fields by name, because saving and opening a project may change their order. */
 function withSortedFields(_name: string, value: unknown): unknown {
@@ -15,17 +15,80 @@ function withSortedFields(_name: string, value: unknown): unknown {
  */
 export function clipDigest(project: Project, clipId: string): string | null {
   const payload = buildPayload(project, clipId);
-  if (!payload) return null;
-  const { version, scratch } = project.source!;
+  // The path is left out, because the source is the same video wherever its file lies.
+  return (
+    payload &&
+    fnv1aKey(JSON.stringify({ ...payload, videoPath: '', ...pictureOf(project) }, withSortedFields))
+  );
+}
+
+/** What tells apart two videos that were the project's source one after another. */
+function pictureOf({ source }: Project) {
+  const { version, scratch } = source!;
   // Earlier versions of the application noted only the new pictures of a made film. Their digests must stay the same.
   const swaps = (scratch?.scenes ?? []).flatMap(({ image, motion }, scene) =>
     image ? { scene, image, motion } : [],
   );
-  const source = version ? { version } : swaps.length > 0 && { swaps };
-  // The path is left out, because the source is the same video wherever its file lies.
-  return fnv1aKey(JSON.stringify({ ...payload, videoPath: '', ...source }, withSortedFields));
+  return version ? { version } : swaps.length > 0 && { swaps };
 }
 
-/** Whether a film shows an earlier state of its clip. `now` is the clip's digest, if the clip still exists. */
-export const isOutdated = ({ digest }: { digest: string | null }, now: string | null | undefined): boolean =>
-  Boolean(digest && now) && digest !== now;
+/**
+ * Digests of what the user has decided. The clip's name is left out, and so are the places that the application finds by
+ * itself, because it may find others later.
+ */
+export interface ClipChoices {
+  aspect: Aspect;
+  /** Changes with everything else that the film shows. */
+  look: string;
+  /** Changes only with what is said, played and shown. Where it stands depends on the shape of the frame. */
+  content: string;
+}
+
+export interface ClipState {
+  /** The `clipDigest`. */
+  digest: string | null;
+  /** Absent for films of earlier versions. */
+  choices?: ClipChoices;
+}
+
+/** Each name counts wherever it stands in the payload. */
+const CONTENT_FIELDS = [
+  ...['candidate', 'segments', 'sourceStartSeconds', 'sourceEndSeconds', 'speed', 'captions', 'excluded'],
+  ...['hidden', 'text', 'translation', 'title', 'line1', 'line2', 'line3', 'layers', 'lines', 'items'],
+  ...['label', 'value', 'path', 'angle', 'bgm', 'id', 'narration', 'sfx', 'sound', 'removeMusic'],
+  ...['brandOverlay', 'brandName', 'markPath', 'cta', 'ending', 'message', 'contact', 'introVideo'],
+  ...['endingVideo', 'version', 'swaps', 'scene', 'image', 'motion'],
+];
+
+const withoutFoundPlaces = ({ autoTitle, segments, ...clip }: Clip): Clip => ({
+  ...clip,
+  title: '',
+  ...(autoTitle && { autoTitle: {} }),
+  segments: segments.map((segment) => (segment.autoFrame ? { ...segment, autoFrame: undefined } : segment)),
+});
+
+export function clipState(project: Project, clipId: string): ClipState {
+  const clips = project.clips.filter(({ id }) => id === clipId).map(withoutFoundPlaces);
+  const payload = buildPayload({ ...project, clips }, clipId);
+  if (!payload) return { digest: null };
+  const chosen = { ...payload, videoPath: '', ...pictureOf(project) };
+  const choices = {
+    aspect: payload.aspect ?? '9:16',
+    look: fnv1aKey(JSON.stringify(chosen, withSortedFields)),
+    content: fnv1aKey(JSON.stringify(chosen, CONTENT_FIELDS)),
+  };
+  return { digest: clipDigest(project, clipId), choices };
+}
+
+/** Whether a film is from before a correction. `now` is the clip's present state, if the clip still exists. */
+export function isOutdated(film: ClipState, now: ClipState | null | undefined): boolean {
+  if (!film.digest || !now?.digest || film.digest === now.digest) return false;
+  const [made, chosen] = [film.choices, now.choices];
+  if (!made || !chosen) return true;
+  // Another shape of the frame is another edition of the clip, and no correction.
+  return hasShape(film, chosen.aspect) ? made.look !== chosen.look : made.content !== chosen.content;
+}
+
+/** Films of earlier versions may have any shape. */
+export const hasShape = ({ choices }: ClipState, aspect: Aspect | undefined): boolean =>
+  !choices || !aspect || choices.aspect === aspect;

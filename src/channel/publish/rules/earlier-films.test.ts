@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { postedFilms, readRow } from '#exports/library/rows.ts';
+import type { ClipState } from '#shared/project/clip-digest.ts';
 import type { SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
 import { earlierPostOf, saysOldNumber } from './earlier-films.ts';
@@ -10,7 +11,7 @@ const [first, second] = ['1', '2'].map((digit) => ({
   digest: digit.repeat(8),
   print: `1:${digit.repeat(64)}`,
 }));
-const filmOf = (film: typeof first, doneAt: string, text: string) =>
+const filmOf = (film: typeof first, doneAt: string, text: string, choices?: ClipState['choices']) =>
   readRow({
     id: film!.digest,
     path: `/${film!.digest}.mp4`,
@@ -22,6 +23,7 @@ const filmOf = (film: typeof first, doneAt: string, text: string) =>
     digest: film!.digest,
     doneAt,
     text,
+    choices,
   })!;
 const films = postedFilms([
   filmOf(first, '2025-01-01', '한 달에 5만 원 아꼈어요\n3월 2일까지'),
@@ -32,21 +34,16 @@ const ledgerOf = (print: string) =>
   ({ entries: [{ jobId: 'j', text, film: films(print) }], unsure: [] }) as unknown as LedgerView;
 const job: SocialJob = { id: 'j', platform: 'youtube', status: 'queued', scheduledAt: DAY };
 
-test.each<[string, string | null | undefined, Partial<SocialJob>, object | null]>([
-  ['was made anew since', second!.digest, {}, { hasNewer: true, canReplace: true }],
-  ['was corrected again since', '33333333', {}, { hasNewer: false, canReplace: true }],
-  ['is again as it was', first!.digest, {}, null],
+test.each<[string, ClipState | null | undefined, Partial<SocialJob>, object | null]>([
+  ['was made anew since', second, {}, { hasNewer: true, canReplace: true }],
+  ['was corrected again since', { digest: '33333333' }, {}, { hasNewer: false, canReplace: true }],
+  ['is again as it was', first, {}, null],
   ['was deleted after its newer film', null, {}, { hasNewer: true }],
   ['is not known yet', undefined, {}, null],
-  [
-    'has a post at the platform',
-    second!.digest,
-    { status: 'done', preUploaded: true },
-    { canReplace: false },
-  ],
-  ['was posted', second!.digest, { status: 'done', scheduledAt: '2025-12-31T00:00:00Z' }, null],
-])('a post has an earlier film if its clip %s', (_, digest, change, expected) => {
-  const post = earlierPostOf({ ...job, ...change }, ledgerOf(first!.print), () => digest, NOW);
+  ['has a post at the platform', second, { status: 'done', preUploaded: true }, { canReplace: false }],
+  ['was posted', second, { status: 'done', scheduledAt: '2025-12-31T00:00:00Z' }, null],
+])('a post has an earlier film if its clip %s', (_, state, change, expected) => {
+  const post = earlierPostOf({ ...job, ...change }, ledgerOf(first!.print), () => state, NOW);
   if (expected) expect(post).toMatchObject(expected);
   else expect(post).toBeNull();
 });
@@ -58,4 +55,26 @@ test('the text of a post is checked for the price that was corrected, until it i
     false,
     false,
   ]);
+});
+
+test('a clip that is posted in two shapes is corrected in one of them', () => {
+  const choices = (aspect: '9:16' | '1:1', content: string) => ({
+    aspect,
+    content: content.repeat(8),
+    look: `${aspect.length}${content}`.repeat(8).slice(0, 8),
+  });
+  const [upright, square] = [choices('9:16', 'a'), choices('1:1', 'a')];
+  const corrected = { digest: '33333333', choices: choices('1:1', 'b') };
+  const made = [filmOf(first, '2025-01-01', '', upright), filmOf(second, '2025-01-02', '', square)];
+  const third = { digest: corrected.digest, print: `1:${'3'.repeat(64)}` };
+  const remade = [...made, filmOf(third, '2025-01-03', '', corrected.choices)];
+  const postsOf = (all: typeof made, state: ClipState) =>
+    [first!, second!].map(({ print }) => {
+      const ledger = { entries: [{ jobId: 'j', film: postedFilms(all)(print) }], unsure: [] } as unknown;
+      return earlierPostOf(job, ledger as LedgerView, () => state, NOW)?.hasNewer;
+    });
+  expect(postsOf(made, { digest: second!.digest, choices: square })).toEqual([undefined, undefined]);
+  expect(postsOf(made, corrected)).toEqual([false, false]);
+  // The square film doesn't fit the upright post.
+  expect(postsOf(remade, corrected)).toEqual([false, true]);
 });

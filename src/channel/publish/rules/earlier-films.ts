@@ -1,19 +1,19 @@
 /** Finds the posts that are still to go out with a film from before its clip was corrected. */
 import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import type { PostedFilm } from '#exports/library/requests.ts';
-import { isOutdated } from '#shared/project/clip-digest.ts';
+import { type ClipState, isOutdated } from '#shared/project/clip-digest.ts';
 import type { PostTexts, PublishRequest, SocialJob } from '#shared/social.ts';
 import type { LedgerView, LedgerViewRow } from '../requests.ts';
 import { isAhead, isChangeable } from './calendar-days.ts';
 
-/** A clip's digest as it is now: null when the clip no longer exists, undefined until it is known. */
-export type DigestNow = (clip: Pick<PostedFilm, 'projectId' | 'clipId'>) => string | null | undefined;
+/** A clip's state as it is now: null when the clip no longer exists, undefined until it is known. */
+export type StateNow = (clip: Pick<PostedFilm, 'projectId' | 'clipId'>) => ClipState | null | undefined;
 
 export interface EarlierPost {
   job: SocialJob;
   entry: LedgerViewRow;
   film: PostedFilm;
-  /** The clip's film was made anew since. */
+  /** The clip's film was made anew since, in the same shape. */
   hasNewer: boolean;
   /** Whether the server still lets another post take its place. */
   canReplace: boolean;
@@ -26,16 +26,16 @@ export const isToCome = (job: SocialJob, now: number) =>
 export function earlierPostOf(
   job: SocialJob,
   { entries }: LedgerView,
-  digestNow: DigestNow,
+  stateNow: StateNow,
   now: number,
 ): EarlierPost | null {
   const entry = entries.find(({ jobId }) => jobId === job.id);
   const film = entry?.film;
   if (!film || !isToCome(job, now)) return null;
-  const digest = digestNow(film);
-  const wanted = digest === null ? film.newest : digest;
+  const state = stateNow(film);
+  const wanted = state === null ? film.newest : state;
   if (!isOutdated(film, wanted)) return null;
-  return { job, entry, film, hasNewer: film.newest === wanted, canReplace: isChangeable(job, now) };
+  return { job, entry, film, hasNewer: !isOutdated(film.newest, wanted), canReplace: isChangeable(job, now) };
 }
 
 /** The texts on the server may be newer than those in the ledger. */

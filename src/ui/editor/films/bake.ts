@@ -7,7 +7,7 @@ import { commandsThatFit } from '#editing/merge/unchanged-since.ts';
 import { marksOf, OWN_MUSIC } from '#shared/ai-label.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
-import { clipDigest } from '#shared/project/clip-digest.ts';
+import { clipState } from '#shared/project/clip-digest.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import type { BatchWishes } from '#ui/places/steps.ts';
@@ -164,7 +164,7 @@ export function libraryRecord(project: Project, clipId: string) {
     text: lines.join('\n'),
     language: shown.language,
     credit: sourceCredit(project.source),
-    digest: clipDigest(project, clipId),
+    ...clipState(project, clipId),
     emojiCredit: marks.some(isCreditedEmoji) || undefined,
     stockPaths: marks.filter((mark) => !mark.startsWith(OWN_MUSIC)),
     aiVoice: Boolean(design.narration) || scratchAi,

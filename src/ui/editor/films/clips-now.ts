@@ -1,8 +1,8 @@
-// The clips' digests as they are now, which tell whether a film still shows its clip.
+// The clips as they are now, which tells whether a film still shows its clip.
 import { useEffect } from 'react';
-import type { DigestNow } from '#channel/publish/rules/earlier-films.ts';
+import type { StateNow } from '#channel/publish/rules/earlier-films.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { clipDigest, isOutdated } from '#shared/project/clip-digest.ts';
+import { type ClipState, clipState, isOutdated } from '#shared/project/clip-digest.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { latestProject } from '../project/change-project.ts';
 import { useEditor } from '../project/editor-store.ts';
@@ -16,7 +16,7 @@ interface ClipRef {
 }
 
 const keyOf = ({ projectId, clipId }: ClipRef) => `${projectId}/${clipId}`;
-const known = createStore({ digests: {} as Readonly<Record<string, string | null>> });
+const known = createStore({ states: {} as Readonly<Record<string, ClipState | null>> });
 
 /** Reads one project after another, because each may contain a long transcript. */
 async function lookAt(clips: readonly ClipRef[], signal?: AbortSignal): Promise<void> {
@@ -24,19 +24,22 @@ async function lookAt(clips: readonly ClipRef[], signal?: AbortSignal): Promise<
     if (signal?.aborted) return;
     const project = await latestProject(projectId);
     const own = clips.filter((clip) => clip.projectId === projectId);
-    const digests = own.map((clip) => [keyOf(clip), project ? clipDigest(project, clip.clipId) : null]);
-    known.set({ digests: { ...known.get().digests, ...Object.fromEntries(digests) } });
+    const states = own.map((clip) => {
+      const state = project && clipState(project, clip.clipId);
+      return [keyOf(clip), state?.digest ? state : null];
+    });
+    known.set({ states: { ...known.get().states, ...Object.fromEntries(states) } });
   }
 }
 
 /** Knows the clips at which somebody has looked. */
-export function useDigestNow(): DigestNow {
-  const digests = useStore(known, (state) => state.digests);
-  return (clip) => digests[keyOf(clip)];
+export function useStateNow(): StateNow {
+  const states = useStore(known, (all) => all.states);
+  return (clip) => states[keyOf(clip)];
 }
 
 /** Looks at the clips when a screen opens, and when it shows others. */
-export function useDigestsOf(clips: readonly ClipRef[]): DigestNow {
+export function useStatesOf(clips: readonly ClipRef[]): StateNow {
   const key = clips.map(keyOf).join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the clips
   useEffect(() => {
@@ -44,7 +47,7 @@ export function useDigestsOf(clips: readonly ClipRef[]): DigestNow {
     void lookAt(clips, left.signal);
     return () => left.abort();
   }, [key]);
-  return useDigestNow();
+  return useStateNow();
 }
 
 /** Looks at the open clip after each edit, while somebody wants to know. */
@@ -61,6 +64,6 @@ export function useFollowedClip(isWanted: boolean): void {
 /** Returns a function that tells whether a film shows an earlier state of its clip. */
 export function useOutdatedFilms(films: readonly LibraryItem[]): (film: LibraryItem) => boolean {
   const clipOf = ({ projectId, clipId }: LibraryItem) => (projectId && clipId ? [{ projectId, clipId }] : []);
-  const digestNow = useDigestsOf(films.flatMap(clipOf));
-  return (film) => clipOf(film).some((clip) => isOutdated(film, digestNow(clip)));
+  const stateNow = useStatesOf(films.flatMap(clipOf));
+  return (film) => clipOf(film).some((clip) => isOutdated(film, stateNow(clip)));
 }

@@ -5,6 +5,7 @@ import type { MovedOutput } from '#exports/batch/requests.ts';
 import { aborted } from '#kit/stoppable.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import type { ClipState } from '#shared/project/clip-digest.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
@@ -47,14 +48,12 @@ interface ExportRequest extends OfClip {
   folder?: string;
 }
 
-interface FinishedMake extends OfClip {
+interface FinishedMake extends OfClip, ClipState {
   filePath: string;
   url: string;
   warnings?: readonly string[];
   /** Name of the folder, if the file was saved without a dialog or moved there. */
   folder?: string;
-  /** The clip's `clipDigest` when the film was made. */
-  digest: string | null;
   /** A note that the AI label is missing, or the outcome of the last attempt to move the file. */
   note?: string;
 }
@@ -227,8 +226,8 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     if (!made) return;
     const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
     const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
-    const { digest } = made.library;
-    store.set({ finished: { ...of, filePath, url, warnings, folder, digest, note } });
+    const { digest, choices } = made.library;
+    store.set({ finished: { ...of, filePath, url, warnings, folder, digest, choices, note } });
     await bake.noteExported(made.library);
   };
 

@@ -13,7 +13,6 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { PostStatus } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
-import { isOutdated } from '#shared/project/clip-digest.ts';
 import { clockText } from '#shared/time-text.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { PostStatusChip } from '#ui/features/posts/post-status.tsx';
@@ -57,7 +56,7 @@ export function FilmGroup({
   const [isOpen, setOpen] = useState(false);
   // A scheduled post keeps the film that it was given, although there is a newer one.
   const olderPost = older
-    .filter((item) => isOutdated(item, latest.digest))
+    .filter(({ digest }) => digest !== latest.digest)
     .map(actions.statusOf)
     .find(({ kind }) => kind !== 'none' && kind !== 'loading');
   return (

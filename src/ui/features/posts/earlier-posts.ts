@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { type EarlierPost, earlierPostOf, isToCome } from '#channel/publish/rules/earlier-films.ts';
 import type { SocialJob } from '#shared/social.ts';
-import { useDigestNow, useDigestsOf } from '#ui/editor/films/clips-now.ts';
+import { useStateNow, useStatesOf } from '#ui/editor/films/clips-now.ts';
 import { films } from '#ui/editor/project/activity.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -14,8 +14,8 @@ export function useEarlierPosts(): (job: SocialJob | null) => EarlierPost | null
     const toCome = new Set(jobs.filter((job) => isToCome(job, Date.now())).map(({ id }) => id));
     return ledger.entries.flatMap(({ jobId, film }) => (film && toCome.has(jobId) ? film : []));
   }, [jobs, ledger]);
-  const digestNow = useDigestsOf(clips);
-  return (job) => job && earlierPostOf(job, ledger, digestNow, Date.now());
+  const stateNow = useStatesOf(clips);
+  return (job) => job && earlierPostOf(job, ledger, stateNow, Date.now());
 }
 
 /** The posts of the open clip that will go out with a film from before a correction. */
@@ -23,9 +23,9 @@ export function useOpenClipPosts(): EarlierPost[] {
   const { jobs, ledger } = useStore(posts, (all) => all);
   const projectId = useEditor(({ project }) => project.id);
   const clipId = useEditor(({ clip }) => clip?.id);
-  const digestNow = useDigestNow();
+  const stateNow = useStateNow();
   return jobs.flatMap((job) => {
-    const post = job.status === 'failed' ? null : earlierPostOf(job, ledger, digestNow, Date.now());
+    const post = job.status === 'failed' ? null : earlierPostOf(job, ledger, stateNow, Date.now());
     return post?.film.projectId === projectId && post.film.clipId === clipId ? post : [];
   });
 }

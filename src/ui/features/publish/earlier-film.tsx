@@ -2,8 +2,10 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import type { EarlierPost } from '#channel/publish/rules/earlier-films.ts';
+import { hasShape } from '#shared/project/clip-digest.ts';
 import { PLATFORM_NAMES } from '#shared/social.ts';
 import { useFollowedClip } from '#ui/editor/films/clips-now.ts';
+import { setDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor, useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { useEarlierPosts, useOpenClipPosts, useProjectPosts } from '#ui/features/posts/earlier-posts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
@@ -32,7 +34,7 @@ export function EarlierFilm({ post, onOutcome }: EarlierFilmProps) {
   const openClip = () => go({ screen: 'editor', projectId: film.projectId, clipId: film.clipId });
   const replace = async () => {
     setBusy(true);
-    const newer = await newestFilm(film.projectId, film.clipId);
+    const newer = await newestFilm(film.projectId, film.clipId, film.choices?.aspect);
     if (newer) onOutcome(await replaceFilms([post], newer));
     else openClip();
     setBusy(false);
@@ -68,7 +70,11 @@ function ClipPosts() {
   const [isBusy, setBusy] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
   const [isClosed, setClosed] = useState(false);
-  const replaceable = earlier.filter(({ canReplace }) => canReplace);
+  const { aspect = '9:16' } = useClip().design;
+  const changeable = earlier.filter(({ canReplace }) => canReplace);
+  const replaceable = changeable.filter(({ film }) => hasShape(film, aspect));
+  // A post keeps its shape. Its film can be made anew once the clip has that shape again.
+  const otherShape = replaceable.length === 0 ? changeable[0]?.film.choices?.aspect : undefined;
   const replace = async () => {
     setBusy(true);
     const film = await currentFilm();
@@ -84,13 +90,15 @@ function ClipPosts() {
   const text = first && EARLIER.posts(scheduleText(first.job.scheduledAt!), where!, earlier.length);
   return (
     <StatusRow warns text={failure ?? text!}>
-      {failure || replaceable.length === 0 ? (
+      {!failure && otherShape ? (
+        <Button onClick={() => setDesign({ aspect: otherShape })}>{EARLIER.reshape(otherShape)}</Button>
+      ) : failure || replaceable.length === 0 ? (
         <Button kind="quiet" onClick={() => go({ screen: 'schedule' })}>
           {EARLIER.calendar}
         </Button>
       ) : (
         <Button busy={isBusy} off={!isBusy && off} onClick={replace}>
-          {earlier.every(({ hasNewer }) => hasNewer) ? EARLIER.replace : EARLIER.remake}
+          {replaceable.every(({ hasNewer }) => hasNewer) ? EARLIER.replace : EARLIER.remake}
         </Button>
       )}
       {!isBusy && <IconButton icon={<X size={15} />} label={EARLIER.close} onClick={close} />}

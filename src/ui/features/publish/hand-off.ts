@@ -3,8 +3,8 @@ import { tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { PublishForm } from '#channel/publish/rules/upload-form.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
-import { clipDigest } from '#shared/project/clip-digest.ts';
-import type { Project } from '#shared/project/project-types.ts';
+import { clipDigest, hasShape } from '#shared/project/clip-digest.ts';
+import type { Aspect, Project } from '#shared/project/project-types.ts';
 import { isSocialPlatform, POST_LIMITS } from '#shared/social.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { openSheet } from '#ui/account/sheets.ts';
@@ -136,17 +136,25 @@ export function changeItem(index: number, change: Partial<PublishItem>, id?: num
   changeSet({ items }, id);
 }
 
+/** Returns the films, newest first. */
 async function listFilms(): Promise<LibraryItem[]> {
   const answer = await qxDesktop!.shorts.library.list().catch(() => null);
-  return answer?.ok ? answer.items.filter(isPublishable) : [];
+  return answer?.ok ? answer.items : [];
 }
 
-export const newestFilm = async (projectId: string, clipId: string) =>
-  (await listFilms()).find((row) => row.latest && row.projectId === projectId && row.clipId === clipId);
+/** Returns a clip's newest film, or its newest one in a shape. Undefined when that can't be posted. */
+export async function newestFilm(projectId: string, clipId: string, aspect?: Aspect) {
+  const isIt = (film: LibraryItem) =>
+    film.projectId === projectId && film.clipId === clipId && hasShape(film, aspect);
+  const row = (await listFilms()).find(isIt);
+  return row && isPublishable(row) ? row : undefined;
+}
 
 /** Returns a batch's finished videos as rows of the library. */
 export async function finishedUploads(projectId: string, clipIds: readonly string[]): Promise<LibraryItem[]> {
-  const rows = (await listFilms()).filter((row) => row.latest && row.projectId === projectId);
+  const rows = (await listFilms()).filter(
+    (row) => row.latest && row.projectId === projectId && isPublishable(row),
+  );
   return clipIds.flatMap((id) => rows.find(({ clipId }) => clipId === id) ?? []);
 }
 
@@ -192,7 +200,7 @@ function goOnAfter(
 export async function currentFilm(): Promise<LibraryItem | undefined> {
   const { project, clip } = editor.get();
   if (!clip) return undefined;
-  const earlier = await newestFilm(project.id, clip.id);
+  const earlier = await newestFilm(project.id, clip.id, clip.design.aspect ?? '9:16');
   const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
   return isCurrent ? earlier : exportOpenClip(earlier);
 }

@@ -134,6 +134,7 @@ export const EARLIER = {
   film: '고치기 전 영상이에요',
   replace: '새 영상으로 바꾸기',
   remake: '다시 만들어 바꾸기',
+  reshape: (aspect: string) => `${aspect} 화면으로 바꾸기`,
   fixed: '이미 보내서 여기서는 바꿀 수 없어요',
   posts: (time: string, where: string, count: number) =>
     `${time} ${where}${count > 1 ? ` 외 ${count - 1}곳` : ''}에 고치기 전 영상이 올라가요`,

@@ -96,9 +96,12 @@ async function sendOne({ payload, job }: Send): Promise<PublishAnswer> {
   return social.publish({ ...payload, scheduledAt }).catch(lost);
 }
 
-/** Returns a message for problems the user can solve at once, when certainly nothing was sent. */
+/**
+ * Returns a message for problems the user can solve at once, when certainly nothing was sent. A post whose earlier one is
+ * withdrawn can't take its place at a second try.
+ */
 async function refusalOf(answer: PublishAnswer): Promise<string | null> {
-  if (answer.ok || answer.uncertain) return null;
+  if (answer.ok || answer.uncertain || answer.withdrawn) return null;
   if (answer.reason === 'terms' || answer.reason === 'consent') return answer.reason;
   return (await hasSignInEnded()) ? 'auth' : null;
 }

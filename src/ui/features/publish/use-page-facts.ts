@@ -7,7 +7,7 @@ import type { FormFacts } from '#channel/publish/rules/upload-form.ts';
 import { type ClipChapters, clipChapters } from '#channel/publish/rules/youtube-chapters.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { clipDigest, isOutdated } from '#shared/project/clip-digest.ts';
+import { clipState, isOutdated } from '#shared/project/clip-digest.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { SocialAccount } from '#shared/social.ts';
 import { loadProject } from './hand-off.ts';
@@ -86,7 +86,7 @@ export const creditLines = (row: LibraryItem, stock: StockStatus | null): string
   ...(row.emojiCredit ? [VIDEO.emojiCredit] : []),
 ];
 
-async function readFacts(rows: readonly LibraryItem[]) {
+export async function readFacts(rows: readonly LibraryItem[]) {
   const ids = [...new Set(rows.flatMap(({ projectId }) => projectId ?? []))];
   const hasStock = rows.some(({ stockPaths }) => stockPaths?.length);
   const [projects, stock] = await Promise.all([
@@ -99,7 +99,7 @@ async function readFacts(rows: readonly LibraryItem[]) {
       const clip = project?.clips.find(({ id }) => id === row.clipId);
       const made = project?.source?.scratch?.credits ?? [];
       const lines = [...creditLines(row, stock), ...made.map(({ text }) => text)];
-      const stale = !!project && !!clip && isOutdated(row, clipDigest(project, clip.id));
+      const stale = !!project && !!clip && isOutdated(row, clipState(project, clip.id));
       const chapters = project && clip ? await chaptersOf(project, clip, row, stale) : {};
       const youtubeStandard = project?.source?.youtube?.license === 'standard';
       return {

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { isOutdated } from '#shared/project/clip-digest.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
-import { useDigestNow, useFollowedClip } from '#ui/editor/films/clips-now.ts';
+import { useFollowedClip, useStateNow } from '#ui/editor/films/clips-now.ts';
 import { secondsLeft } from '#ui/editor/films/make-jobs.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
 import { useEditor } from '#ui/editor/project/editor-store.ts';
@@ -26,7 +26,7 @@ export function ExportLine() {
   const projectId = useEditor((state) => state.project.id);
   const clipId = useEditor((state) => state.clip?.id);
   const earlier = useOpenClipPosts();
-  const digestNow = useDigestNow();
+  const stateNow = useStateNow();
   useFollowedClip(Boolean(running ?? finished));
   /** Retrying applies to the open clip. Other clips are named. */
   const isOpen = (of: { projectId: string; clipId: string }) =>
@@ -85,7 +85,7 @@ export function ExportLine() {
     if (finished?.projectId !== projectId) return null;
     const { filePath, warnings, folder, note } = finished;
     const text = folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done;
-    const isOlder = isOutdated(finished, digestNow(finished));
+    const isOlder = isOutdated(finished, stateNow(finished));
     const isPostOlder = isOpen(finished) && earlier.length > 0;
     const age = isOlder ? MAKE_TEXTS.older : isPostOlder && MAKE_TEXTS.postOlder;
     const lacks = [note, warned(warnings), age].filter(Boolean).join(' ');
