@@ -1,6 +1,7 @@
 import { asRecord } from '../record.ts';
 import { fnv1aKey } from '../text-key.ts';
 import { buildPayload } from './build-payload.ts';
+import { areCaptionsHome, captionHomeOf, lookOf } from './looks/text-home.ts';
 import type { Aspect, Clip, Project } from './project-types.ts';
 
 /** Sorts a record's fields by name, because saving and opening a project may change their order. */
@@ -60,12 +61,18 @@ const CONTENT_FIELDS = [
   ...['endingVideo', 'version', 'swaps', 'scene', 'image', 'motion'],
 ];
 
-const withoutFoundPlaces = ({ autoTitle, segments, ...clip }: Clip): Clip => ({
-  ...clip,
-  title: '',
-  ...(autoTitle && { autoTitle: {} }),
-  segments: segments.map((segment) => (segment.autoFrame ? { ...segment, autoFrame: undefined } : segment)),
-});
+/** The clip as if the application had found no places. Captions that nobody has moved go along with the title. */
+function withoutFoundPlaces(found: Clip): Clip {
+  const { autoTitle, design, segments } = found;
+  const clip: Clip = {
+    ...found,
+    title: '',
+    ...(autoTitle && { autoTitle: {} }),
+    segments: segments.map((segment) => (segment.autoFrame ? { ...segment, autoFrame: undefined } : segment)),
+  };
+  if (!autoTitle || !areCaptionsHome(lookOf(found))) return clip;
+  return { ...clip, design: { ...design, captionOffsetY: captionHomeOf(lookOf(clip)) } };
+}
 
 export function clipState(project: Project, clipId: string): ClipState {
   const clips = project.clips.filter(({ id }) => id === clipId).map(withoutFoundPlaces);

@@ -77,7 +77,7 @@ export function withTitleHome<Title extends Pick<TitleBlock, 'positionPreset' | 
   return earlier === home || title.offsetY !== earlier ? title : { ...title, offsetY: home };
 }
 
-const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
+export const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
 
 /**
  * Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. In
