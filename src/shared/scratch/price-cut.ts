@@ -35,8 +35,10 @@ const ASKED = new RegExp(
 );
 /** Whether the words before a price call it the old one: 정가 39,000원. */
 const isCalledOld = (text: string, { start }: Amount) => OLD_MARK.test(text.slice(0, start));
-/** Who else asks a price, with a word or two behind that: 타사 동급 제품은 29,900원, but not 타사보다 싼 19,900원. */
-const ELSEWHERE = `(?:타사|타 ?브랜드|경쟁사|시중|다른 ?${any('곳 데 가게 매장 집 브랜드 회사 사이트')})(?:에서는?|에선|[은는이가도])?(?: (?!대비|\\S*보다)[^\\s,.!?\\d]+){0,2} ?`;
+/** With these words, a price is compared with that of others, or they don't have it: 다른 집 반값인 9,900원, 다른 데 없는 가격. */
+const NOT_THEIRS = any('대비 절반 반값 없 못 \\S*보다');
+/** Who else asks a price, with a word or two behind that: 타사 동급 제품은 29,900원. */
+const ELSEWHERE = `(?:타사|타 ?브랜드|경쟁사|시중|다른 ?${any('곳 데 가게 매장 집 브랜드 회사 사이트')})(?:에?서는?|에?선|[은는이가도])?(?: (?!${NOT_THEIRS})[^\\s,.!?\\d]+){0,2} ?`;
 const ELSEWHERE_MARK = new RegExp(`${ELSEWHERE}$`);
 const isElsewhere = (text: string, { start }: Amount) => ELSEWHERE_MARK.test(text.slice(0, start));
 

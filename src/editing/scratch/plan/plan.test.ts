@@ -189,6 +189,9 @@ test.each([
   [undefined, ['5만 원 이상이면 배송이 무료'], [undefined]],
   [undefined, ['2개 39,000원, 1개는 22,000원'], [undefined]],
   [undefined, ['타사 제품은 29,900원, 저희는 19,900원이에요'], ['19,900원']],
+  [undefined, ['다른 데서는 29,900원, 저희는 19,900원이에요'], ['19,900원']],
+  [undefined, ['다른 곳에서는 못 사는 19,900원이에요'], ['19,900원']],
+  [undefined, ['다른 집 반값인 9,900원이에요'], ['9,900원']],
   [undefined, ['텀블러는 만원이고 뚜껑은 삼천 원이에요', '단돈 만원이에요'], [undefined, '만원']],
   [undefined, ['후기를 쓰면 1,000원, 사진까지 2,000원 쌓여요. 가격은 27,900원이고요'], [undefined]],
 ])('with the typed price %s the script %j gets the cards %j', (price, lines, labels) => {

@@ -20,21 +20,23 @@ const ROW_WIDTH = 0.74;
 /** Words whose two rows would be wider than this, in caption characters, get a third one. */
 const WIDE_ROW = 9;
 /**
- * Quotes, brackets, emoji and marks of a sentence. All that can belong to an amount stays, since 1/2 is not 12: signs, units
- * such as ℃ and ㎏, and a point, comma or colon between digits. So does a comma between words, since 9시, 11시 are two times.
+ * Quotes, brackets, emoji and marks of a sentence. All that can belong to an amount or an address stays, since 1/2 is not 12:
+ * signs, units such as ℃ and ㎏, and points and colons inside a word. So do commas between words, since 9시, 11시 are two
+ * times, and question marks: without one, 무료예요? would be a promise.
  */
 const NOT_OF_A_WORD =
-  /[^\p{L}\p{N}\p{Pd}\p{Sc}\p{Sm} ·/&.,:%°℃℉㎀-㏟]|(?<!\d)[.:%]|[.:](?!\d)|(?<![\p{L}\d]),|,(?!\d| [\p{L}\d])/gu;
+  /[^\p{L}\p{N}\p{Pd}\p{Sc}\p{Sm} ·/&.,:%?@_°℃℉㎀-㏟]|(?<!\d)%|(?<![\p{L}\d])[.:]|[.:](?![\p{L}\d])|(?<!\S),|,(?! ?[\p{L}\d])/gu;
+/** Marks that may stand inside a word, as in "정말"이라고. All others divide words: 커피(아이스). */
+const WITHIN_WORD = /["'“”‘’\p{M}]/u;
 
 /** Returns a colour in ffmpeg's notation. */
 export const colorOf = (color = ''): string =>
   `0x${(/^#[0-9a-f]{6}$/i.test(color) ? color : CARD_DEFAULT_COLOR).slice(1).toLowerCase()}`;
 
 function cardText(word: string): string {
-  // A number must not join the one before it: 설탕(2컵), 10➡5.
   const clean = word
-    .replace(NOT_OF_A_WORD, (mark, at: number) => (/\d/.test(word.charAt(at + mark.length)) ? ' ' : ''))
-    .replace(/ +/g, ' ')
+    .replace(NOT_OF_A_WORD, (mark) => (WITHIN_WORD.test(mark) ? '' : ' '))
+    .replace(/ +(?=[ ,])/g, '')
     .trim();
   return [...clean].slice(0, CARD_TEXT_MAX).join('').trim();
 }
