@@ -1,5 +1,5 @@
 // Tours, news, the list of steps, the clip menu and what the editor remembers. `QX_PICTURES=folder` keeps pictures.
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { handsOn, sizeWindow } from './hands.ts';
@@ -143,5 +143,24 @@ test('without local storage and with an unreadable record of tours, the editor w
   await page.waitForSelector('[data-still="ending"] img', soon);
   await sees('저장됐어요');
   expect(await page.$('[data-balloon], dialog')).toBeNull();
+  await app.quit();
+});
+
+test('a video that is gone while it is edited is asked for, and shown when it is back', async () => {
+  const userDataDir = newFolder('gone');
+  const app = await startApp({ userDataDir });
+  const { page } = app;
+  const { sees } = handsOn(app);
+  await editSample(app);
+  await page.waitForSelector('main canvas');
+  const media = join(userDataDir, 'shorts-source-media');
+  const comeBack = () => page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+  renameSync(media, `${media} away`);
+  await comeBack();
+  await sees('옮기거나 이름을 바꿨다면 다시 골라 주세요');
+  expect(await page.$('main canvas')).toBeNull();
+  renameSync(`${media} away`, media);
+  await comeBack();
+  await page.waitForSelector('main canvas');
   await app.quit();
 });
