@@ -127,6 +127,9 @@ function showScript(script: Script, message: PageState['message'] = null): void 
   page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message });
 }
 
+const withoutPlan = (request: PlanRequest) =>
+  page.get().lostPlans.filter((lost) => !same(lost.request, request));
+
 /** Returns whether the server may hold this script no more, or another user's page is shown. */
 async function fetchPlan(lost: LostPlan): Promise<boolean> {
   const isLost = () => page.get().lostPlans.some(({ request }) => same(request, lost.request));
@@ -138,8 +141,8 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
-  const { script, earlierScripts, lostPlans, message } = page.get();
-  const others = lostPlans.filter(({ request }) => !same(request, lost.request));
+  const { script, earlierScripts, message } = page.get();
+  const others = withoutPlan(lost.request);
   const isStale = !hasNoInput(page.get()) && !same(wantedPlan(page.get()), lost.request);
   // The user may be working with the present script, so this one lies behind it until he asks for it.
   page.set({
@@ -187,20 +190,21 @@ export async function askPlan(): Promise<void> {
     seconds: request.seconds,
     asking: 'plan',
     message: { at: 'settings', text: MESSAGES.planning },
+    // Counts as lost until it is here. The next start then fetches it after a power cut, whatever the user changes.
+    lostPlans: [...withoutPlan(request), { request, input }],
   });
   const answer = await callPlan(request);
   const offered = await offeredMaterials();
   if (!isCurrent()) return;
-  const others = page.get().lostPlans.filter((lost) => !same(lost.request, request));
-  page.set({ asking: null, lostPlans: others });
+  page.set({ asking: null });
   if (!answer.ok) {
-    page.set({ lostPlans: [...others, { request, input }] });
     fetchLostPlans();
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);
-  if (!script) return sayFailure('settings', MESSAGES.unusablePlan);
   const isStale = page.get().revision !== state.revision;
-  showScript(script, isStale ? STALE : null);
+  if (script) showScript(script, isStale ? STALE : null);
+  else sayFailure('settings', MESSAGES.unusablePlan);
+  page.set({ lostPlans: withoutPlan(request) });
   fetchLostPlans();
 }

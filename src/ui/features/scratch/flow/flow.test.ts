@@ -338,6 +338,21 @@ test('the other versions of a film wait for their user, also after a restart', a
   expect(next.choicesOf(next.runs.get().made!.take!)).toEqual(versions);
 });
 
+test('a script that is being written during a power cut arrives at the next start', async () => {
+  core.plan.mockReturnValueOnce(new Promise(() => {}));
+  void askPlan();
+  await vi.waitUntil(() => core.plan.mock.calls.length > 0);
+  const next = await nextStart();
+  next.editInput({ text: '강아지 이야기' });
+  const { fetchLostPlans } = await import('./ask-plan.ts');
+  vi.useFakeTimers();
+  fetchLostPlans();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(next.page.get().script).toBeTruthy();
+  const [[ordered], ...later] = core.plan.mock.calls as [[object]];
+  expect(later).toEqual([[{ ...ordered, onlyOpen: true }]]);
+});
+
 test('a script whose answer was lost arrives by itself behind the present one, and the same press shows it', async () => {
   vi.useFakeTimers();
   const lose = () => core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
