@@ -355,6 +355,18 @@ test('a wish about speech stays the same when the application improves the times
   }
 });
 
+test('a typed request stays the same wish when the half of it that needs no answer has changed the clip', async () => {
+  const { state, send, press } = setUp();
+  send.mockResolvedValue(answered({ steps: [] }));
+  state.isWaiting = false;
+  const ask = (facts: object) => press('/api/say', { text: '제목을 궁금하게', facts });
+  await ask({ titleLines: ['바다'], hasBgm: false });
+  await ask({ titleLines: ['바다'], hasBgm: true });
+  expect(send).toHaveBeenCalledOnce();
+  await ask({ titleLines: ['산'], hasBgm: true });
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test('a gateway that lost its connection doesn’t end an order', async () => {
   const { send, press, sentIds } = setUp();
   const refused = (body?: object) => answered(body, 502);

@@ -72,6 +72,17 @@ const spokenWish = ({ genreSpots: _, focusRanges: __, sermon, ...request }: Fiel
   });
 const ABOUT_SPEECH: Cost = { ...WRITTEN, wishOf: spokenWish };
 const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
+/**
+ * A typed request to change a clip. Its answer builds on the titles and the speed. The rest of the clip may change
+ * meanwhile, even by the half of the same request that needs no answer.
+ */
+const SAID: Cost = {
+  ...WRITTEN,
+  wishOf({ facts, ...request }) {
+    const { titleLines, speed } = asRecord(facts) ?? {};
+    return { ...request, titleLines, speed };
+  },
+};
 /** Long sentences are divided at their pauses, so better times also divide them elsewhere. */
 const LONG_CUT: Cost = {
   ...SCENES,
@@ -120,7 +131,7 @@ export const SERVER_PATHS = {
   '/api/transcribe': () => HEARING,
   '/api/recommend': () => SCENES,
   '/api/longform-plan': () => LONG_CUT,
-  '/api/say': TEXT,
+  '/api/say': () => SAID,
   '/api/translate': TEXT,
   '/api/copy': ({ kind }) => (kind === 'comments' ? COMMENTS : ABOUT_SPEECH),
   '/api/design-reference': TEXT,
