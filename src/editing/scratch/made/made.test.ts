@@ -290,6 +290,7 @@ test('a funeral is announced on a dark ground without music and effects, not in 
   expect(funeral).toMatchObject({ sounds: undefined, mood: '' });
   expect(service).toMatchObject({ sounds: 1, mood: '몽환적' });
   expect(funeral.boxColor).not.toBe(service.boxColor);
+  expect(lookAt('특별세일 마지막 날, 내일 출발인데 중부고속도로가 막혀요')).toEqual(service);
   expect(lookAt('발인 날 비가 왔어요', 'story'), 'a tale').toMatchObject({ sounds: 1, mood: '감성' });
 });
 

@@ -2,8 +2,9 @@
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 
-const FUNERAL = /부고|빈소|발인|영결식|장례식장/;
-const DEATH = new RegExp(`별세|소천|서거|타계|${FUNERAL.source}`);
+/** Only where a word begins: 특별세일, 출발인데 and 중부고속도로 announce no death. */
+const FUNERAL = /(?<!\p{L})(?:부고|빈소|발인|영결식)|장례식장/u;
+const DEATH = new RegExp(`(?<!\\p{L})(?:별세|소천|서거|타계)|${FUNERAL.source}`, 'u');
 
 const textOf = ({ title, hook, scenes }: ScratchPlan) =>
   [title, hook, ...scenes.map(({ text }) => text)].join('\n');
