@@ -32,9 +32,13 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
     { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
   );
-  for (const line1 of ['정가 29,900원 텀블러', '타사 29,900원, 여기는?']) {
+  for (const [line1, now] of [
+    ['정가 29,900원 텀블러', '정가 29,900원 텀블러'],
+    ['타사 29,900원, 여기는?', '타사 29,900원, 여기는?'],
+    ['학원가 29,900원 텀블러', '학원가 25,900원 텀블러'],
+  ] as const) {
     const labelled = edited(shop, { type: 'set-title', ...at, title: { line1 } });
-    expect(titlesOf(typed(labelled, '정가 39,000원, 이번 주만 25,900원이에요.'))).toEqual([line1]);
+    expect(titlesOf(typed(labelled, '정가 39,000원, 이번 주만 25,900원이에요.'))).toEqual([now]);
   }
   const cardAfter = (text: string, project = shop) => cardsOf(typed(project, text))[0];
   const cheaper = typed(shop, '정가 39,000원, 이번 주만 2만 5,900원이에요.');

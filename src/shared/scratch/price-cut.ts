@@ -25,7 +25,8 @@ const TIED = new RegExp(`^(?:${TIE})[ ,]*${NOW}*$`);
 const TOLD_APART = new RegExp(
   `^(?:을 ${NOW}*|${any('이에요 예요 입니다 이고 였어요 이었어요 이')}?[ ,.!:/|·…]*${NOW}+)$`,
 );
-const OLD_NAMES = '(?:정가|정상가|원가|원래|기존|평소|출시가|소비자가|할인 전)';
+/** 학원가 9,900원 names a street. */
+const OLD_NAMES = '(?:정가|정상가|(?<![가-힣])원가|원래|기존|평소|출시가|소비자가|할인 전)';
 const OLD_MARK = new RegExp(`${OLD_NAMES}[^,.!?\\d]*$`);
 
 const SOLD = any('만나 드려 드립 팔 판매 데려 가져 사 살 구매 주문 모셔 모십 준비 누려 나왔 내놓');
@@ -36,9 +37,14 @@ const ASKED = new RegExp(
 /** Whether the words before a price call it the old one: 정가 39,000원. */
 const isCalledOld = (text: string, { start }: Amount) => OLD_MARK.test(text.slice(0, start));
 /** With these words, a price is compared with that of others, or they don't have it: 다른 집 반값인 9,900원, 다른 데 없는 가격. */
-const NOT_THEIRS = any('대비 절반 반값 없 못 \\S*보다');
-/** Who else asks a price, with a word or two behind that: 타사 동급 제품은 29,900원. */
-const ELSEWHERE = `(?:타사|타 ?브랜드|경쟁사|시중|다른 ?${any('곳 데 가게 매장 집 브랜드 회사 사이트')})(?:에?서는?|에?선|[은는이가도])?(?: (?!${NOT_THEIRS})[^\\s,.!?\\d]+){0,2} ?`;
+const NOT_THEIRS = any('대비 절반 반값 없 못 말고 \\S*보다');
+const WORD = `(?!${NOT_THEIRS})[^\\s,.!?\\d]+`;
+const OTHERS = `(?:타사|타 ?브랜드|경쟁사|시중|다른 ?${any('곳 데 가게 매장 집 브랜드 회사 사이트')})`;
+/**
+ * Who else asks a price, with a word or two behind that: 타사 동급 제품은 29,900원. What stands right behind 다른 may be anything:
+ * 다른 카페는 4,500원. With 도, it costs the same.
+ */
+const ELSEWHERE = `(?<![가-힣])(?:${OTHERS}(?:에?서는?|에?선|[은는이가도])?(?: ${WORD}){0,2}|다른 ${WORD}(?<!도)) ?`;
 const ELSEWHERE_MARK = new RegExp(`${ELSEWHERE}$`);
 const isElsewhere = (text: string, { start }: Amount) => ELSEWHERE_MARK.test(text.slice(0, start));
 

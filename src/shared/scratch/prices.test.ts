@@ -56,6 +56,8 @@ test('the price turns at the words that bring the sale price', () => {
 test.each([
   ['타사 29,900원 → 19,900원', '19,900원'],
   ['케이스 19,900원 (다른 곳 29,900원)', '케이스 19,900원'],
+  ['라떼 2,500원 (다른 카페 4,500원)', '라떼 2,500원'],
+  ['색다른 곳 9,900원 (정가 12,000원)', '색다른 곳 9,900원 (정가 12,000원)'],
   ['타사보다 싼 19,900원', '타사보다 싼 19,900원'],
 ])('the label %s keeps only what is asked here', (label, own) => {
   expect(withoutOthers(label)).toBe(own);
