@@ -34,6 +34,8 @@ export interface ServerCall extends CallLimits {
   onlyOpen?: boolean;
   /** What tells this wish from others, when the same one can be sent with other content. */
   wish?: unknown;
+  /** Where the result belongs. One that comes without another press is laid there (`ledger.layWith`). */
+  place?: unknown;
 }
 
 export type ServerAnswer = (

@@ -1,10 +1,17 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
+import type { HeldStore } from '#shell/stores/held-results.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
-import type { LongformClient } from './longform-client.ts';
+import { type LongformClient, PLAN_PATH, planIn } from './longform-client.ts';
 
 interface LongformServices {
   client: LongformClient;
+  ledger: Pick<Ledger, 'layWith'>;
+  held: Pick<HeldStore, 'put'>;
+  /** Whether the user hasn't deleted this project. */
+  isProject(id: string): Promise<boolean>;
   jobBoard: Pick<JobBoard, 'track'>;
   /** Called when a plan has arrived. */
   onPlan(): void;
@@ -12,18 +19,32 @@ interface LongformServices {
 
 export function registerLongformChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
-  { client, jobBoard, onPlan }: LongformServices,
+  { client, ledger, held, isProject, jobBoard, onPlan }: LongformServices,
 ): void {
   handle('qx:shorts:longform:supported', () => client.supported());
   handle('qx:shorts:longform:plan', async (_event, payload) => {
     const projectId = isValidId(payload?.projectId) ? payload.projectId : undefined;
+    const place = projectId && payload?.held ? { projectId, held: payload.held } : undefined;
     const answer = await jobBoard.track({ kind: 'longform', projectId }, () =>
-      client.plan(payload, { tag: projectId }),
+      client.plan(payload, { tag: projectId, place }),
     );
     if (answer.ok) onPlan();
     return answer;
   });
   handle('qx:shorts:longform:cancel', (_event, payload) => {
     if (isValidId(payload?.projectId)) client.cancel(payload.projectId);
+  });
+
+  ledger.layWith(PLAN_PATH, async (place, answer) => {
+    const { projectId, held: wish } = asRecord(place) ?? {};
+    const plan = planIn(answer);
+    if (!isValidId(projectId) || !plan || !(await isProject(projectId))) return false;
+    const value = { ...asRecord(wish), plan };
+    // The page looks for what is held when a job has ended.
+    const { ok } = await jobBoard.track({ kind: 'longform', projectId }, () =>
+      held.put({ projectId, kind: 'longform', value }),
+    );
+    if (ok) onPlan();
+    return ok;
   });
 }

@@ -7,6 +7,7 @@ import { type AiServer, offers } from '../ai-server.ts';
 import { createRunningCalls } from '../running-calls.ts';
 import type { LongformAnswer, LongformRequest } from './requests.ts';
 
+export const PLAN_PATH = '/api/longform-plan';
 const TIMEOUT_MS = 70_000;
 const MAX_RESPONSE_BYTES = 524_288;
 const HEALTH_KEEP = { keepMs: 300_000, failKeepMs: 30_000 };
@@ -50,26 +51,32 @@ function pickLongformRequest(body: unknown): LongformRequest | null {
   return picked;
 }
 
+export const planIn = (answer: unknown) => asRecord(asRecord(answer)?.plan);
+
 export type LongformClient = ReturnType<typeof createLongformClient>;
 
 /** Asks the server which parts of a long video to keep. Never rejects. */
 export function createLongformClient(server: AiServer, { timeoutMs = TIMEOUT_MS } = {}) {
   const calls = createRunningCalls();
 
-  async function ask(json: LongformRequest, signal: AbortSignal): Promise<LongformAnswer> {
+  async function ask(json: LongformRequest, signal: AbortSignal, place?: unknown): Promise<LongformAnswer> {
     const limits = { timeoutMs, maxBytes: MAX_RESPONSE_BYTES, signal };
-    const answer = await server.call({ path: '/api/longform-plan', json, bearer: 'required', ...limits });
+    const answer = await server.call({ path: PLAN_PATH, json, place, bearer: 'required', ...limits });
     if (answer.kind === 'refused') return failed(REASONS[answer.status] ?? 'failed');
     if (answer.kind !== 'ok') return failed(REASONS[answer.kind] ?? 'unavailable');
-    const plan = asRecord(asRecord(answer.body)?.plan);
+    const plan = planIn(answer.body);
     return plan ? { ok: true, plan } : failed('failed');
   }
 
   return {
     supported: async () => offers(await server.health(HEALTH_KEEP), 'longform-plan'),
-    async plan(body: unknown, { tag }: { tag?: string } = {}): Promise<LongformAnswer> {
+    /** `place` tells where a plan belongs that comes without another press. */
+    async plan(
+      body: unknown,
+      { tag, place }: { tag?: string; place?: unknown } = {},
+    ): Promise<LongformAnswer> {
       const json = pickLongformRequest(body);
-      return json ? calls.run(tag, (signal) => ask(json, signal)) : failed('invalid');
+      return json ? calls.run(tag, (signal) => ask(json, signal, place)) : failed('invalid');
     },
     cancel: calls.cancel,
   };

@@ -1,3 +1,4 @@
+import type { HeldLongform } from '#editing/longform/long-cut.ts';
 import type { LongformTarget } from '#editing/longform/plan.ts';
 import type { TimedLine } from '#editing/script/caption-lines.ts';
 import type { OkAnswer } from '#shared/answer.ts';
@@ -19,6 +20,9 @@ export type LongformAnswer = OkAnswer<{ plan: Record<string, unknown> }>;
 
 export interface LongformRequests {
   'qx:shorts:longform:supported': () => boolean;
-  'qx:shorts:longform:plan': (payload: LongformRequest & { projectId?: string }) => LongformAnswer;
+  /** `held` is what the project needs to make the long cut from a plan that comes later, without another press. */
+  'qx:shorts:longform:plan': (
+    payload: LongformRequest & { projectId?: string; held?: Omit<HeldLongform, 'plan'> },
+  ) => LongformAnswer;
   'qx:shorts:longform:cancel': (payload: { projectId: string }) => void;
 }

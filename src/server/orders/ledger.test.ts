@@ -131,12 +131,14 @@ test('speech keeps its key until its answer is stored, and waits for one that is
     );
   const heard = answered({ segments: [] });
   const isStillMade = answered({ error: 'repeat', running: true }, 409);
-  for (const answer of [LOST, isStillMade, heard, heard, { kind: 'too-big' } as const, heard])
+  const noUse = { kind: 'too-big' } as const;
+  for (const answer of [LOST, answered({}, 400), isStillMade, heard, heard, noUse, heard])
     send.mockResolvedValueOnce(answer);
   await hear();
   restart();
-  // A server that doesn't know the key would hear it anew.
+  // A server that doesn't know the key refuses to repeat it, because it gets nothing to hear.
   expect(await hear(true)).toEqual({ kind: 'not-open' });
+  expect(send.mock.lastCall![0].json).toEqual({});
   expect(await hear()).toMatchObject(heard);
   // The power fails before the caller has stored the answer.
   restart({ isKilled: true });
@@ -144,7 +146,7 @@ test('speech keeps its key until its answer is stored, and waits for one that is
   await hear();
   await hear();
   const ids = sentIds();
-  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 4, 5]);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 0, 5, 6]);
 });
 
 test('who signs in while a lost answer is waited for doesn’t ask for it, and pays for nothing', async () => {
@@ -177,6 +179,7 @@ test.each([
     { kind: 'music', option: 'song-lyrics' },
     { jobId: 'job', status: 'done', lyrics: { chorus: ['바다로'] } },
   ],
+  ['/api/longform-plan', { sentences: [{ text: '바다' }] }, { plan: { title: '바다' } }],
 ] as const)(
   'a text from %s whose answer was lost is fetched without a press, and waits longer than the server keeps it',
   async (path, wish, text) => {
@@ -196,6 +199,42 @@ test.each([
     expect(send).not.toHaveBeenCalled();
   },
 );
+
+test('a text goes to its place unless a page gets it, its user stops it, or its place is gone', async () => {
+  const { onLostText, send, restart, ledger } = setUp();
+  const laid: unknown[] = [];
+  const PATH = '/api/longform-plan';
+  const press = (place: string, signal?: AbortSignal) => {
+    const call = { path: PATH, json: { sentences: [{ text: place }] }, place, signal } as const;
+    return ledger().duringPageRequest(
+      () => ledger().call({ ...call, bearer: 'required', timeoutMs: 60_000 }, send),
+      () => true,
+    );
+  };
+  const fetchAll = async () => {
+    ledger().layWith(PATH, async (place) => place !== 'gone' && laid.push(place) > 0);
+    while (!(await ledger().fetchTexts(send))) await new Promise(setImmediate);
+  };
+  send.mockResolvedValue(LOST);
+  for (const place of ['lost', 'pressed again', 'gone']) await press(place);
+  const stop = new AbortController();
+  send.mockImplementationOnce(async () => {
+    stop.abort();
+    return answered({ plan: {} });
+  });
+  await press('stopped', stop.signal);
+  send.mockResolvedValue(answered({ plan: {} }));
+  await press('pressed again');
+  restart();
+  await fetchAll();
+  expect(laid).toEqual(['lost']);
+
+  // What wasn't laid waits for the same wish.
+  send.mockClear();
+  for (const place of ['gone', 'stopped']) expect(await press(place)).toMatchObject({ body: { plan: {} } });
+  expect(send).not.toHaveBeenCalled();
+  expect(onLostText).toHaveBeenCalledTimes(3);
+});
 
 test('what a page has received is there again for an hour, and after a power cut for an hour of the next run', async () => {
   const { state, send, press, restart, storedText } = setUp();

@@ -5,8 +5,8 @@
  *    order stays open whatever later refusals say, and the same wish is sent with the same id. The server then repeats
  *    its answer.
  * 2. An answer that is the whole result is stored as soon as it arrives, until a page has received it, and for another
- *    hour in case that the page ends before it is saved. It also arrives when nobody waits for it any more. A page that
- *    couldn't use it gives it back, and the same wish gets it again.
+ *    hour in case that the page ends before it is saved. It also arrives when nobody waits for it any more, or when it
+ *    was lost on its way. A page that couldn't use it gives it back, and the same wish gets it again.
  *
  * Clients needn't know any of this: they call `core.server`, which `withLedger` has wrapped.
  */
@@ -19,7 +19,7 @@ import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
-import { type Cost, costOf, type ServerAddress } from './server-paths.ts';
+import { type Cost, costOf, type PaidPath, type ServerAddress } from './server-paths.ts';
 
 /** What an answer says about the order. */
 type Fate =
@@ -69,6 +69,7 @@ const jobOf = (answer: ServerAnswer): string | undefined => {
 /** The job that a request asks about. */
 const askedJob = ({ path }: ServerCall) => new URLSearchParams(path.replace(/^[^?]*/, '')).get('job');
 const isUnknown = (answer: ServerAnswer) => answer.kind === 'refused' && answer.status === 404;
+const isInvalid = (answer: ServerAnswer) => answer.kind === 'refused' && answer.status === 400;
 
 /** The job that the user confirms to have received, or that the server no longer has a result for. */
 function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined {
@@ -80,6 +81,9 @@ function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined
 
 /** That a job is unknown counts only when it is said again and again. Part of the server may have missed the job. */
 const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
+
+/** The orders that name themselves by the header. Their whole result is in the answer. */
+const BY_KEY: Cost = { survives: 'by answer', loss: null, isWhole: () => true };
 
 /** The server writes no text for longer. */
 const TEXT_MS = 185_000;
@@ -163,6 +167,9 @@ interface LedgerOptions {
   onLostText?(): void;
 }
 
+/** Stores a result at its place. Returns false if it doesn't belong there any more. It then waits for the same wish. */
+type Lay = (place: unknown, answer: unknown) => Promise<boolean>;
+
 export type Ledger = ReturnType<typeof createLedger>;
 
 export function createLedger({
@@ -181,6 +188,13 @@ export function createLedger({
   const receivers = new Map<string, Map<string | undefined, () => boolean>>();
   const setReceiver = (id: string, { projectId, isWaiting }: PageRequest) =>
     receivers.set(id, new Map(receivers.get(id)).set(projectId, isWaiting));
+
+  /** By path. */
+  const layers = new Map<string, Lay>();
+  /** The ids of results with a place that nobody had received when `fetchTexts` last looked. */
+  let unreceived: string[] = [];
+  /** The ids of lost orders that the server doesn't know, so that nothing will come. The same wish sends them again. */
+  const unheard = new Set<string>();
 
   const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
 
@@ -295,7 +309,6 @@ export function createLedger({
     else {
       const jobId = jobOf(answer);
       if (jobId && jobId !== order.jobId) await store.put({ ...order, jobId }).catch(() => {});
-      if (cost.isText) onLostText?.();
     }
     return answer;
   }
@@ -316,15 +329,24 @@ export function createLedger({
     return untilFinal(attempt, isFinal, signal, { ...untilSure, attempts: TEXT_ATTEMPTS });
   }
 
-  async function order(asked: ServerCall, cost: Cost, send: OwnServer['call']): Promise<ServerAnswer> {
+  function wishOf({ path, json, wish }: ServerCall, cost: Cost): string {
+    const { requestId: _, ...request } = json as Record<string, unknown>;
+    const text = JSON.stringify([account() ?? '', path, wish ?? cost.wishOf?.(request) ?? request]);
+    return createHash('sha256').update(text).digest('hex');
+  }
+
+  async function order(
+    asked: ServerCall,
+    cost: Cost,
+    send: OwnServer['call'],
+    wish = wishOf(asked, cost),
+  ): Promise<ServerAnswer> {
     const { requestId: given, ...json } = asked.json as Record<string, unknown>;
     const isById = cost.survives === 'by id';
     const user = account() ?? '';
     const { payer = user } = ofPage.getStore() ?? {};
     // Long work is ordered piece by piece. Whoever has signed in meanwhile doesn't pay for the rest of it.
     if (cost.survives === 'by caller' && payer !== user) return { kind: 'no-token' };
-    const text = JSON.stringify([user, asked.path, asked.wish ?? cost.wishOf?.(json) ?? json]);
-    const wish = createHash('sha256').update(text).digest('hex');
     if (asked.signal?.aborted) return { kind: 'stopped' };
     let [isHeard, isWaiting] = [false, true];
     const known = onTheirWay.get(wish);
@@ -336,21 +358,19 @@ export function createLedger({
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       const open = await openFor(wish, cost);
-      // A server that doesn't know the header would do the work again.
-      const isRepeatable = open && (isById || open.answer);
-      if (!isRepeatable && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
+      if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
-      const placed = open ?? {
-        id,
-        account: user,
-        path: asked.path,
-        wish,
-        at: now(),
-        ...(isById && { json }),
+      const placed: Order = {
+        ...(open ?? { id, account: user, path: asked.path, wish, at: now(), ...(isById && { json }) }),
+        ...(asked.place !== undefined && { place: asked.place }),
       };
-      const call = { ...asked, json: { requestId: isById ? id : given, ...json } };
+      // Whoever stops it goes on without it.
+      asked.signal?.addEventListener('abort', () => delete placed.place);
+      const call: ServerCall = { ...asked, json: { requestId: isById ? id : given, ...json } };
       if (!isById) {
         call.headers = { ...asked.headers, 'idempotency-key': id };
+        // The key is enough. A server that doesn't know it refuses this, and would do the work of a whole request again.
+        if (asked.onlyOpen) call.json = {};
         // What was stopped can be fetched by its id. Any other answer still has to arrive, since it is paid for, even if
         // it takes twice as long as its caller waits.
         delete call.signal;
@@ -367,9 +387,12 @@ export function createLedger({
           return isById ? ask() : untilMade(ask, user);
         },
       );
-      const isCallers = cost.survives === 'by caller' && told.kind === 'ok';
-      const settle = isCallers ? () => store.remove(id) : undefined;
-      return { ...told, requestId: id, orderedAt: placed.at, settle };
+      const isNowhere = asked.onlyOpen && !isById && isInvalid(told);
+      if (isNowhere) unheard.add(id);
+      else unheard.delete(id);
+      const isLost = fateOf(told, cost) === 'open' && (cost.isText || !isById);
+      if (!asked.onlyOpen && (isLost || (placed.place !== undefined && !isAwaited()))) onLostText?.();
+      return isNowhere ? { kind: 'not-open' } : { ...told, requestId: id, orderedAt: placed.at };
     };
     const run = joined ?? begin(wish, carriedOut);
     const answer = await (isById
@@ -385,10 +408,11 @@ export function createLedger({
       (answer.kind === 'stopped' && !asked.signal?.aborted) ||
       (answer.kind === 'not-open' && !asked.onlyOpen) ||
       (answer.kind === 'unanswered' && joined && isLeft);
-    if (isOthers) return order(asked, cost, send);
+    if (isOthers) return order(asked, cost, send, wish);
     if (joined && cost.survives !== 'by caller' && fateOf(answer, cost) === 'told')
       joinReceiving(answer.requestId!);
-    return answer;
+    const isCallers = cost.survives === 'by caller' && answer.kind === 'ok';
+    return isCallers ? { ...answer, settle: () => store.remove(answer.requestId!) } : answer;
   }
 
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
@@ -444,17 +468,38 @@ export function createLedger({
      * after a day. Returns whether nothing is left to fetch, for any user.
      */
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
-      const isLost = ({ answer, path, json }: Order) =>
-        !answer && costOf(path as ServerAddress, json)?.isText;
+      // Only those that are repeated by their id are stored with their content.
+      const isLost = ({ id, answer, path, json }: Order) =>
+        !answer && !unheard.has(id) && (!json || costOf(path as ServerAddress, json)?.isText);
       const nobody: PageRequest = { endings: [], orders: [], answered: [], isWaiting: () => false };
-      for (const { path, json } of (await mine()).filter(isLost)) {
-        const asked = { path: path as ServerAddress, json, bearer: 'required', timeoutMs: TEXT_MS } as const;
-        // When this fails, too, it is no new loss. Otherwise the pauses between the attempts would never grow.
-        const cost = { ...costOf(asked.path, json)!, isText: undefined };
-        await ofPage.run(nobody, () => order({ ...asked, onlyOpen: true }, cost, send));
+      for (const { path: address, json, wish } of (await mine()).filter(isLost)) {
+        if (onTheirWay.has(wish)) continue;
+        const path = address as ServerAddress;
+        const asked = {
+          path,
+          json: json ?? {},
+          bearer: 'required',
+          timeoutMs: TEXT_MS,
+          onlyOpen: true,
+        } as const;
+        await ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
       }
-      return !(await store.list()).some(isLost);
+      const unlaid = (await mine()).filter(
+        ({ path, place, answer, receivedAt }) =>
+          place !== undefined && answer && receivedAt === undefined && layers.has(path),
+      );
+      // A page may just be receiving one that has come since the last look.
+      for (const each of unlaid.filter(({ id }) => unreceived.includes(id))) {
+        const { id, path, place, answer } = each;
+        if (await layers.get(path)!(place, answer!.body)) await store.remove(id);
+        else await keepForNext({ ...each, place: undefined });
+      }
+      unreceived = unlaid.map(({ id }) => id);
+      return unlaid.length === 0 && !(await store.list()).some(isLost);
     },
+
+    /** Tells how results from this path are laid into their place when they come without another press. */
+    layWith: (path: PaidPath, lay: Lay) => void layers.set(path, lay),
 
     /** Follows what is done for an order before it is sent. Quitting would lose it. */
     preparing<Result>(loss: QuitLoss, work: () => Promise<Result>): Promise<Result> {

@@ -19,6 +19,8 @@ export interface Order {
   at: number;
   /** What was asked for, when the application can ask again by itself. */
   json?: Record<string, unknown>;
+  /** Where the result belongs, if it is laid there without another press. */
+  place?: unknown;
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
   /** The answer, which no page has received yet, or only lately. */

@@ -42,6 +42,12 @@ export function buildProposals(core: Core, { rules, requestExtras }: EditionShap
       });
       registerLongformChannels(frame, {
         client: longform,
+        ledger: core.ledger,
+        held: slots.heldStore,
+        async isProject(id) {
+          const loaded = await slots.projectStore.load({ id });
+          return loaded.ok || loaded.reason !== 'not-found';
+        },
         jobBoard,
         onPlan() {
           notifyIfAway(isChurch ? '긴 영상 다듬기 계획이 왔어요.' : '롱폼 컷편집 계획이 도착했습니다.');

@@ -46,6 +46,8 @@ export const PLAN_NOTES = {
   consent: 'AI 사용에 동의하지 않아서 쉬는 곳과 군말만 다듬었어요',
   cancelled: 'AI 없이 쉬는 곳과 군말만 다듬었어요',
   invalid: 'AI에게 보내기엔 말이 너무 많아서 쉬는 곳과 군말만 다듬었어요',
+  unavailable:
+    'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요. 계획이 늦게라도 오면 클립을 하나 더 만들어 드려요',
   failed: 'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요',
 } as const;
 

@@ -78,6 +78,7 @@ export function longCutClips(commands: EditCommand[], note?: string): Parameters
 async function askPlan(
   project: Project,
   { target, mustInclude }: PlanWish,
+  held: Omit<HeldLongform, 'plan'>,
 ): Promise<{ ok: boolean; plan: LongformPlan | null; note?: string }> {
   const transcript = project.transcript!;
   const language = transcript.language || 'ko';
@@ -89,6 +90,7 @@ async function askPlan(
       language,
       writeLanguage: language === 'ko' ? undefined : 'ko',
       projectId: project.id,
+      held,
     })
     .catch(() => null);
   const plan = answer?.ok ? cleanLongformPlan(answer.plan, wholeRange(project).to) : null;
@@ -96,7 +98,7 @@ async function askPlan(
   const reason = answer?.ok ? undefined : answer?.reason;
   const maySettle = (reason === 'auth' || reason === 'terms') && takers.has(project.id);
   if (maySettle && (await answerRefusal(reason)).next === 'retry')
-    return askPlan(project, { target, mustInclude });
+    return askPlan(project, { target, mustInclude }, held);
   return { ok: answer?.ok === true, plan, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
 }
 
@@ -120,9 +122,10 @@ export async function askLongformPlan(
     const { signal } = run.skipping;
     const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
     const project = wish ? await Promise.race([withGraft(shown), skipped]) : shown;
+    const held = { ...ask, transcriptKey: transcriptKeyOf(project.transcript!), askedAt: run.startedAt };
     const { ok, plan, note } =
       wish && !signal.aborted
-        ? await askPlan(project, wish)
+        ? await askPlan(project, wish, held)
         : { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
     runs.set({ [id]: { ...run, stage: 'listening', plan } });
     await pauses.wordsPlaced();
@@ -130,15 +133,7 @@ export async function askLongformPlan(
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);
     if (take) await take(...longCutClips(longformCommands(editor.get().project, plan, ask, newId), note));
-    else if (ok) {
-      const value: HeldLongform = {
-        ...ask,
-        plan,
-        transcriptKey: transcriptKeyOf(project.transcript!),
-        askedAt: run.startedAt,
-      };
-      await putAside(id, 'longform', value);
-    }
+    else if (ok) await putAside(id, 'longform', { ...held, plan });
   } finally {
     runs.set({ [id]: undefined });
   }
