@@ -22,8 +22,10 @@ test('a film without a name asks for a title, and an AI replaces only what nobod
   title = 'AI의 다른 제목';
   await writeTexts(set());
   expect(titleNow()).toBe(title);
-  // The user's own text lies behind the first written one.
+  // The user's own text lies behind the first written one, also after the page was left.
+  await publishFromLibrary([row]);
   takeTextsBack();
+  expect(titleNow()).toBe('AI의 제목');
   takeTextsBack();
   expect(set().form.description).toBe('내 설명');
 

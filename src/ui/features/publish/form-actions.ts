@@ -7,8 +7,14 @@ import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
-import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
-import { saveUploadDraft } from './upload-drafts.ts';
+import {
+  changeSet,
+  type EarlierTexts,
+  type PublishItem,
+  type PublishSet,
+  publishing,
+} from './publish-store.ts';
+import { saveEarlierTexts, saveUploadDraft } from './upload-drafts.ts';
 import { mayWriteUnasked, prefill, readUploadText, uploadRequest } from './upload-texts.ts';
 
 export const changeForm = (change: Partial<PublishForm>) =>
@@ -17,8 +23,14 @@ export const changeForm = (change: Partial<PublishForm>) =>
 function keepTexts(): void {
   const { items, form } = publishing.get().set!;
   if (items.length !== 1) return;
-  const { row, title } = items[0]!;
-  const draftOf = ({ description, tagText }: OwnText) => ({ title, description, tags: parseTags(tagText) });
+  const { row, title, aiTitle } = items[0]!;
+  const hasAiTitle = title === aiTitle || undefined;
+  const draftOf = ({ description, tagText }: OwnText) => ({
+    title,
+    hasAiTitle,
+    description,
+    tags: parseTags(tagText),
+  });
   const slots = Object.entries({ all: form, ...form.own }).flatMap(([slot, texts]) =>
     texts ? [[slot, draftOf(texts)]] : [],
   );
@@ -59,15 +71,26 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
 const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
   !title.trim() || title === givenTitle(row.title) || title === aiTitle;
 
-function textsNow(): OwnText | null {
-  const { description, tagText } = publishing.get().set!.form;
-  return description || tagText ? { description, tagText } : null;
+/** What written texts would replace. */
+function textsNow(): EarlierTexts[number] | null {
+  const { form, items } = publishing.get().set!;
+  const { description, tagText } = form;
+  const [item] = items;
+  const title = item && mayReplaceTitle(item) ? item.title : undefined;
+  return description || tagText ? { description, tagText, title } : null;
+}
+
+function showTexts({ title, ...texts }: EarlierTexts[number], earlierTexts: EarlierTexts): void {
+  const [item] = publishing.get().set!.items;
+  if (title !== undefined && mayReplaceTitle(item!)) changeItem(0, { title, aiTitle: title });
+  changeSet({ earlierTexts });
+  saveEarlierTexts(draftKeyOf(item!.row), earlierTexts);
+  changeTexts(texts);
 }
 
 export function takeTextsBack(): void {
   const { latest, earlier } = takeBack(publishing.get().set!.earlierTexts, textsNow());
-  changeSet({ earlierTexts: earlier });
-  if (latest) changeTexts(latest);
+  if (latest) showTexts(latest, earlier);
 }
 
 /** Writes texts on the user's request. Returns an error message, or null. */
@@ -90,8 +113,7 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
   }
   const texts = answer?.ok && readUploadText(answer.result);
   if (!texts) return COPY_TEXTS.failed;
-  if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title: texts.title, aiTitle: texts.title });
-  changeSet({ earlierTexts: withReplaced(set.earlierTexts, textsNow()) });
-  changeTexts({ description: texts.description, tagText: tagTextOf(texts.tags) });
+  const { title, description, tags } = texts;
+  showTexts({ title, description, tagText: tagTextOf(tags) }, withReplaced(set.earlierTexts, textsNow()));
   return null;
 }

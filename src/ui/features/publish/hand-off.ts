@@ -22,7 +22,7 @@ import {
   publishing,
   type ReExportTicket,
 } from './publish-store.ts';
-import { clipKeyOf, readUploadDrafts } from './upload-drafts.ts';
+import { clipKeyOf, readEarlierTexts, readUploadDrafts } from './upload-drafts.ts';
 import { prefillUploadTexts } from './upload-texts.ts';
 
 const NEW_FORM: PublishForm = {
@@ -56,7 +56,7 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   const items = rows.map((row): PublishItem => {
     const draft = drafts.get(draftKeyOf(row))?.all;
     const title = (draft?.title || givenTitle(row.title)).slice(0, POST_LIMITS.title);
-    const aiTitle = draft?.prefilled && draft.title;
+    const aiTitle = draft && (draft.prefilled || draft.hasAiTitle) ? draft.title : undefined;
     if (!draft || rows.length === 1) return { row, title, aiTitle };
     return { row, title, aiTitle, description: draft.description, tagText: tagTextOf(draft.tags) };
   });
@@ -118,12 +118,14 @@ export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<
   if (!publishing.get().sending) {
     const earlier = unpostedSets();
     const { items, form } = withTyped(textsOf(rows.filter(isPublishable), NEW_FORM), earlier);
+    const [first, ...others] = items;
+    const earlierTexts = first && others.length === 0 ? readEarlierTexts(draftKeyOf(first.row)) : [];
     const unread = { chosen: null, marks: null, areMarksBroken: false, sent: [], results: null, note: null };
     // A single video takes over only its title.
     const isReplaced = (set: PublishSet) =>
       items.length !== 1 && set.items.every((item) => has({ items }, item));
     publishing.set({
-      set: { id: ++sets, items, form, earlierTexts: [], disclose: false, ...unread },
+      set: { id: ++sets, items, form, earlierTexts, disclose: false, ...unread },
       asides: earlier.filter((set) => !isReplaced(set)),
       ticket: null,
     });

@@ -20,12 +20,14 @@ export interface PublishItem extends Partial<OwnText> {
   reExportFailed?: boolean;
 }
 
+/** Texts that written ones have replaced, with the title if that was replaced, too. */
+export type EarlierTexts = Earlier<OwnText & { title?: string }>;
+
 export interface PublishSet {
   id: number;
   items: readonly PublishItem[];
   form: PublishForm;
-  /** The texts that written ones have replaced. */
-  earlierTexts: Earlier<OwnText>;
+  earlierTexts: EarlierTexts;
   /** TikTok's switch for commercial content. */
   disclose: boolean;
   /** The selected accounts in order of selection; null until accounts and marks are loaded. */

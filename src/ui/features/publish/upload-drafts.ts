@@ -2,7 +2,9 @@
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
 import type { PostTexts } from '#shared/social.ts';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import type { EarlierTexts } from './publish-store.ts';
 
 const KEY = 'upload-drafts';
 const MAX_CLIPS = 100;
@@ -11,6 +13,8 @@ const SLOTS = ['all', ...SOCIAL_PLATFORM_KEYS] as const;
 interface UploadDraft extends PostTexts {
   /** Prepared by an AI and not edited since. */
   prefilled?: true;
+  /** The title was written by an AI and not edited since. */
+  hasAiTitle?: true;
   /** The key of the words for which an AI has prepared it. */
   of?: string;
 }
@@ -20,10 +24,16 @@ type DraftSlots = Partial<Record<SocialPlatform | 'all', UploadDraft>>;
 export const clipKeyOf = (projectId: string, clipId: string) => `${projectId}/${clipId}`;
 
 function cleanUploadDraft(value: unknown): UploadDraft | null {
-  const { title, description, tags, prefilled, of } = asRecord(value) ?? {};
+  const { title, description, tags, prefilled, hasAiTitle, of } = asRecord(value) ?? {};
   if (typeof title !== 'string' || typeof description !== 'string' || !Array.isArray(tags)) return null;
   const texts = tags.filter((tag) => typeof tag === 'string');
-  const draft = { title, description, tags: texts, prefilled: prefilled === true || undefined };
+  const draft = {
+    title,
+    description,
+    tags: texts,
+    prefilled: prefilled === true || undefined,
+    hasAiTitle: hasAiTitle === true || undefined,
+  };
   return typeof of === 'string' ? { ...draft, of } : draft;
 }
 
@@ -61,3 +71,10 @@ export function saveUploadDraft(clipKey: string, slots: DraftSlots): void {
   }
   writeKept(KEY, [...drafts]);
 }
+
+const EARLIER_KEY = 'earlier-upload-texts';
+
+export const readEarlierTexts = (clipKey: string): EarlierTexts =>
+  readAnswers<EarlierTexts>(EARLIER_KEY)[clipKey] ?? [];
+export const saveEarlierTexts = (clipKey: string, texts: EarlierTexts) =>
+  keepAnswer(EARLIER_KEY, clipKey, texts);
