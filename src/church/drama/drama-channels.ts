@@ -87,7 +87,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }: EpisodeSummary): Promise<ShownEpisode> => ({
     ...episode,
     videoUrl: episode.video && (await isFile(episode.video)) ? urlOf(episode.video) : null,
-    cast: cast.map(({ name, file }) => ({ name, url: urlOf(file) })),
+    cast: cast.map(({ file, ...member }) => ({ ...member, url: urlOf(file) })),
     scenes: sceneFiles.map(urlOf),
     clips: clipFiles.map(urlOf),
   });
@@ -140,8 +140,10 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
 
   async function rebuild(request: Fields, event: AskerEvent) {
     target = event;
-    const { scene } = request;
-    const answer = await runner.rebuild(...episodeOf(request), typeof scene === 'number' ? scene : undefined);
+    const { scene, member } = request;
+    const answer = await (typeof member === 'number'
+      ? runner.backToPortrait(...episodeOf(request), member)
+      : runner.rebuild(...episodeOf(request), typeof scene === 'number' ? scene : undefined));
     return answer.ok ? { ok: true as const, videoUrl: urlOf(answer.video) } : answer;
   }
 

@@ -7,7 +7,7 @@ import type { Sermon, ServerSteps } from './server-steps.ts';
 /** An episode's summary with addresses instead of files. An address is null when there is no file. */
 export interface ShownEpisode extends Omit<EpisodeSummary, 'cast' | 'scenes' | 'sceneFiles' | 'clipFiles'> {
   videoUrl: string | null;
-  cast: { name: string; url: string | null }[];
+  cast: { name: string; url: string | null; hasEarlier: boolean }[];
   scenes: (string | null)[];
   clips: (string | null)[];
 }
@@ -33,8 +33,13 @@ export interface DramaRequests {
   'church:drama-redraw': (
     payload: OfEpisode & { what: StepKind; index: number; note?: string },
   ) => OkAnswer<{ file: string; video: string | null; url: string | null; videoUrl: string | null }>;
-  /** Orders nothing new for `scene`, which then shows what it showed before. */
-  'church:drama-rebuild': (payload: OfEpisode & { scene?: number }) => OkAnswer<{ videoUrl: string | null }>;
+  /**
+   * Orders nothing new for `scene`, which then shows what it showed before. So does the portrait of a `member` of the
+   * cast, until scenes are drawn from it.
+   */
+  'church:drama-rebuild': (
+    payload: OfEpisode & { scene?: number; member?: number },
+  ) => OkAnswer<{ videoUrl: string | null }>;
   'church:drama-material': (
     payload: OfEpisode,
   ) => OkAnswer<{ material: DramaMaterial & { videoUrl: string | null } }>;

@@ -295,6 +295,12 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
   draw();
   expect(await redrawn).toMatchObject({ ok: true });
   await until(() => looks() === 2);
+  const shown = async () => basename((await runner.list())[0]!.items[0]!.cast[0]!.file!);
+  const [drawn, paid] = [await shown(), server.ledger.length];
+  await runner.backToPortrait(runId, 0, 0);
+  expect(await shown()).not.toBe(drawn);
+  await runner.backToPortrait(runId, 0, 0);
+  expect([await shown(), server.ledger.length]).toEqual([drawn, paid]);
   // Who presses a moment too late pays for nothing, since the scenes would have two faces.
   let late: unknown;
   server.before = (body) => {

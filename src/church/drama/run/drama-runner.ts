@@ -16,7 +16,7 @@ import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './ep
 import { completeRedraws, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
 import { doPlan, runItem } from './stages.ts';
-import { isPlanSent, lostRedraws, sentSteps, stepsOf, takeSceneBack } from './steps.ts';
+import { isPlanSent, lostRedraws, sentSteps, stepsOf, takePortraitBack, takeSceneBack } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
@@ -218,7 +218,17 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return (await completeRedraws(work)) ? { ok: true, video: work.item.video! } : failed('build');
     });
 
+  /** Shows the portrait again that a redraw has replaced. The user looks at it before the scenes are drawn. */
+  const backToPortrait = (runId: string, index: number, member: number) =>
+    inOrder(runId, index, async (work): Promise<OkAnswer<{ video: null }>> => {
+      if (!work || !takePortraitBack(work.item, member)) return failed('invalid');
+      await work.save();
+      return { ok: true, video: null };
+    });
+
   return {
+    backToPortrait,
+
     async start(asked: readonly unknown[]): Promise<OkAnswer<{ runId: string }>> {
       const episodes = asked.slice(0, MAX_EPISODES).map(itemOf);
       if (episodes.length === 0 || !episodes.every((episode) => episode !== null)) return failed('invalid');

@@ -68,19 +68,33 @@ export function versionsOf(item: DramaItem, index: number): DramaStep[][] {
   });
 }
 
-/**
- * Lets a scene show what it showed before, and after its first version the last. Returns false when there is no other, or
- * when a redraw isn't in the video yet.
- */
-export function takeSceneBack(item: DramaItem, index: number, now: number): boolean {
-  const versions = versionsOf(item, index);
-  if (versions.length < 2 || mustRebuild(item, now)) return false;
+/** The portraits that have been drawn of a member of the cast. */
+export const portraitsOf = (item: DramaItem, member: number): DramaStep[][] =>
+  stepsOf(item, 'cast', member).flatMap((step) => (step.file ? [[step]] : []));
+
+/** Goes back to the version before the present one, and from the first to the last. */
+function showEarlier(item: DramaItem, versions: DramaStep[][]): void {
   const shown = versions.findIndex((version) =>
-    version.every((step) => step === usable(item, step.step, index)),
+    version.every((step) => step === usable(item, step.step, step.index)),
   );
   const wanted = versions.at(shown - 1)!;
   for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
+}
+
+/** Lets a scene show what it showed before. Returns false when a redraw isn't in the video yet. */
+export function takeSceneBack(item: DramaItem, index: number, now: number): boolean {
+  const versions = versionsOf(item, index);
+  if (versions.length < 2 || mustRebuild(item, now)) return false;
+  showEarlier(item, versions);
   item.rebuild = true;
+  return true;
+}
+
+/** Gives a member of the cast the portrait back that a redraw has replaced, before any scene is drawn from it. */
+export function takePortraitBack(item: DramaItem, member: number): boolean {
+  const portraits = portraitsOf(item, member);
+  if (portraits.length < 2 || item.castOk) return false;
+  showEarlier(item, portraits);
   return true;
 }
 

@@ -2,7 +2,7 @@
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
-import { becomesClip, isUsedUp, mustRebuild, usable, usablePath, versionsOf } from './steps.ts';
+import { becomesClip, isUsedUp, mustRebuild, portraitsOf, usable, usablePath, versionsOf } from './steps.ts';
 
 const MAX_SAID = 80;
 const MAX_SCRIPT_LINES = 40;
@@ -39,6 +39,7 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
     cast: (plan?.cast ?? []).map(({ name, label }, at) => ({
       name: text(1)(label) ?? name,
       file: usablePath(item, dir, 'cast', at),
+      hasEarlier: !item.castOk && portraitsOf(item, at).length > 1,
     })),
     sceneFiles: scenes.map((_, at) => usablePath(item, dir, 'scene', at)),
     clipFiles: scenes.map((_, at) => usablePath(item, dir, 'clip', at)),

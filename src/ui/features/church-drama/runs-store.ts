@@ -137,9 +137,9 @@ export async function redraw(episode: OfEpisode, what: StepKind, index: number, 
   changeEpisode(episode, { refused: isDrawn ? undefined : { what, index, note } });
 }
 
-/** With `scene`, that one shows again what it showed before. */
-export const rebuild = (episode: OfEpisode, scene?: number) =>
-  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild({ ...episode, scene }));
+/** With a scene or a member of the cast, that one is shown again as before. */
+export const rebuild = (episode: OfEpisode, back: { scene?: number; member?: number } = {}) =>
+  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild({ ...episode, ...back }));
 
 export const openEpisode = (episode: OfEpisode) =>
   doing(episode, { what: 'open' }, async () => {

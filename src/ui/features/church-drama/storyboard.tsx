@@ -120,11 +120,19 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
       onClick={() => setWish(wanted)}
     />
   );
+  const backButton = (name: string, back: Parameters<typeof rebuild>[1]) => (
+    <IconButton
+      label={REDRAW.back(name)}
+      icon={<Undo2 size={14} />}
+      off={doing && RUN.isBusy}
+      onClick={() => rebuild(of, back)}
+    />
+  );
   return (
     <>
       {cast.length > 0 && (
         <ul className={styles.cast} aria-label={RUN.cast} data-large={waitsForCast || undefined}>
-          {[...cast.entries()].map(([index, { name, url }]) => (
+          {[...cast.entries()].map(([index, { name, url, hasEarlier }]) => (
             <li key={index}>
               <Picture
                 name={name}
@@ -132,6 +140,7 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
                 isAwaited={isRedrawn(index, 'cast') || (isDrawing && !url && !scenes.some(Boolean))}
               />
               <strong>{name}</strong>
+              {waitsForCast && hasEarlier && backButton(name, { member: index })}
               {(waitsForCast || status === 'done') &&
                 wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
             </li>
@@ -156,14 +165,10 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
               )}
               <div className={styles.sceneName}>
                 <strong>{name}</strong>
-                {earlier.includes(index) && status === 'done' && !episode.rebuild && (
-                  <IconButton
-                    label={REDRAW.back(name)}
-                    icon={<Undo2 size={14} />}
-                    off={doing && RUN.isBusy}
-                    onClick={() => rebuild(of, index)}
-                  />
-                )}
+                {earlier.includes(index) &&
+                  status === 'done' &&
+                  !episode.rebuild &&
+                  backButton(name, { scene: index })}
                 {status === 'done' &&
                   url &&
                   videoScenes.includes(index) &&
