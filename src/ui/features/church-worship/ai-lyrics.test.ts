@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { aiLyrics, askAboutLyrics } from './ai-lyrics.ts';
+import { aiLyrics, askAboutLyrics, takeLyricsBack } from './ai-lyrics.ts';
 
 test('what the user has corrected on the stage meanwhile stays', async () => {
   const timed = { start: 12, end: 14, sure: true };
@@ -21,7 +21,18 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   const { captionId } = editor.get().clip!.segments[0]!.captions[0]!;
   editor.dispatch({ type: 'edit-caption-text', clipId, captionId, text: '아침 햇살' });
   await asking;
-  expect(editor.get().clip!.lyrics!.lines).toMatchObject([{ text: '아침 햇살', time: { start: 12 } }]);
+  const shown = () => editor.get().clip!.lyrics!.lines;
+  expect(shown()).toMatchObject([{ text: '아침 햇살', time: { start: 12 } }]);
+
+  // What another answer replaces stays within reach.
+  Object.assign(timed, { start: 15, end: 16 });
+  await askAboutLyrics();
+  const starts = [shown()[0]!.time!.start];
+  for (const _ of ['the first answer', 'what was there before', 'the second answer']) {
+    takeLyricsBack(editor.get().clip!);
+    starts.push(shown()[0]!.time!.start);
+  }
+  expect(starts).toEqual([15, 12, 11, 15]);
 });
 
 test('an answer reaches the project that was closed meanwhile, also after a full disk has refused it', async () => {

@@ -4,12 +4,14 @@ import type { LyricSyncResult } from '#church/worship/requests.ts';
 import { focusCommands } from '#church/worship/sheet/focus-cuts.ts';
 import { lyricsFromAnswer } from '#church/worship/sheet/lyric-lines.ts';
 import { failed } from '#shared/answer.ts';
+import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { LyricLine, Project } from '#shared/project/project-types.ts';
+import type { Clip, LyricLine, Lyrics, Project } from '#shared/project/project-types.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { giveBack } from '#ui/kit/state/kept-answers.ts';
+import { giveBack, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { AI } from './ko-worship.ts';
 
@@ -20,6 +22,8 @@ interface Arrived {
   answer: LyricSyncResult;
 }
 
+const EARLIER_KEY = 'earlier-clip-lyrics';
+
 export const aiLyrics = createStore({
   mode: 'sync' as LyricMode,
   hints: '',
@@ -27,7 +31,30 @@ export const aiLyrics = createStore({
   /** The clip that the server is working on. */
   runningFor: null as string | null,
   failure: null as { clipId: string; reason: string } | null,
+  /** The lyrics that the server's have replaced, by clip id. They may be paid for. */
+  earlier: readAnswers<Earlier<Lyrics>>(EARLIER_KEY) as Readonly<Record<string, Earlier<Lyrics>>>,
 });
+
+function lyricsOf(clip: Clip): Lyrics | null {
+  const lines = lyricLinesOf(clip);
+  return lines.length > 0 ? { ...clip.lyrics, lines } : null;
+}
+
+/** Undo may have brought one of them back already. */
+export const earlierLyrics = (clip: Clip, { earlier } = aiLyrics.get()) =>
+  (earlier[clip.id] ?? []).filter((lyrics) => !same(lyrics, lyricsOf(clip)));
+
+function keepEarlier(clipId: string, earlier: Earlier<Lyrics>): void {
+  aiLyrics.set({ earlier: { ...aiLyrics.get().earlier, [clipId]: earlier } });
+  keepAnswer(EARLIER_KEY, clipId, earlier);
+}
+
+export function takeLyricsBack(clip: Clip): void {
+  const { latest: lyrics, earlier } = takeBack(earlierLyrics(clip), lyricsOf(clip));
+  if (!lyrics) return;
+  keepEarlier(clip.id, earlier);
+  editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics, anew: true });
+}
 
 /** Returns null when the clip no longer exists. */
 function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
@@ -69,11 +96,15 @@ export async function askAboutLyrics(): Promise<void> {
   let reason = answer.ok ? null : (answer.reason ?? 'failed');
   if (answer.ok) {
     let told = '';
+    let before: Clip | undefined;
     const placed = await changeProject(project.id, (now) => {
       const edits = editsFor(now, clip.id, { sent, answer });
       told = edits?.told ?? '';
+      before = now.clips.find(({ id }) => id === clip.id);
       return edits?.commands ?? null;
     });
+    if (before && (placed === 'placed' || placed === 'waiting'))
+      keepEarlier(clip.id, withReplaced(earlierLyrics(before), lyricsOf(before)));
     if (placed === 'waiting') reason = placed;
     if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
     if (placed === 'placed' && editor.get().project.id === project.id) editor.say(told, { undo: true });

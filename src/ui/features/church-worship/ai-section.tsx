@@ -1,4 +1,4 @@
-import { Sparkles } from 'lucide-react';
+import { Sparkles, Undo2 } from 'lucide-react';
 import { MAX_HINT_CHARS, MAX_LINE_CHARS, MAX_LINES } from '#church/worship/worship-limits.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
@@ -8,7 +8,7 @@ import { Segmented, TextField } from '#ui/kit/controls/fields.tsx';
 import { Check, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { aiLyrics, askAboutLyrics, type LyricMode } from './ai-lyrics.ts';
+import { aiLyrics, askAboutLyrics, earlierLyrics, type LyricMode, takeLyricsBack } from './ai-lyrics.ts';
 import { AI, AI_FAILURES } from './ko-worship.ts';
 import styles from './sheet.module.css';
 
@@ -16,9 +16,11 @@ const MODES = Object.entries(AI.modes).map(([value, { label }]) => ({ value: val
 
 /** `texts` are the lines while they are being typed, so that no button moves when the field loses focus. */
 export function AiSection({ texts }: { texts: readonly string[] }) {
-  const clipId = useClip().id;
+  const clip = useClip();
+  const clipId = clip.id;
   const isSilent = useEditor(({ project }) => project.source?.silent);
-  const { mode, hints, focus, runningFor, failure } = useStore(aiLyrics, (state) => state);
+  const state = useStore(aiLyrics, (all) => all);
+  const { mode, hints, focus, runningFor, failure } = state;
   const lack = useServerLack();
   if (lack !== null)
     return (
@@ -70,6 +72,16 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
         >
           {AI.run}
         </Button>
+        {earlierLyrics(clip, state).length > 0 && (
+          <Button
+            kind="quiet"
+            icon={<Undo2 size={15} />}
+            off={isRunning && AI.busy}
+            onClick={() => takeLyricsBack(clip)}
+          >
+            {AI.earlier}
+          </Button>
+        )}
         <small className={styles.note}>{AI.sends(mode === 'fit' && focus)}</small>
       </div>
     </PanelSection>

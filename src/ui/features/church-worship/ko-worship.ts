@@ -94,6 +94,7 @@ export const AI = {
   sends: (withPicture: boolean) =>
     withPicture ? '소리와 작게 줄인 영상을 AI 서비스로 보내요' : '영상의 소리만 서버로 보내요',
   run: 'AI에게 맡기기',
+  earlier: '이전 가사로',
   running: '노래를 듣는 중이에요. 몇 분 걸릴 수 있어요',
   busy: '가사를 맞추는 중이에요. 끝난 뒤에 다시 해 주세요',
   silent: '소리가 없는 영상이에요. 손으로 맞춰 주세요',
