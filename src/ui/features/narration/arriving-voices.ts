@@ -6,7 +6,7 @@ import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Design, NarrationLine } from '#shared/project/project-types.ts';
+import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { userKey } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
@@ -122,7 +122,7 @@ async function lay(
   const { projectId, clipId, parts, wish } = ordered;
   const voice = await laidVoice(ordered, sound);
   if (!voice) return null;
-  const placed = await placeNarration({ projectId, clip: { id: clipId } }, (clip, project) => {
+  const designFor = (clip: Clip, project: Project) => {
     if ((wish || same(parts, chosenCuts(project, clip))) && isFor(clip)) return designWith(voice);
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
@@ -130,7 +130,9 @@ async function lay(
     // After a full disk this may be a later try, of which nobody hears.
     noteLate(clipId, voice, true);
     return null;
-  });
+  };
+  const isAnother = ordered.request.besides !== undefined;
+  const placed = await placeNarration({ projectId, clip: { id: clipId } }, designFor, isAnother);
   const isLate = placed !== 'placed' && placed !== 'waiting';
   noteLate(clipId, voice, isLate);
   if (placed === 'waiting') return { ...voice, outcome: failure(sentences(SAVE_TEXTS.waiting, voice.lacks)) };

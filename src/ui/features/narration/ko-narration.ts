@@ -44,6 +44,7 @@ export const NARRATION_TEXTS = {
   start: '시작',
   volume: '크기',
   remove: '나레이션 빼기',
+  earlierVoice: '이전 목소리로',
   sourceOff: '나레이션을 뺐어요. 영상 소리는 꺼져 있어요',
   sourceOn: '영상 소리 켜기',
   whole: 'AI 목소리',

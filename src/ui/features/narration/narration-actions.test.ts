@@ -14,7 +14,15 @@ import { makeTranslatedCopy, translateClip, translating } from '#ui/features/tra
 import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
 import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
-import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
+import {
+  manner,
+  narrating,
+  replaceText,
+  setText,
+  takeTextBack,
+  takeVoiceBack,
+  textOf,
+} from './narration-store.ts';
 import { keepRecording, ownVoices, startConsent } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
@@ -247,7 +255,12 @@ test.each([
   await action!.onClick();
   const [[first], ...others] = voice.mock.calls as unknown as [[object], ...unknown[]];
   expect(others).toEqual([[first], [first], [{ ...first, besides: 'voice' }]]);
-  expect(narration()?.path).toBe('another');
+  const heard = [narration()?.path];
+  for (const _back of [1, 2]) {
+    takeVoiceBack(editor.get().clip!);
+    heard.push(narration()?.path);
+  }
+  expect(heard).toEqual(['another', 'voice', 'another']);
 });
 
 test('a text in the user’s own voice is read differently only when a line is read again', async () => {

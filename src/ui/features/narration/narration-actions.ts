@@ -37,6 +37,7 @@ import {
   type FailedLine,
   failure,
   type Job,
+  keepVoice,
   type Manner,
   manner,
   narrating,
@@ -47,21 +48,26 @@ import {
   setText,
   textOf,
 } from './narration-store.ts';
+import { isOwnVoice } from './speak-line.ts';
 
 /**
  * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
- * more.
+ * more. `isAnother`: the user has heard one for the same wish, and can have it back.
  */
 export async function placeNarration(
   { projectId, clip: { id: clipId } }: { projectId: string; clip: Pick<Clip, 'id'> },
   designFor: (clip: Clip, project: Project) => Patch<Design> | null,
+  isAnother = false,
 ): Promise<Placed> {
+  let before: Clip | undefined;
   const placed = await changeProject(projectId, (project) => {
     const clip = project.clips.find(({ id }) => id === clipId);
     const design = clip && designFor(clip, project);
+    before = clip;
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
+  if (isAnother && before) keepVoice(before);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   // It offers the source's sound, which the new narration may have replaced.
   if (editor.get().notice?.text === TEXTS.sourceOff) editor.hush();
@@ -86,7 +92,7 @@ export async function latestClip({ projectId, clip: { id: clipId } }: Job): Prom
 type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine[] | null;
 
 /** Returns a failure, or null when the narration was added. */
-export async function commit(job: Job, place: Placing): Promise<Outcome | null> {
+export async function commit(job: Job, place: Placing, isAnother = false): Promise<Outcome | null> {
   const now = job.isStopped() ? null : await latestClip(job);
   if (!now) return failure(TEXTS.changed);
   const { project, clip } = now;
@@ -99,12 +105,13 @@ export async function commit(job: Job, place: Placing): Promise<Outcome | null> 
     if (joined.isGone) narrating.set({ gonePath: before?.path ?? null });
     return failure(joined.isGone ? TEXTS.gone : joined.failure);
   }
-  const placed = await placeNarration(job, ({ design }) => {
+  const designFor = ({ design }: Clip) => {
     if (job.isStopped() || design.narration?.path !== before?.path) return null;
     // The user may have changed the volume meanwhile.
     const { from, volume }: Narration = design.narration ?? joined.narration;
     return { narration: { ...joined.narration, from, volume } };
-  });
+  };
+  const placed = await placeNarration(job, designFor, isAnother);
   if (placed === 'placed') return null;
   return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TEXTS.changed);
 }
@@ -207,11 +214,11 @@ export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') 
     const how = { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed };
     const spoken = await speakPart(old.text, how, old.path);
     if (!spoken.ok) return failure(spoken.failure);
-    const trouble = await commit(job, (room, standing) =>
+    const place: Placing = (room, standing) =>
       hasSameLines(job, standing)
         ? repairLines(standing.with(index, { ...spoken.line, at: standing[index]!.at }), room)
-        : null,
-    );
+        : null;
+    const trouble = await commit(job, place, isOwnVoice(how.voice) && old.voice === how.voice);
     return trouble ?? (spoken.note ? { text: spoken.note } : null);
   });
 

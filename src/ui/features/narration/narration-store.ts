@@ -1,7 +1,7 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
-import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
+import type { Clip, Design, NarrationLine } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -36,12 +36,23 @@ manner.subscribe(() => writeKept(MANNER_KEY, manner.get()));
 
 const TEXTS_KEY = 'narration-texts';
 const EARLIER_KEY = 'narration-earlier-texts';
+const EARLIER_VOICES_KEY = 'narration-earlier-voices';
+
+/** What a clip plays of a narration and of its source. */
+export type HeardVoice = Pick<Design, 'narration' | 'sourceVolume'>;
 
 export const narrating = createStore({
   /** Typed texts by clip id, like `failed`. They outlive the application. */
   texts: readAnswers<string>(TEXTS_KEY) as Readonly<Record<string, string>>,
   /** The texts that written and translated ones have replaced, by clip id. The latest comes last. */
   earlierTexts: readAnswers<Earlier<string>>(EARLIER_KEY) as Readonly<Record<string, Earlier<string>>>,
+  /**
+   * The voices that others for the same wish have replaced, by clip id. The same wish would only bring the latest, or order
+   * yet another one.
+   */
+  earlierVoices: readAnswers<Earlier<HeardVoice>>(EARLIER_VOICES_KEY) as Readonly<
+    Record<string, Earlier<HeardVoice>>
+  >,
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
   busy: null as string | null,
   stopper: null as { place: JobPlace; stop(): void } | null,
@@ -85,6 +96,30 @@ export function takeTextBack(clip: Clip): void {
   if (latest === undefined) return;
   setEarlier(clip.id, earlier);
   setText(clip.id, latest);
+}
+
+const heardIn = ({ design: { narration, sourceVolume } }: Clip): HeardVoice | null =>
+  narration ? { narration, sourceVolume } : null;
+
+function setEarlierVoices(clipId: string, voices: Earlier<HeardVoice>): void {
+  narrating.set({ earlierVoices: { ...narrating.get().earlierVoices, [clipId]: voices } });
+  keepAnswer(EARLIER_VOICES_KEY, clipId, voices);
+}
+
+/** The voices that the clip can have back. Undo may have brought one of them back already. */
+export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get()) =>
+  (earlierVoices[clip.id] ?? []).filter(({ narration }) => narration?.path !== clip.design.narration?.path);
+
+export const keepVoice = (clip: Clip) =>
+  setEarlierVoices(clip.id, withReplaced(earlierVoicesOf(clip), heardIn(clip)));
+
+/** Gives the clip the latest of its earlier voices. */
+export function takeVoiceBack(clip: Clip): void {
+  const { latest, earlier } = takeBack(earlierVoicesOf(clip), heardIn(clip));
+  if (!latest) return;
+  setEarlierVoices(clip.id, earlier);
+  const { narration, sourceVolume = null } = latest;
+  editor.dispatch({ type: 'set-design', clipId: clip.id, design: { narration, sourceVolume } });
 }
 
 export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>

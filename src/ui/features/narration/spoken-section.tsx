@@ -1,4 +1,4 @@
-import { RotateCw } from 'lucide-react';
+import { RotateCw, Undo2 } from 'lucide-react';
 import { Fragment } from 'react';
 import { cutOffSeconds, linesIn } from '#editing/narration/lines.ts';
 import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
@@ -21,7 +21,7 @@ import { SPEED_NAMES, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import { redoLine, retryFailedLine, speakAgain } from './narration-actions.ts';
 import { readNarration } from './narration-audio.ts';
-import { failure, manner, narrating } from './narration-store.ts';
+import { earlierVoicesOf, failure, manner, narrating, takeVoiceBack } from './narration-store.ts';
 import { removeNarration } from './remove-narration.ts';
 import { isOwnVoice } from './speak-line.ts';
 
@@ -30,8 +30,11 @@ export const SPEED_CHOICES = TTS_SPEEDS.map((speed) => ({ value: `${speed}`, lab
 const LEAST_CUT_OFF_SECONDS = 0.05;
 
 export function SpokenSection({ narration }: { narration: Narration }) {
-  const { id } = useClip();
+  const clip = useClip();
+  const { id } = clip;
   const seconds = useOutputSeconds();
+  const isBusy = useStore(narrating, ({ busy }) => busy !== null);
+  const hasEarlier = useStore(narrating, (state) => earlierVoicesOf(clip, state).length > 0);
   const failed = useStore(narrating, (state) => state.failed[id]) ?? [];
   const isGone = useStore(narrating, ({ gonePath }) => gonePath === narration.path);
   const lines = linesIn(narration, seconds);
@@ -102,6 +105,16 @@ export function SpokenSection({ narration }: { narration: Narration }) {
         range={[0, 1, 0.05]}
         commandFor={(volume) => designCommand({ narration: { ...narration, volume } })}
       />
+      {hasEarlier && (
+        <Button
+          kind="quiet"
+          icon={<Undo2 size={15} />}
+          off={isBusy && TEXTS.busy}
+          onClick={() => takeVoiceBack(clip)}
+        >
+          {TEXTS.earlierVoice}
+        </Button>
+      )}
       <Button kind="quiet" onClick={removeNarration}>
         {TEXTS.remove}
       </Button>
