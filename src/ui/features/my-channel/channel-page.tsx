@@ -1,4 +1,4 @@
-import { SquarePlay } from 'lucide-react';
+import { SquarePlay, Undo2 } from 'lucide-react';
 import { useLayoutEffect } from 'react';
 import { MAX_CHANNEL_INPUT } from '#channel/plans/insight-records.ts';
 import { mayHaveServer } from '#ui/account/auth-store.ts';
@@ -13,7 +13,13 @@ import type { Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { AnalysisView } from './analysis-view.tsx';
 import styles from './channel.module.css';
-import { analyzeChannel, type ChannelState, channel } from './channel-store.ts';
+import {
+  analyzeChannel,
+  type ChannelState,
+  channel,
+  hasEarlierAnalysis,
+  showEarlierAnalysis,
+} from './channel-store.ts';
 import { EXAMPLE } from './example.ts';
 import { CHANNEL } from './ko-my-channel.ts';
 import { PlansTab } from './plans-tab.tsx';
@@ -61,6 +67,11 @@ function ChannelHero({ input, analysis, partial, analysisNote }: ChannelState) {
       const aside = (
         <span className={styles.line}>
           {dateText(analysis.at, new Date())}
+          {hasEarlierAnalysis() && (
+            <Button kind="quiet" icon={<Undo2 size={15} />} onClick={showEarlierAnalysis}>
+              {CHANNEL.earlier}
+            </Button>
+          )}
           <Button onClick={() => channel.set({ tab: 'plans' })}>{CHANNEL.toPlans}</Button>
         </span>
       );

@@ -8,7 +8,7 @@ test('a paid analysis is there again for who returns to its channel, and after t
   vi.stubGlobal('qxDesktop', { shorts: { channel: { insights, onPart: () => () => {} } } });
   const { auth } = await import('#ui/account/auth-store.ts');
   auth.set({ state: { signedIn: true } as never });
-  const { channel, analyzeChannel } = await import('./channel-store.ts');
+  const { channel, analyzeChannel, showEarlierAnalysis } = await import('./channel-store.ts');
   const shown = [];
   for (const input of ['@sea', '@hill', 'youtube.com/@Sea', '@sea']) {
     channel.set({ input });
@@ -18,6 +18,16 @@ test('a paid analysis is there again for who returns to its channel, and after t
   // Who sees it already wants a new one.
   expect([shown[2] === shown[0], insights.mock.calls.length]).toEqual([true, 3]);
   expect(channel.get().analysis?.insights.channel).toEqual(EXAMPLE.channel);
+
+  // All of them are within reach.
+  const seen = new Set([channel.get().analysis]);
+  for (const _ of shown) {
+    showEarlierAnalysis();
+    seen.add(channel.get().analysis);
+  }
+  expect(seen).toEqual(new Set(shown));
+  channel.set({ input: '@sea' });
+  await analyzeChannel();
 
   // The connection breaks after the figures.
   const { sections, topics, ...figures } = EXAMPLE;

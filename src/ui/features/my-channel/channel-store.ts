@@ -38,7 +38,7 @@ interface Analysis {
 
 /** The analyses that were seen last, the latest first. They outlive the window, because another one would cost again. */
 const ANALYSES_KEY = 'channel-analysis';
-const MOST_ANALYSES = 5;
+const MOST_ANALYSES = 20;
 /** For this long, whoever returns to a channel gets its last analysis. */
 const FRESH_MS = 24 * 60 * 60_000;
 
@@ -55,11 +55,11 @@ let analyses = keptAnalyses();
 
 const isSameChannel = (one: unknown, other: unknown) => channelKey(one) === channelKey(other);
 
+/** An earlier analysis of the same channel stays, unless the connection had broken. */
 function keepAnalysis(analysis: Analysis): void {
-  analyses = [analysis, ...analyses.filter(({ of }) => !isSameChannel(of, analysis.of))].slice(
-    0,
-    MOST_ANALYSES,
-  );
+  const isOther = ({ of, at, isCut }: Analysis) =>
+    !isSameChannel(of, analysis.of) || !(isCut || at === analysis.at);
+  analyses = [analysis, ...analyses.filter(isOther)].slice(0, MOST_ANALYSES);
   if (!writeKept(ANALYSES_KEY, analyses)) writeKept(ANALYSES_KEY, [analysis]);
 }
 
@@ -135,6 +135,14 @@ export async function analyzeChannel({ again = true } = {}): Promise<void> {
   const analysis = { of, insights, at, isCut };
   keepAnalysis(analysis);
   channel.set({ partial: null, analysis });
+}
+
+export const hasEarlierAnalysis = () => analyses.length > 1;
+
+/** Shows the analysis that was seen before the present one, and after the oldest the latest. */
+export function showEarlierAnalysis(): void {
+  const analysis = analyses[(analyses.indexOf(channel.get().analysis!) + 1) % analyses.length]!;
+  channel.set({ analysis, input: String(analysis.of), analysisNote: null });
 }
 
 /** The videos that can serve as references: the analysed channel's recent shorts, then the saved ones. */

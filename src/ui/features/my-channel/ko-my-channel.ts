@@ -13,6 +13,7 @@ export const CHANNEL = {
   cut: '연결이 끊겨서 여기까지만 왔어요. 나머지도 보려면 다시 분석해 주세요',
   example: '예시',
   exampleLead: '채널을 분석하면 이렇게 보여요.',
+  earlier: '이전 분석 보기',
   toPlans: '이 채널로 기획하기',
   subscribers: '구독자',
   hidden: '비공개',
