@@ -23,7 +23,7 @@ import type { ThumbPictures } from './thumb-pictures.ts';
 import { createThumbRecord, keyOf, type Owned, type ThumbRecordOptions } from './thumb-record.ts';
 import { createThumbRuns, NOT_PENDING, type ThumbClient } from './thumb-runs.ts';
 
-export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 'isPicked' | 'now'> {
+export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 'now'> {
   client(): ThumbClient;
   /** Returns the id of the signed-in user. */
   account(): string | null;
@@ -63,7 +63,7 @@ const isOf = (owner: Owned, entry: Owned) => entry.inputPath === owner.inputPath
 export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }: BoardServices) {
   const isPicked = (path: string) =>
     [...toolInputs.values()].some((it) => resolve(it.path) === resolve(path));
-  const record = createThumbRecord({ ...options, isPicked, now });
+  const record = createThumbRecord({ ...options, now });
   const aiRuns = new Map<string, Owned & { work: Promise<ThumbAiAnswer> }>();
   /**
    * What was fetched in the background, until the board has been told. It still offers the request, so a press means this
@@ -78,7 +78,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
 
   function aiSlotOf(ticket: string) {
     const slot = record.slots.get(ticket);
-    if (!slot || !record.isLive(slot) || slot.acct !== tagNow()) return undefined;
+    if (!slot || slot.acct !== tagNow()) return undefined;
     return { ...slot, inputPath: record.placeOf(slot.inputPath) };
   }
 
@@ -227,7 +227,7 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
 
   const keptOf = (owner: Owned): KeptThumb[] =>
     [...record.slots]
-      .filter(([, slot]) => isOf(owner, slot) && record.isLive(slot))
+      .filter(([, slot]) => isOf(owner, slot))
       .map(([ticket, { framePath, mode = 'one', seq = 0, lines = [], second, bundle }]) => ({
         ticket,
         url: createMediaProtocolUrl(framePath),

@@ -305,7 +305,7 @@ test.each(['one', 'fix'])('after a lost answer, no refusal ends the request for 
   expect([ids.length, new Set(ids).size]).toEqual([7, 2]);
 });
 
-test('a hold is lost after a day, as is a fix; a set’s pictures stay', async () => {
+test('a hold is lost after a day, but no picture that has come', async () => {
   const { at, world, client, start } = setUp();
   const { press } = start();
   const from = (await press('set')).items[0].ticket;
@@ -317,7 +317,8 @@ test('a hold is lost after a day, as is a fix; a set’s pictures stay', async (
   world.now += 25 * HOUR_MS;
   const again = start();
   expect(await again.press('one')).toEqual(no('lost'));
-  expect(await again.state()).toMatchObject({ items: Array(3).fill({ mode: 'set' }), holds: [], lost: 2 });
+  const items = ['set', 'set', 'set', 'fix'].map((mode) => ({ mode }));
+  expect(await again.state()).toMatchObject({ items, holds: [], lost: 2 });
   expect(readdirSync(at('temp'))).toEqual([]);
 });
 
@@ -404,17 +405,10 @@ test('nothing is sent whose id can not be written, and the next press begins as 
   expect([(await press('one')).ok, (await press('fix', { from })).ok]).toEqual([true, true]);
 });
 
-test('a full folder gives up pictures of other videos first, and a video’s go with its last project', async () => {
+test('a video’s pictures go with its last project', async () => {
   const { at, video, toolInputs, start } = setUp();
-  const { press, state, dropInput } = start();
-  const [oldest] = (await press('set')).items;
-  toolInputs.set('token', { ...video, path: at('other.mp4') });
+  const { press, dropInput } = start();
   await press('set');
-  toolInputs.set('token', video);
-  for (let set = 0; set < 39; set += 1) await press('set');
-  const { items } = await state();
-  expect([items.length, items[0]!.ticket]).toEqual([120, oldest.ticket]);
-
   const project = { source: { path: video.path } };
   const file = projectFile(at('projects'), 'other');
   mkdirSync(dirname(file), { recursive: true });
@@ -423,9 +417,10 @@ test('a full folder gives up pictures of other videos first, and a video’s go 
     await dropThumbResultsFor(project, { projectsDir: at('projects'), dropInput });
     return JSON.parse(readFileSync(at('thumb-ai.json'), 'utf8')).slots.length;
   };
-  expect(await leftBeside('{}')).toBe(120);
+  // The video is on the board.
+  expect(await leftBeside('{}')).toBe(3);
   toolInputs.clear();
-  expect([await leftBeside('{'), await leftBeside(JSON.stringify(project))]).toEqual([120, 120]);
+  expect([await leftBeside('{'), await leftBeside(JSON.stringify(project))]).toEqual([3, 3]);
   expect(await leftBeside('{}')).toBe(0);
   expect(readdirSync(at('results'))).toEqual([]);
 });

@@ -16,11 +16,8 @@ import { asRecord } from '#shared/record.ts';
 import type { ThumbAspect, ThumbMode } from '#shared/thumb-rules.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
-const AI_TICKET_MS = DAY_MS;
 const SERVER_KEEP_MS = DAY_MS;
 const BUNDLE_KEEP_MS = 2 * DAY_MS;
-const RESULTS_MAX = 120;
-const AI_SLOTS_MAX = 30;
 
 export interface Owned {
   /**
@@ -79,11 +76,9 @@ export interface ThumbBundle extends Owned {
 
 export interface ThumbRecordOptions {
   recordPath: string;
-  /** Temporary folder for corrections and for frames that are being sent to the server. */
+  /** Temporary folder for frames that are being sent to the server. Earlier versions kept corrections in it. */
   dir: string;
   resultsDir: string;
-  /** Whether this video is the one on the board. */
-  isPicked(inputPath: string): boolean;
   now(): number;
 }
 
@@ -106,7 +101,7 @@ function pairsOf<Entry>(list: unknown, ...texts: (keyof Entry & string)[]): [str
 
 export type ThumbRecord = ReturnType<typeof createThumbRecord>;
 
-export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }: ThumbRecordOptions) {
+export function createThumbRecord({ recordPath, dir, resultsDir, now }: ThumbRecordOptions) {
   const slots = new Map<string, ThumbSlot>();
   const holds = new Map<string, ThumbHold>();
   const bundles = new Map<string, ThumbBundle>();
@@ -127,9 +122,6 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
   const printsOf = (inputPath: string) =>
     prints.filter(([each]) => each === inputPath).map(([, print]) => print);
   const entries = (): Owned[] => [...slots.values(), ...holds.values(), ...bundles.values()];
-
-  const isResult = ({ framePath }: ThumbSlot) => isPathInside(resultsDir, framePath);
-  const isLive = (slot: ThumbSlot) => isResult(slot) || now() - slot.at <= AI_TICKET_MS;
 
   /** Stores what must be on the disk before a request is sent. Rejects when writing fails. */
   const writeFirst = () =>
@@ -174,11 +166,10 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
 
   async function restoreSlot(ticket: string, slot: ThumbSlot): Promise<void> {
     const { framePath } = slot;
-    const isLasting = ['set', 'one', 'edit'].includes(slot.mode);
-    const isOurs = isResult(slot) || isPathInside(dir, framePath);
-    if (!isOurs || !Number.isFinite(slot.at) || !(isLasting || isLive(slot))) return;
+    const isResult = isPathInside(resultsDir, framePath);
+    if (!(isResult || isPathInside(dir, framePath)) || !Number.isFinite(slot.at)) return;
     if (!(await fileExists(framePath))) return;
-    if (isLasting && !isResult(slot)) {
+    if (!isResult) {
       slot.framePath = join(resultsDir, basename(framePath));
       await mkdir(resultsDir, { recursive: true });
       await copyFile(framePath, slot.framePath);
@@ -233,10 +224,9 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
     bundles,
     write,
     writeFirst,
-    isLive,
     dropSlot,
     isLost: ({ sentAt }: Pick<ThumbHold, 'sentAt'>) => now() - sentAt > SERVER_KEEP_MS,
-    folderFor: (mode: ThumbMode) => (mode === 'fix' ? dir : resultsDir),
+    resultsDir,
     idle: () => inTurn(() => {}),
 
     /** Everything waits for this first. False means that the record couldn't be read. It is then never written. */
@@ -287,21 +277,11 @@ export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }
       await write();
     },
 
-    /**
-     * Returns the picture's ticket. The caller must write the state. When the folder is full, the oldest picture is
-     * removed, preferably one of another video.
-     */
+    /** Returns the picture's ticket. The caller must write the state. */
     keepAiSlot(picture: Omit<ThumbSlot, 'at' | 'seq'>): string {
       seq += 1;
-      const slot = { ...picture, at: now(), seq };
-      const group = [...slots].filter(([, other]) => isResult(other) === isResult(slot));
-      const tooMany = group.length + 1 - (isResult(slot) ? RESULTS_MAX : AI_SLOTS_MAX);
-      group.sort(
-        ([, a], [, b]) => Number(isPicked(placeOf(a.inputPath))) - Number(isPicked(placeOf(b.inputPath))),
-      );
-      for (const entry of group.slice(0, Math.max(0, tooMany))) void dropSlot(entry);
       const ticket = randomUUID();
-      slots.set(ticket, slot);
+      slots.set(ticket, { ...picture, at: now(), seq });
       return ticket;
     },
   };

@@ -143,12 +143,12 @@ export function createThumbRuns(services: RunServices) {
   }
 
   /** Returns null when the picture may still come, and "never" when it can't. */
-  async function fetchPicture(url: string, jobId: string, { mode, aspect }: Request): Promise<string | null> {
+  async function fetchPicture(url: string, jobId: string, { aspect }: Request): Promise<string | null> {
     const fetched = await client.fetchResult(url, 'image', { jobId, label: 'thumb-ai' });
     if (!fetched.ok) return NEVER_RECEIVED.includes(fetched.reason) ? 'never' : null;
-    const png = join(record.folderFor(mode), `thumb-${randomUUID()}.png`);
+    const png = join(record.resultsDir, `thumb-${randomUUID()}.png`);
     try {
-      await mkdir(record.folderFor(mode), { recursive: true });
+      await mkdir(record.resultsDir, { recursive: true });
       await toPng(fetched.path, png, aspect);
       await flushFile(png);
       return png;
