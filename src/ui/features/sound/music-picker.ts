@@ -95,6 +95,8 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
       : [musicCommand(now, id), { type: 'set-clip-bgm-pick', clipId: clip.id, pick: { by: 'ai', id } }];
   });
   if (placed === 'unfit' || placed === 'gone') written.giveBack?.();
+  // Another press may choose another track, and this one was paid for.
+  noteRecent(id);
   if (isChosen) return { text: MUSIC_TEXTS.aiLate };
   if (placed === 'unfit') return { text: MUSIC_TEXTS.aiNoClip, failed: true };
   return placed === 'placed' && why ? { text: why } : null;
