@@ -5,14 +5,18 @@
 import { asRecord, isText, listOf } from '#shared/record.ts';
 import { readKept, writeKept } from './page-storage.ts';
 
-const MOST_KEPT = 50;
+/** This many answers are kept under each key, however long they are. */
+const LEAST_KEPT = 50;
+/** More are kept up to this many letters, since the page has little room on this computer. */
+const MOST_LETTERS = 200_000;
 
 export const readAnswers = <Answer>(key: string) => (asRecord(readKept(key)) ?? {}) as Record<string, Answer>;
 
 /** The oldest answers are forgotten. */
 export function keepAnswer(key: string, madeFor: string, answer: unknown): void {
   const { [madeFor]: _, ...others } = readAnswers(key);
-  const latest = [...Object.entries(others), [madeFor, answer]].slice(-MOST_KEPT);
+  let latest = [...Object.entries(others), [madeFor, answer]];
+  while (latest.length > LEAST_KEPT && JSON.stringify(latest).length > MOST_LETTERS) latest = latest.slice(1);
   writeKept(key, Object.fromEntries(latest));
 }
 
