@@ -131,8 +131,7 @@ async function lay(
     noteLate(clipId, voice, true);
     return null;
   };
-  const isAnother = ordered.request.besides !== undefined;
-  const placed = await placeNarration({ projectId, clip: { id: clipId } }, designFor, isAnother);
+  const placed = await placeNarration({ projectId, clip: { id: clipId } }, designFor, true);
   const isLate = placed !== 'placed' && placed !== 'waiting';
   noteLate(clipId, voice, isLate);
   if (placed === 'waiting') return { ...voice, outcome: failure(sentences(SAVE_TEXTS.waiting, voice.lacks)) };

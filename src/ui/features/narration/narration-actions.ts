@@ -52,12 +52,12 @@ import { isOwnVoice } from './speak-line.ts';
 
 /**
  * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
- * more. `isAnother`: the user has heard one for the same wish, and can have it back.
+ * more. `keepsEarlier`: the clip can have its present narration back, which the same wish wouldn't bring again.
  */
 export async function placeNarration(
   { projectId, clip: { id: clipId } }: { projectId: string; clip: Pick<Clip, 'id'> },
   designFor: (clip: Clip, project: Project) => Patch<Design> | null,
-  isAnother = false,
+  keepsEarlier = false,
 ): Promise<Placed> {
   let before: Clip | undefined;
   const placed = await changeProject(projectId, (project) => {
@@ -67,7 +67,7 @@ export async function placeNarration(
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
-  if (isAnother && before) keepVoice(before);
+  if (keepsEarlier && before) keepVoice(before);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   // It offers the source's sound, which the new narration may have replaced.
   if (editor.get().notice?.text === TEXTS.sourceOff) editor.hush();
@@ -92,7 +92,7 @@ export async function latestClip({ projectId, clip: { id: clipId } }: Job): Prom
 type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine[] | null;
 
 /** Returns a failure, or null when the narration was added. */
-export async function commit(job: Job, place: Placing, isAnother = false): Promise<Outcome | null> {
+export async function commit(job: Job, place: Placing, keepsEarlier = false): Promise<Outcome | null> {
   const now = job.isStopped() ? null : await latestClip(job);
   if (!now) return failure(TEXTS.changed);
   const { project, clip } = now;
@@ -111,7 +111,7 @@ export async function commit(job: Job, place: Placing, isAnother = false): Promi
     const { from, volume }: Narration = design.narration ?? joined.narration;
     return { narration: { ...joined.narration, from, volume } };
   };
-  const placed = await placeNarration(job, designFor, isAnother);
+  const placed = await placeNarration(job, designFor, keepsEarlier);
   if (placed === 'placed') return null;
   return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TEXTS.changed);
 }

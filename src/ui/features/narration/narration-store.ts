@@ -47,8 +47,8 @@ export const narrating = createStore({
   /** The texts that written and translated ones have replaced, by clip id. The latest comes last. */
   earlierTexts: readAnswers<Earlier<string>>(EARLIER_KEY) as Readonly<Record<string, Earlier<string>>>,
   /**
-   * The voices that others for the same wish have replaced, by clip id. The same wish would only bring the latest, or order
-   * yet another one.
+   * The voices that others have replaced, by clip id. The same wish brings only the latest of those that were made for it, or
+   * orders yet another one.
    */
   earlierVoices: readAnswers<Earlier<HeardVoice>>(EARLIER_VOICES_KEY) as Readonly<
     Record<string, Earlier<HeardVoice>>
