@@ -40,9 +40,11 @@ function lyricsOf(clip: Clip): Lyrics | null {
   return lines.length > 0 ? { ...clip.lyrics, lines } : null;
 }
 
-/** Undo may have brought one of them back already. */
+const shownOf = (lyrics: Lyrics | null) => lyrics?.lines.map(({ text, time }) => [text, time]);
+
+/** Undo may have brought one of them back already, and the server may have found the same again. */
 export const earlierLyrics = (clip: Clip, { earlier } = aiLyrics.get()) =>
-  (earlier[clip.id] ?? []).filter((lyrics) => !same(lyrics, lyricsOf(clip)));
+  (earlier[clip.id] ?? []).filter((lyrics) => !same(shownOf(lyrics), shownOf(lyricsOf(clip))));
 
 function keepEarlier(clipId: string, earlier: Earlier<Lyrics>): void {
   aiLyrics.set({ earlier: { ...aiLyrics.get().earlier, [clipId]: earlier } });
