@@ -201,13 +201,13 @@ test.each([
 );
 
 test('a text goes to its place unless a page gets it, its user stops it, or its place is gone', async () => {
-  const { onLostText, send, restart, ledger } = setUp();
+  const { onLostText, send, restart, storedText, ledger } = setUp();
   const laid: unknown[] = [];
   const PATH = '/api/longform-plan';
-  const press = (place: string, signal?: AbortSignal) => {
-    const call = { path: PATH, json: { sentences: [{ text: place }] }, place, signal } as const;
+  const press = (place: string, signal?: AbortSignal, timeoutMs = 60_000) => {
+    const call = { path: PATH, json: { sentences: [{ text: place }] }, place, signal, timeoutMs } as const;
     return ledger().duringPageRequest(
-      () => ledger().call({ ...call, bearer: 'required', timeoutMs: 60_000 }, send),
+      () => ledger().call({ ...call, bearer: 'required' }, send),
       () => true,
     );
   };
@@ -223,17 +223,22 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
     return answered({ plan: {} });
   });
   await press('stopped', stop.signal);
+  let answer = (_: ServerAnswer) => {};
+  send.mockReturnValueOnce(new Promise((done) => (answer = done)));
+  await press('took too long', undefined, 1);
+  answer(answered({ plan: {} }));
+  await vi.waitUntil(() => onLostText.mock.calls.length === 4);
   send.mockResolvedValue(answered({ plan: {} }));
   await press('pressed again');
+  await vi.waitUntil(() => storedText().includes('receivedAt'));
   restart();
   await fetchAll();
-  expect(laid).toEqual(['lost']);
+  expect(laid.sort()).toEqual(['lost', 'took too long']);
 
   // What wasn't laid waits for the same wish.
   send.mockClear();
   for (const place of ['gone', 'stopped']) expect(await press(place)).toMatchObject({ body: { plan: {} } });
   expect(send).not.toHaveBeenCalled();
-  expect(onLostText).toHaveBeenCalledTimes(3);
 });
 
 test('what a page has received is there again for an hour, and after a power cut for an hour of the next run', async () => {
