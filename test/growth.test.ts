@@ -149,7 +149,7 @@ async function planVideos({ page, standIn, sees, press, picture, keyboard, fill,
   await valueIs('생각해 둔 주제', '아침');
   await press('기획 만들기');
   await sees('기획 3개를 만들었어요');
-  expect(standIn.requests('/api/channel-plan')[1]!.json.evidence).toMatchObject([
+  expect(standIn.requests('/api/channel-plan')[0]!.json.evidence).toMatchObject([
     { source: 'mine' },
     { source: 'saved' },
   ]);

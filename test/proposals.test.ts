@@ -49,7 +49,8 @@ type Walk = Awaited<ReturnType<typeof startWalk>>;
 async function startWalk(standIn: StandIn) {
   const app = await startAgainst(standIn);
   const { page } = app;
-  const calls = () => standIn.requests('/api/recommend').map(({ json }) => json);
+  // A request without content only asks for an answer that was lost.
+  const calls = () => standIn.requests('/api/recommend').flatMap(({ json }) => (json.transcript ? json : []));
   const cards = () => page.$$eval('[data-candidate]', (all) => all.length);
   const stored = () =>
     page.evaluate(async () => {
