@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
-import { createOwnServer, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
+import { createOwnServer, type OwnServer, type ServerAnswer, type ServerCall } from '#server/own-server.ts';
 import { testFolder } from '../../test/fixtures/ai-client.ts';
 import { createCopyClient } from './copy/copy-client.ts';
 import { createSayClient } from './say/say-client.ts';
@@ -96,6 +96,47 @@ test('a translation that takes over a minute arrives, and is ordered once', asyn
   answer({ kind: 'ok', status: 200, body: { lines }, headers: new Headers(), bytes: new Uint8Array() });
   expect(await translated).toEqual({ ok: true, lines });
   expect(call).toHaveBeenCalledOnce();
+});
+
+test('an answer that was lost before the user changed his clip still comes, and only what is new is paid for', async () => {
+  const [paid, done] = [[] as unknown[], new Map<string, unknown>()];
+  let isLost = true;
+  const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
+    const { text, lines } = json as { text?: string; lines?: { id: string; text: string }[] };
+    const key = headers!['idempotency-key']!;
+    const rest = { headers: new Headers(), bytes: new Uint8Array() };
+    if (!done.has(key)) {
+      if (!text && !lines) return { kind: 'refused', status: 400, body: {}, ...rest };
+      paid.push(text ?? lines!.map((line) => line.text).join());
+      done.set(key, lines ? { lines: lines.map((line) => ({ ...line, text: `${line.text}!` })) } : { text });
+    }
+    return isLost
+      ? { kind: 'unanswered', timedOut: false }
+      : { kind: 'ok', status: 200, body: done.get(key), ...rest };
+  };
+  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
+  const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
+  const press = (work: () => Promise<unknown>) => ledger.duringPageRequest(work, () => true);
+  const translate = (...texts: string[]) =>
+    press(() =>
+      createTranslateClient(server).translate({
+        language: 'en',
+        lines: texts.map((text, at) => line(`${at}`, text)),
+      }),
+    );
+  const suggest = (text: string, madeFor = 'clip') =>
+    press(() => createCopyClient(server).generate({ kind: 'titles', text, language: 'ko', madeFor }));
+  await translate('바다', '산');
+  await suggest('29,900원');
+  await suggest('다른 클립', 'other');
+  isLost = false;
+  expect(await translate('하늘', '바다', '산')).toMatchObject({
+    lines: [line('1', '바다!'), line('2', '산!'), line('0', '하늘!')],
+  });
+  const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
+  expect(await suggest('19,900원')).toMatchObject(corrected);
+  expect(await suggest('9,900원')).not.toHaveProperty('earlier');
+  expect(paid).toEqual(['바다,산', '29,900원', '다른 클립', '하늘', '19,900원', '9,900원']);
 });
 
 test('the languages are the known ones in their own order', async () => {

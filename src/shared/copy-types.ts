@@ -73,6 +73,8 @@ export interface CopyRequest {
   /** Identifies one press of the button, so that the server treats a repeated request as the same one. */
   requestId?: string;
   titleConcept?: TitleConcept;
+  /** The clip that the texts are for. The server doesn't learn it. */
+  madeFor?: string;
 }
 
 type Rule = (value: unknown) => boolean;

@@ -1,6 +1,7 @@
 import type { Health, ServerAnswer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
-import { pickCopyRequest } from '#shared/copy-types.ts';
+import { type CopyRequest, pickCopyRequest } from '#shared/copy-types.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import type { CopyAnswer } from './requests.ts';
@@ -16,6 +17,16 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
   if (answer.status === 401) return 'auth';
   const error = isPrefill && answer.status === 503 && asRecord(answer.body)?.error;
   return error === 'off' ? 'unsupported' : error === 'unavailable' ? error : 'failed';
+}
+
+/**
+ * What stays the same when the user changes his clip and asks again. Texts on the picture are an exception, because their
+ * times are those of the earlier clip.
+ */
+function placeOf({ madeFor }: CopyRequest, request: CopyRequest): object | undefined {
+  if (!madeFor || request.requestId || request.kind === 'texts') return undefined;
+  const { text: _, title: __, lines: ___, tracks: ____, ...wish } = request;
+  return { madeFor, ...wish };
 }
 
 export type CopyClient = ReturnType<typeof createCopyClient>;
@@ -43,15 +54,21 @@ export function createCopyClient(server: AiServer) {
       if (!request) return failed('invalid');
       if (!server.isConfigured) return failed('unavailable');
       if (request.prefill && !(await prefillSupported())) return failed('unsupported');
-      const answer = await server.call({
+      const place = placeOf(payload as CopyRequest, request);
+      const call = {
         path: '/api/copy',
         json: request,
         bearer: 'required',
         timeoutMs: TIMEOUT_MS,
         maxBytes: MAX_RESPONSE_BYTES,
-      });
-      if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object')
-        return { ok: true, result: answer.body };
+      } as const;
+      const answer = await server.call({ ...call, place });
+      if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object') {
+        const isSamePlace = (other: unknown) => same(other, place);
+        const lost = place && (await server.call({ ...call, place, isSamePlace, onlyEarlier: true }));
+        const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
+        return { ok: true, result: answer.body, ...(earlier && { earlier }) };
+      }
       const reason = reasonOf(answer, request.prefill === true);
       if (reason === 'unsupported') withdrawn = await readHealth();
       return failed(reason);

@@ -3,6 +3,7 @@ import {
   isTranslateRequest,
   TRANSLATION_LANGUAGES,
   type TranslateLine,
+  type TranslateRequest,
   type TranslationLanguage,
 } from '#shared/translation.ts';
 import type { AiServer } from '../ai-server.ts';
@@ -16,6 +17,12 @@ const knownOf = (told: unknown, known: readonly TranslationLanguage[]) =>
   Array.isArray(told) ? known.filter((language) => told.includes(language)) : null;
 
 const bare = ({ id, text }: TranslateLine) => ({ id, text });
+const isLike =
+  ({ language, lines }: TranslateRequest) =>
+  (earlier: unknown) => {
+    const { language: other, lines: sent } = earlier as TranslateRequest;
+    return other === language && sent.some(({ text }) => lines.some((line) => line.text === text));
+  };
 
 /** Returns the usable lines of an answer. A translation may be longer than what can be sent. */
 function answeredLines(body: unknown, sent: readonly TranslateLine[]): TranslateLine[] {
@@ -30,24 +37,47 @@ function answeredLines(body: unknown, sent: readonly TranslateLine[]): Translate
 export type TranslateClient = ReturnType<typeof createTranslateClient>;
 
 export function createTranslateClient(server: AiServer) {
-  return {
-    /** Translates lines. The answer may lack some of them. */
-    async translate(request: unknown): Promise<TranslateAnswer> {
-      if (!isTranslateRequest(request)) return { ok: false };
-      const { language, lines } = request;
-      const call = {
-        path: '/api/translate',
-        json: { language, lines: lines.map(bare) },
-        bearer: 'required',
-        timeoutMs: TIMEOUT_MS,
-      } as const;
-      let answer = await server.call(call);
-      // The server is still translating. This waits for the same answer and orders no other one.
-      if (answer.kind === 'unanswered' && answer.timedOut)
-        answer = await server.call({ ...call, onlyOpen: true });
-      const answered = answer.kind === 'ok' ? answeredLines(answer.body, lines) : [];
+  /** Translates lines. The answer may lack some of them. */
+  async function translate(request: unknown): Promise<TranslateAnswer> {
+    if (!isTranslateRequest(request)) return { ok: false };
+    const { language } = request;
+    const lines = request.lines.map(bare);
+    const call = {
+      path: '/api/translate',
+      json: { language, lines },
+      bearer: 'required',
+      timeoutMs: TIMEOUT_MS,
+      place: { language, lines },
+      isSamePlace: isLike({ language, lines }),
+    } as const;
+    let answer = await server.call(call);
+    // The server is still translating. This waits for the same answer and orders no other one.
+    if (answer.kind === 'unanswered' && answer.timedOut)
+      answer = await server.call({ ...call, onlyOpen: true });
+    if (answer.kind !== 'ok') return { ok: false };
+    const { earlierPlace } = answer;
+    if (!earlierPlace) {
+      const answered = answeredLines(answer.body, lines);
       return answered.length > 0 ? { ok: true, lines: answered } : { ok: false };
-    },
+    }
+
+    // Only the lines that were changed since are new.
+    const sent = (earlierPlace as TranslateRequest).lines;
+    const known = new Map(
+      answeredLines(answer.body, sent).map(({ id, text }) => [
+        sent.find((line) => line.id === id)!.text,
+        text,
+      ]),
+    );
+    const found = lines.flatMap(({ id, text }) => (known.has(text) ? { id, text: known.get(text)! } : []));
+    const changed = lines.filter(({ text }) => !known.has(text));
+    const rest = await translate({ language, lines: changed });
+    const all = [...found, ...(rest.ok ? rest.lines : [])];
+    return all.length > 0 ? { ok: true, lines: all } : { ok: false };
+  }
+
+  return {
+    translate,
 
     async languages(): Promise<OfferedLanguages> {
       const health = await server.health(LANGUAGES_KEEP);

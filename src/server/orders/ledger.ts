@@ -415,6 +415,29 @@ export function createLedger({
     return isCallers ? { ...answer, settle: () => store.remove(answer.requestId!) } : answer;
   }
 
+  /** The answer to another request for the same place that nobody has received. Null when there is none. */
+  async function earlierAnswer(
+    asked: ServerCall,
+    cost: Cost,
+    send: OwnServer['call'],
+  ): Promise<ServerAnswer | null> {
+    const { isSamePlace, onlyEarlier } = asked;
+    if (!isSamePlace || asked.onlyOpen) return null;
+    const own = wishOf(asked, cost);
+    const open = (await mine()).filter(({ path, receivedAt }) => path === asked.path && !receivedAt);
+    if (!onlyEarlier && open.some(({ wish }) => wish === own)) return null;
+    const earlier = open.find(
+      ({ id, place, wish }) =>
+        place && wish !== own && !unheard.has(id) && !onTheirWay.has(wish) && isSamePlace(place),
+    );
+    if (!earlier) return null;
+    const { place } = earlier;
+    const answer = await order({ ...asked, json: {}, place, onlyOpen: true }, cost, send, earlier.wish);
+    if (answer.kind === 'ok') return { ...answer, earlierPlace: place };
+    // Without a connection a new order would not come either.
+    return answer.kind === 'unanswered' ? answer : null;
+  }
+
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
     if (!askedJob(asked)) return send(asked);
     const { signal = new AbortController().signal } = asked;
@@ -453,7 +476,10 @@ export function createLedger({
       const isOwn = cost.survives === 'by id' && isUuid(asRecord(asked.json)?.requestId);
       const running = {};
       if (cost.loss) atRisk.set(running, cost.loss);
-      const answer = isOwn ? send(asked) : order(asked, cost, send);
+      const ordered = async () =>
+        (await earlierAnswer(asked, cost, send)) ??
+        (asked.onlyEarlier ? ({ kind: 'not-open' } as const) : order(asked, cost, send));
+      const answer = isOwn ? send(asked) : ordered();
       return answer.finally(() => atRisk.delete(running));
     },
 

@@ -5,8 +5,12 @@ import { answerRefusal } from '#ui/account/sheets.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 
-/** Call `giveBack` when the value couldn't be used. The next request like this one then gets it. */
-export type Written<Value> = { value: Value; giveBack?(): void } | { failure: string };
+/**
+ * `earlier` was written for the clip before it was changed, and has arrived only now. Call `giveBack` when the value
+ * couldn't be used. The next request like this one then gets it.
+ */
+export type Written<Value> =
+  { value: Value; earlier?: Value | null; giveBack?(): void } | { failure: string };
 
 const SENTENCES: Record<string, string> = {
   invalid: COPY_TEXTS.noScript,
@@ -26,13 +30,13 @@ export async function askCopy<Value>(
   const text = copyTextOf(clip);
   if (!text) return { failure: COPY_TEXTS.noScript };
   for (;;) {
-    const request: CopyRequest = { ...wish, text, language: 'ko' };
+    const request: CopyRequest = { ...wish, text, language: 'ko', madeFor: clip.id };
     const answer = await qxDesktop!.shorts.copy.generate(request).catch(() => null);
     if (answer?.ok) {
       const value = read(answer.result);
       return value === null
         ? { failure: COPY_TEXTS.failed }
-        : { value, giveBack: () => void giveBack(answer) };
+        : { value, earlier: answer.earlier && read(answer.earlier), giveBack: () => void giveBack(answer) };
     }
     const reason = answer?.reason ?? 'failed';
     if (SENTENCES[reason]) return { failure: SENTENCES[reason] };

@@ -93,9 +93,15 @@ export function takeTextsBack(): void {
   if (latest) showTexts(latest, earlier);
 }
 
+function writtenTexts(result: object): EarlierTexts[number] | null {
+  const texts = readUploadText(result);
+  return texts && { title: texts.title, description: texts.description, tagText: tagTextOf(texts.tags) };
+}
+
 /** Writes texts on the user's request. Returns an error message, or null. */
 export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
-  const request = uploadRequest(subjectOf(items[0]!));
+  const subject = subjectOf(items[0]!);
+  const request = { ...uploadRequest(subject), madeFor: subject.clipKey };
   const answer = await qxDesktop!.shorts.copy.generate(request).catch(() => null);
   const { set, sending } = publishing.get();
   // The user may have left the page and opened the same video again.
@@ -111,9 +117,9 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
     const refusal = await answerRefusal(answer.reason);
     return refusal.next === 'stop' ? refusal.text : writeTexts(set);
   }
-  const texts = answer?.ok && readUploadText(answer.result);
+  const texts = answer?.ok && writtenTexts(answer.result);
   if (!texts) return COPY_TEXTS.failed;
-  const { title, description, tags } = texts;
-  showTexts({ title, description, tagText: tagTextOf(tags) }, withReplaced(set.earlierTexts, textsNow()));
+  const earlier = withReplaced(set.earlierTexts, answer.earlier ? writtenTexts(answer.earlier) : null);
+  showTexts(texts, withReplaced(earlier, textsNow()));
   return null;
 }
