@@ -7,7 +7,7 @@ import type { Transcript } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import { WISHES } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';
-import { STOP_WORDS } from '../script/speech-words.ts';
+import { NEGATIONS, STOP_WORDS } from '../script/speech-words.ts';
 
 const MAX_SPOKEN_CHARS = 200;
 
@@ -35,7 +35,10 @@ export function spokenTextAround(
   }
   const stopWords = STOP_WORDS[language || 'ko'];
   const words = tidy([...heard].map((sentence) => sentence.text).join(' ')).split(' ');
-  const telling = words.filter((word) => !stopWords?.has(word.toLowerCase().replace(/[^\p{L}\p{N}']/gu, '')));
+  const telling = words.filter((word) => {
+    const bare = word.toLowerCase().replace(/[^\p{L}\p{N}']/gu, '');
+    return NEGATIONS.has(bare) || !stopWords?.has(bare);
+  });
   return telling.join(' ').slice(0, MAX_SPOKEN_CHARS).trim();
 }
 

@@ -23,6 +23,9 @@ export const STOP_WORDS: ByLanguage<ReadonlySet<string>> = {
     their not no yes just like really very well okay ok can could will would what which who when how all about know`),
 };
 
+/** Stop words without which a sentence says the opposite. */
+export const NEGATIONS = words('안 못 not no');
+
 /** Nouns that point to somebody, something or some time, or that fit any talk. They name no subject. */
 export const VAGUE_NOUNS = words(`
   자기 본인 자신 당신 누구 서로 상대 질문자 사람들 분들 여러분들 모두 각자 남들 무엇 하나 둘이 자체 지금 그때 이때 옛날 요즘 매일 하루
