@@ -171,7 +171,7 @@ test('what is said at a moment of the clip, in short', () => {
   expect(spokenTextAround(transcript!, cuts, Number.NaN)).toBe('');
   const [sentence] = transcript!.sentences;
   const denial = { ...transcript!, sentences: [{ ...sentence!, text: '할 일이 그냥 안 줄어드는 건' }] };
-  expect(spokenTextAround(denial, cuts, sentence!.start)).toBe('할 일이 안 줄어드는 건');
+  expect(spokenTextAround(denial, cuts, 0)).toBe('할 일이 안 줄어드는 건');
   const asked = addFocusLine(addFocusLine('밝게\n분위기: 신나게', '파도'), '모래');
   expect(asked).toBe('밝게\n집중할 것: 파도, 모래\n분위기: 신나게');
   expect(addFocusLine(asked, '파도')).toBe(asked);
