@@ -124,8 +124,9 @@ export interface SquareRoomOptions extends Size {
 
 /**
  * The room that the frame keeps for text, which is decided once per render. With a square video, this is the square room.
- * It is needed for a fixed title with a row of hashtags, or for a card that asks for it. On wide frames, such a card
- * isn't square, and a video above its information has room around it, except in clips of earlier versions.
+ * It is needed for a fixed title with a row of hashtags, or for a card that asks for it. On wide and 1:1 frames, such a
+ * card isn't square, and on wide ones a video above its information has room around it, except in clips of earlier
+ * versions.
  */
 export function squareRoomOn(options: SquareRoomOptions): TextRoom {
   const { width, height, title, layout, videoCard, wideCard } = options;
@@ -147,11 +148,16 @@ export interface TextColumn {
   width: number;
 }
 
+/** A video that is at least this share of the frame's width fills it, else a hairline of canvas would show beside it. */
+const ALMOST_WHOLE = 0.98;
+
 /** The place of the video across the frame. */
 export function squareRoomColumn({ x, y }: PlayRes, room: TextRoom = true): TextColumn {
   const side = squareRoomSide(x, y);
+  const whole = side * DEFAULT_SOURCE_ASPECT;
   // In steps of four, so that the margins on both sides are equal and even.
-  const width = room === 'wide' ? Math.min(x, 4 * Math.floor((side * DEFAULT_SOURCE_ASPECT) / 4)) : side;
+  const wide = whole < ALMOST_WHOLE * x ? 4 * Math.floor(whole / 4) : x;
+  const width = room === 'wide' ? wide : side;
   return { x: Math.round((x - width) / 2), width };
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { getFilledBox } from '#geometry/aspects.ts';
 import { geometryFor, getFillTargetAspect, squareRoomOn } from '#geometry/render-geometry.ts';
 import { drawnTitle } from '#render/title-payload.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -40,13 +41,15 @@ test('above a low title, a wide frame shows the whole video, but not in clips of
   expect(roomIn(edited(below, look('clean')))).toBe(false);
 });
 
-test('below a title with room of its own, a wide frame shows the whole video, but not in clips of earlier versions', () => {
+test('below a title with room of its own, wide and square frames show the whole video, but not in clips of earlier versions', () => {
   const upright = edited(titled, look('pop'));
   const wide = edited(upright, frame('16:9'));
   expect([roomIn(wide), roomIn(edited(titled, frame('16:9'), look('pop')))]).toEqual(['wide', 'wide']);
-  expect([roomIn(upright), roomIn(edited(wide, frame('1:1')))]).toEqual([false, true]);
+  expect([roomIn(upright), roomIn(edited(wide, frame('1:1')))]).toEqual([false, 'wide']);
   const { renderSize } = geometryFor('16:9');
   expect(getFillTargetAspect('square-title', renderSize, { room: 'wide' })).toBeCloseTo(16 / 9, 1);
+  const square = geometryFor('1:1').renderSize;
+  expect(getFilledBox('square-title', square, { room: 'wide' })).toMatchObject({ x: 0, w: square.width });
 
   const { wideCard: _, ...old } = wide.clips[0]!;
   const stored = { ...wide, clips: [old] };

@@ -7,7 +7,7 @@ import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from 
 function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBlock> = {}): Template {
   const template = BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
   const title = {
-    ...without(template.design.title!, ['outline']),
+    ...without(template.design.title!, ['outline', 'boxColor']),
     background: 'none' as const,
     ...edges,
   };
@@ -22,5 +22,6 @@ export const EARLIER_TEMPLATES: readonly Template[] = [
   outlined('chalk', '#20402f'),
   outlined('film', '#000000'),
   unlabelled('letter', label('#f7dfe0')),
+  unlabelled('paper', { captionOutlines: [{ color: '#f7f7f5', width: 7 }] }),
   outlined('verse', '#1f3437'),
 ];

@@ -21,9 +21,12 @@ export const titleRoomOf = ({
 /** What wide frames have in new clips, and in earlier ones once they get another look or shape. */
 export const NEW_ON_WIDE_FRAMES = { wideTitle: true, wideCard: true } as const satisfies Partial<Clip>;
 
+/** Frames in which a square video below its title would be small, with much empty canvas beside it. */
+const CARD_ASPECTS = [...WIDE_ASPECTS, '1:1'];
+
 /** Whether a video with room for its title has the shape of most sources. */
 export const hasWideCard = ({ design, wideCard }: Pick<Clip, 'design' | 'wideCard'>): boolean =>
-  wideCard === true && design.videoCard?.titleRoom === true && WIDE_ASPECTS.includes(design.aspect);
+  wideCard === true && design.videoCard?.titleRoom === true && CARD_ASPECTS.includes(design.aspect);
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 
