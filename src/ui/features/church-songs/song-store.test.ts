@@ -58,3 +58,24 @@ test('lyrics whose answer was lost arrive by themselves, behind those for anothe
   await write('여름');
   expect([shown(), songLyrics.mock.calls.length]).toEqual([['여름', ['봄', '가을'], null], length]);
 });
+
+test('lyrics that are being written during a power cut arrive at the next start', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const kept = new Map<string, string>();
+  const getItem = (key: string) => kept.get(key) ?? null;
+  vi.stubGlobal('localStorage', { getItem, setItem: (key: string, text: string) => kept.set(key, text) });
+  const songLyrics = vi.fn(async () => ({ ok: true, lyrics: { verse1: ['겨울'], chorus: [], verse2: [] } }));
+  songLyrics.mockReturnValueOnce(new Promise(() => {}));
+  const church = { songLyrics, songHeard: async () => ({ ok: true, songs: [] }), onSongArrived() {} };
+  vi.stubGlobal('qxDesktop', { church });
+  void writeLyrics({ theme: '겨울' } as SongForm);
+  await vi.advanceTimersByTimeAsync(0);
+
+  vi.resetModules();
+  const next = await import('./song-store.ts');
+  (await import('#ui/account/auth-store.ts')).auth.set(auth.get());
+  next.followHeard();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(next.songs.get().earlierSheets.map(({ verse1 }) => verse1)).toContain('겨울');
+});

@@ -143,12 +143,18 @@ function showArrived(asked: LostLyrics): boolean {
 
 export const writeLyrics = (song: SongForm) =>
   run('lyrics', async () => {
-    if (showArrived({ user: userKey(), song })) return;
-    const answer = await signedCall(() => church().songLyrics({ song }));
-    const asked = { user: userKey(), song };
-    songs.set({ lostLyrics: [...withoutLost(asked), ...(answer.ok ? [] : [asked])] });
-    if (answer.ok) showSheet(sheetOf(answer.lyrics));
-    else fetchLostLyrics();
+    let asked: LostLyrics = { user: userKey(), song };
+    if (showArrived(asked)) return;
+    const answer = await signedCall(() => {
+      asked = { user: userKey(), song };
+      // They count as lost until they are here. After a power cut, the next start then fetches them, whatever the user changes.
+      songs.set({ lostLyrics: [...withoutLost(asked), asked] });
+      return church().songLyrics({ song });
+    });
+    if (answer.ok) {
+      showSheet(sheetOf(answer.lyrics));
+      songs.set({ lostLyrics: withoutLost(asked) });
+    } else fetchLostLyrics();
     return answer.ok ? undefined : (answer.reason ?? 'failed');
   });
 
