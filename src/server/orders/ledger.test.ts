@@ -399,15 +399,29 @@ test('a wish about speech stays the same when the application improves the times
   }
 });
 
-test('a typed request stays the same wish when the half of it that needs no answer has changed the clip', async () => {
+test.each([
+  [
+    'a typed request stays the same wish when half of it has changed the clip',
+    '/api/say',
+    { text: '제목을 궁금하게', facts: { titleLines: ['바다'], hasBgm: false } },
+    { facts: { titleLines: ['바다'], hasBgm: true } },
+    { facts: { titleLines: ['산'], hasBgm: true } },
+  ],
+  [
+    'the texts of a post stay the same wish when the user corrects its title',
+    '/api/copy',
+    { kind: 'upload', text: '바다로 가요', title: '바다' },
+    { title: '푸른 바다' },
+    { text: '산으로 가요' },
+  ],
+] as const)('%s', async (_, path, asked, same, other) => {
   const { state, send, press } = setUp();
-  send.mockResolvedValue(answered({ steps: [] }));
+  send.mockResolvedValue(answered({}));
   state.isWaiting = false;
-  const ask = (facts: object) => press('/api/say', { text: '제목을 궁금하게', facts });
-  await ask({ titleLines: ['바다'], hasBgm: false });
-  await ask({ titleLines: ['바다'], hasBgm: true });
+  await press(path, asked);
+  await press(path, { ...asked, ...same });
   expect(send).toHaveBeenCalledOnce();
-  await ask({ titleLines: ['산'], hasBgm: true });
+  await press(path, { ...asked, ...other });
   expect(send).toHaveBeenCalledTimes(2);
 });
 

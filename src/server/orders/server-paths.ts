@@ -71,6 +71,8 @@ const spokenWish = ({ genreSpots: _, focusRanges: __, sermon, ...request }: Fiel
       : value;
   });
 const ABOUT_SPEECH: Cost = { ...WRITTEN, wishOf: spokenWish };
+/** A title that the user corrects himself isn't replaced, so he wishes for the texts beside it. */
+const POST_TEXTS: Cost = { ...WRITTEN, wishOf: ({ title: _, ...request }) => spokenWish(request) };
 const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
 /**
  * A typed request to change a clip. Its answer builds on the titles and the speed. The rest of the clip may change
@@ -133,7 +135,10 @@ export const SERVER_PATHS = {
   '/api/longform-plan': () => LONG_CUT,
   '/api/say': () => SAID,
   '/api/translate': TEXT,
-  '/api/copy': ({ kind }) => (kind === 'comments' ? COMMENTS : ABOUT_SPEECH),
+  '/api/copy'({ kind }) {
+    if (kind === 'comments') return COMMENTS;
+    return kind === 'upload' ? POST_TEXTS : ABOUT_SPEECH;
+  },
   '/api/design-reference': TEXT,
   /** A spoken sentence is a file that the caller keeps by what it says. */
   '/api/tts': paid('by caller', 'ai'),
