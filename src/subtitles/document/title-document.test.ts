@@ -133,8 +133,8 @@ test('long titles fit into every frame', () => {
 });
 
 test("in an upright frame, a title that stands beside the platforms' buttons leaves room for them", () => {
-  const rightEdge = (offsetY: number) => {
-    const title = { line1: '면접에서 계속 떨어지는 이유', scale: 110, offsetY } as const;
+  const rightEdge = (offsetY: number, line2?: string) => {
+    const title = { line1: '면접에서 계속 떨어지는 이유', line2, scale: 110, offsetY } as const;
     const { events } = build(
       { ...title, positionPreset: 'title-middle-caption-bottom' },
       { titleBackground: 'box' },
@@ -144,6 +144,7 @@ test("in an upright frame, a title that stands beside the platforms' buttons lea
   };
   expect(rightEdge(0)).toBeGreaterThan(0.85 * 1080);
   expect(rightEdge(15)).toBeLessThan(0.86 * 1080);
+  expect(rightEdge(0, '진짜 이유는 하나뿐이에요')).toBeLessThan(0.86 * 1080);
 });
 
 test('in an upright frame a long title stays between what platforms write and the picture', () => {
@@ -152,9 +153,12 @@ test('in an upright frame a long title stays between what platforms write and th
     ['original-fit', {}, 190, 610],
     ['square-title', {}, 190, 390],
     ['bottom-info', { positionPreset: 'bottom-info', offsetY: -43 }, 1290, 1536],
+    // Below the chin, above captions at their usual place.
+    ['top-gradient', { positionPreset: 'title-middle-caption-bottom' }, 840, 1250],
   ];
   for (const [layout, more, top, bottom] of cases) {
-    const { events, styles } = build({ ...long, ...more }, {}, { layout });
+    const options = layout === 'top-gradient' ? { captionOffsetY: -30 } : {};
+    const { events, styles } = build({ ...long, ...more }, options, { layout });
     const rows = events.flatMap((event) => {
       const [, name, y] = /^1 (Title\w+) 0 .*?\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
       const size = Number(styles.get(name ?? '')?.split(',')[1]);

@@ -19,6 +19,7 @@ import type {
   TitleLinesOn,
   TitleStyleOptions,
 } from '#shared/render/caption-types.ts';
+import { CAPTION_NUDGE_PX } from '../style/caption-style.ts';
 import { padTextOverVideo, videoAcrossOf, videoBandOf } from '../style/text-over-video.ts';
 import { isWideTitlePlayRes, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
@@ -193,23 +194,23 @@ export function settleTitle(
   const isUpright = playRes.x * 16 === playRes.y * 9;
   const isLowAndClear =
     isUpright && floorY === null && !colours.tag && (title.offsetY ?? 0) <= lowTitleHome({ aspect: '9:16' });
+  const isBesideButtons =
+    isUpright &&
+    !colours.tag &&
+    title.positionPreset === 'title-middle-caption-bottom' &&
+    titleLinesOf(style).some(({ top }, at) => on[TITLE_LINES[at]!] && top > BUTTONS.top * playRes.y);
   const minTop = Math.max(
     px(isUpright && !colours.tag ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
     isBelowVideo ? video.bottom + px(LOW_GAP) : 0,
-    isLowAndClear ? style.line1MarginV : 0,
+    isLowAndClear || isBesideButtons ? style.line1MarginV : 0,
   );
   if (title.mode === 'fixed' || title.fit === true) {
     // A title that the user moves down takes its limit along, else long ones would stay where they are.
     const lowest = playRes.y - px(isLowAndClear ? CLEAR_BOTTOM : BOTTOM_EDGE);
     const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
     const bottom = (movedFloor ?? lowest) - tagReserve;
-    const isBesideButtons =
-      isUpright &&
-      !colours.tag &&
-      title.positionPreset === 'title-middle-caption-bottom' &&
-      style.line1MarginV > BUTTONS.top * playRes.y;
     const beside = isLowAndClear || isBesideButtons ? Math.round(playRes.x * BUTTONS.side) : 0;
     style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop, beside }, document);
     const highest = Math.max(minTop, brandReserve(document, brand, column));
@@ -380,7 +381,9 @@ function fitFloor(
       ? 2 * Math.ceil(captionSize * (options.captionScale ?? 1) * (boost - 1))
       : 0;
   const scaled = scalePlayResPx(floor - lift, scale);
-  if (preset === 'title-middle-caption-bottom') return scaled;
+  // Captions that stand higher than usual take the limit of a title above them along.
+  const raised = scalePlayResPx(Math.max(0, -(options.captionOffsetY ?? 0)) * CAPTION_NUDGE_PX, scale);
+  if (preset === 'title-middle-caption-bottom') return scaled - raised;
   // The limits were defined for 9:16. On a lower frame the video begins higher up.
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const isUpright = playRes.x * 16 === playRes.y * 9;
