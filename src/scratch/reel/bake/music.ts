@@ -6,6 +6,9 @@ import { decodeArgs, hitsOf, onsetsOf } from '#media/music/hit-measure.ts';
 import { type MusicPick, scratchBgmFor } from '../../run/materials/music-pick.ts';
 import { bgmTurn } from '../cuts/beats.ts';
 
+/** Tense music announces a crime or a race. Nobody chose it for this film, and a school's notice has neither. */
+const FITTING = BGM_CATALOG.filter(({ genre }) => genre !== 'tension');
+
 const DECODE_LIMITS = { maxBytes: 8 * 2 ** 20, timeoutMs: 30_000 };
 
 /**
@@ -18,7 +21,7 @@ export async function pickMusic(
   plain: boolean,
 ): Promise<MusicPick | null> {
   const flows = await readdir(scratchRoot).catch(() => []);
-  return (!plain && bgmTurn(mood, BGM_CATALOG, flows.length)) || scratchBgmFor(mood, BGM_CATALOG);
+  return (!plain && bgmTurn(mood, FITTING, flows.length)) || scratchBgmFor(mood, FITTING);
 }
 
 export function trackOf(bgmId?: string | null): MusicPick | null {
