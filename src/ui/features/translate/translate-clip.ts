@@ -297,11 +297,13 @@ function copyCommands(
 export const makeTranslatedCopy = (language: string) =>
   run('copy', language, async (asked) => {
     const { clip, projectId } = asked;
+    const mayOrder = forOneUser();
     // The copy takes the translations that the clip has.
     const captions = captionsOf(clip).filter(({ translation }) => translation?.language !== language);
     const { ok, partial, why, entries } = await translateAside(asked, captions, language);
     if (why && !partial) return failure(why);
-    const title = ok ? await translateTitle(clip, language) : {};
+    const titleOrNone = async () => (mayOrder() ? translateTitle(clip, language) : null);
+    const title = ok ? await titleOrNone() : {};
     const clipId = newId();
     const translated = { language, captions, entries, title: title ?? {} };
     const placed = await changeProject(projectId, (project) =>
