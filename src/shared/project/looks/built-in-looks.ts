@@ -350,8 +350,8 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionFontPreset: 'nanum-myeongjo',
       captionColor: '#f4ead6',
       captionScale: 1.08,
-      ...edge('#000000'),
-      captionAnimation: 'elevate',
+      ...label('#000000'),
+      captionAnimation: 'elevate-group',
     },
     title: {
       fontPreset: 'nanum-myeongjo',

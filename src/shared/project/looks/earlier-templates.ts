@@ -15,12 +15,12 @@ function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBl
   return { ...template, design: { ...bare, captionStyle: 'outline', ...captions, title } };
 }
 
-const outlined = (id: string, color: HexColor) =>
-  unlabelled(id, edge(color), { outline: { color, width: 6 } });
+const outlined = (id: string, color: HexColor, captions?: TemplateDesign) =>
+  unlabelled(id, { ...edge(color), ...captions }, { outline: { color, width: 6 } });
 
 export const EARLIER_TEMPLATES: readonly Template[] = [
   outlined('chalk', '#20402f'),
-  outlined('film', '#000000'),
+  outlined('film', '#000000', { captionAnimation: 'elevate' }),
   unlabelled('letter', label('#f7dfe0')),
   unlabelled('paper', { captionOutlines: [{ color: '#f7f7f5', width: 7 }] }),
   outlined('verse', '#1f3437'),
