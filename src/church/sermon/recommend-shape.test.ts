@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { isRecommendResponse } from '#ai/recommend/recommend-checks.ts';
 import { candidateCommands, replaceCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
 import { fixFlavor } from '#shared/edition.ts';
@@ -7,6 +7,7 @@ import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import { recommendRules, requestExtras } from './recommend-shape.ts';
 
 fixFlavor('church');
+afterAll(() => fixFlavor('pomka'));
 
 const candidateOf = (pieces: number, extra: object | null = {}): RecommendCandidate => ({
   id: 'one',
