@@ -516,9 +516,11 @@ export function createLedger({
       );
       // A page may just be receiving one that has come since the last look.
       for (const each of unlaid.filter(({ id }) => unreceived.includes(id))) {
-        const { id, path, place, answer } = each;
-        if (await layers.get(path)!(place, answer!.body)) await store.remove(id);
-        else await keepForNext({ ...each, place: undefined });
+        const { path, place, answer } = each;
+        const isLaid = await layers.get(path)!(place, answer!.body);
+        // The application may end before the project is saved, so the same wish gets it again for an hour.
+        const received = { receivedAt: now(), receivedFor: [String(asRecord(place)?.projectId ?? '')] };
+        await keepForNext({ ...each, place: undefined, ...(isLaid && received) });
       }
       unreceived = unlaid.map(({ id }) => id);
       return unlaid.length === 0 && !(await store.list()).some(isLost);

@@ -54,7 +54,20 @@ export async function withNewClips(before: Project, own: readonly EditCommand[],
   return { project, commands, clipIds };
 }
 
-let isApplying = false;
+async function applyNow(editor: Editor, own: readonly EditCommand[], flow: FlowApply): Promise<boolean> {
+  const before = editor.get().project;
+  const steps = await newClipSteps();
+  for (const step of steps) if (step.allows && !(await step.allows(flow))) return false;
+  const { project, commands, clipIds } = await withNewClips(before, own, flow);
+  if (editor.get().project.id !== project.id) return false;
+  editor.dispatchAll([...commands, ...(flow.after ?? [])]);
+  if (clipIds.length > 0) capture('clip_made', { count: clipIds.length, from: flow.from ?? 'make' });
+  if (flow.note) editor.say(flow.note);
+  for (const step of steps) step.start?.({ project: editor.get().project, clipIds }, flow);
+  return true;
+}
+
+let applying: Promise<boolean> | null = null;
 
 /**
  * Adds clips to the open project with everything that the steps add, as one undo step. Returns false when a step
@@ -65,20 +78,12 @@ export async function applyFlowCommands(
   own: readonly EditCommand[],
   flow: FlowApply = {},
 ): Promise<boolean> {
-  if (isApplying) return false;
-  isApplying = true;
-  try {
-    const before = editor.get().project;
-    const steps = await newClipSteps();
-    for (const step of steps) if (step.allows && !(await step.allows(flow))) return false;
-    const { project, commands, clipIds } = await withNewClips(before, own, flow);
-    if (editor.get().project.id !== project.id) return false;
-    editor.dispatchAll([...commands, ...(flow.after ?? [])]);
-    if (clipIds.length > 0) capture('clip_made', { count: clipIds.length, from: flow.from ?? 'make' });
-    if (flow.note) editor.say(flow.note);
-    for (const step of steps) step.start?.({ project: editor.get().project, clipIds }, flow);
-    return true;
-  } finally {
-    isApplying = false;
-  }
+  if (applying) return false;
+  applying = applyNow(editor, own, flow).finally(() => {
+    applying = null;
+  });
+  return applying;
 }
+
+/** Resolves once no clips are being added. */
+export const clipsAdded = async (): Promise<void> => void (await applying?.catch(() => {}));

@@ -5,7 +5,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
-import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
+import { applyFlowCommands, clipsAdded } from '#ui/editor/films/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
@@ -15,17 +15,17 @@ import { useStore } from '#ui/kit/state/store.ts';
 
 const inTurn = createSerialQueue();
 
+/** Returns whether the clip was made. */
+type MakeLongCut = (commands: EditCommand[]) => Promise<boolean>;
+
 /** The user has made clips meanwhile, so the long cut becomes one more. */
-async function addLongCut(commands: EditCommand[]): Promise<void> {
+function addLongCut(commands: EditCommand[]): Promise<boolean> {
   const [made, flow] = longCutClips(commands, HELD_TEXTS.longform);
-  await applyFlowCommands(editor, made.commands, flow);
+  return applyFlowCommands(editor, made.commands, flow);
 }
 
 /** The core hands out each result once. If the project is closed meanwhile, the result is given back. */
-function takeHeldAnswers(
-  projectId: string,
-  makeLongform: (commands: EditCommand[]) => unknown = addLongCut,
-): Promise<void> {
+export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = addLongCut): Promise<void> {
   const { held } = qxDesktop!;
   const isOpen = () => editor.get().project.id === projectId;
   async function take(kind: 'recommend' | 'longform'): Promise<unknown> {
@@ -41,16 +41,22 @@ function takeHeldAnswers(
   return inTurn(async () => {
     const arrival = await take('recommend');
     if (arrival) putArrival(arrival);
-    if ((await held.list())[projectId]?.includes('longform')) await pauses.wordsPlaced();
-    const planned = await take('longform');
+    if ((await held.list())[projectId]?.includes('longform')) {
+      await pauses.wordsPlaced();
+      // The cut without a plan may just be coming into the project.
+      await clipsAdded();
+    }
+    const value = await take('longform');
     const { project } = editor.get();
-    const commands = heldLongformCommands(project, planned, newId, longTitleOf(project));
-    if (commands?.length) await makeLongform(commands);
+    const commands = heldLongformCommands(project, value, newId, longTitleOf(project));
+    // What couldn't be added waits until the project is opened again.
+    if (commands?.length && !(await makeLongform(commands)))
+      await held.put({ projectId, kind: 'longform', value });
   }).catch(() => {});
 }
 
 /** Returns false until the open project has received its waiting results. */
-export function useHeldAnswers(makeLongform?: (commands: EditCommand[]) => unknown): boolean {
+export function useHeldAnswers(makeLongform?: MakeLongCut): boolean {
   const projectId = useEditor(({ project }) => project.id);
   const [isTaken, setTaken] = useState(false);
   const waiting = useStore(jobs, ({ held }) => `${held[projectId]}`);

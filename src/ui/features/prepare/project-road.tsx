@@ -55,12 +55,15 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
     setFault(isSaved ? null : PICK.unsaved);
     if (isSaved) go({ screen: 'editor', projectId: project.id, clipId });
   };
-  const edit = async ({ commands, clipIds, note }: PickedClips, wishes?: FlowApply) => {
+  /** Returns whether the clips were made. */
+  const edit = async ({ commands, clipIds, note }: PickedClips, wishes?: FlowApply): Promise<boolean> => {
     const flow = { note, ...wishes };
+    let isMade = false;
     try {
       editor.hush();
+      isMade = await applyFlowCommands(editor, commands, flow);
       // When a step refuses, its message is in the editor's notice line, which isn't visible here.
-      if (!(await applyFlowCommands(editor, commands, flow))) setFault(editor.get().notice?.text ?? null);
+      if (!isMade) setFault(editor.get().notice?.text ?? null);
       else if (clipIds[0]) {
         continueInEditor(clipIds, flow);
         await openEditor(clipIds[0]);
@@ -69,6 +72,7 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
       reportFailure('new clips', error);
       setFault(OFF_TEXTS.failed);
     }
+    return isMade;
   };
   const resume = () => openEditor();
   const own = () => void edit(ownClipCommands(project));

@@ -1,0 +1,46 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
+import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { pauses } from '#ui/editor/controls/workspace-actions.ts';
+import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { takeHeldAnswers } from './held-answers.ts';
+
+test('a long cut that comes while clips are being added becomes one more, and waits when it can’t', async () => {
+  const { id: projectId, transcript } = sampleProject;
+  const plan = { keep: [{ start: 0, end: 4 }] };
+  const value = {
+    plan,
+    settings: cleanCutSettings(null),
+    title: '다듬은 영상',
+    transcriptKey: transcriptKeyOf(transcript!),
+  };
+  const waiting = new Map<string, unknown>([['longform', value]]);
+  const held = {
+    list: async () => ({ [projectId]: [...waiting.keys()] }),
+    async take({ kind }: { kind: string }) {
+      const taken = waiting.get(kind) ?? null;
+      waiting.delete(kind);
+      return taken;
+    },
+    put: async (put: { kind: string; value: unknown }) => ({ ok: waiting.set(put.kind, put.value) }),
+  };
+  vi.stubGlobal('qxDesktop', { held });
+  vi.spyOn(pauses, 'wordsPlaced').mockResolvedValue(undefined as never);
+  editor.open({ ...sampleProject, clips: [] });
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+    editor.close();
+  });
+
+  await takeHeldAnswers(projectId, async () => false);
+  expect([...waiting.keys()]).toEqual(['longform']);
+
+  const segments = [{ id: 'cut', sourceStart: 0, sourceEnd: 3 }];
+  const adding = applyFlowCommands(editor, [{ type: 'add-clip', clipId: 'own', title: '직접', segments }]);
+  await Promise.all([adding, takeHeldAnswers(projectId)]);
+  expect(editor.get().project.clips.map(({ title }) => title)).toEqual(['직접', '다듬은 영상']);
+  expect(waiting.size).toBe(0);
+});
