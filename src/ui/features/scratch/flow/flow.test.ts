@@ -338,6 +338,18 @@ test('the other versions of a film wait for their user, also after a restart', a
   expect(next.choicesOf(next.runs.get().made!.take!)).toEqual(versions);
 });
 
+test('other versions that are being written during a power cut come with the next press', async () => {
+  await makeFilm();
+  core.plan.mockReturnValueOnce(new Promise(() => {}));
+  void askFeels();
+  await vi.waitUntil(() => core.plan.mock.calls.length > 1);
+  const next = await nextStart();
+  core.plan.mockResolvedValueOnce(feelsAnswer('calm'));
+  await next.askFeels();
+  const [, ordered, repeated] = core.plan.mock.calls;
+  expect([repeated, next.runs.get().feels]).toEqual([ordered, { state: 'ready' }]);
+});
+
 test('a script that is being written during a power cut arrives at the next start', async () => {
   core.plan.mockReturnValueOnce(new Promise(() => {}));
   void askPlan();

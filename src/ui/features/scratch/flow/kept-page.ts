@@ -27,14 +27,16 @@ const contentOf = (state: PageState) => {
 
 interface KeptFilm {
   made: Made & Required<Pick<Made, 'take'>>;
-  feels: unknown[];
+  /** Missing while its other versions are being written. */
+  feels?: unknown[];
 }
 
-/** The films whose other versions were written, the last one at the end. Only its result leads to them. */
-const filmsIn = ({ made, earlierFilms = [] }: Partial<RunState> = {}): KeptFilm[] =>
-  [...earlierFilms, made].flatMap((made) => {
-    const feels = made?.take && writtenFeels.get(made.take.first.run);
-    return feels ? { made: { ...made, take: made.take! }, feels } : [];
+/** The films whose other versions were ordered, the last one at the end. Only its result leads to them. */
+const filmsIn = ({ made, feels, earlierFilms = [] }: Partial<RunState> = {}): KeptFilm[] =>
+  [...earlierFilms, made].flatMap((film) => {
+    if (!film?.take) return [];
+    const written = writtenFeels.get(film.take.first.run);
+    return written || (feels && film === made) ? { made: { ...film, take: film.take }, feels: written } : [];
   });
 
 const contentNow = () => ({
@@ -76,10 +78,13 @@ const pageOf = (kept: Record<string, unknown>): PageState => ({
 
 function filmsFrom(films: unknown) {
   const earlierFilms = (listOf(films) as KeptFilm[]).map(({ made, feels }) => {
-    writtenFeels.set(made.take.first.run, feels);
+    if (feels) writtenFeels.set(made.take.first.run, feels);
     return made;
   });
-  return { made: earlierFilms.pop() ?? null, earlierFilms };
+  const made = earlierFilms.pop() ?? null;
+  // The next press fetches versions whose answer was lost.
+  const isLost = made && !writtenFeels.has(made.take.first.run);
+  return { made, earlierFilms, feels: isLost ? ({ state: 'failed' } as const) : null };
 }
 
 async function restore(): Promise<void> {
