@@ -7,7 +7,7 @@ import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from 
 function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBlock> = {}): Template {
   const template = BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
   const title = {
-    ...without(template.design.title!, ['outline', 'boxColor']),
+    ...without(template.design.title!, ['outline']),
     background: 'none' as const,
     ...edges,
   };
