@@ -38,6 +38,8 @@ const overSource = (path: string): Patch<Design> => ({
 
 interface LaidVoice {
   path: string;
+  /** Earlier versions didn't note it. */
+  projectId?: string;
   /** Of a text that is read aloud. */
   line?: NarrationLine;
   /** What the user is told once the voice lies in the clip. */
@@ -69,6 +71,10 @@ function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {
   writeKept(LATE_KEY, voices);
 }
 
+/** Returns the latest voice that waits at a clip of the open project. The clips of old sermon dramas share one id. */
+export const lateVoiceOf = (clipId: string, { voices } = lateVoices.get()) =>
+  voices[clipId]?.findLast(({ projectId }) => !projectId || projectId === editor.get().project.id);
+
 const isClipThere = (clipId: string) => editor.get().project.clips.some(({ id }) => id === clipId);
 
 /** Replaces what the panel says, for example that the voice hasn't come. */
@@ -79,7 +85,7 @@ function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice):
 }
 
 export async function putLateVoice(clipId: string): Promise<void> {
-  const voice = lateVoices.get().voices[clipId]?.at(-1);
+  const voice = lateVoiceOf(clipId);
   const isThere = voice && (await isKept(voice.path));
   // An undo may bring a deleted clip back, so the voice waits for it.
   if (!voice || !isClipThere(clipId)) return;
@@ -120,8 +126,9 @@ async function lay(
   isFor = (_: Clip) => true,
 ): Promise<LaidVoice | null> {
   const { projectId, clipId, parts, wish } = ordered;
-  const voice = await laidVoice(ordered, sound);
-  if (!voice) return null;
+  const laid = await laidVoice(ordered, sound);
+  if (!laid) return null;
+  const voice = { ...laid, projectId };
   const designFor = (clip: Clip, project: Project) => {
     if ((wish || same(parts, chosenCuts(project, clip))) && isFor(clip)) return designWith(voice);
     // A press and the background may have received the same voice.
@@ -168,7 +175,7 @@ function noteOrdered(
     ...more,
   };
   for (const [other, earlier] of Object.entries(orderedVoices()))
-    if (earlier && 'clipId' in earlier && earlier.clipId === clip.id)
+    if (earlier && 'clipId' in earlier && earlier.projectId === projectId && earlier.clipId === clip.id)
       setOrderedVoice(other, { ...earlier, isOutdated: true });
   setOrderedVoice(key, voice);
   return { key, voice };

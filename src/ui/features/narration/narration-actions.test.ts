@@ -413,6 +413,11 @@ test.each([
   // What the user has made meanwhile stays, and the voice waits for him.
   const isLate = narrated !== 'late';
   expect(lateVoices.get().voices[clip.id]?.map(({ path }) => path)).toEqual(isLate ? ['late'] : []);
+  // In old sermon dramas, the clips of all projects have the same id.
+  editor.open({ ...project, id: 'another' });
+  await putLateVoice(clip.id);
+  expect(narration()?.path).not.toBe('late');
+  editor.open(files.get(project.id)!);
   if (isLate) await putLateVoice(clip.id);
   expect(told()).toBe(says);
 });

@@ -12,7 +12,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
+import { lateVoiceOf, lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 import { JobButton, JobOutcome } from './job-parts.tsx';
 import { REVOICE_TEXTS, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
@@ -38,7 +38,7 @@ export function NarrationView() {
 /** Offers a voice that wasn't laid into the clip, because the clip had changed. */
 function LateVoice() {
   const { id } = useClip();
-  const isThere = useStore(lateVoices, ({ voices }) => Boolean(voices[id]?.length));
+  const isThere = useStore(lateVoices, (state) => lateVoiceOf(id, state) !== undefined);
   if (!isThere) return null;
   return (
     <PanelSection title={REVOICE_TEXTS.change}>

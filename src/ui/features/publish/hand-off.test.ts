@@ -32,7 +32,7 @@ test('once the film is made, its post opens; who edits another clip by now stays
       editor.openClip(clipId);
       vi.spyOn(makeJobs, 'get').mockReturnValue({
         ...jobs,
-        finished: { clipId: 'clip' } as typeof jobs.finished,
+        finished: { projectId: project.id, clipId: 'clip' } as typeof jobs.finished,
       });
     });
     await reuseOrReExport();
