@@ -409,24 +409,26 @@ test('the page finds its material again after a restart, until a video is made f
   await expect(next.load()).rejects.toThrow('EISDIR');
 });
 
-test('a broken record is listed and never written over with new ids, and a stop may come before its run', async () => {
+test('a film with a damaged record goes on with its old ids, and a stop may come before its run', async () => {
   const { ask, dir, scratch } = await setUp();
   const body = bodyOf(['card']);
   await ask('stop', { ...FLOW, ahead: true });
   expect([await ask('run', body), scratch.ledger]).toMatchObject([{ paused: true, reason: 'cancelled' }, []]);
   const stored = (await loadRun(dir))!;
 
-  writeFileSync(join(dir, 'run.json'), '{"v":1,');
+  // Earlier versions kept no copy.
+  rmSync(join(dir, 'run.json.copy'));
+  writeFileSync(join(dir, 'run.json'), JSON.stringify({ ...stored, status: 'odd' }).slice(0, -9));
   expect(await ask('runs')).toMatchObject({ runs: [{ broken: true, all: 0 }] });
-  expect(
-    [await ask('run', body), await ask('resume', FLOW), await ask('resume', { flow: 'other' })].map(
-      ({ reason }) => reason,
-    ),
-  ).toEqual(['broken', 'broken', 'notfound']);
-  writeFileSync(join(dir, 'run.json'), JSON.stringify({ ...stored, status: 'odd' }));
+  expect([await ask('resume', FLOW), await ask('resume', { flow: 'other' })]).toMatchObject([
+    { reason: 'broken' },
+    { reason: 'notfound' },
+  ]);
   // A flow with a record isn't stopped ahead of its start.
   await ask('stop', { ...FLOW, ahead: true });
   expect([(await ask('run', body)).ok, existsSync(join(dir, 'run.json.bad'))]).toEqual([true, true]);
+  writeFileSync(join(dir, 'run.json'), '');
+  expect((await ask('resume', FLOW)).ok).toBe(true);
   expect(scratch.ledger).toMatchObject([{ requestId: stored.steps[0]!.requestId }]);
 });
 

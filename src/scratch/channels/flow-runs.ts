@@ -17,7 +17,7 @@ import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
 import { copyOwnFiles } from '../run/record/own-copies.ts';
-import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
+import { loadRun, readRun, requestIdsIn, runPathOf, saveRun } from '../run/record/run-file.ts';
 import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
 import { resultOf, runSummary } from '../run/run-views.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
@@ -170,19 +170,16 @@ export function createFlowRuns(services: FlowServices) {
   }
 
   const stored: Start = async (dir) =>
-    (await loadRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
+    (await readRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
 
-  /**
-   * A record that can't be loaded is never replaced by one with new request ids, because results may already be paid
-   * for.
-   */
+  /** A damaged record gives its request ids to the new one, because results may already be paid for. */
   async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
     const found = await stored(dir);
     if (typeof found !== 'string') return found;
     // Text cards would take its place, and the rest of the film would be paid for.
     if (await hasMovedVideo(payload, intake)) return 'moved';
     const body = await narrowRun(payload, dir, intake);
-    const run = found === 'broken' ? salvageRun(await readRunFile(dir), body) : newRun(body);
+    const run = found === 'broken' ? salvageRun(await requestIdsIn(dir), body) : newRun(body);
     if (!run) return found;
     run.account = services.account() ?? undefined;
     await copyOwnFiles(run, dir);

@@ -17,7 +17,7 @@ import type { Seeded, SeededVoice } from '#shared/scratch/swap.ts';
 import { addPicked, type PickedPaths } from '../intake/picked-paths.ts';
 import { placeInto } from '../run/materials/place.ts';
 import { copyVoice } from '../run/materials/voices.ts';
-import { runPathOf } from '../run/record/run-file.ts';
+import { readRun } from '../run/record/run-file.ts';
 import { sceneMaterialOf, voiceOf } from '../run/scene-material.ts';
 import { cleanSwaps, findRunFor } from '../run/swap/swap-record.ts';
 import type { SeedAnswer } from './requests.ts';
@@ -81,7 +81,8 @@ export async function seedFlow(
   const found = await findRunFor(root, projectId);
   if (!found) return failed('notfound');
   const dir = join(root, flow);
-  if (await fileExists(runPathOf(dir))) return failed('busy');
+  // A film whose record is damaged is begun anew, with what is still there of it.
+  if (await readRun(dir)) return failed('busy');
   await mkdir(dir, { recursive: true }).catch(() => {});
 
   const { run } = found;

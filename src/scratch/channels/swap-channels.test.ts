@@ -427,7 +427,10 @@ test('a new take gets the swapped pictures, and a stock photo with its credit', 
   const run = newRun(await narrowRun(bodyOf(scenes), take, services.intake))!;
   expect(resultOf(run).credits).toEqual([CREDIT]);
 
+  // One whose record is damaged can only be begun again.
   writeFileSync(join(take, 'run.json'), '{}');
+  expect(await seed([0])).toMatchObject({ ok: true });
+  await saveRun(take, run);
   expect(await seed([0])).toEqual({ ok: false, reason: 'busy' });
 });
 

@@ -423,13 +423,14 @@ test('what the server has certainly not carried out is refused for good, also af
   expect([(await next.list())[0]!.status, new Set(sentIds('plan')).size]).toEqual(['done', 2]);
 });
 
-test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
+test('the next launch finds a cut run paused, even with a damaged record, sweeps its half files and keeps its sources', async () => {
   const { start, server, until, launch, dir, world } = await begin();
   server.after = ({ step }) => step === 'scene' && new Promise(() => {});
   const runId = await start();
   await until(() => server.ledger.filter(({ step }) => step === 'scene').length === 2);
   writeFileSync(join(dir, runId, '0', '.drama-1.2-3.part'), 'half');
   writeFileSync(join(dir, 'no-run-folder'), '');
+  writeFileSync(join(dir, runId, 'run.json'), '');
   const next = launch();
   expect(await next.list()).toMatchObject([
     { status: 'paused', stopReason: 'closed', items: [{ status: 'paused' }] },

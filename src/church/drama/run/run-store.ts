@@ -1,11 +1,12 @@
 /** Stores the records of runs. Each run has one object in memory, which all code reads and changes. */
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { unlessMissing } from '#kit/file-facts.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { rm } from '#kit/patient-files.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { keepSpareCopy, readOrSpare } from '#kit/spare-copy.ts';
 import { asRecord } from '#shared/record.ts';
 import { type DramaRun, RUN_ID_RE } from '../drama-types.ts';
 
@@ -41,7 +42,7 @@ export function createRunStore(dir: string) {
     return (
       live.get(id) ??
       joinRead(id, async () => {
-        const run = runOf((await readFile(join(dir, id, RUN_FILE), 'utf8').catch(unlessMissing)) ?? '');
+        const run = await readOrSpare(join(dir, id, RUN_FILE), runOf);
         if (!run) return null;
         // The folder's name is used as the id, because paths are built from it.
         run.id = id;
@@ -70,6 +71,7 @@ export function createRunStore(dir: string) {
     return inTurn(async () => {
       await mkdir(join(dir, run.id), { recursive: true });
       await replaceFile(path, text, { temporaryPath });
+      await keepSpareCopy(path);
     });
   }
 

@@ -188,17 +188,11 @@ export function newRun(value: unknown): ScratchRun | null {
 }
 
 /**
- * Creates a new record with the request ids of an unreadable one, so that nothing is bought twice. Returns null when it
- * has no ids.
+ * Creates a new record in place of a damaged one, with the request ids that are still known of it. What was paid for with
+ * them isn't bought again. Returns null for an invalid request.
  */
-export function salvageRun(broken: unknown, body: unknown): ScratchRun | null {
-  const oldIds = new Map(
-    listOf(asRecord(broken)?.steps).flatMap((step) => {
-      const { key, requestId } = asRecord(step) ?? {};
-      return typeof key === 'string' && isUuid(requestId) ? [[key, requestId] as const] : [];
-    }),
-  );
-  const run = oldIds.size > 0 ? newRun(body) : null;
+export function salvageRun(oldIds: ReadonlyMap<string, string>, body: unknown): ScratchRun | null {
+  const run = newRun(body);
   for (const step of run?.steps.filter(isServerStep) ?? []) {
     if (oldIds.has(step.key)) Object.assign(step, { requestId: oldIds.get(step.key), status: 'sent' });
   }

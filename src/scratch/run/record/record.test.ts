@@ -7,7 +7,7 @@ import { bodyOf, runOf, type TestScene } from '../testing/flows.ts';
 import { pruneRuns, sweepScratchParts } from './clean-up.ts';
 import { newRun, salvageRun } from './new-run.ts';
 import { copyOwnFiles } from './own-copies.ts';
-import { loadRun, saveRun } from './run-file.ts';
+import { loadRun, requestIdsIn, saveRun } from './run-file.ts';
 
 const DAY = 24 * 60 * 60_000;
 const BLANK = { pick: 'card', planned: { text: ' ' } } as const;
@@ -94,11 +94,12 @@ test('a flow keeps its photos and videos when the user moves them, and one that 
   expect([run.productRefs, missing]).toEqual([[own], gone]);
 });
 
-test('a record that does not load gives its usable ids to the next', async () => {
+test('a damaged record is read from its copy, or gives its usable ids to the next', async () => {
   const dir = testFolder();
   const run = runOf(['image']);
   const [voice, image] = run.steps;
   await saveRun(dir, run);
+  writeFileSync(join(dir, 'run.json'), '');
   expect(await loadRun(dir)).toEqual(run);
   const broken = {
     ...run,
@@ -111,11 +112,20 @@ test('a record that does not load gives its usable ids to the next', async () =>
     await saveRun(dir, stored as ScratchRun);
     expect(await loadRun(dir)).toBeNull();
   }
-  expect(salvageRun(broken, bodyOf(['image']))!.steps.slice(0, 2)).toMatchObject([
+  const salvaged = async () => salvageRun(await requestIdsIn(dir), bodyOf(['image']))!.steps.slice(0, 2);
+  const text = JSON.stringify(broken);
+  writeFileSync(join(dir, 'run.json'), text.slice(0, text.indexOf(image!.requestId!) + 40));
+  expect(await salvaged()).toMatchObject([
     { status: 'todo', requestId: expect.stringMatching(/^.{36}$/) },
     { status: 'sent', requestId: image!.requestId },
   ]);
-  expect(salvageRun({ steps: [broken.steps[0]] }, bodyOf(['image']))).toBeNull();
+  // What a power cut leaves empty tells nothing, but the file beside a received voice does.
+  writeFileSync(join(dir, 'run.json'), '');
+  writeFileSync(join(dir, 'voice-0.json'), JSON.stringify({ requestId: voice!.requestId }));
+  expect(await salvaged()).toMatchObject([
+    { status: 'sent', requestId: voice!.requestId },
+    { status: 'todo' },
+  ]);
 });
 
 test('old flows go at once, those with something paid for three days later, and a running one never', async () => {

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isListOf, isOneOf, isWholeWithin } from '#ai/create/field-rules.ts';
-import { unlessMissing } from '#kit/file-facts.ts';
+import { keepSpareCopy, readOrSpare } from '#kit/spare-copy.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { asRecord } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
@@ -13,12 +13,29 @@ import { isServerStep } from './run-steps.ts';
 
 export const runPathOf = (dir: string) => join(dir, 'run.json');
 
-export const saveRun = (dir: string, run: ScratchRun): Promise<void> =>
-  writeWhole(runPathOf(dir), JSON.stringify(run));
+export async function saveRun(dir: string, run: ScratchRun): Promise<void> {
+  await writeWhole(runPathOf(dir), JSON.stringify(run));
+  await keepSpareCopy(runPathOf(dir));
+}
 
-/** Returns the file's content unchecked, or undefined when it is missing or invalid JSON. */
-export const readRunFile = (dir: string): Promise<unknown> =>
-  readFile(runPathOf(dir)).then(jsonOf, () => null);
+/** Steps contain no other records before their request id. */
+const STEP_ID = /"key":"([\w-]+)"[^{}]*?"requestId":"([^"]+)"/g;
+
+/**
+ * Returns the request ids of a flow's steps by their keys, as far as a damaged record and the files beside the voices
+ * still tell them.
+ */
+export async function requestIdsIn(dir: string): Promise<ReadonlyMap<string, string>> {
+  const ids = new Map<string, string>();
+  for (const name of await readdir(dir)) {
+    const [, key] = /^(voice-(?:\d+|all))\.json$/.exec(name) ?? [];
+    const beside = key && asRecord(jsonOf(await readFile(join(dir, name))))?.requestId;
+    if (isUuid(beside)) ids.set(key!, beside);
+  }
+  const text = await readFile(runPathOf(dir), 'utf8');
+  for (const [, key, id] of text.matchAll(STEP_ID)) if (isUuid(id)) ids.set(key!, id);
+  return ids;
+}
 
 function isStep(value: unknown): boolean {
   const { key, status, scene, kind, requestId } = asRecord(value) ?? {};
@@ -46,10 +63,11 @@ function isRun(value: unknown): value is ScratchRun {
 }
 
 /** Like `loadRun`, but rejects when there is a record that can't be read now. */
-export async function readRun(dir: string): Promise<ScratchRun | null> {
-  const stored = jsonOf(await readFile(runPathOf(dir)).catch(unlessMissing));
-  return isRun(stored) ? stored : null;
-}
+export const readRun = (dir: string): Promise<ScratchRun | null> =>
+  readOrSpare(runPathOf(dir), (text) => {
+    const stored = jsonOf(text);
+    return isRun(stored) ? stored : null;
+  });
 
 /** Loads the stored record. Only its structure is checked, so file names in it must be checked before they are used. */
 export const loadRun = (dir: string): Promise<ScratchRun | null> => readRun(dir).catch(() => null);
