@@ -200,6 +200,21 @@ test.each([
   },
 );
 
+test('a lost answer that is long, or comes line by line, is fetched whole', async () => {
+  const { send, press, restart, ledger } = setUp();
+  send.mockResolvedValueOnce(LOST);
+  await press('/api/channel', { channel: '바다' });
+  restart();
+  const line = { part: 'stats' };
+  send.mockImplementationOnce(async ({ onLine, maxBytes = 0 }) => {
+    onLine?.(line);
+    return maxBytes < 12 * 1024 * 1024 ? { kind: 'too-big' } : answered(undefined);
+  });
+  expect(await ledger().fetchTexts(send)).toBe(true);
+  expect(await press('/api/channel', { channel: '바다' })).toMatchObject({ kind: 'ok', lines: [line] });
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test('a text goes to its place unless a page gets it, its user stops it, or its place is gone', async () => {
   const { onLostText, send, restart, storedText, ledger } = setUp();
   const laid: unknown[] = [];

@@ -89,6 +89,8 @@ const BY_KEY: Cost = { survives: 'by answer', loss: null, isWhole: () => true };
 const TEXT_MS = 185_000;
 /** With the pauses of `UNTIL_SURE`, these are as long. */
 const TEXT_ATTEMPTS = 25;
+/** A picture or speech can be in the answer. No caller takes a longer one. */
+const LARGEST_ANSWER = 16 * 1024 * 1024;
 
 /** Sends a request, and adds the lines of an answer that comes line by line. */
 async function sendHearing(
@@ -506,6 +508,9 @@ export function createLedger({
           json: json ?? {},
           bearer: 'required',
           timeoutMs: TEXT_MS,
+          maxBytes: LARGEST_ANSWER,
+          // An answer that comes line by line can't be read without this. Its lines are kept for the same wish.
+          onLine() {},
           onlyOpen: true,
         } as const;
         await ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
