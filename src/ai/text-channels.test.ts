@@ -108,7 +108,9 @@ test('an answer that was lost before the user changed his clip still comes, and 
     if (!done.has(key)) {
       if (!text && !lines) return { kind: 'refused', status: 400, body: {}, ...rest };
       paid.push(text ?? lines!.map((line) => line.text).join());
-      done.set(key, lines ? { lines: lines.map((line) => ({ ...line, text: `${line.text}!` })) } : { text });
+      // The first answer lacks a line.
+      const told = lines?.filter((line) => !isLost || line.text !== '파도');
+      done.set(key, told ? { lines: told.map((line) => ({ ...line, text: `${line.text}!` })) } : { text });
     }
     return isLost
       ? { kind: 'unanswered', timedOut: false }
@@ -126,17 +128,17 @@ test('an answer that was lost before the user changed his clip still comes, and 
     );
   const suggest = (text: string, madeFor = 'clip') =>
     press(() => createCopyClient(server).generate({ kind: 'titles', text, language: 'ko', madeFor }));
-  await translate('바다', '산');
+  await translate('바다', '산', '파도');
   await suggest('29,900원');
   await suggest('다른 클립', 'other');
   isLost = false;
-  expect(await translate('하늘', '바다', '산')).toMatchObject({
-    lines: [line('1', '바다!'), line('2', '산!'), line('0', '하늘!')],
+  expect(await translate('하늘', '바다', '산', '파도')).toMatchObject({
+    lines: [line('1', '바다!'), line('2', '산!'), line('0', '하늘!'), line('3', '파도!')],
   });
   const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
   expect(await suggest('19,900원')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');
-  expect(paid).toEqual(['바다,산', '29,900원', '다른 클립', '하늘', '19,900원', '9,900원']);
+  expect(paid).toEqual(['바다,산,파도', '29,900원', '다른 클립', '하늘,파도', '19,900원', '9,900원']);
 });
 
 test('the languages are the known ones in their own order', async () => {

@@ -1,3 +1,4 @@
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import {
   isTranslateRequest,
@@ -37,18 +38,22 @@ function answeredLines(body: unknown, sent: readonly TranslateLine[]): Translate
 export type TranslateClient = ReturnType<typeof createTranslateClient>;
 
 export function createTranslateClient(server: AiServer) {
-  /** Translates lines. The answer may lack some of them. */
-  async function translate(request: unknown): Promise<TranslateAnswer> {
+  /**
+   * Translates lines. The answer may lack some of them. `used` are the earlier requests whose answers have been read. What
+   * they lack is ordered, or the same answers would be read for ever.
+   */
+  async function translate(request: unknown, used: readonly unknown[] = []): Promise<TranslateAnswer> {
     if (!isTranslateRequest(request)) return { ok: false };
     const { language } = request;
     const lines = request.lines.map(bare);
+    const isLikeThis = isLike({ language, lines });
     const call = {
       path: '/api/translate',
       json: { language, lines },
       bearer: 'required',
       timeoutMs: TIMEOUT_MS,
       place: { language, lines },
-      isSamePlace: isLike({ language, lines }),
+      isSamePlace: (place: unknown) => isLikeThis(place) && !used.some((each) => same(each, place)),
     } as const;
     let answer = await server.call(call);
     // The server is still translating. This waits for the same answer and orders no other one.
@@ -71,13 +76,13 @@ export function createTranslateClient(server: AiServer) {
     );
     const found = lines.flatMap(({ id, text }) => (known.has(text) ? { id, text: known.get(text)! } : []));
     const changed = lines.filter(({ text }) => !known.has(text));
-    const rest = await translate({ language, lines: changed });
+    const rest = await translate({ language, lines: changed }, [...used, earlierPlace]);
     const all = [...found, ...(rest.ok ? rest.lines : [])];
     return all.length > 0 ? { ok: true, lines: all } : { ok: false };
   }
 
   return {
-    translate,
+    translate: (request: unknown) => translate(request),
 
     async languages(): Promise<OfferedLanguages> {
       const health = await server.health(LANGUAGES_KEEP);
