@@ -129,16 +129,21 @@ test('an answer that was lost before the user changed his clip still comes, and 
   const suggest = (text: string, madeFor = 'clip') =>
     press(() => createCopyClient(server).generate({ kind: 'titles', text, language: 'ko', madeFor }));
   await translate('바다', '산', '파도');
+  await translate('네', '강', '들');
   await suggest('29,900원');
   await suggest('다른 클립', 'other');
   isLost = false;
   expect(await translate('하늘', '바다', '산', '파도')).toMatchObject({
     lines: [line('1', '바다!'), line('2', '산!'), line('0', '하늘!'), line('3', '파도!')],
   });
+  // Another clip has one of these lines. The others are still there for their own.
+  expect(await translate('네')).toMatchObject({ lines: [line('0', '네!')] });
+  expect(await translate('네', '강', '들')).toMatchObject({ lines: [{}, line('1', '강!'), line('2', '들!')] });
   const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
   expect(await suggest('19,900원')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');
-  expect(paid).toEqual(['바다,산,파도', '29,900원', '다른 클립', '하늘,파도', '19,900원', '9,900원']);
+  const translated = ['바다,산,파도', '네,강,들'];
+  expect(paid).toEqual([...translated, '29,900원', '다른 클립', '하늘,파도', '19,900원', '9,900원']);
 });
 
 test('the languages are the known ones in their own order', async () => {

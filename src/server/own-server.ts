@@ -41,6 +41,8 @@ export interface ServerCall extends CallLimits {
    * his clip since. If nobody has received its answer, that one comes instead of a new order.
    */
   isSamePlace?(place: unknown): boolean;
+  /** The part of an earlier place that this request leaves to others. Their answer stays. Null when it takes all. */
+  leftAt?(place: unknown): unknown;
   /** Asks for such an earlier answer alone, and never for this one. */
   onlyEarlier?: boolean;
 }

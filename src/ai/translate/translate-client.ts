@@ -25,6 +25,13 @@ const isLike =
     return other === language && sent.some(({ text }) => lines.some((line) => line.text === text));
   };
 
+/** Returns the lines of an earlier request that these leave to others. They may belong to another clip. */
+const leftBy = (lines: readonly TranslateLine[]) => (earlier: unknown) => {
+  const { language, lines: sent } = earlier as TranslateRequest;
+  const left = sent.filter(({ text }) => !lines.some((line) => line.text === text));
+  return left.length > 0 ? { language, lines: left } : null;
+};
+
 /** Returns the usable lines of an answer. A translation may be longer than what can be sent. */
 function answeredLines(body: unknown, sent: readonly TranslateLine[]): TranslateLine[] {
   const lines = asRecord(body)?.lines;
@@ -53,6 +60,7 @@ export function createTranslateClient(server: AiServer) {
       bearer: 'required',
       timeoutMs: TIMEOUT_MS,
       place: { language, lines },
+      leftAt: leftBy(lines),
       isSamePlace: (place: unknown) => isLikeThis(place) && !used.some((each) => same(each, place)),
     } as const;
     let answer = await server.call(call);

@@ -149,6 +149,8 @@ interface PageRequest {
   orders: string[];
   /** The ids of all orders that were answered for it. */
   answered: string[];
+  /** By order, the place of that part of its answer which this request leaves to others. */
+  left: Map<string, unknown>;
   isUnstored?: true;
   isStored?: true;
   /** The project that it is for, if it is for one. */
@@ -158,6 +160,15 @@ interface PageRequest {
   /** The user for whom a client has begun to work. */
   payer?: string;
 }
+
+const newPageRequest = (isWaiting: () => boolean, projectId?: string): PageRequest => ({
+  endings: [],
+  orders: [],
+  answered: [],
+  left: new Map(),
+  projectId,
+  isWaiting,
+});
 
 interface LedgerOptions {
   store: OrderStore;
@@ -249,6 +260,8 @@ export function createLedger({
    * video, such as an automatic draft, hasn't seen the answer and gets it.
    */
   async function noteReceived(order: Order, page: PageRequest): Promise<void> {
+    const place = page.left.get(order.id);
+    if (place) return void (await keepForNext({ ...order, place }));
     setReceiver(order.id, page);
     if (page.isStored) return store.remove(order.id);
     const receivedFor = [...(order.receivedFor ?? []), page.projectId ?? ''];
@@ -435,7 +448,10 @@ export function createLedger({
     if (!earlier) return null;
     const { place } = earlier;
     const answer = await order({ ...asked, json: {}, place, onlyOpen: true }, cost, send, earlier.wish);
-    if (answer.kind === 'ok') return { ...answer, earlierPlace: place };
+    if (answer.kind === 'ok') {
+      ofPage.getStore()?.left.set(earlier.id, asked.leftAt?.(place));
+      return { ...answer, earlierPlace: place };
+    }
     // Without a connection a new order would not come either.
     return answer.kind === 'unanswered' ? answer : null;
   }
@@ -499,7 +515,7 @@ export function createLedger({
       // Only those that are repeated by their id are stored with their content.
       const isLost = ({ id, answer, path, json }: Order) =>
         !answer && !unheard.has(id) && (!json || costOf(path as ServerAddress, json)?.isText);
-      const nobody: PageRequest = { endings: [], orders: [], answered: [], isWaiting: () => false };
+      const nobody = newPageRequest(() => false);
       for (const { path: address, json, wish } of (await mine()).filter(isLost)) {
         if (onTheirWay.has(wish)) continue;
         const path = address as ServerAddress;
@@ -557,7 +573,7 @@ export function createLedger({
       isWaiting: () => boolean,
       projectId?: string,
     ): Promise<Result> {
-      const page: PageRequest = { endings: [], orders: [], answered: [], projectId, isWaiting };
+      const page = newPageRequest(isWaiting, projectId);
       const result = await ofPage.run(page, async () => work());
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';
