@@ -7,6 +7,8 @@ import { type AiServer, offers } from '../ai-server.ts';
 import type { CopyAnswer } from './requests.ts';
 
 const TIMEOUT_MS = 30_000;
+/** An answer that was lost is there at once or comes with the next press. The user waits for the new one. */
+const EARLIER_TIMEOUT_MS = 3000;
 const MAX_RESPONSE_BYTES = 65_536;
 const SUPPORT_KEEP = { keepMs: 300_000, failKeepMs: 300_000 };
 
@@ -21,10 +23,10 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 
 /**
  * What stays the same when the user changes his clip and asks again. Texts on the picture are an exception, because their
- * times are those of the earlier clip.
+ * times are those of the earlier clip, and so is the choice of a track, since only one can play.
  */
 function placeOf({ madeFor }: CopyRequest, request: CopyRequest): object | undefined {
-  if (!madeFor || request.requestId || request.kind === 'texts') return undefined;
+  if (!madeFor || request.requestId || ['texts', 'bgm'].includes(request.kind)) return undefined;
   const { text: _, title: __, lines: ___, tracks: ____, ...wish } = request;
   return { madeFor, ...wish };
 }
@@ -65,7 +67,8 @@ export function createCopyClient(server: AiServer) {
       const answer = await server.call({ ...call, place });
       if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object') {
         const isSamePlace = (other: unknown) => same(other, place);
-        const lost = place && (await server.call({ ...call, place, isSamePlace, onlyEarlier: true }));
+        const lostCall = { ...call, place, isSamePlace, onlyEarlier: true, timeoutMs: EARLIER_TIMEOUT_MS };
+        const lost = place && (await server.call(lostCall));
         const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
         return { ok: true, result: answer.body, ...(earlier && { earlier }) };
       }

@@ -452,8 +452,8 @@ export function createLedger({
       ofPage.getStore()?.left.set(earlier.id, asked.leftAt?.(place));
       return { ...answer, earlierPlace: place };
     }
-    // Without a connection a new order would not come either.
-    return answer.kind === 'unanswered' ? answer : null;
+    // Without a connection a new order would not come either. One that hangs mustn't keep the user from his answer.
+    return answer.kind === 'unanswered' && !answer.timedOut ? answer : null;
   }
 
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {

@@ -242,7 +242,7 @@ export const writeHookLine = () =>
   runJob('hook', 'text', async ({ clip }) => {
     const written = await suggestHook(clip, '');
     if ('failure' in written) return failure(written.failure);
-    replaceText(clip, written.value);
+    replaceText(clip, written.value, written.earlier);
     return null;
   });
 

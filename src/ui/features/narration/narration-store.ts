@@ -83,10 +83,14 @@ function setEarlier(clipId: string, texts: Earlier<string>): void {
 export const earlierOf = (clip: Clip, state = narrating.get()) =>
   (state.earlierTexts[clip.id] ?? []).filter((text) => text !== textOf(clip, state).trim());
 
-/** Replaces the whole text. All earlier ones can be taken back, since the user's own may lie behind several written ones. */
-export function replaceText(clip: Clip, text: string): void {
+/**
+ * Replaces the whole text. All earlier ones can be taken back, since the user's own may lie behind several written ones.
+ * `lost` was written before, and has arrived only now.
+ */
+export function replaceText(clip: Clip, text: string, lost: string | null = null): void {
   const replaced = textOf(clip).trim();
-  if (replaced !== text) setEarlier(clip.id, withReplaced(earlierOf(clip), replaced || null));
+  const earlier = withReplaced(earlierOf(clip), lost);
+  setEarlier(clip.id, replaced === text ? earlier : withReplaced(earlier, replaced || null));
   setText(clip.id, text);
 }
 
