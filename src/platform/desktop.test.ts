@@ -363,6 +363,10 @@ test('the window survives its page, a second start and a power cut', async () =>
     }
   }
   await endsSoon('second');
+  const values = JSON.parse(await readFile(lastValues, 'utf8'));
+  const { at } = values.at(-1);
+  const elsewhere = { origin: 'http://127.0.0.1:1', key: 'typed', text: '다른 포트', at: at + 1 };
+  await writeFile(lastValues, JSON.stringify([...values, elsewhere]));
 
   // The lock of the ended application still exists, but nobody holds it.
   const heir = await start('second');

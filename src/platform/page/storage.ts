@@ -28,9 +28,9 @@ export function keepStorage(link: PageLink, last: readonly KeptValue[]): void {
     setItem.call(storage, NEWEST, String(at));
   }
 
-  for (const { key, text, at } of last) {
+  for (const { origin, key, text, at } of last) {
     try {
-      if (at > newest) put(key, text, at);
+      if (origin === location.origin && at > newest) put(key, text, at);
     } catch {
       // The storage is full.
     }
@@ -39,7 +39,7 @@ export function keepStorage(link: PageLink, last: readonly KeptValue[]): void {
   function store(key: string, text: string | null): void {
     const at = Math.max(Date.now(), newest + 1);
     put(key, text, at);
-    link.tell({ kind: 'stored', key, text, at });
+    link.tell({ kind: 'stored', origin: location.origin, key, text, at });
   }
   Storage.prototype.setItem = function set(key, text) {
     if (this === storage) store(String(key), String(text));

@@ -8,17 +8,21 @@ const WRITTEN_MS = 5 * 60_000;
 /** The time between two writes of the file, in milliseconds. */
 const PAUSE_MS = 250;
 
-function readValues(file: string): KeptValue[] {
+const idOf = ({ origin, key }: KeptValue) => `${origin} ${key}`;
+
+/** A damaged file counts as none. */
+function readValues(file: string): Map<string, KeptValue> {
   try {
-    return JSON.parse(readFileSync(file, 'utf8'));
+    const values: KeptValue[] = JSON.parse(readFileSync(file, 'utf8'));
+    return new Map(values.map((value) => [idOf(value), value]));
   } catch {
-    return [];
+    return new Map();
   }
 }
 
 /** Has the values on the disk that the page stored last and the browser may not have written yet. */
 export function createLastValues(file: string) {
-  const values = new Map(readValues(file).map((value) => [value.key, value]));
+  const values = readValues(file);
   let hasNew = false;
   let isWriting = false;
 
@@ -37,10 +41,11 @@ export function createLastValues(file: string) {
   return {
     /** The oldest comes first. */
     all: () => [...values.values()],
-    keep({ key, text, at }: KeptValue): void {
-      values.delete(key);
-      values.set(key, { key, text, at });
-      for (const old of values.values()) if (old.at < at - WRITTEN_MS) values.delete(old.key);
+    keep({ origin, key, text, at }: KeptValue): void {
+      const value = { origin, key, text, at };
+      values.delete(idOf(value));
+      values.set(idOf(value), value);
+      for (const [id, old] of values) if (old.at < at - WRITTEN_MS) values.delete(id);
       hasNew = true;
       void write();
     },
