@@ -9,7 +9,7 @@ import { type LongformClient, PLAN_PATH, planIn } from './longform-client.ts';
 interface LongformServices {
   client: LongformClient;
   ledger: Pick<Ledger, 'layWith'>;
-  held: Pick<HeldStore, 'put'>;
+  held: Pick<HeldStore, 'put' | 'peek'>;
   /** Whether the user hasn't deleted this project. */
   isProject(id: string): Promise<boolean>;
   jobBoard: Pick<JobBoard, 'track'>;
@@ -38,7 +38,9 @@ export function registerLongformChannels(
   ledger.layWith(PLAN_PATH, async (place, answer) => {
     const { projectId, held: wish } = asRecord(place) ?? {};
     const plan = planIn(answer);
-    if (!isValidId(projectId) || !plan || !(await isProject(projectId))) return false;
+    if (!isValidId(projectId) || !plan) return false;
+    if ((await held.peek(projectId)).includes('longform')) return null;
+    if (!(await isProject(projectId))) return false;
     const value = { ...asRecord(wish), plan };
     // The page looks for what is held when a job has ended.
     const { ok } = await jobBoard.track({ kind: 'longform', projectId }, () =>

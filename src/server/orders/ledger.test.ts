@@ -227,7 +227,11 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
     );
   };
   const fetchAll = async () => {
-    ledger().layWith(PATH, async (place) => place !== 'gone' && laid.push(place) > 0);
+    let isFull = true;
+    ledger().layWith(PATH, async (place) => {
+      isFull = !isFull;
+      return isFull ? null : place !== 'gone' && laid.push(place) > 0;
+    });
     while (!(await ledger().fetchTexts(send))) await new Promise(setImmediate);
   };
   send.mockResolvedValue(LOST);

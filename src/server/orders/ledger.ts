@@ -180,8 +180,11 @@ interface LedgerOptions {
   onLostText?(): void;
 }
 
-/** Stores a result at its place. Returns false if it doesn't belong there any more. It then waits for the same wish. */
-type Lay = (place: unknown, answer: unknown) => Promise<boolean>;
+/**
+ * Stores a result at its place. Returns false if it doesn't belong there any more, so that it waits for the same wish, and
+ * null while another result is still there.
+ */
+type Lay = (place: unknown, answer: unknown) => Promise<boolean | null>;
 
 export type Ledger = ReturnType<typeof createLedger>;
 
@@ -539,6 +542,7 @@ export function createLedger({
       for (const each of unlaid.filter(({ id }) => unreceived.includes(id))) {
         const { path, place, answer } = each;
         const isLaid = await layers.get(path)!(place, answer!.body);
+        if (isLaid === null) continue;
         // The application may end before the project is saved, so the same wish gets it again for an hour.
         const received = { receivedAt: now(), receivedFor: [String(asRecord(place)?.projectId ?? '')] };
         await keepForNext({ ...each, place: undefined, ...(isLaid && received) });
