@@ -138,7 +138,9 @@ test('an answer that was lost before the user changed his clip still comes, and 
   });
   // Another clip has one of these lines. The others are still there for their own.
   expect(await translate('네')).toMatchObject({ lines: [line('0', '네!')] });
-  expect(await translate('네', '강', '들')).toMatchObject({ lines: [{}, line('1', '강!'), line('2', '들!')] });
+  expect(await translate('네', '강', '들')).toMatchObject({
+    lines: [{}, line('1', '강!'), line('2', '들!')],
+  });
   const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
   expect(await suggest('19,900원')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');
