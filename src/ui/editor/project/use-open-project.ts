@@ -51,7 +51,7 @@ export function openProject(
   tell: (opening: Opening) => void,
 ): () => void {
   let saver: ProjectSaver | null = null;
-  let leaveTiming = () => {};
+  let leaveTiming: (() => void) | null = null;
   let isShown = true;
   let isPressed = false;
   let missingPath: string | null = null;
@@ -84,10 +84,17 @@ export function openProject(
       (answer) => 'fingerprint' in answer,
       () => false,
     );
-    if (!isShown || isThere === (missingPath !== path)) return;
+    if (!isShown || editor.get().project.source?.path !== path) return;
+    const before = missingPath;
     missingPath = isThere ? null : path;
-    tell({ saver, missingPath });
+    // Without the video, the captions' times couldn't be made exact.
+    if (isThere) leaveTiming ??= timing.follow();
+    if (missingPath !== before) tell({ saver, missingPath });
   };
+  const unfollowSource = editor.subscribe(() => {
+    // The user has chosen the missing video at another place.
+    if (missingPath && editor.get().project.source?.path !== missingPath) void lookForSource();
+  });
   let isExporting = false;
   const unfollowExports = activity.subscribe(() => {
     const wasExporting = isExporting;
@@ -102,7 +109,8 @@ export function openProject(
   for (const name of PRESSES) window.addEventListener(name, notePress, true);
   return () => {
     isShown = false;
-    leaveTiming();
+    leaveTiming?.();
+    unfollowSource();
     unfollowExports();
     window.removeEventListener('focus', lookForSource);
     window.removeEventListener('pagehide', flush);
