@@ -39,16 +39,16 @@ function pictureOf({ source }: Project) {
  */
 export interface ClipChoices {
   aspect: Aspect;
-  /** Changes with everything else that the film shows. */
-  look: string;
+  /** Changes with everything else that the film shows. Absent, like `content`, for films of earlier versions. */
+  look?: string;
   /** Changes only with what is said, played and shown. Where it stands depends on the shape of the frame. */
-  content: string;
+  content?: string;
 }
 
 export interface ClipState {
   /** The `clipDigest`. */
   digest: string | null;
-  /** Absent for films of earlier versions. */
+  /** Absent for films of earlier versions whose shape is unknown, too. */
   choices?: ClipChoices;
 }
 
@@ -93,9 +93,10 @@ export function isOutdated(film: ClipState, now: ClipState | null | undefined): 
   const [made, chosen] = [film.choices, now.choices];
   if (!made || !chosen) return true;
   // Another shape of the frame is another edition of the clip, and no correction.
-  return hasShape(film, chosen.aspect) ? made.look !== chosen.look : made.content !== chosen.content;
+  const field = hasShape(film, chosen.aspect) ? 'look' : 'content';
+  return !made[field] || made[field] !== chosen[field];
 }
 
-/** Films of earlier versions may have any shape. */
+/** A film whose shape is unknown may have any. */
 export const hasShape = ({ choices }: ClipState, aspect: Aspect | undefined): boolean =>
   !choices || !aspect || choices.aspect === aspect;

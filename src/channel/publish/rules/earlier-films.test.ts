@@ -11,7 +11,7 @@ const [first, second] = ['1', '2'].map((digit) => ({
   digest: digit.repeat(8),
   print: `1:${digit.repeat(64)}`,
 }));
-const filmOf = (film: typeof first, doneAt: string, text: string, choices?: ClipState['choices']) =>
+const filmOf = (film: typeof first, doneAt: string, text: string, more?: object) =>
   readRow({
     id: film!.digest,
     path: `/${film!.digest}.mp4`,
@@ -23,7 +23,7 @@ const filmOf = (film: typeof first, doneAt: string, text: string, choices?: Clip
     digest: film!.digest,
     doneAt,
     text,
-    choices,
+    ...more,
   })!;
 const films = postedFilms([
   filmOf(first, '2025-01-01', '한 달에 5만 원 아꼈어요\n3월 2일까지'),
@@ -65,9 +65,12 @@ test('a clip that is posted in two shapes is corrected in one of them', () => {
   });
   const [upright, square] = [choices('9:16', 'a'), choices('1:1', 'a')];
   const corrected = { digest: '33333333', choices: choices('1:1', 'b') };
-  const made = [filmOf(first, '2025-01-01', '', upright), filmOf(second, '2025-01-02', '', square)];
+  const made = [
+    filmOf(first, '2025-01-01', '', { choices: upright }),
+    filmOf(second, '2025-01-02', '', { choices: square }),
+  ];
   const third = { digest: corrected.digest, print: `1:${'3'.repeat(64)}` };
-  const remade = [...made, filmOf(third, '2025-01-03', '', corrected.choices)];
+  const remade = [...made, filmOf(third, '2025-01-03', '', corrected)];
   const postsOf = (all: typeof made, state: ClipState) =>
     [first!, second!].map(({ print }) => {
       const ledger = { entries: [{ jobId: 'j', film: postedFilms(all)(print) }], unsure: [] } as unknown;
@@ -77,4 +80,10 @@ test('a clip that is posted in two shapes is corrected in one of them', () => {
   expect(postsOf(made, corrected)).toEqual([false, false]);
   // The square film doesn't fit the upright post.
   expect(postsOf(remade, corrected)).toEqual([false, true]);
+  // Films of earlier versions tell their shape only by their size.
+  const earlier = [
+    filmOf(first, '2025-01-01', '', { width: 1080, height: 1920 }),
+    filmOf(second, '2025-01-02', '', { width: 1080, height: 1080 }),
+  ];
+  expect(postsOf(earlier, { digest: second!.digest, choices: square })).toEqual([false, undefined]);
 });
