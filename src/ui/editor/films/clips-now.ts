@@ -18,17 +18,23 @@ interface ClipRef {
 const keyOf = ({ projectId, clipId }: ClipRef) => `${projectId}/${clipId}`;
 const known = createStore({ states: {} as Readonly<Record<string, ClipState | null>> });
 
-/** Reads one project after another, because each may contain a long transcript. */
+/**
+ * Reads one project after another, because each may contain a long transcript. Clips at which nobody has looked come
+ * first, since a long list begins anew with each part that the user scrolls to.
+ */
 async function lookAt(clips: readonly ClipRef[], signal?: AbortSignal): Promise<void> {
-  for (const projectId of new Set(clips.map((clip) => clip.projectId))) {
+  const { states } = known.get();
+  const isNew = (clip: ClipRef) => !(keyOf(clip) in states);
+  const ordered = [...clips.filter(isNew), ...clips];
+  for (const projectId of new Set(ordered.map((clip) => clip.projectId))) {
     if (signal?.aborted) return;
     const project = await latestProject(projectId);
     const own = clips.filter((clip) => clip.projectId === projectId);
-    const states = own.map((clip) => {
+    const found = own.map((clip) => {
       const state = project && clipState(project, clip.clipId);
       return [keyOf(clip), state?.digest ? state : null];
     });
-    known.set({ states: { ...known.get().states, ...Object.fromEntries(states) } });
+    known.set({ states: { ...known.get().states, ...Object.fromEntries(found) } });
   }
 }
 
@@ -63,7 +69,9 @@ export function useFollowedClip(isWanted: boolean): void {
 
 /** Returns a function that tells whether a film shows an earlier state of its clip. */
 export function useOutdatedFilms(films: readonly LibraryItem[]): (film: LibraryItem) => boolean {
-  const clipOf = ({ projectId, clipId }: LibraryItem) => (projectId && clipId ? [{ projectId, clipId }] : []);
+  // Nothing tells the state of a film without a digest, so its project needn't be read.
+  const clipOf = ({ projectId, clipId, digest }: LibraryItem) =>
+    projectId && clipId && digest ? [{ projectId, clipId }] : [];
   const stateNow = useStatesOf(films.flatMap(clipOf));
   return (film) => clipOf(film).some((clip) => isOutdated(film, stateNow(clip)));
 }
