@@ -1,6 +1,7 @@
 /** The entries in the list of finished films: their valid values, and how entries of the same clip become versions. */
 import { basename, isAbsolute } from 'node:path';
 import { numbersIn } from '#editing/scratch/made/film-lines.ts';
+import { RecentMap } from '#kit/recent-map.ts';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -204,6 +205,15 @@ export function libraryView(entries: readonly ExportLibraryEntry[]): ViewRow[] {
     .sort((one, other) => oldestFirst(other, one));
 }
 
+/** The numbers in the texts of films. A text takes a millisecond or more, and the posts are read again and again. */
+const knownNumbers = new RecentMap<string, readonly string[]>(1000);
+
+function numbersSaid({ text }: ExportLibraryEntry): readonly string[] {
+  const numbers = knownNumbers.get(text) ?? numbersIn(text);
+  knownNumbers.set(text, numbers);
+  return numbers;
+}
+
 /** Finds the clip of a film by the film's fingerprint. */
 export function postedFilms(
   entries: readonly ExportLibraryEntry[],
@@ -215,10 +225,8 @@ export function postedFilms(
     const { projectId, clipId, digest, choices, group } = film;
     const [newest, ...before] = rows.filter((row) => row.group === group);
     const sameShape = [newest!, ...before].find((row) => hasShape(row, choices?.aspect))!;
-    const said = numbersIn(newest!.text);
-    const oldNumbers = before
-      .flatMap(({ text }) => numbersIn(text))
-      .filter((number) => !said.includes(number));
+    const said = before.length > 0 ? numbersSaid(newest!) : [];
+    const oldNumbers = before.flatMap(numbersSaid).filter((number) => !said.includes(number));
     return {
       projectId,
       clipId,

@@ -63,8 +63,9 @@ export const withFilm = (
 /** Whether the text of a post that is still to go out names a number from before a correction, such as an old price. */
 export function saysOldNumber(job: SocialJob, { entries }: LedgerView, now: number): boolean {
   const entry = entries.find(({ jobId }) => jobId === job.id);
-  if (!entry?.film || !isToCome(job, now)) return false;
+  const oldNumbers = entry?.film?.oldNumbers ?? [];
+  // Finding the numbers in a text takes longer than all else that a list of posts shows.
+  if (!entry || oldNumbers.length === 0 || !isToCome(job, now)) return false;
   const { title, description } = textsOf(job, entry);
-  const { oldNumbers } = entry.film;
   return numbersIn(`${title}\n${description}`).some((number) => oldNumbers.includes(number));
 }
