@@ -29,8 +29,8 @@ const NOT_OK = { ok: false } as const;
 const CHUNK_BYTES = 1024 * 1024;
 const MAX_HANDLE = 253;
 /** A network that was lost for a moment is back by then. */
-const LIST_PATIENCE: Patience = { firstMs: 1000, longestMs: 2000, attempts: 4 };
-const LIST_WAIT_MS = 10_000;
+const SHORT_PATIENCE: Patience = { firstMs: 1000, longestMs: 2000, attempts: 4 };
+const SHORT_WAIT_MS = 10_000;
 const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', 'not_failed', 'too_many'];
 const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
 
@@ -47,6 +47,9 @@ interface SocialClientOptions extends GatewayOptions {
  */
 const mayHavePosted = ({ failure, status }: Outcome) =>
   failure !== 'unreached' && !(status >= 400 && status < 500);
+
+const patiently = <Result>(ask: () => Promise<Result>, isFinal: (result: Result) => boolean) =>
+  untilFinal(ask, isFinal, AbortSignal.timeout(SHORT_WAIT_MS), SHORT_PATIENCE);
 
 const jobOf = ({ body }: Outcome) => asRecord(body.job) as SocialJob | null;
 
@@ -76,7 +79,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     const outcome = await request('/api/social/jobs', change);
     const answer = changeAnswer(outcome);
     if (answer.ok || outcome.failure === 'unreached') return answer;
-    const listed = await untilFinal(jobs, ({ ok }) => ok, AbortSignal.timeout(LIST_WAIT_MS), LIST_PATIENCE);
+    const listed = await patiently(jobs, ({ ok }) => ok);
     const job = listed.ok && listed.jobs.find((each) => each.id === id);
     return job && isDone(job) ? { ok: true } : answer;
   }
@@ -166,7 +169,9 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     if (!freed.ok) return failed(freed.status === 409 ? 'not-waiting' : 'not-withdrawn');
     // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
     const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
-    const outcome = await request('/api/social/publish', { ...sent.blob, ...fields, scheduledAt: due });
+    const send = () => request('/api/social/publish', { ...sent.blob, ...fields, scheduledAt: due });
+    // With the earlier post withdrawn, nothing would go out if the network were lost just now.
+    const outcome = await (instead ? patiently(send, (told) => told.failure !== 'unreached') : send());
     const job = jobOf(outcome);
     if (job) return { ok: true, job };
     const { status, error, failure } = outcome;
