@@ -27,7 +27,13 @@ import { getCaptionBarEvents } from '../titles/title-events.ts';
 import { brandRowLines, emphasisEffectLines } from './brand-lines.ts';
 import { canvasInk } from './canvas-ink.ts';
 import { drawCaption } from './caption-lines.ts';
-import { type CaptionSettings, captionBottomOf, captionLeftOf, settleCaptions } from './caption-settings.ts';
+import {
+  type CaptionSettings,
+  captionBottomOf,
+  captionLeftOf,
+  captionTopOf,
+  settleCaptions,
+} from './caption-settings.ts';
 import type { DocumentContext, DocumentServices } from './context.ts';
 import { layerLines } from './layer-lines.ts';
 import { buildTitleLines } from './title-lines.ts';
@@ -214,7 +220,12 @@ export function buildAssDocument(
   });
   const captions = aboveTranslation(settled, options.filmCaptions ?? events, document);
   const title = buildTitleLines(
-    settleTitle(document, captionBottomOf(captions), captionLeftOf(captions)),
+    settleTitle(
+      document,
+      captionBottomOf(captions),
+      captionLeftOf(captions),
+      captionTopOf(captions, options),
+    ),
     document,
     lightCanvas === null ? null : canvasInk(lightCanvas),
   );

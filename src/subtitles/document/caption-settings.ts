@@ -208,6 +208,16 @@ export function captionBottomOf({ drawn, scene: { style, playRes } }: CaptionSet
   return Math.ceil(playRes.y - style.marginV + style.outline + style.shadow);
 }
 
+/** The upper edge of captions at the bottom of the frame when they have all their rows; null when there are none. */
+export function captionTopOf(
+  { drawn, scene: { style, playRes } }: CaptionSettings,
+  { captionLineMode }: Pick<CaptionRenderOptions, 'captionLineMode'>,
+): number | null {
+  if (!drawn || alignmentCell(style.alignment).row !== 'bottom') return null;
+  const rows = captionLineMode === 'one' ? 1 : 2;
+  return Math.floor(playRes.y - style.marginV - rows * style.fontSize - style.outline);
+}
+
 /** The left edge of left-aligned captions; null when there are none. */
 export function captionLeftOf({ drawn, scene: { style } }: CaptionSettings): number | null {
   return drawn && alignmentCell(style.alignment).column === 'left' ? style.marginL : null;

@@ -154,7 +154,7 @@ test('in an upright frame a long title stays between what platforms write and th
     ['square-title', {}, 190, 390],
     ['bottom-info', { positionPreset: 'bottom-info', offsetY: -43 }, 1290, 1536],
     // Below the chin, above captions at their usual place.
-    ['top-gradient', { positionPreset: 'title-middle-caption-bottom' }, 840, 1250],
+    ['top-gradient', { positionPreset: 'title-middle-caption-bottom' }, 840, 1400],
   ];
   for (const [layout, more, top, bottom] of cases) {
     const options = layout === 'top-gradient' ? { captionOffsetY: -30 } : {};

@@ -10,6 +10,7 @@ import { heavierAdvanceFor, lineMeasureOf, wordFontAdvance } from '#ass/word-adv
 import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
+import { clamp } from '#shared/numbers.ts';
 import { lowTitleHome } from '#shared/project/looks/text-home.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type {
@@ -87,6 +88,8 @@ const CLEAR_BOTTOM = 384;
 const BUTTONS = { side: 0.15, top: 0.47 };
 /** The gap between a title's row and the video beside or below it. */
 const VIDEO_GAP = 16;
+/** The least gap between a title in the middle and raised captions below it. */
+const CAPTION_GAP = 24;
 /** The least gap between the video and a low title below it. */
 const LOW_GAP = 56;
 /**
@@ -166,13 +169,14 @@ function readTitle(document: DocumentContext, captionBottom: number | null): Tit
 }
 
 /**
- * `captionBottom` is the lower edge of captions at the bottom of the frame, `captionLeft` the left edge of left-aligned
- * ones.
+ * `captionBottom` and `captionTop` are the edges of captions at the bottom of the frame, `captionLeft` the left edge of
+ * left-aligned ones.
  */
 export function settleTitle(
   document: DocumentContext,
   captionBottom: number | null,
   captionLeft: number | null = null,
+  captionTop: number | null = null,
 ): SettledTitle {
   const { options, layout, playRes, scale, column } = document;
   const content = readTitle(document, captionBottom);
@@ -187,7 +191,9 @@ export function settleTitle(
   style = moveBelowBrand(keepBesideVideo(style, document), document, brand);
 
   const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
-  const floorY = fitFloor(style, title, look, document);
+  const rise = captionRise(title, document);
+  const usualFloor = fitFloor(style, title, look, document);
+  const floorY = usualFloor === null ? null : usualFloor - rise;
   const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
   const video = videoBandOf(layout, { ...options, cardInset: document.cardInset }, playRes);
   const isBelowVideo = floorY === null && video !== null && style.line1MarginV >= video.bottom;
@@ -209,7 +215,10 @@ export function settleTitle(
   if (title.mode === 'fixed' || title.fit === true) {
     // A title that the user moves down takes its limit along, else long ones would stay where they are.
     const lowest = playRes.y - px(isLowAndClear ? CLEAR_BOTTOM : BOTTOM_EDGE);
-    const movedFloor = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
+    const moved = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
+    // The usual limit is far above the captions, so raised ones needn't take all of it along.
+    const movedFloor =
+      moved === null ? null : clamp((captionTop ?? 0) - px(CAPTION_GAP), moved, moved + rise);
     const bottom = (movedFloor ?? lowest) - tagReserve;
     const beside = isLowAndClear || isBesideButtons ? Math.round(playRes.x * BUTTONS.side) : 0;
     style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop, beside }, document);
@@ -362,6 +371,12 @@ function captionSizeOf({ options, playRes, scale }: DocumentContext): number {
   );
 }
 
+/** By how much the captions below a title in the middle stand higher than usual. */
+function captionRise({ positionPreset }: TitleLike, { options, scale }: DocumentContext): number {
+  if (positionPreset !== 'title-middle-caption-bottom') return 0;
+  return scalePlayResPx(Math.max(0, -(options.captionOffsetY ?? 0)) * CAPTION_NUDGE_PX, scale);
+}
+
 /** The lowest end of the title in pixels of the document's grid; null when there is no limit. */
 function fitFloor(
   style: TitleStyleOptions,
@@ -381,9 +396,7 @@ function fitFloor(
       ? 2 * Math.ceil(captionSize * (options.captionScale ?? 1) * (boost - 1))
       : 0;
   const scaled = scalePlayResPx(floor - lift, scale);
-  // Captions that stand higher than usual take the limit of a title above them along.
-  const raised = scalePlayResPx(Math.max(0, -(options.captionOffsetY ?? 0)) * CAPTION_NUDGE_PX, scale);
-  if (preset === 'title-middle-caption-bottom') return scaled - raised;
+  if (preset === 'title-middle-caption-bottom') return scaled;
   // The limits were defined for 9:16. On a lower frame the video begins higher up.
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const isUpright = playRes.x * 16 === playRes.y * 9;
