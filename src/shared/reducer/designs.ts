@@ -10,8 +10,9 @@ import {
 import { mergeFields, patched, same } from '../project/checks/fields.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { cleanLayer } from '../project/layers/clean-layer.ts';
+import { reapplyBuiltInTemplate } from '../project/looks/brand-colour.ts';
 import { placesTitle, shownTitle } from '../project/looks/shown-title.ts';
-import { reapplyBuiltInTemplate, without } from '../project/looks/templates.ts';
+import { without } from '../project/looks/templates.ts';
 import {
   type Clip,
   type Design,
