@@ -208,14 +208,17 @@ export function captionBottomOf({ drawn, scene: { style, playRes } }: CaptionSet
   return Math.ceil(playRes.y - style.marginV + style.outline + style.shadow);
 }
 
-/** The upper edge of captions at the bottom of the frame when they have all their rows; null when there are none. */
+/**
+ * The upper edge of captions at the bottom of the frame. A single row stands as high as the first of two. Null when there
+ * are none, or when translations stand above them.
+ */
 export function captionTopOf(
-  { drawn, scene: { style, playRes } }: CaptionSettings,
-  { captionLineMode }: Pick<CaptionRenderOptions, 'captionLineMode'>,
+  { drawn, scene: { style, playRes, lineGap } }: CaptionSettings,
+  { captionBilingual }: Pick<CaptionRenderOptions, 'captionBilingual'>,
 ): number | null {
-  if (!drawn || alignmentCell(style.alignment).row !== 'bottom') return null;
-  const rows = captionLineMode === 'one' ? 1 : 2;
-  return Math.floor(playRes.y - style.marginV - rows * style.fontSize - style.outline);
+  if (!drawn || captionBilingual === 'above' || alignmentCell(style.alignment).row !== 'bottom') return null;
+  const height = 2 * style.fontSize + Math.max(0, lineGap);
+  return Math.floor(playRes.y - style.marginV - height - style.outline);
 }
 
 /** The left edge of left-aligned captions; null when there are none. */

@@ -155,9 +155,12 @@ test('in an upright frame a long title stays between what platforms write and th
     ['bottom-info', { positionPreset: 'bottom-info', offsetY: -43 }, 1290, 1536],
     // Below the chin, above captions at their usual place.
     ['top-gradient', { positionPreset: 'title-middle-caption-bottom' }, 840, 1400],
+    // Moved down, it still ends above a single row, which stands as high as the first of two.
+    ['top-gradient', { positionPreset: 'title-middle-caption-bottom', offsetY: 15 }, 960, 1448],
   ];
   for (const [layout, more, top, bottom] of cases) {
-    const options = layout === 'top-gradient' ? { captionOffsetY: -30 } : {};
+    const options: CaptionRenderOptions =
+      layout === 'top-gradient' ? { captionOffsetY: -30, captionLineMode: 'one' } : {};
     const { events, styles } = build({ ...long, ...more }, options, { layout });
     const rows = events.flatMap((event) => {
       const [, name, y] = /^1 (Title\w+) 0 .*?\\pos\(\d+,(\d+)\)/.exec(event) ?? [];
