@@ -76,7 +76,8 @@ async function startWalk(standIn: StandIn) {
       const { player, ...start } = Reflect.get(window, 'started') ?? {};
       return { ...start, paused: player?.paused };
     });
-  const spoken = () => standIn.requests('POST /api/tts').length;
+  // A request without a text only asks for speech that was lost, and costs nothing.
+  const spoken = () => standIn.requests('POST /api/tts').filter(({ json }) => json.text).length;
   return { app, page, standIn, saved, kept, heard, spoken, ...handsOn(app) };
 }
 

@@ -20,7 +20,7 @@ import {
   splitPhraseIntoLines,
   wrapEditedCaptionTextForRender,
 } from './caption-chunks.ts';
-import { countPlainLines } from './caption-lines.ts';
+import { countPlainLines, lineRoom } from './caption-lines.ts';
 import { breakableParts, withTiedWords } from './korean-breaks.ts';
 
 afterEach(() => fixFlavor('pomka'));
@@ -286,7 +286,7 @@ test('no text is lost, whatever was typed, and every cue fits its lines', () => 
       expect(cues.map(letters).join('')).toBe(letters(text));
       const budget = getCaptionRenderMaxLineChars(PLAIN, chosen);
       for (const line of cues.flatMap((cue) => cue.split('\n'))) {
-        expect(getCaptionLineMeasure(line)).toBeLessThanOrEqual(budget);
+        expect(getCaptionLineMeasure(line)).toBeLessThanOrEqual(lineRoom(line, budget));
       }
       expect(Math.max(0, ...cues.map(countPlainLines))).toBeLessThanOrEqual(2);
     }),

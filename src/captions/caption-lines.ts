@@ -75,16 +75,16 @@ function fillPieces(letters: readonly string[], room: number): string[] {
 
 /** A phone number or a web address, which nobody could copy from two captions. */
 const COPIED = /\d-\d{3,4}-\d{4}|[a-z\d]\.[a-z]{2}/i;
-/** How much wider than others a line with one may be: 010-1234-5678입니다. */
 const COPIED_ROOM = 1.25;
+/** How wide a line with this text may be. One with a number may be somewhat wider than others: 010-1234-5678입니다. */
+export const lineRoom = (text: string, budget: number) => budget * (COPIED.test(text) ? COPIED_ROOM : 1);
 
 /**
  * Splits a word that is longer than a line into as few and as even pieces as possible, so that no line holds only a
  * particle. A number that fits on a line isn't split.
  */
 export function splitLongToken(token: string, budget: number): string[] {
-  const fits = (part: string) =>
-    getCaptionLineMeasure(part) <= budget * (COPIED.test(part) ? COPIED_ROOM : 1);
+  const fits = (part: string) => getCaptionLineMeasure(part) <= lineRoom(part, budget);
   // 권사님(010-1234-5678)께: a name belongs to the words before it more closely than to its number.
   const named = getCaptionLineMeasure(token) > budget ? token.split(/(?<=[가-힣]{2})(?=\()/) : [];
   if (named.length > 1) return named.flatMap((part) => splitLongToken(part, budget));

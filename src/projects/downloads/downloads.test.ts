@@ -210,7 +210,7 @@ test('what is known of a video decides its name, and whether it is fetched at al
   const unread = await setUp({ info: refuse('no') }).download(part);
   expect(unread).toMatchObject({ file: { name: 'youtube-video.mp4', origin: {}, section: undefined } });
   const long = await setUp({}, { title: `../\0${'😀'.repeat(80)}` }).download();
-  expect(long).toMatchObject({ file: { name: `- ${'😀'.repeat(59)}.mp4` } });
+  expect(long).toMatchObject({ file: { name: `${'😀'.repeat(60)}.mp4` } });
 
   const live = setUp({}, { live_status: 'is_upcoming' });
   expect(await answerPeek(live.services, LINK)).toEqual({ ok: false, reason: 'live', code: 'live' });

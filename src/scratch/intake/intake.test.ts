@@ -44,7 +44,7 @@ symlinkSync(video, at('link.mp4'));
 async function detectBlack(jpeg: Uint8Array) {
   const { bitmap, width, height } = (await bitmapOf(Buffer.from(jpeg)))!;
   const hasText = width > 300 && bitmap[4 * ((height >> 1) * width + (width >> 1))]! < 50;
-  return { boxes: hasText ? [{ x: 0, y: 0, w: 1, h: 0.3 }] : [] };
+  return { boxes: hasText ? [0.1, 0.6].map((y) => ({ x: 0, y, w: 1, h: 0.2 })) : [] };
 }
 
 function rig(services: Partial<ReadServices> = {}) {
