@@ -40,11 +40,10 @@ test('a copy gets its name only when it lies on the disk itself, and then the na
     seen.push([...names, await readFile(join(dir, names.find((name) => name !== 'server.mp3')!), 'utf8')]);
   });
   await copyThrough(from, join(dir, 'voice.mp3'), part);
-  expect(seen).toEqual([
-    ['part', 'server.mp3', 'paid for'],
-    // Windows can't flush a folder.
-    ...(process.platform === 'win32' ? [] : [['server.mp3', 'voice.mp3', 'paid for']]),
-  ]);
+  const [flushed, ...renamed] = seen;
+  expect(flushed).toEqual(['part', 'server.mp3', 'paid for']);
+  // Windows can't flush a folder.
+  if (process.platform !== 'win32') expect(renamed).toEqual([['server.mp3', 'voice.mp3', 'paid for']]);
 });
 
 test('writes that overlap never mix, and what killed ones left goes only beside a whole record', async () => {

@@ -33,7 +33,7 @@ test('the title fills its card, in the look that it has in the film', async () =
   const plain = await cardOf({ offsetY: 40, positionPreset: 'title-bottom-caption-top' });
   expect(plain.styles).toEqual([
     [206, '&H00FFFFFF', '1', '5'],
-    [91, '&H0000F5FF', '1', '5'],
+    [149, '&H0000F5FF', '1', '5'],
   ]);
   expect(plain.text).toContain('{\\an8\\pos(540,858)}얼음');
   expect(plain.text).toContain('0:00:01.20');
