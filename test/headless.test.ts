@@ -36,7 +36,7 @@ test('saves a thumbnail, and ends with the reason when there is nothing to make'
   writeFileSync(at('broken.json'), JSON.stringify({ ...payload, videoPath: at('broken.mp4') }));
   const failed = await run('render-payload', 'none.mp4', { file: 'broken.json' });
   expect(failed).toMatchObject({ code: 1, answer: null });
-  expect(failed.output).toMatch(/broken\.mp4.*Invalid data[\s\S]*\[굽기 실패\] ff\w+ 끝 번호 1\n/);
+  expect(failed.output).toMatch(/파일이 손상되어[\s\S]*\[굽기 실패\] ff\w+ 끝 번호 1\n/);
   expect(existsSync(at('none.mp4'))).toBe(false);
 });
 

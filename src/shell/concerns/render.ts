@@ -125,7 +125,8 @@ function createRenderer(core: Core): Renderer {
   /** After a failure, a damaged source is named as the reason. The renderer would blame the cuts. */
   const renderShortPayloadToFile: RenderShortPayloadToFile = (payload, outputPath, options) =>
     renderFile(payload, outputPath, options).catch(async (error) => {
-      throw (payload.videoPath && (await videoFaultOf(payload.videoPath, probe))) || error;
+      const fault = payload.videoPath && (await videoFaultOf(payload.videoPath, probe));
+      throw fault ? new Error(fault.message, { cause: error }) : error;
     });
   return { ...services, frames, thumbnails, renderShortPayloadToFile };
 }

@@ -71,7 +71,8 @@ export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void>
     console.log(JSON.stringify(line));
     core.shell.exit(ok ? 0 : 1);
   } catch (error) {
-    const detail = mode === 'render' ? headlessFailureDetail(error) : '';
+    const { cause = error } = error instanceof Error ? error : {};
+    const detail = mode === 'render' ? headlessFailureDetail(cause) : '';
     process.stderr.write(`${error instanceof Error ? error.message : error}\n${detail}`);
     core.shell.exit(1);
   }
