@@ -15,6 +15,7 @@ import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { StatusRow } from '#ui/kit/controls/status-row.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import type { Slots } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 import { currentFilm, newestFilm } from './hand-off.ts';
 import { EARLIER, VIDEO } from './ko-publish.ts';
@@ -107,15 +108,7 @@ function ClipPosts() {
 }
 
 /** Leads from new films to the posts that still have the earlier ones. */
-export function EarlierBatch({
-  projectId,
-  clipIds,
-  onLeave,
-}: {
-  projectId: string;
-  clipIds: readonly string[];
-  onLeave(): void;
-}) {
+export function EarlierBatch({ projectId, clipIds, onLeave }: Slots['batch-done']) {
   useProjectPosts(projectId);
   const jobs = useStore(posts, (state) => state.jobs);
   const earlierOf = useEarlierPosts();

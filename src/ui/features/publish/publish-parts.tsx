@@ -4,6 +4,7 @@ import type { LibraryItem } from '#exports/library/requests.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import type { Slots } from '#ui/places/feature.ts';
 import { finishedUploads, finishReExport, isPublishable, publishFromLibrary } from './hand-off.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { publishing } from './publish-store.ts';
@@ -22,15 +23,7 @@ export function PublishPicked({ items }: { items: readonly LibraryItem[] }) {
   );
 }
 
-export function PublishBatch({
-  projectId,
-  clipIds,
-  onLeave,
-}: {
-  projectId: string;
-  clipIds: readonly string[];
-  onLeave(): void;
-}) {
+export function PublishBatch({ projectId, clipIds, onLeave }: Slots['batch-done']) {
   const [isUnlisted, setUnlisted] = useState(false);
   const hand = async () => {
     const rows = await finishedUploads(projectId, clipIds);
