@@ -433,15 +433,23 @@ test.each([
     { title: '푸른 바다' },
     { text: '산으로 가요' },
   ],
+  [
+    'the questions before a script stay the same wish when the user chooses another length',
+    '/api/ai-create',
+    { kind: 'scratch', option: 'ask', scratch: { seconds: 30, input: { text: '바다' } } },
+    { scratch: { seconds: 60, input: { text: '바다' } } },
+    { scratch: { seconds: 60, input: { text: '산' } } },
+  ],
 ] as const)('%s', async (_, path, asked, same, other) => {
-  const { state, send, press } = setUp();
+  const { state, send, press, sentIds } = setUp();
+  const orders = () => new Set(sentIds()).size;
   send.mockResolvedValue(answered({}));
   state.isWaiting = false;
   await press(path, asked);
   await press(path, { ...asked, ...same });
-  expect(send).toHaveBeenCalledOnce();
+  expect(orders()).toBe(1);
   await press(path, { ...asked, ...other });
-  expect(send).toHaveBeenCalledTimes(2);
+  expect(orders()).toBe(2);
 });
 
 test('a gateway that lost its connection doesn’t end an order', async () => {

@@ -57,6 +57,14 @@ const JOB = byId(
   ({ jobId, status, ...result }) =>
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
+/** The questions before a script are asked about its topic. Its length can still change. */
+const QUESTIONS: Cost = {
+  ...JOB,
+  wishOf({ scratch }) {
+    const { template, input } = asRecord(scratch) ?? {};
+    return ['ask', template, asRecord(input)?.text ?? input];
+  },
+};
 const SONG_LYRICS: Cost = { ...JOB, isText: true };
 const COMMENTS: Cost = { ...byId(({ comments }) => Array.isArray(comments)), isText: true };
 /**
@@ -148,6 +156,7 @@ export const SERVER_PATHS = {
     if (kind === undefined) return null;
     if (kind === 'drama' && step === 'pick') return STORIES;
     if (option === 'song-lyrics') return SONG_LYRICS;
+    if (option === 'ask') return QUESTIONS;
     return kind === 'church-thumb' ? WRITTEN : JOB;
   },
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),

@@ -1,5 +1,10 @@
 import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
-import { answerLines, cleanQuestions, planRequest } from '#editing/scratch/asking/plan-request.ts';
+import {
+  answerLines,
+  cleanQuestions,
+  type PlanQuestion,
+  planRequest,
+} from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { withReplaced } from '#shared/earlier.ts';
@@ -27,14 +32,20 @@ import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
-const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
+const questionKey = ({ template, input }: PageState) =>
+  `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
 
 export const shownQuestions = (state: PageState) =>
-  state.questions?.key === questionKey(state) ? state.questions.cards : null;
+  state.questions.find(({ key }) => key === questionKey(state))?.cards ?? null;
+
+function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
+  const others = page.get().questions.filter((each) => each.key !== key);
+  page.set({ questions: [...others, { key, cards }] });
+}
 
 export function pickAnswer(card: number, pick: number): void {
-  const { key, cards } = page.get().questions!;
-  page.set({ questions: { key, cards: cards.with(card, { ...cards[card]!, pick }) } });
+  const cards = shownQuestions(page.get())!;
+  keepQuestions(questionKey(page.get()), cards.with(card, { ...cards[card]!, pick }));
 }
 
 export function whyNoPlan(state: PageState, isRunning: boolean): string | null {
@@ -69,7 +80,7 @@ export async function askQuestions(): Promise<void> {
   page.set({ asking: null });
   if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   const cards = cleanQuestions(answer.questions);
-  page.set({ questions: { key: questionKey(state), cards } });
+  keepQuestions(questionKey(state), cards);
   if (cards.length === 0) page.set({ message: { at: 'settings', text: MESSAGES.noQuestions } });
 }
 

@@ -72,6 +72,8 @@ const pageOf = (kept: Record<string, unknown>): PageState => ({
   ...emptyPage(),
   ...kept,
   template: templateOf(kept.template) ?? FIRST_TEMPLATE,
+  // Earlier versions kept only the latest ones, or null.
+  questions: [(kept.questions ?? []) as PageState['questions']].flat(),
   script: fresh([kept.script])[0] ?? null,
   earlierScripts: fresh(kept.earlierScripts),
 });

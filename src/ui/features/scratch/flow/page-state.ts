@@ -57,8 +57,8 @@ export const emptyPage = () => ({
   revision: 0,
   reading: 0,
   message: null as Message | null,
-  /** `key`: the template and text that the questions were made for. */
-  questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
+  /** `key`: the template and text that the questions were made for. Whoever returns to these finds them again. */
+  questions: [] as readonly { key: string; cards: readonly PlanQuestion[] }[],
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
   /** The scripts whose answers were lost. They are paid for, and may be waiting on the server. */

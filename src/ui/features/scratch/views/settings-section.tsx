@@ -115,7 +115,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
   const why = whyOff || whyNoPlan(state, isRunning);
   const helpful = missingNeeds(template, wholeInput(state), 'helpful');
   const questions = shownQuestions(state);
-  const ref = useScrollTo(state.questions?.key, 'nearest');
+  const ref = useScrollTo(state.questions.length, 'nearest');
   return (
     <Section ref={ref} title={SETTINGS.title}>
       <Templates />
