@@ -59,7 +59,7 @@ test('the lowest a title may reach lies above the picture', () => {
     ['original-fit', 0.5, '', 640],
     ['original-fit', 2, '', 674],
     ['square-title', null, '', 404],
-    ['top-gradient', null, '', 760],
+    ['top-gradient', null, '', 576],
     ['bottom-info', null, '', null],
     ['bottom-info', null, 'title-middle-caption-bottom', 1120],
     ['square-title', null, 'bottom-info', null],

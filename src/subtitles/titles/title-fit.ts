@@ -126,7 +126,8 @@ export function titleFitFloor(
   if (['bottom-info', 'title-bottom-caption-top'].includes(positionPreset)) return null;
   if (layout === 'bottom-info') return null;
   if (layout === 'square-title') return 404;
-  if (layout === 'top-gradient') return 760;
+  // The video fills the frame, and a long title must end above the speaker's eyes.
+  if (layout === 'top-gradient') return 576;
   const aspect = sourceAspectRatio || 16 / 9;
   if (layout === 'original-fit' && aspect < 1.2) return 640;
   // The title ends 16 pixels above the picture.
