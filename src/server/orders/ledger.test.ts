@@ -51,7 +51,10 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   const press = (path: ServerAddress, json: object, projectId?: string) => {
     const call: ServerCall = { path, json, bearer: 'required', timeoutMs: 60_000 };
     return ledger.duringPageRequest(
-      () => ledger.call(call, send),
+      async () => {
+        const told = await ledger.call(call, send);
+        return { ...told, ok: told.kind === 'ok' };
+      },
       () => state.isWaiting,
       projectId,
     );
@@ -262,13 +265,15 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
 
 test('what a page has received is there again for an hour, and after a power cut for an hour of the next run', async () => {
   const { state, send, press, restart, storedText } = setUp();
+  /** Returns how many requests were sent, and whether the page learns that it has had the answer before. */
   const translate = async () => {
     const before = send.mock.calls.length;
-    await press('/api/translate', { lines: [] });
-    return send.mock.calls.length - before;
+    const told = await press('/api/translate', { lines: [] });
+    return [send.mock.calls.length - before, 'isRepeated' in told && told.isRepeated === true];
   };
   send.mockResolvedValue(answered({ lines: [] }));
   const presses = [await translate()];
+  await vi.waitUntil(() => storedText().includes('receivedAt'));
   restart();
   presses.push(await translate());
   // The page is open and has the lines, so this asks for others.
@@ -281,7 +286,13 @@ test('what a page has received is there again for an hour, and after a power cut
   state.now += 3 * KEPT_MS;
   restart({ isKilled: true });
   presses.push(await translate());
-  expect(presses).toEqual([1, 0, 1, 1, 0]);
+  expect(presses).toEqual([
+    [1, false],
+    [0, true],
+    [1, false],
+    [1, false],
+    [0, true],
+  ]);
 });
 
 test('after a power cut, what the page had saved long before doesn’t come again', async () => {

@@ -153,6 +153,8 @@ interface PageRequest {
   left: Map<string, unknown>;
   isUnstored?: true;
   isStored?: true;
+  /** Part of its answer is one that a page has received before. */
+  isRepeated?: true;
   /** The project that it is for, if it is for one. */
   projectId?: string;
   /** Whether the page is still open. */
@@ -243,6 +245,7 @@ export function createLedger({
     if (isAwaited && !page) return store.remove(order.id);
     const isWritten = await keepForNext(answered);
     if (!page || !isAwaited) return;
+    if (order.receivedAt !== undefined) page.isRepeated = true;
     page.orders.push(order.id);
     page.endings.push((use) => {
       if (use === 'used') return noteReceived(answered, page);
@@ -570,7 +573,7 @@ export function createLedger({
 
     /**
      * Runs the handler of a page's request. `isWaiting` tells whether the page can still receive the answer. A paid one
-     * names its orders, so that the page can give them back.
+     * names its orders, so that the page can give them back, and tells whether it is a repeated one.
      */
     async duringPageRequest<Result>(
       work: () => Result | Promise<Result>,
@@ -582,7 +585,8 @@ export function createLedger({
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';
       if (isWaiting()) for (const end of page.endings) void end(told.ok === false ? failure : 'used');
-      return told.ok === true && page.orders.length > 0 ? { ...result, orders: page.orders } : result;
+      const { orders, isRepeated } = page;
+      return told.ok === true && orders.length > 0 ? { ...result, orders, isRepeated } : result;
     },
 
     /**

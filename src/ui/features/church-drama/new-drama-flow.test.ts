@@ -15,7 +15,8 @@ const source = { ...sampleProject.source!, durationSeconds: 60 };
 const project = { ...sampleProject, source, transcript: { language: 'ko', words, sentences } };
 const runs: object[] = [];
 const dramaRuns = async () => ({ ok: true, runs });
-const dramaPick = vi.fn(async () => ({ ok: true, picks: [{ start: 0, end: 25, title: '돌아온 아들' }] }));
+const FOUND = { ok: true, isRepeated: false, picks: [{ start: 0, end: 25, title: '돌아온 아들' }] };
+const dramaPick = vi.fn(async () => FOUND);
 
 test('stories that were found are there after a restart, and none is picked by itself when one has a drama', async () => {
   const items = new Map<string, string>();
@@ -40,9 +41,11 @@ test('stories that were found are there after a restart, and none is picked by i
   dropProposals();
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['돌아온 아들'], 1]);
-  dramaPick.mockResolvedValueOnce({ ok: true, picks: [{ start: 30, end: 55, title: '잃은 양' }] });
+  // After a restart, the core repeats an answer that the page may have lost.
+  dramaPick.mockResolvedValueOnce({ ...FOUND, isRepeated: true });
+  dramaPick.mockResolvedValueOnce({ ...FOUND, picks: [{ start: 30, end: 55, title: '잃은 양' }] });
   await findStories();
-  expect([titles(), dramaPick.mock.calls.length]).toEqual([['잃은 양', '돌아온 아들'], 2]);
+  expect([titles(), dramaPick.mock.calls.length]).toEqual([['잃은 양', '돌아온 아들'], 3]);
 
   const pickedAfterRestart = async (status: string) => {
     // The times of the words have become more exact since the drama was begun.

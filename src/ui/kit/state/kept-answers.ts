@@ -31,3 +31,15 @@ export async function giveBack(answer: unknown): Promise<void> {
   const orders = ordersOf(answer);
   if (orders.length > 0) await qxDesktop!.orders.giveBack(orders).catch(() => {});
 }
+
+/**
+ * Asks for something that the user doesn't have yet. After a restart, the first answer may be one that the page has
+ * received before, in case that it was lost. `isThere` tells whether all of it was saved, and then others are ordered.
+ */
+export async function askForOthers<Answer extends object>(
+  ask: () => Promise<Answer>,
+  isThere: (answer: Answer) => boolean,
+): Promise<Answer> {
+  const answer = await ask();
+  return asRecord(answer)?.isRepeated === true && isThere(answer) ? ask() : answer;
+}

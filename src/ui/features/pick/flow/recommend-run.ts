@@ -11,6 +11,7 @@ import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { same } from '#shared/project/checks/fields.ts';
+import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { answerRefusal, type Refusal } from '#ui/account/sheets.ts';
@@ -19,7 +20,7 @@ import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
-import { giveBack, keepAnswer, ordersOf, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, keepAnswer, ordersOf, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
 import { saveSession } from '../pick.ts';
@@ -48,6 +49,15 @@ const isSeenHalf = (answer: RecommendAnswer, { lengths }: RecommendAsk) =>
 async function keepHalf(answer: RecommendAnswer, { lengths }: RecommendAsk): Promise<void> {
   for (const order of ordersOf(answer)) keepAnswer(HALVES_KEY, order, lengths);
   await giveBack(answer);
+}
+
+/** Whether the project has all scenes of this answer, among those that are shown or behind them. */
+function hasScenes(project: Project, answer: RecommendAnswer): boolean {
+  const { candidates = [], earlier = [] } = storedSession(project) ?? {};
+  const spans = [candidates, ...earlier.map((set) => set.candidates)].flat().map(candidateRanges);
+  return (
+    answer.ok && answer.candidates.every((one) => spans.some((span) => same(span, candidateRanges(one))))
+  );
 }
 
 const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
@@ -120,7 +130,7 @@ export async function runRecommend(
   const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
     const request = () => qxDesktop!.shorts.recommend({ ...body, ...sermonFields });
-    const first = await request();
+    const first = await askForOthers(request, (told) => hasScenes(shown, told));
     const answer = isSeenHalf(first, ask) ? await request() : first;
     if (answer.ok) came.push(answer);
     return answer;
