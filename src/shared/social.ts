@@ -79,7 +79,7 @@ export interface PublishRequest extends PublishPayload {
   filePath: string;
   platform: SocialPlatform;
   accountId: string;
-  /** The scheduled post whose place this one takes. It is withdrawn once the file has been uploaded. */
+  /** The scheduled post whose place this one takes. It is withdrawn once the server has this one. */
   instead?: string;
 }
 
@@ -98,11 +98,16 @@ export interface PublishFailure {
   /** The video may have been published although no job came back. It must not be sent again. */
   uncertain?: true;
   notStored?: true;
-  /** The post that this one was to replace is withdrawn all the same. */
-  withdrawn?: true;
 }
 
-export type PublishAnswer = { ok: true; job: SocialJob } | PublishFailure;
+interface PublishSuccess {
+  ok: true;
+  job: SocialJob;
+  /** The post that this one replaces couldn't be withdrawn yet. */
+  isEarlierLeft?: true;
+}
+
+export type PublishAnswer = PublishSuccess | PublishFailure;
 
 /** Error codes after which a video may still have been published. The server has the same list. */
 const MAYBE_POSTED_CODES = [

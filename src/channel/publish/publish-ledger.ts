@@ -29,7 +29,7 @@ export interface PublishLedgerEntry {
   platform: string;
   payload: PublishPayload;
   at: string;
-  /** The failed job that this upload repeats. */
+  /** The job whose place this upload takes: a failed one, or a scheduled one with an earlier film. */
   retryOf: string | null;
   /** When the server last repeated this job itself. */
   retriedAt?: string;
@@ -94,7 +94,10 @@ function mayHaveMade({ accountId, payload, at }: Entry, job: SocialJob): boolean
 
 /** The jobs of uploads whose answer was lost, by entry id. Where several fit, none is taken. */
 function foundJobs(rows: readonly Entry[], jobs: readonly SocialJob[]): Map<string, string> {
-  const unanswered = rows.filter(({ state }) => state === 'sent');
+  // A job is replaced again only when the earlier attempt is known to have made nothing.
+  const isVain = ({ retryOf }: Entry, place: number) =>
+    retryOf !== null && rows.some((row, at) => at > place && row.retryOf === retryOf);
+  const unanswered = rows.filter((row, place) => row.state === 'sent' && !isVain(row, place));
   const free = jobs.filter(({ id }) => isId(id) && !rows.some(({ jobId }) => jobId === id));
   const pairs = unanswered.flatMap((row) =>
     free.filter((job) => mayHaveMade(row, job)).map((job) => [row.id, job.id] as const),
@@ -102,6 +105,17 @@ function foundJobs(rows: readonly Entry[], jobs: readonly SocialJob[]): Map<stri
   const isOnly = ([rowId, jobId]: (typeof pairs)[number]) =>
     pairs.filter(([otherRow, otherJob]) => otherRow === rowId || otherJob === jobId).length === 1;
   return new Map(pairs.filter(isOnly));
+}
+
+/**
+ * The scheduled posts whose place another one has taken. They are usually withdrawn at once, unless the connection or the
+ * power was lost just then.
+ */
+export function replacedPosts(rows: readonly Entry[], jobs: readonly SocialJob[]): SocialJob[] {
+  const goesOut = ({ status }: SocialJob) => status !== 'failed' && status !== 'canceled';
+  const going = new Set(jobs.filter(goesOut).map(({ id }) => id));
+  const replaced = new Set(rows.flatMap(({ jobId, retryOf }) => (jobId && going.has(jobId) ? retryOf : [])));
+  return jobs.filter(({ id, status }) => status === 'queued' && replaced.has(id));
 }
 
 export type PublishLedger = ReturnType<typeof createPublishLedger>;

@@ -162,13 +162,16 @@ test.each<[string, (id: string) => object, object]>([
 
 type World = Awaited<ReturnType<typeof world>>;
 
-/** `posted` is the film that goes out in the end: the earlier one, the newer one, or none. */
-test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer' | null, object]>([
+test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer', object]>([
   ['nothing goes wrong', () => {}, 'newer', { ok: true }],
   ['the film is not uploaded', ({ fail }) => fail('/posts/*', 503), 'earlier', { ok: false }],
   [
     'the post has begun',
-    ({ fail }) => fail('POST /api/social/jobs', 409),
+    ({ fail, social }) =>
+      fail(PUBLISH, (_asked, answer) => {
+        social.runDue(Date.parse('2099-05-01T00:00:00Z'));
+        return answer();
+      }),
     'earlier',
     { reason: 'not-waiting' },
   ],
@@ -182,15 +185,21 @@ test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer' |
     'newer',
     { ok: true },
   ],
-  ['the server refuses the new post', ({ fail }) => fail(PUBLISH, 400), null, { withdrawn: true }],
+  ['the server refuses the new post', ({ fail }) => fail(PUBLISH, 400), 'earlier', { ok: false }],
   [
     'the answer to the new post is lost',
     ({ social }) => social.lostAnswers.push('drop'),
     'newer',
-    { withdrawn: true, uncertain: true },
+    { uncertain: true },
+  ],
+  [
+    'the network is lost before the earlier post is withdrawn',
+    ({ fail }) => fail('POST /api/social/jobs', 'drop', 1),
+    'newer',
+    { isEarlierLeft: true },
   ],
 ])(
-  'a scheduled post gets a newer film, and only one of both goes out: %s',
+  'a scheduled post gets a newer film, and exactly one of both goes out: %s',
   async (_, fault, posted, told) => {
     const { standIn, files, post, start } = await world(2);
     const { social } = standIn;
@@ -201,10 +210,12 @@ test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer' |
     const newer = { ...post, filePath: files[1], scheduledAt, instead: social.jobs[0]!.id };
     const pressedTwice = await Promise.all([ask('publish', newer), ask('publish', newer)]);
     expect(pressedTwice).toContainEqual(expect.objectContaining(told));
+    // The posts are read at the next start.
+    await start().ask('jobs');
     social.runDue(Date.parse(scheduledAt));
     const hashes = files.map((file) => createHash('sha256').update(readFileSync(file)).digest('hex'));
     const names = social.posts.map(({ sha256 }) => (['earlier', 'newer'] as const)[hashes.indexOf(sha256)]);
-    expect(names).toEqual(posted ? [posted] : []);
+    expect(names).toEqual([posted]);
     // After a restart, a lost post is still known.
     expect((await ledger.list()).length).toBe(posted === 'newer' ? 2 : 1);
   },

@@ -8,6 +8,7 @@ import { type ExportLibraryEntry, isMp4, postedFilms } from '#exports/library/ro
 import type { MadeFiles } from '#exports/made-files.ts';
 import { publishOptionsOf, socialJobIdOf } from '#exports/publish-fields.ts';
 import { isFile } from '#kit/file-facts.ts';
+import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { failed } from '#shared/answer.ts';
@@ -21,7 +22,7 @@ import {
   type PublishAnswer,
   type PublishRequest,
 } from '#shared/social.ts';
-import { ledgerView, type PublishLedger, seenMarks } from './publish-ledger.ts';
+import { ledgerView, type PublishLedger, replacedPosts, seenMarks } from './publish-ledger.ts';
 import type { RetryRunner } from './retry-runner.ts';
 import type { SocialClient } from './social-client.ts';
 import { textsIn } from './social-gateway.ts';
@@ -66,6 +67,7 @@ export function registerSocialChannels(
   services: SocialServices,
 ): void {
   const { client, ledger, runner, openExternal } = services;
+  const { inTurn } = createKeyedQueue();
 
   async function publishableFilePath(path: unknown): Promise<string | null> {
     const real = await services.madeFiles.resolve(path);
@@ -79,9 +81,20 @@ export function registerSocialChannels(
 
   async function listJobs() {
     const answer = await client.jobs();
-    if (answer.ok) await ledger.recognize(answer.jobs).catch(notSaved("sent posts' jobs"));
-    return answer;
+    if (!answer.ok) return answer;
+    await ledger.recognize(answer.jobs).catch(notSaved("sent posts' jobs"));
+    const left = replacedPosts(await ledger.list().catch(() => []), answer.jobs);
+    if (left.length === 0) return answer;
+    for (const { id } of left) await client.cancel(id);
+    return client.jobs();
   }
+
+  /** A second press, or one after a lost answer, first learns whether the earlier post was already replaced. */
+  const publishInstead = (request: PublishRequest & { instead: string }) =>
+    inTurn(request.instead, async () => {
+      await listJobs();
+      return services.publishRecorded(request);
+    });
 
   handle('qx:shorts:social:accounts', () => client.accounts());
 
@@ -142,7 +155,7 @@ export function registerSocialChannels(
       const title = textOf(asked.title).trim().slice(0, POST_LIMITS.title);
       if (!filePath || !title || !isSocialPlatform(platform) || !isPrivacy(privacy)) return NOT_OK;
       const scheduledAt = textOf(asked.scheduledAt) || undefined;
-      const answer = await services.publishRecorded({
+      const request = {
         filePath,
         platform,
         accountId: textUpTo(asked.accountId, ID_MAX),
@@ -152,8 +165,10 @@ export function registerSocialChannels(
         privacy,
         scheduledAt,
         options: publishOptionsOf(asked.options),
-        instead,
-      });
+      };
+      const answer = await (instead
+        ? publishInstead({ ...request, instead })
+        : services.publishRecorded(request));
       if (answer.ok) services.onPublished({ platform, later: scheduledAt !== undefined });
       return answer;
     }),

@@ -23,14 +23,15 @@ import {
 } from '#shared/social.ts';
 import { createFacebookPages } from './facebook-pages.ts';
 import type { AccountList, JobsAnswer, Revoked } from './requests.ts';
+import { isChangeable } from './rules/calendar-days.ts';
 import { createGateway, type GatewayOptions, type Outcome, textsIn } from './social-gateway.ts';
 
 const NOT_OK = { ok: false } as const;
 const CHUNK_BYTES = 1024 * 1024;
 const MAX_HANDLE = 253;
 /** A network that was lost for a moment is back by then. */
-const SHORT_PATIENCE: Patience = { firstMs: 1000, longestMs: 2000, attempts: 4 };
-const SHORT_WAIT_MS = 10_000;
+const LIST_PATIENCE: Patience = { firstMs: 1000, longestMs: 2000, attempts: 4 };
+const LIST_WAIT_MS = 10_000;
 const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', 'not_failed', 'too_many'];
 const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
 
@@ -47,9 +48,6 @@ interface SocialClientOptions extends GatewayOptions {
  */
 const mayHavePosted = ({ failure, status }: Outcome) =>
   failure !== 'unreached' && !(status >= 400 && status < 500);
-
-const patiently = <Result>(ask: () => Promise<Result>, isFinal: (result: Result) => boolean) =>
-  untilFinal(ask, isFinal, AbortSignal.timeout(SHORT_WAIT_MS), SHORT_PATIENCE);
 
 const jobOf = ({ body }: Outcome) => asRecord(body.job) as SocialJob | null;
 
@@ -79,7 +77,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     const outcome = await request('/api/social/jobs', change);
     const answer = changeAnswer(outcome);
     if (answer.ok || outcome.failure === 'unreached') return answer;
-    const listed = await patiently(jobs, ({ ok }) => ok);
+    const listed = await untilFinal(jobs, ({ ok }) => ok, AbortSignal.timeout(LIST_WAIT_MS), LIST_PATIENCE);
     const job = listed.ok && listed.jobs.find((each) => each.id === id);
     return job && isDone(job) ? { ok: true } : answer;
   }
@@ -144,39 +142,42 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     };
   }
 
-  /** The posts whose place others are taking, so that two presses don't make two of them. */
-  const replaced = new Set<string>();
-
   const cancel = (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled');
 
-  /** Why another post can't take the place of this one. It must be known before this one is withdrawn. */
+  /** Why another post can't take the place of this one. */
   async function whyFixed(jobId: string, { accountId }: PublishRequest): Promise<string | null> {
     const [listed, connected] = await Promise.all([jobs(), accounts()]);
     if (!listed.ok || !connected.ok) return 'not-withdrawn';
-    if (!listed.jobs.some(({ id, status }) => id === jobId && status === 'queued')) return 'not-waiting';
+    if (!listed.jobs.some((job) => job.id === jobId && isChangeable(job, now()))) return 'not-waiting';
     return connected.accounts.some(({ id }) => id === accountId) ? null : 'other-account';
   }
 
-  async function post(asked: PublishRequest): Promise<PublishAnswer> {
+  /** Withdraws a post whose place another one has taken. If the earlier one has just begun, the other is withdrawn. */
+  async function withdrawEarlier(earlierId: string, job: SocialJob): Promise<PublishAnswer> {
+    const freed = await cancel(earlierId);
+    if (freed.ok) return { ok: true, job };
+    if (freed.status === 409 && (await cancel(job.id)).ok) return failed('not-waiting');
+    return { ok: true, job, isEarlierLeft: true };
+  }
+
+  async function publish(asked: PublishRequest): Promise<PublishAnswer> {
     const { filePath, scheduledAt, instead, ...fields } = asked;
-    const why = instead ? await whyFixed(instead, asked) : null;
-    if (why) return failed(why);
+    const whyNot = async () => (instead ? whyFixed(instead, asked) : null);
+    const before = await whyNot();
+    if (before) return failed(before);
     const sent = await uploadBlob(filePath);
     if (!sent.ok) return sent;
-    // Withdrawn only now, so that a film that can't be uploaded leaves the earlier post as it was. The other way round, a
-    // lost connection could leave both.
-    const freed = instead ? await cancel(instead) : { ok: true as const };
-    if (!freed.ok) return failed(freed.status === 409 ? 'not-waiting' : 'not-withdrawn');
+    // The upload may have taken until the earlier post's time.
+    const after = await whyNot();
+    if (after) return failed(after);
     // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
     const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
-    const send = () => request('/api/social/publish', { ...sent.blob, ...fields, scheduledAt: due });
-    // With the earlier post withdrawn, nothing would go out if the network were lost just now.
-    const outcome = await (instead ? patiently(send, (told) => told.failure !== 'unreached') : send());
+    const outcome = await request('/api/social/publish', { ...sent.blob, ...fields, scheduledAt: due });
     const job = jobOf(outcome);
-    if (job) return { ok: true, job };
+    // The earlier post stays until the server has the new one, so that whatever happens now, one of them goes out.
+    if (job) return instead ? withdrawEarlier(instead, job) : { ok: true, job };
     const { status, error, failure } = outcome;
     const answer: PublishFailure = { ok: false, step: 'publish', status };
-    if (instead) answer.withdrawn = true;
     // Only newer servers guarantee that no job was stored when they give this answer.
     if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
       return { ...answer, notStored: true };
@@ -217,13 +218,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
         same(postTextsOf(texts), postTextsOf(job)),
       ),
 
-    async publish(request: PublishRequest): Promise<PublishAnswer> {
-      const { instead } = request;
-      if (!instead) return post(request);
-      if (replaced.has(instead)) return failed('not-waiting');
-      replaced.add(instead);
-      return post(request).finally(() => replaced.delete(instead));
-    },
+    publish,
 
     /** Lets the server repeat a failed job with a new upload of its file. */
     async retry({ jobId, filePath }: { jobId: string; filePath: string }): Promise<PublishAnswer> {

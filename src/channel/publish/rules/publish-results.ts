@@ -25,8 +25,8 @@ export interface PublishResult {
   job: SocialJob | null;
   /** Why repeating the upload was refused for good. */
   refused?: string;
-  /** The post whose place this one was to take is withdrawn all the same. */
-  withdrawn?: boolean;
+  /** The post whose place this one takes couldn't be withdrawn yet. */
+  isEarlierLeft?: boolean;
   /** The HTTP status with which the server refused the upload. */
   status?: number;
   /** Nothing was sent, because the server's features are unknown. */
@@ -45,13 +45,16 @@ export function publishResultOf(
   { item, payload, job = null }: Pick<PublishResult, 'item' | 'payload'> & { job?: SocialJob | null },
   answer: PublishAnswer,
 ): PublishResult {
-  if (answer.ok) return { item, payload, job: answer.job, serverUnknown: false };
-  const { reason, code, uncertain, withdrawn, status } = answer;
+  if (answer.ok) {
+    const { isEarlierLeft } = answer;
+    return { item, payload, job: answer.job, isEarlierLeft, serverUnknown: false };
+  }
+  const { reason, code, uncertain, status } = answer;
   const refused =
     reason === 'not-retryable' ? (code ?? 'other') : CORE_REFUSALS.find((known) => known === reason);
   const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
   const serverUnknown = reason === 'server-unknown';
-  return { item, payload, job, refused, withdrawn, status, serverUnknown, uncertain: mayBePosted };
+  return { item, payload, job, refused, status, serverUnknown, uncertain: mayBePosted };
 }
 
 export const hasSucceeded = ({ job }: PublishResult) =>

@@ -32,18 +32,21 @@ async function newerPost(
   return { ...post, description: [description, ...missing].filter(Boolean).join('\n\n') };
 }
 
-/** The answer to the withdrawal may have been lost. */
-const isWithdrawn = ({ withdrawn, payload }: PublishResult) =>
-  withdrawn || posts.get().jobs.some(({ id, status }) => id === payload.instead && status === 'canceled');
+const isEarlierWithdrawn = ({ payload }: PublishResult) =>
+  posts.get().jobs.some(({ id, status }) => id === payload.instead && status === 'canceled');
 
 function outcomeOf({ results, note }: Awaited<ReturnType<typeof sendInstead>>): Outcome | null {
-  const failed = results.find((result) => !hasSucceeded(result));
+  // The earlier post is withdrawn only once the newer one is known, even if the answer to that one was lost.
+  const isDone = (result: PublishResult) =>
+    hasSucceeded(result) || (result.uncertain && isEarlierWithdrawn(result));
+  const failed = results.find((result) => !isDone(result));
   if (failed) {
     const { refused, uncertain } = failed;
-    if (!uncertain && isWithdrawn(failed)) return failure(EARLIER.withdrawn);
     const label = resultLabel(failed, Date.now());
     return failure(refused || uncertain ? label : `${EARLIER.kept}. ${label}`);
   }
+  if (results.some((result) => result.isEarlierLeft && !isEarlierWithdrawn(result)))
+    return failure(EARLIER.left);
   return note ? failure(note) : null;
 }
 

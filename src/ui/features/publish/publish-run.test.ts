@@ -5,7 +5,7 @@ import type { PublishRequest } from '#shared/social.ts';
 import { publishFromLibrary } from './hand-off.ts';
 import { EARLIER } from './ko-publish.ts';
 import { replaceFilms } from './newer-film.ts';
-import { publishNow, refreshSeen, sendInstead } from './publish-run.ts';
+import { publishNow, refreshSeen } from './publish-run.ts';
 import { changeSet, publishing } from './publish-store.ts';
 
 const answerRefusal = vi.hoisted(() => vi.fn());
@@ -64,31 +64,28 @@ test('after a stop, the next press sends each film only where it hasn’t been s
   expect(publishing.get().set?.results).toHaveLength(2);
 });
 
-test('when a scheduled post was withdrawn and its newer film refused, the other posts keep theirs', async () => {
-  const none = async () => ({ ok: false });
-  const publish = vi.fn(async () => ({ ok: false, step: 'publish', status: 400, withdrawn: true }));
-  // Signed in again, the user would read that the withdrawn post is still there.
-  const auth = { getState: async () => ({ signedIn: false }) };
-  const social = { publish, jobs: none, ledger: none, seen: none };
-  vi.stubGlobal('qxDesktop', { shorts: { auth, social, library: { list: none } } });
-  const posts = ['first', 'second'].map((instead) => ({ platform: 'youtube', instead }) as PublishRequest);
-  expect((await sendInstead(posts)).results).toMatchObject([{ withdrawn: true }]);
-  expect(publish).toHaveBeenCalledOnce();
-});
-
-test('whoever replaces a film learns that the earlier post is gone, although the answer to its withdrawal was lost', async () => {
-  let status = 'queued';
-  const publish = async () => {
-    status = 'canceled';
-    return { ok: false, reason: 'not-withdrawn' };
-  };
+test.each([
+  [
+    'the newer one came although its answer was lost',
+    'canceled',
+    { ok: false, uncertain: true },
+    EARLIER.done,
+  ],
+  [
+    'both are still there',
+    'queued',
+    { ok: true, job: { id: 'second', status: 'queued' }, isEarlierLeft: true },
+    EARLIER.left,
+  ],
+])('whoever replaces a film learns what has become of the posts: %s', async (_, status, answer, text) => {
+  const publish = async () => answer;
   const none = async () => ({ ok: false });
   const jobs = async () => ({ ok: true, jobs: [{ id: 'first', platform: 'youtube', status }] });
   const auth = { getState: async () => ({ signedIn: true }) };
   const social = { publish, jobs, ledger: none, seen: none };
   vi.stubGlobal('qxDesktop', { shorts: { auth, social, library: { list: none } } });
-  const text = { title: '바다', description: '', tags: [] };
-  const post = { job: { id: 'first', platform: 'youtube' }, entry: { text } } as unknown as EarlierPost;
+  const entry = { text: { title: '바다', description: '', tags: [] } };
+  const post = { job: { id: 'first', platform: 'youtube' }, entry } as unknown as EarlierPost;
   const film = { path: '/new.mp4', marks: [] as SeenMark[] } as LibraryItem;
-  expect(await replaceFilms([post], film)).toEqual({ text: EARLIER.withdrawn, failed: true });
+  expect(await replaceFilms([post], film)).toMatchObject({ text });
 });

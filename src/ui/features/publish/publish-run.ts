@@ -96,12 +96,9 @@ async function sendOne({ payload, job }: Send): Promise<PublishAnswer> {
   return social.publish({ ...payload, scheduledAt }).catch(lost);
 }
 
-/**
- * Returns a message for problems the user can solve at once, when certainly nothing was sent. A post whose earlier one is
- * withdrawn can't take its place at a second try.
- */
+/** Returns a message for problems the user can solve at once, when certainly nothing was sent. */
 async function refusalOf(answer: PublishAnswer): Promise<string | null> {
-  if (answer.ok || answer.uncertain || answer.withdrawn) return null;
+  if (answer.ok || answer.uncertain) return null;
   if (answer.reason === 'terms' || answer.reason === 'consent') return answer.reason;
   return (await hasSignInEnded()) ? 'auth' : null;
 }
@@ -135,8 +132,6 @@ async function sendAll(sends: readonly Send[], onResult: (result: PublishResult,
     if (!result) return PUBLISH.stopped(done);
     if (typeof result === 'string') return result;
     onResult(result, done);
-    // Whatever refused this post may refuse the next, whose earlier one would be withdrawn as well.
-    if (result.withdrawn) break;
   }
   return null;
 }
@@ -188,8 +183,7 @@ export async function sendInstead(payloads: readonly PublishRequest[]) {
   const sends = payloads.map((payload, item) => ({ item, payload }));
   const note = await sendAll(sends, (result) => results.push(result));
   // Where nothing has changed, the earlier post is still announced.
-  const changed = results.filter((result) => hasSucceeded(result) || result.withdrawn);
-  pushOwnNotices(publishNotices(changed, Date.now()));
+  pushOwnNotices(publishNotices(results.filter(hasSucceeded), Date.now()));
   endSending();
   await refreshPosts();
   return { results, note };
