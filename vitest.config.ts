@@ -69,7 +69,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: APART,
-          // Loading the same modules again for each file would take most of the time.
+          // Starting a process for each file would take most of the time.
           isolate: false,
         },
       },
