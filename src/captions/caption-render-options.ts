@@ -45,6 +45,7 @@ const IS_COPIED: Record<keyof PayloadTexts, boolean> = {
   captionOutlines: true,
   captionBilingual: true,
   captionRtl: true,
+  captionsOnCards: true,
   fillCaptionGaps: false,
   preserveCaptionCues: false,
 };

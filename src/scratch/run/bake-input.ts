@@ -152,8 +152,8 @@ function cutFactsOf(summary: CutSummary): ScratchBuild['cuts'] {
 }
 
 export function buildOf(baked: BakeResult): ScratchBuild {
-  const { projectId, file, fingerprint, reel, kinds, voiceSeconds, bgmId, loudBgm } = baked;
+  const { projectId, file, fingerprint, reel, kinds, words, voiceSeconds, bgmId, loudBgm } = baked;
   const spots = baked.spots?.map((spot) => (isWithin(spot, 0, 1) ? spot : null));
   const cuts = baked.cuts?.cuts ? cutFactsOf(baked.cuts) : undefined;
-  return { projectId, file, fingerprint, reel, kinds, voiceSeconds, bgmId, loudBgm, spots, cuts };
+  return { projectId, file, fingerprint, reel, kinds, words, voiceSeconds, bgmId, loudBgm, spots, cuts };
 }

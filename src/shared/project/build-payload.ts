@@ -13,6 +13,7 @@ import type {
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
 import { goesOnWith } from './captions/hand-captions.ts';
+import { captionsOnCards } from './captions/scene-captions.ts';
 import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
 import { hasWideCard, shownTitle, titleRoomOf } from './looks/shown-title.ts';
 import {
@@ -151,6 +152,8 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
       ...textFields(design, shownTitle(clip), titleRoomOf(clip)),
       ...attachedFields(design),
       ...translationFields(clip),
+      // Who reads a translation needs it also where the card says the original.
+      ...(!design.captionBilingual && { captionsOnCards: captionsOnCards(project, clip) }),
     }),
   };
 }

@@ -206,6 +206,8 @@ export interface ScratchScene {
   motion?: number;
   /** The corrected line for which the scene's card was made. */
   said?: string;
+  /** What the scene's text card says. Absent when the scene shows a picture. */
+  word?: string;
 }
 
 /** A range of word indexes, both ends included. */

@@ -250,6 +250,8 @@ export interface PayloadTexts {
   captionOutlines?: Stroke[];
   captionBilingual?: 'above' | 'below';
   captionRtl?: boolean;
+  /** Ids of captions that aren't drawn, because the picture shows their words. */
+  captionsOnCards?: string[];
   fillCaptionGaps?: boolean;
   preserveCaptionCues?: boolean;
 }

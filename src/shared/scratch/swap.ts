@@ -90,7 +90,7 @@ export interface ScratchLanding {
   motion: number;
   /** The fingerprint of the project's source at the time of the request. */
   base: string;
-  build: Pick<ScratchBuild, 'file' | 'fingerprint' | 'reel'>;
+  build: Pick<ScratchBuild, 'file' | 'fingerprint' | 'reel' | 'words'>;
   sceneFacts: SceneFacts[];
   plan: { template: string; scenes: { text: string }[] };
   language: ScratchLanguage;
@@ -114,7 +114,7 @@ export type SwapAnswer = ({ ok: true; isEarlier?: boolean } & SwapResult) | Swap
 
 /** A reel whose cards say what their lines say now. The reason "same" means that they already do. */
 export type CardsAnswer =
-  { ok: true; build: Pick<ScratchBuild, 'file' | 'fingerprint'> } | { ok: false; reason: string };
+  { ok: true; build: Pick<ScratchBuild, 'file' | 'fingerprint' | 'words'> } | { ok: false; reason: string };
 
 /**
  * How a scene gets another picture. `other` takes a picture or video that the flow already has, `new` draws a picture,

@@ -87,6 +87,10 @@ test('captions that are off take everything of theirs along, and leave the title
     ...fixed({ line1: '제목' }),
   });
   expect(events).toEqual(['1 TitleMain 0 {\\an8\\pos(540,226)}제목']);
+  // So does a line that a card in the picture says.
+  expect(
+    build({ captionBackground: 'bar', captionsOnCards: ['a'], ...fixed({ line1: '제목' }) }).events,
+  ).toEqual(events);
 });
 
 test('outline rings are copies at the same place, unless the caption slides into it', () => {

@@ -217,7 +217,7 @@ export function buildAssDocument(
     layout,
     emphasisKeywords: settled.scene.textKeywords,
     options,
-  });
+  }).filter(({ captionId }) => !options.captionsOnCards?.includes(captionId!));
   const captions = aboveTranslation(settled, options.filmCaptions ?? events, document);
   const title = buildTitleLines(
     settleTitle(

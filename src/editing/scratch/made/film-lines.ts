@@ -1,9 +1,18 @@
+import { sceneTexts } from '#shared/project/captions/scene-captions.ts';
 import type { Clip, Project, ScratchScene } from '#shared/project/project-types.ts';
+import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
+
+/** Notes what the cards of a reel say, so that captions don't repeat it. */
+export const withCardWords = (scenes: readonly ScratchScene[], words: ScratchBuild['words'] = []) =>
+  scenes.map(({ word: _before, ...scene }, at): ScratchScene => {
+    const word = words[at];
+    return word ? { ...scene, word } : scene;
+  });
 
 /** The further words of a number: 30분에 in 10시 30분에, or 반에 in 7시 반에. */
 const REST_OF_NUMBER = /(?<=(?<!\S)\d\S*) \d\S*|(?<=\d시) 반\S*/g;
@@ -16,19 +25,8 @@ const wordCount = (line: string) =>
     .split(' ').length;
 
 /** Returns what a clip's captions say in a scene, with the user's corrections. */
-export const sceneLine = (
-  { segments }: Clip,
-  { start, end }: Pick<ScratchScene, 'start' | 'end'>,
-): string => {
-  const captions = segments.flatMap(({ sourceStart, captions }) =>
-    captions.filter(({ fromSeconds }) => {
-      const from = sourceStart + fromSeconds;
-      return from >= start && from < end;
-    }),
-  );
-  // A cut may be in the film twice.
-  return oneLine([...new Set(captions.map(({ text }) => text))].join(' '));
-};
+export const sceneLine = (clip: Clip, scene: Pick<ScratchScene, 'start' | 'end'>): string =>
+  oneLine(sceneTexts(clip, scene).join(' '));
 
 /** Returns what a film's captions say in each scene, or an empty text for a scene that was cut out. */
 export const filmLines = ({ clips, source }: Project): string[] =>

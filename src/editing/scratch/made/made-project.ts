@@ -24,6 +24,7 @@ import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
+import { withCardWords } from './film-lines.ts';
 import { MOTION_ID, type ReelScene, templateLayers } from './template-motion.ts';
 import { isFuneralNotice, isObituary, lookOf } from './title-card.ts';
 import { titleLinesOf } from './title-lines.ts';
@@ -203,7 +204,10 @@ export function projectFromRun(
       ai:
         scenes.some(({ voiceSeconds }) => voiceSeconds > 0) ||
         picks.some((pick) => ['image', 'video', 'i2v'].includes(pick)),
-      scenes: scenes.map(({ start, end }, at) => ({ start, end, pick: shown[at] ?? 'card' })),
+      scenes: withCardWords(
+        scenes.map(({ start, end }, at) => ({ start, end, pick: shown[at] ?? 'card' })),
+        build.words,
+      ),
       ...(credits.length > 0 && { credits }),
       ...(build.cuts && { cuts: true as const }),
     },

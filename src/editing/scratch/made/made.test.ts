@@ -4,6 +4,7 @@ import { readEvent } from '#motion/kit/read-events.ts';
 import { motionBoxOf } from '#motion/motion-box.ts';
 import { drawPlainly } from '#motion/motion-size.ts';
 import { motionRow } from '#motion/rows.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { MotionLayer, Project, TextLayer } from '#shared/project/project-types.ts';
@@ -20,6 +21,7 @@ import { followPlaces } from './follow-places.ts';
 import { leaveOutSlides } from './left-out-slides.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
+import { applyCards } from './swap-panel.ts';
 import { lookOf, moodOf } from './title-card.ts';
 
 const credits = [{ text: '사진: 누군가', url: 'https://a.test/1', sourceUrl: 'https://a.test' }];
@@ -32,17 +34,18 @@ const reelOf = (count: number) => ({
   duration: count * 4,
 });
 
+const FILE = {
+  path: '/reel.mp4',
+  name: 'reel.mp4',
+  playbackUrl: '',
+  mediaInfo: null,
+} as ScratchBuild['file'];
+
 function projectOf(plan: PagePlan, more: Partial<ScratchBuild> = {}) {
-  const file = {
-    path: '/reel.mp4',
-    name: 'reel.mp4',
-    playbackUrl: '',
-    mediaInfo: null,
-  } as ScratchBuild['file'];
   const voiceSeconds = plan.scenes.map(() => 3.7);
   const build = {
     projectId: 'p',
-    file,
+    file: FILE,
     fingerprint: 'f',
     reel: reelOf(plan.scenes.length),
     voiceSeconds,
@@ -104,6 +107,27 @@ test.each([
   ['남편이 사 온 이상한 선물', '남편이 사 온', '이상한 선물'],
 ])('the title %s tears no word and keeps to two lines', (hook, line1, line2) => {
   expect(projectOf({ ...planOf(3), hook }).clips[0]!.design.title).toMatchObject({ line1, line2 });
+});
+
+test('a line that its card says whole is no caption, but for a reader of the translation or after a correction', () => {
+  const project = projectOf(planOf([{ text: '식빵은 30% 할인이에요.' }, { text: '내일 만나요' }]), {
+    words: ['식빵은 30% 할인이에요', '내일'],
+  });
+  const hidden = (...commands: EditCommand[]) => {
+    const now = edited(project, ...commands);
+    const ids = buildPayload(now, 'p-clip')!.captionsOnCards ?? [];
+    const captions = now.clips[0]!.segments.flatMap((segment) => segment.captions);
+    return captions.flatMap(({ captionId, text }) => (ids.includes(captionId) ? text : []));
+  };
+  expect(hidden()).toEqual(['식빵은 30% 할인이에요.']);
+  const { captionId } = project.clips[0]!.segments[0]!.captions[0]!;
+  const shown: EditCommand[] = [
+    { type: 'edit-caption-text', clipId: 'p-clip', captionId, text: '식빵은 20% 할인이에요.' },
+    { type: 'set-design', clipId: 'p-clip', design: { captionBilingual: 'below' } },
+    // The scene now has a picture.
+    { type: 'set-source', source: applyCards(project.source!, { file: FILE, fingerprint: 'g' }, []) },
+  ];
+  expect(shown.map((command) => hidden(command))).toEqual([[], [], []]);
 });
 
 test('words share their voice by their weight', () => {

@@ -13,6 +13,7 @@ import {
   videoStartOf,
 } from '#shared/scratch/swap.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
+import { withCardWords } from './film-lines.ts';
 import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
 
 /** Kinds of material from which a video can be generated. */
@@ -131,7 +132,7 @@ export function applyCards(
 ): ProjectSource {
   const { scratch } = source;
   const scenes = scratch!.scenes.map((scene, at) => (lines[at] ? { ...scene, said: lines[at] } : scene));
-  return { ...withReel(source, build), scratch: { ...scratch!, scenes } };
+  return { ...withReel(source, build), scratch: { ...scratch!, scenes: withCardWords(scenes, build.words) } };
 }
 
 export function applySwap(
@@ -143,5 +144,9 @@ export function applySwap(
   if (!scratch || !before) return source;
   const pick = sceneFacts[scene]?.got ?? (isMovie(image) ? 'video' : 'image');
   const scenes = scratch.scenes.with(scene, { start: before.start, end: before.end, pick, image, motion });
-  return { ...withReel(source, build), scratch: { ...scratch, ai: true, scenes } };
+  // A card beside the new picture may now show that one.
+  return {
+    ...withReel(source, build),
+    scratch: { ...scratch, ai: true, scenes: withCardWords(scenes, build.words) },
+  };
 }

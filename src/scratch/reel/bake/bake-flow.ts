@@ -17,7 +17,7 @@ import { beatGrid, sfxCues, snapToBeats } from '../cuts/beats.ts';
 import { cardsOnPictures, endPictureScene } from '../cuts/card-pictures.ts';
 import type { CutInput, CutScene } from '../cuts/cutter.ts';
 import { planShots } from '../cuts/plan-shots.ts';
-import { bodyFontPath, missingLetters } from '../graph/word-card.ts';
+import { bodyFontPath, cardFont, missingLetters } from '../graph/word-card.ts';
 import { reelPlan } from '../reel-plan.ts';
 import { fitWithBase } from '../voice-fit.ts';
 import { buildReel } from './build-reel.ts';
@@ -178,6 +178,12 @@ export async function bakeFlow(
   const music = bgmId ? (track?.remote ? 'remote' : 'bundled') : 'none';
   log('scratch-build', `ok scenes ${scenes.length} reel ${plan.duration}s took ${seconds}s bgm ${music}`);
   const kinds = scenes.map(({ kind }) => kind);
+  // A long scene may show other pictures before its card.
+  const isCard = ({ kind, cuts = [] }: CutScene) =>
+    kind === 'card' && cuts.every((shot) => shot.kind === 'card');
+  const words = scenes.map((scene) =>
+    scene.word && isCard(scene) && cardFont(scene.word, fontsDir).missing === 0 ? scene.word : null,
+  );
   return {
     ok: true,
     projectId,
@@ -185,6 +191,7 @@ export async function bakeFlow(
     fingerprint,
     reel: plan,
     kinds,
+    words,
     voiceSeconds,
     bgmId,
     seconds,

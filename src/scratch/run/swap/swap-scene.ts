@@ -85,8 +85,8 @@ export async function renewCards(
   if (wanted.scenes.every(isSame)) return failed('same');
   const baked = await bake(wanted);
   if (!baked.ok) return baked;
-  const { file, fingerprint, reel } = baked;
-  if (sameReel(reel, run.build.reel)) return { ok: true, build: { file, fingerprint } };
+  const { file, fingerprint, reel, words } = baked;
+  if (sameReel(reel, run.build.reel)) return { ok: true, build: { file, fingerprint, words } };
   await rm(file.path, { force: true }).catch(() => {});
   return failed('changed');
 }
@@ -111,7 +111,7 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
     await persist();
     return failed('material');
   }
-  const { file, fingerprint, reel } = baked;
+  const { file, fingerprint, reel, words } = baked;
   if (!sameReel(reel, run.build.reel)) {
     await rm(file.path, { force: true }).catch(() => {});
     return failed('changed');
@@ -124,7 +124,7 @@ export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
     image,
     motion,
     base,
-    build: { file, fingerprint, reel },
+    build: { file, fingerprint, reel, words },
     sceneFacts: sceneFactsOf(run, table),
     plan: { template: run.plan.template, scenes: run.plan.scenes.map(({ text }) => ({ text })) },
     language: run.language,

@@ -78,7 +78,7 @@ const webAddress: Clean<string> = (value) =>
 
 const scene: Clean<ScratchScene> = (value) => {
   const range = span<SourceSpan>('start', 'end')(value);
-  const { pick, image, motion, said } = asRecord(value) ?? {};
+  const { pick, image, motion, said, word } = asRecord(value) ?? {};
   if (!range || typeof pick !== 'string') return null;
   const isSwapped = typeof image === 'string' && /^[\w-][\w.-]{0,119}$/.test(image);
   return {
@@ -86,6 +86,7 @@ const scene: Clean<ScratchScene> = (value) => {
     pick,
     ...(isSwapped && { image, motion: integer(0, 4)(motion) ?? 0 }),
     ...(typeof said === 'string' && { said }),
+    ...(typeof word === 'string' && word && { word }),
   };
 };
 

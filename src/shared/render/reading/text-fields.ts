@@ -101,6 +101,7 @@ export const captionFields = {
   captionOutlines: listOf(outline, MAX_CAPTION_OUTLINES),
   captionBilingual: oneOf(['above', 'below'] as const),
   captionRtl: onlyTrue,
+  captionsOnCards: listOf(text(1)),
   fillCaptionGaps: onlyTrue,
   preserveCaptionCues: onlyTrue,
 } satisfies Partial<FieldTable<RenderPayload>>;
