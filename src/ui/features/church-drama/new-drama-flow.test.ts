@@ -15,7 +15,12 @@ const source = { ...sampleProject.source!, durationSeconds: 60 };
 const project = { ...sampleProject, source, transcript: { language: 'ko', words, sentences } };
 const runs: object[] = [];
 const dramaRuns = async () => ({ ok: true, runs });
-const FOUND = { ok: true, isRepeated: false, picks: [{ start: 0, end: 25, title: '돌아온 아들' }] };
+const FOUND = {
+  ok: true,
+  orders: ['first'],
+  isRepeated: false,
+  picks: [{ start: 0, end: 25, title: '돌아온 아들' }],
+};
 const dramaPick = vi.fn(async () => FOUND);
 
 test('stories that were found are there after a restart, and none is picked by itself when one has a drama', async () => {

@@ -1,13 +1,12 @@
 // The choices for a new drama. The store outlives the screen, because the proposals cost money.
 import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/drama-types.ts';
 import type { ShownRun } from '#church/drama/requests.ts';
-import type { ServerSteps } from '#church/drama/server-steps.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
-import { askForOthers, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { isStoryOf, type Proposal, piecesOf, proposalOf } from './episodes.ts';
 import { reloadRuns, runsStore } from './runs-store.ts';
@@ -103,22 +102,19 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
   // When a recording is too long for one request, only sentences from the wanted range on are sent.
   const from = all.length > MAX_PICK_SENTENCES ? ((only ?? range)?.start ?? 0) : 0;
   const sentences = all.filter(({ end }) => end >= from).slice(0, MAX_PICK_SENTENCES);
-  const madeFor = madeForOf(project.id, clip?.id);
-  const earlier = readAnswers<unknown[]>(PICKS_KEY)[madeFor] ?? [];
-  const isKnown = (pick: unknown) => earlier.some((other) => same(pick, other));
-  const picksIn = (told: ServerSteps['pick']['answer']): readonly unknown[] =>
-    'only' in told ? [told.only] : clip ? [told.picks[0]] : told.picks;
-  const ask = () =>
-    signedCall(() =>
-      qxDesktop!.church!.dramaPick({ sentences, range, only, title: originalTitle ?? project.name }),
-    );
-  const answer = await askForOthers(ask, (told) => told.ok && picksIn(told).every(isKnown));
+  const title = originalTitle ?? project.name;
+  const answer = await askForOthers(() =>
+    signedCall(() => qxDesktop!.church!.dramaPick({ sentences, range, only, title })),
+  );
   if (!answer.ok) return answer;
-  const found = picksIn(answer);
+  const found = 'only' in answer ? [answer.only] : clip ? [answer.picks[0]] : answer.picks;
   if (proposalsOf(project, found, clip).length === 0) return failed('no-story');
+  const madeFor = madeForOf(project.id, clip?.id);
   // The earlier ones are paid for, too, so they stay behind the new ones.
+  const earlier = readAnswers<unknown[]>(PICKS_KEY)[madeFor] ?? [];
   const picks = [...found, ...earlier.filter((pick) => !found.some((other) => same(pick, other)))];
   keepAnswer(PICKS_KEY, madeFor, picks);
+  noteSaved(answer);
   return { ok: true, proposals: proposalsOf(project, picks, clip) };
 }
 

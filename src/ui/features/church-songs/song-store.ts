@@ -8,6 +8,7 @@ import { onUserChange, userKey } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
+import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -122,6 +123,7 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
       lostLyrics: [...lostLyrics, { ...lost, arrived }],
     });
   else showSheet(arrived);
+  noteSaved(answer);
   return true;
 }
 
@@ -149,10 +151,11 @@ export const writeLyrics = (song: SongForm) =>
       asked = { user: userKey(), song };
       // They count as lost until they are here. After a power cut, the next start then fetches them, whatever the user changes.
       songs.set({ lostLyrics: [...withoutLost(asked), asked] });
-      return church().songLyrics({ song });
+      return askForOthers(() => church().songLyrics({ song }));
     });
     if (answer.ok) {
       showSheet(sheetOf(answer.lyrics));
+      noteSaved(answer);
       songs.set({ lostLyrics: withoutLost(asked) });
     } else fetchLostLyrics();
     return answer.ok ? undefined : (answer.reason ?? 'failed');

@@ -2,15 +2,16 @@ import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { giveBack } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 
 /**
  * `earlier` was written for the clip before it was changed, and has arrived only now. Call `giveBack` when the value
- * couldn't be used. The next request like this one then gets it.
+ * couldn't be used. The next request like this one then gets it. Call `noteSaved` when it is kept for the next start, so that
+ * such a request then brings another one.
  */
 export type Written<Value> =
-  { value: Value; earlier?: Value | null; giveBack?(): void } | { failure: string };
+  { value: Value; earlier?: Value | null; giveBack?(): void; noteSaved?(): void } | { failure: string };
 
 const SENTENCES: Record<string, string> = {
   invalid: COPY_TEXTS.noScript,
@@ -31,12 +32,16 @@ export async function askCopy<Value>(
   if (!text) return { failure: COPY_TEXTS.noScript };
   for (;;) {
     const request: CopyRequest = { ...wish, text, language: 'ko', madeFor: clip.id };
-    const answer = await qxDesktop!.shorts.copy.generate(request).catch(() => null);
+    const answer = await askForOthers(() => qxDesktop!.shorts.copy.generate(request)).catch(() => null);
     if (answer?.ok) {
       const value = read(answer.result);
-      return value === null
-        ? { failure: COPY_TEXTS.failed }
-        : { value, earlier: answer.earlier && read(answer.earlier), giveBack: () => void giveBack(answer) };
+      if (value === null) return { failure: COPY_TEXTS.failed };
+      return {
+        value,
+        earlier: answer.earlier && read(answer.earlier),
+        giveBack: () => void giveBack(answer),
+        noteSaved: () => noteSaved(answer),
+      };
     }
     const reason = answer?.reason ?? 'failed';
     if (SENTENCES[reason]) return { failure: SENTENCES[reason] };

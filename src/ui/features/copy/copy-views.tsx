@@ -99,7 +99,9 @@ function useAsking<Item>(answers: Answers<Item>) {
       const before = withLatest([earlier ?? []].flat() as Item[], answers.get()[id]?.items);
       const all = withLatest([value].flat() as Item[], before);
       change({ items: all });
-      if (answers.key) keepAnswer(answers.key, id, all);
+      if (!answers.key) return;
+      keepAnswer(answers.key, id, all);
+      written.noteSaved?.();
     },
   };
 }

@@ -5,7 +5,7 @@ import { takeBack, withReplaced } from '#shared/earlier.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
 import { givenTitle } from '#ui/features/pick/ko-pick.ts';
-import { giveBack } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import {
   changeSet,
@@ -102,7 +102,7 @@ function writtenTexts(result: object): EarlierTexts[number] | null {
 export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
   const subject = subjectOf(items[0]!);
   const request = { ...uploadRequest(subject), madeFor: subject.clipKey };
-  const answer = await qxDesktop!.shorts.copy.generate(request).catch(() => null);
+  const answer = await askForOthers(() => qxDesktop!.shorts.copy.generate(request)).catch(() => null);
   const { set, sending } = publishing.get();
   // The user may have left the page and opened the same video again.
   const isSameVideo =
@@ -121,5 +121,6 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
   if (!texts) return COPY_TEXTS.failed;
   const earlier = withReplaced(set.earlierTexts, answer.earlier ? writtenTexts(answer.earlier) : null);
   showTexts(texts, withReplaced(earlier, textsNow()));
+  noteSaved(answer);
   return null;
 }

@@ -32,13 +32,22 @@ export async function giveBack(answer: unknown): Promise<void> {
   if (orders.length > 0) await qxDesktop!.orders.giveBack(orders).catch(() => {});
 }
 
+const SAVED_KEY = 'saved-orders';
+
+/** Call this once everything of an answer is kept on this computer. */
+export function noteSaved(answer: unknown): void {
+  for (const order of ordersOf(answer)) keepAnswer(SAVED_KEY, order, true);
+}
+
+const isSaved = (answer: unknown) => ordersOf(answer).every((order) => readAnswers<true>(SAVED_KEY)[order]);
+
 /**
  * Asks for something that the user doesn't have yet. After a restart, the first answer may be one that the page has
- * received before, in case that it was lost. `isThere` tells whether all of it was saved, and then others are ordered.
+ * received before, in case that it was lost. If all of it is still there, others are ordered.
  */
-export async function askForOthers<Answer extends object>(
+export async function askForOthers<Answer>(
   ask: () => Promise<Answer>,
-  isThere: (answer: Answer) => boolean,
+  isThere: (answer: Answer) => boolean = isSaved,
 ): Promise<Answer> {
   const answer = await ask();
   return asRecord(answer)?.isRepeated === true && isThere(answer) ? ask() : answer;
