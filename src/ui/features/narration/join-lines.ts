@@ -61,7 +61,7 @@ export async function fittedNarration(project: Project, clip: Clip, narration: N
 }
 
 /** Reading a deleted track makes the core join it again, if possible. */
-async function isFileGone(path: string): Promise<boolean> {
+export async function isFileGone(path: string): Promise<boolean> {
   const { tts } = qxDesktop!.shorts;
   return (await tts.keep({ paths: [path] })).kept === 0 && !(await tts.read({ path })).ok;
 }

@@ -5,7 +5,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { sampleProject, wordsMeasured } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
 import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
-import { auth } from '#ui/account/auth-store.ts';
+import { auth, userKey } from '#ui/account/auth-store.ts';
 import { MAKE_TEXTS, SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -13,17 +13,15 @@ import { timing } from '#ui/editor/timing/timing.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
 import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
-import { redoLine, retryFailedLine, speakAllLines, translateForNarration } from './narration-actions.ts';
 import {
-  manner,
-  narrating,
-  replaceText,
-  setText,
-  takeTextBack,
+  redoLine,
+  retryFailedLine,
+  speakAllLines,
   takeVoiceBack,
-  textOf,
-} from './narration-store.ts';
-import { keepRecording, ownVoices, startConsent } from './own-voices.ts';
+  translateForNarration,
+} from './narration-actions.ts';
+import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
+import { deleteOwnVoice, keepRecording, ownVoices, sendRecording, startConsent } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
 
@@ -55,6 +53,7 @@ vi.stubGlobal('qxDesktop', {
       speak,
       stitch: async () => ({ ok: true, path: 'track' }),
       keep,
+      read: async () => ({ ok: false }),
     },
     ai: { voice },
     translate,
@@ -101,6 +100,15 @@ test('a narration that is taken back while a line is spoken stays away', async (
   editor.undo();
   await redone;
   expect(narration()).toBeUndefined();
+});
+
+test('a narration whose clip is deleted for a moment says how to get it', async () => {
+  setText(clip.id, 'A. B.');
+  const running = speakAllLines();
+  editor.dispatch({ type: 'remove-clip', clipId: clip.id });
+  await running;
+  editor.undo();
+  expect(told()).toBe(NARRATION_TEXTS.clipGone);
 });
 
 test('a stop frees the panel at once, and the late answer neither speaks on nor disturbs the next run', async () => {
@@ -257,10 +265,14 @@ test.each([
   expect(others).toEqual([[first], [first], [{ ...first, besides: 'voice' }]]);
   const heard = [narration()?.path];
   for (const _back of [1, 2]) {
-    takeVoiceBack(editor.get().clip!);
+    await takeVoiceBack(editor.get().clip!);
     heard.push(narration()?.path);
   }
   expect(heard).toEqual(['another', 'voice', 'another']);
+  // Its file was deleted.
+  keep.mockResolvedValueOnce({ ok: true, kept: 0 });
+  await takeVoiceBack(editor.get().clip!);
+  expect([narration()?.path, told()]).toEqual(['another', NARRATION_TEXTS.earlierGone]);
 });
 
 test('a text in the user’s own voice is read differently only when a line is read again', async () => {
@@ -462,20 +474,35 @@ test('a voice is not called late when a press and the background bring it, or a 
   expect(laid()).toEqual(['voice', undefined]);
 });
 
+const SAMPLE = { step: 'sample', consentTicket: 'ticket', user: userKey(), before: ['first'] } as const;
+
 test('closing asks while a recorded voice waits to be sent', () => {
-  ownVoices.set({ making: { step: 'sample', consentTicket: 'ticket' } });
+  ownVoices.set({ making: SAMPLE });
   keepRecording({ blob: new Blob(), seconds: 40 });
   expect(pageLosses()).toEqual(['recording']);
   ownVoices.set({ making: null });
   expect(pageLosses()).toEqual([]);
 });
 
-test('a voice whose answer was lost is there for the next press, which records no second one', async () => {
+test('a voice of the user is neither made nor deleted twice after a lost answer', async () => {
+  const list = (...ids: string[]) =>
+    voice.mockResolvedValueOnce({ ok: true, answer: { voices: ids.map((id) => ({ id })) } } as never);
+  const asked = () => voice.mock.calls.map(([request]) => Reflect.get(request, 'step'));
   ownVoices.set({ ids: ['first'], isRead: true });
-  const answer = { voices: [{ id: 'first' }, { id: 'lost' }] };
-  voice.mockResolvedValueOnce({ ok: true, answer } as never);
+  list('first', 'lost');
   await startConsent();
-  expect([voice.mock.calls, manner.get().voice]).toEqual([[[{ step: 'list' }]], 'lost']);
+  expect([asked(), manner.get().voice]).toEqual([['list'], 'lost']);
+
+  // The server took longer than the user's next consent.
+  ownVoices.set({ ids: ['first'], making: SAMPLE });
+  list('first', 'late');
+  await sendRecording({ blob: new Blob(), seconds: 40 });
+  expect([asked(), manner.get().voice]).toEqual([['list', 'list'], 'late']);
+
+  voice.mockResolvedValueOnce(LOST);
+  list('first');
+  await deleteOwnVoice('late');
+  expect([ownVoices.get().ids, told()]).toEqual([['first'], undefined]);
 });
 
 test('the typed text stays within reach, however many texts were written in its place', async () => {

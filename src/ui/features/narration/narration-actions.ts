@@ -30,17 +30,20 @@ import { rememberLanguage } from '#ui/features/translate/languages.ts';
 import { translateAside, translateInto } from '#ui/features/translate/translate-clip.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
-import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
+import { isFileGone, outputSeconds, stitchNarrationLines } from './join-lines.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import { speakPart } from './lost-voices.ts';
 import {
+  earlierVoicesOf,
   type FailedLine,
   failure,
+  forgetVoice,
   type Job,
   keepVoice,
   type Manner,
   manner,
   narrating,
+  playEarlierVoice,
   replaceText,
   runJob,
   runSpeaking,
@@ -94,7 +97,7 @@ type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine
 /** Returns a failure, or null when the narration was added. */
 export async function commit(job: Job, place: Placing, keepsEarlier = false): Promise<Outcome | null> {
   const now = job.isStopped() ? null : await latestClip(job);
-  if (!now) return failure(TEXTS.changed);
+  if (!now) return failure(TEXTS.clipGone);
   const { project, clip } = now;
   const seconds = await outputSeconds(project, clip);
   const before = clip.design.narration;
@@ -113,7 +116,19 @@ export async function commit(job: Job, place: Placing, keepsEarlier = false): Pr
   };
   const placed = await placeNarration(job, designFor, keepsEarlier);
   if (placed === 'placed') return null;
-  return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TEXTS.changed);
+  if (placed === 'waiting') return failure(SAVE_TEXTS.waiting);
+  return failure((await latestClip(job)) ? TEXTS.changed : TEXTS.clipGone);
+}
+
+/** Gives the clip the latest of its earlier voices, unless its sound was deleted. */
+export async function takeVoiceBack(clip: Clip): Promise<void> {
+  const voice = earlierVoicesOf(clip).at(-1);
+  const isGone = voice?.narration && (await isFileGone(voice.narration.path));
+  const now = editor.get().clip;
+  if (!voice || now?.id !== clip.id) return;
+  if (!isGone) return playEarlierVoice(now);
+  forgetVoice(now, voice);
+  narrating.set({ told: { clipId: now.id, place: 'lines', outcome: failure(TEXTS.earlierGone) } });
 }
 
 const mannerOf = ({
@@ -284,7 +299,7 @@ export async function translatedClip(job: Job, language: string): Promise<Latest
     aside = entries;
   }
   const now = await latestClip(job);
-  if (!now) return failure(TEXTS.changed);
+  if (!now) return failure(TEXTS.clipGone);
   const commands = translationCommands(now.clip, captions, aside);
   const project = commands.reduce<Project>(applyCommand, now.project);
   return { project, clip: project.clips.find(({ id }) => id === now.clip.id)! };

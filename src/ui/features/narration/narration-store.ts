@@ -117,8 +117,14 @@ export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get())
 export const keepVoice = (clip: Clip) =>
   setEarlierVoices(clip.id, withReplaced(earlierVoicesOf(clip), heardIn(clip)));
 
+export const forgetVoice = (clip: Clip, voice: HeardVoice) =>
+  setEarlierVoices(
+    clip.id,
+    earlierVoicesOf(clip).filter((each) => each !== voice),
+  );
+
 /** Gives the clip the latest of its earlier voices. */
-export function takeVoiceBack(clip: Clip): void {
+export function playEarlierVoice(clip: Clip): void {
   const { latest, earlier } = takeBack(earlierVoicesOf(clip), heardIn(clip));
   if (!latest) return;
   setEarlierVoices(clip.id, earlier);

@@ -56,7 +56,7 @@ function timesInFilm(clip: Clip, { spans, ids, playbackSpeed }: StageTimeMap) {
 export const changeVoice = (voiceId: string, besides?: string): Promise<void> =>
   runJob('change', 'change', async (job) => {
     const now = await settledClip(job);
-    if (!now) return failure(NARRATION_TEXTS.changed);
+    if (!now) return failure(NARRATION_TEXTS.clipGone);
     const film = await filmOf(now);
     if (!film) return failure(TEXTS.unread);
     const request = {
@@ -76,7 +76,7 @@ export const dubClip = (option: string, besides?: string): Promise<void> =>
   runJob('dub', 'dub', async (job) => {
     const { lang, voice } = manner.get();
     const before = await settledClip(job);
-    if (!before) return failure(NARRATION_TEXTS.changed);
+    if (!before) return failure(NARRATION_TEXTS.clipGone);
     const now = await translatedClip({ ...job, clip: before.clip }, lang);
     if (!('clip' in now)) return now;
     const { project, clip } = now;

@@ -19,9 +19,9 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { JobButton, JobOutcome } from './job-parts.tsx';
 import { SPEED_NAMES, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
-import { redoLine, retryFailedLine, speakAgain } from './narration-actions.ts';
+import { redoLine, retryFailedLine, speakAgain, takeVoiceBack } from './narration-actions.ts';
 import { readNarration } from './narration-audio.ts';
-import { earlierVoicesOf, failure, manner, narrating, takeVoiceBack } from './narration-store.ts';
+import { earlierVoicesOf, failure, manner, narrating } from './narration-store.ts';
 import { removeNarration } from './remove-narration.ts';
 import { isOwnVoice } from './speak-line.ts';
 
