@@ -254,6 +254,12 @@ test('loading tells whether the source is still the same file', async () => {
   expect(await load(project)).toBe('ok');
   await utimes(path, 1, 1);
   expect(await load(project)).toBe('changed');
+  // A name in the source library always stands for the same video, whatever date a backup has given the file.
+  const library = createProjectStore({ rootDir: root, sourceMediaDir: base });
+  expect(await library.load({ id: 'one' })).toMatchObject({
+    sourceStatus: 'ok',
+    project: { source: { path, fingerprint: await fingerprintFile(path) } },
+  });
   await rm(path);
   expect(await load(project)).toBe('missing');
   expect(await load({ version: 1, source: { path: '' } })).toBe('ok');

@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
+import { isPathInside } from '#kit/path-inside.ts';
 import { rm, rmdir } from '#kit/patient-files.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { jsonOf } from '#server/http-call.ts';
@@ -33,6 +34,8 @@ interface ProjectStoreOptions {
   mendBuiltInPaths?: MendBuiltInPaths;
   /** The size at which players show a video; null when unknown. */
   shownSizeOf?(videoPath: string): Promise<Size | null>;
+  /** The folder of the source library, where each name stands for one video for good. */
+  sourceMediaDir?: string;
 }
 
 export type ProjectStore = ReturnType<typeof createProjectStore>;
@@ -51,6 +54,7 @@ export function createProjectStore({
   trash,
   mendBuiltInPaths = (json) => json,
   shownSizeOf = async () => null,
+  sourceMediaDir,
 }: ProjectStoreOptions) {
   const { inTurn, idle } = createKeyedQueue();
   const summaries = createProjectSummaries(rootDir);
@@ -60,17 +64,27 @@ export function createProjectStore({
    */
   let edited: (Version & { id: string }) | null = null;
 
-  /** Older projects have the size in which a phone stores an upright video, which is that of a wide one. */
-  async function withShownSize(project: unknown): Promise<unknown> {
+  /**
+   * Corrects what a project tells of its source. Older projects have the size in which a phone stores an upright video,
+   * which is that of a wide one. The fingerprint contains the file's date, which changes when the library is restored
+   * from a backup or copied to another computer. The video is still the same.
+   */
+  async function withSourceFacts(project: unknown): Promise<unknown> {
     const record = asRecord(project);
     const source = asRecord(record?.source);
-    const size = typeof source?.path === 'string' && source.path ? await shownSizeOf(source.path) : null;
-    return size ? { ...record, source: { ...source, ...size } } : project;
+    if (typeof source?.path !== 'string' || !source.path) return project;
+    const { path } = source;
+    const isInLibrary = sourceMediaDir !== undefined && isPathInside(sourceMediaDir, path);
+    const [size, fingerprint] = await Promise.all([
+      shownSizeOf(path),
+      isInLibrary ? fingerprintFile(path).catch(() => null) : null,
+    ]);
+    return { ...record, source: { ...source, ...size, ...(fingerprint && { fingerprint }) } };
   }
 
   async function versionOnDisk(id: string): Promise<Version> {
     const text = await readFile(projectFile(rootDir, id), 'utf8');
-    return { name: versionNameOf(text), value: await withShownSize(JSON.parse(mendBuiltInPaths(text))) };
+    return { name: versionNameOf(text), value: await withSourceFacts(JSON.parse(mendBuiltInPaths(text))) };
   }
 
   /** Writes a document. Must be called in the project's queue. */
@@ -92,8 +106,8 @@ export function createProjectStore({
       .filter(isValidId);
   }
 
-  async function sourceStatusOf(project: Record<string, unknown>): Promise<SourceStatus> {
-    const source = asRecord(project.source);
+  async function sourceStatusOf(project: unknown): Promise<SourceStatus> {
+    const source = asRecord(asRecord(project)?.source);
     if (typeof source?.path !== 'string' || !source.path) return 'ok';
     const fingerprint = await fingerprintFile(source.path).catch(() => null);
     if (fingerprint === null) return 'missing';
@@ -177,12 +191,12 @@ export function createProjectStore({
         return failed('corrupt');
       }
       if (!isProject(project)) return failed('unsupported-version');
-      const [sourceStatus, shown] = await Promise.all([sourceStatusOf(project), withShownSize(project)]);
+      const corrected = await withSourceFacts(project);
       return {
         ok: true as const,
-        project: shown,
+        project: corrected,
         versionName: versionNameOf(text),
-        sourceStatus,
+        sourceStatus: await sourceStatusOf(corrected),
       };
     },
 

@@ -18,6 +18,7 @@ export function buildProjects(core: Core): Concern {
     rootDir: projectsDir,
     trash: os.trash,
     mendBuiltInPaths,
+    sourceMediaDir,
     async shownSizeOf(videoPath) {
       const { width, height } = (await mediaProbe.sourceMediaInfo(videoPath)) ?? {};
       return width && height ? { width, height } : null;
