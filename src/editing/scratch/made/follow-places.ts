@@ -1,38 +1,41 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
 import { labelAfterEdit } from '../plan/card-words.ts';
-import { sceneLine } from './film-lines.ts';
+import { numbersIn, sceneLine } from './film-lines.ts';
 import { isPlaceOf } from './template-motion.ts';
 
 /** The number before a name that stands in the same text: 2. and 5위. */
 const NUMBERED = /^(\d+(?:\.|위)\s)(.+)$/su;
 
-type Patch = Extract<EditCommand, { type: 'update-layer' }>['patch'];
-
-function corrected(layer: Layer, rename: (name: string) => string): Patch | null {
-  if (layer.kind === 'motion') {
-    const [number = '', name = ''] = layer.lines;
-    const next = rename(name);
-    return next && next !== name ? { lines: [number, next] } : null;
-  }
-  const [, number = '', name = ''] = (layer.kind === 'text' && NUMBERED.exec(layer.text)) || [];
-  const next = rename(name);
-  return next && next !== name ? { text: number + next } : null;
+/** Returns the number and the name on a card. */
+function partsOf(layer: Layer): readonly string[] {
+  if (layer.kind === 'motion') return layer.lines;
+  return (layer.kind === 'text' && NUMBERED.exec(layer.text)?.slice(1)) || [];
 }
 
 function placesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
-  return source!.scratch!.scenes.flatMap((scene, at) => {
+  return source!.scratch!.scenes.flatMap((scene, at): EditCommand[] => {
     const layer = clip.design.layers?.find(isPlaceOf(at));
     // What already follows a quoted line isn't corrected twice.
     if (!layer || !was.design.layers?.includes(layer)) return [];
     const [before, now] = [sceneLine(was, scene), sceneLine(clip, scene)];
-    const patch =
-      before && now && before !== now && corrected(layer, (name) => labelAfterEdit(name, before, now));
-    return patch ? [{ type: 'update-layer', clipId: clip.id, layerId: layer.id, patch }] : [];
+    const [number = '', name = ''] = partsOf(layer);
+    const place = { clipId: clip.id, layerId: layer.id };
+    if (!before || !now || before === now) return [];
+    const next = labelAfterEdit(name, before, now);
+    // 30분 must not stand above a line that says 한 시간 now.
+    const [old, own] = [numbersIn(before), numbersIn(now)];
+    const isWrong = numbersIn(name).some((each) => old.includes(each) && !own.includes(each));
+    if (!next) return isWrong ? [{ type: 'remove-layer', ...place }] : [];
+    const patch = layer.kind === 'motion' ? { lines: [number, next] } : { text: number + next };
+    return next === name ? [] : [{ type: 'update-layer', ...place, patch }];
   });
 }
 
-/** Corrects the card of a step or a place along with its line. A card of other words stays. */
+/**
+ * Corrects the card of a step or a place along with its line. A card of other words stays, unless the line now gives
+ * another number.
+ */
 export function followPlaces(before: Project, after: Project): EditCommand[] {
   if (!after.source?.scratch || before.clips === after.clips) return [];
   return after.clips.flatMap((clip) => {

@@ -252,16 +252,15 @@ test.each([
   }));
   const film = projectOf(planOf(scenes, 'cooking'), { kinds: [kind, kind] });
   const [clip] = film.clips;
-  const { captionId } = clip!.segments[1]!.captions[0]!;
-  const said = (text: string) =>
-    edited(film, { type: 'edit-caption-text', clipId: clip!.id, captionId, text });
-  const layerAfter = (text: string) => {
-    const typed = said(text);
-    const layer = edited(typed, ...followPlaces(film, typed)).clips[0]!.design.layers![1]!;
-    return layer.kind === 'motion' ? layer.lines : (layer as TextLayer).text;
+  const cardsAfter = (scene: number, text: string) => {
+    const { captionId } = clip!.segments[scene]!.captions[0]!;
+    const typed = edited(film, { type: 'edit-caption-text', clipId: clip!.id, captionId, text });
+    const { layers = [] } = edited(typed, ...followPlaces(film, typed)).clips[0]!.design;
+    return layers.map((layer) => (layer.kind === 'motion' ? layer.lines : (layer as TextLayer).text));
   };
-  expect(layerAfter('대파를 3분 볶아요')).toEqual(shown);
-  expect(layerAfter('이제 불을 꺼 주세요')).toEqual(layerAfter('대파를 2분 볶아요'));
+  expect(cardsAfter(1, '대파를 3분 볶아요')[1]).toEqual(shown);
+  expect(cardsAfter(1, '대파가 숨이 죽을 때까지 볶아요'), 'the old time is gone').toHaveLength(1);
+  expect(cardsAfter(0, '이제 불을 꺼 주세요')).toEqual(cardsAfter(0, '김치를 썰어요'));
 });
 
 test("a place's name in a row of its own reaches neither the captions nor the title", () => {
