@@ -1,3 +1,5 @@
+import type { StateNow } from '#channel/publish/rules/earlier-films.ts';
+import { isOutdated } from '#shared/project/clip-digest.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import { isStopped, type MadeClip } from './batch-state.ts';
@@ -6,13 +8,17 @@ import type { BatchView, ClipCard } from './batch-store.ts';
 type RowState =
   | { state: 'wait' | 'looking' | 'stopped' }
   | { state: 'baking'; percent: number | null }
-  | { state: 'done'; film: MadeClip /** What the film lacks, or nothing. */; note: string }
+  | {
+      state: 'done';
+      film: MadeClip /** What the film lacks, and whether its clip has changed since. */;
+      note: string;
+    }
   | { state: 'failed'; note: string };
 
 export type BakingRow = ClipCard & RowState;
 
-/** One row for each requested clip, in the project's order. */
-export function bakingRows({ batch, cards, live, progress }: BatchView): BakingRow[] {
+/** One row for each requested clip, in the project's order. The list may be opened long after the batch has ended. */
+export function bakingRows({ batch, cards, live, progress }: BatchView, stateNow: StateNow): BakingRow[] {
   if (!batch) return [];
   const stateOf = (id: string): RowState | null => {
     const isInRun = batch.phase !== 'done' && batch.asked.includes(id);
@@ -27,7 +33,12 @@ export function bakingRows({ batch, cards, live, progress }: BatchView): BakingR
     }
     if (batch.queued.includes(id)) return { state: 'wait' };
     if (film) {
-      const lacks = [film.aiLabel === 'failed' && MAKE_TEXTS.notLabelled, warned(film.warnings)];
+      const isOlder = isOutdated(film, stateNow({ projectId: batch.projectId, clipId: id }));
+      const lacks = [
+        film.aiLabel === 'failed' && MAKE_TEXTS.notLabelled,
+        warned(film.warnings),
+        isOlder && MAKE_TEXTS.older,
+      ];
       return { state: 'done', film, note: lacks.filter(Boolean).join(' ') };
     }
     if (!failure) return null;

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { BatchAnswer, BatchRequest } from '#exports/batch/requests.ts';
 import type { UnmadeClips } from '#exports/batch/unmade-clips.ts';
+import { clipState } from '#shared/project/clip-digest.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { createEditor } from '#ui/editor/project/editor-store.ts';
 import { timingByHand } from '#ui/editor/timing/testing/timing-by-hand.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -33,6 +35,8 @@ const project = edited(
   })),
 );
 
+const unknown = () => undefined;
+
 function open() {
   const editor = createEditor();
   editor.open(project);
@@ -57,7 +61,7 @@ function open() {
   const timing = timingByHand();
   const runner = createBatchRunner({ store, editor, timing, bridge, pushNotices, onMoved() {} });
   const rows = () =>
-    bakingRows(store.get())
+    bakingRows(store.get(), unknown)
       .map(({ clipId, state }) => `${clipId} ${state}`)
       .join(', ');
   const run = (place: number) => vi.waitFor(() => runs[place] ?? expect.fail());
@@ -84,7 +88,7 @@ test('rows follow their own run; a held clip is left out, and a retry during the
   listeners.item({ ...full, ok: false, index: 1, runKey });
   listeners.progress({ percent: 80, index: 2, count: 3, runKey });
   listeners.progress({ percent: 10, index: 0, count: 1 });
-  expect(bakingRows(store.get())).toMatchObject([
+  expect(bakingRows(store.get(), unknown)).toMatchObject([
     { state: 'done' },
     { note: expect.stringMatching(/^디스크가 꽉 찼어요/) },
     { percent: 40 },
@@ -101,7 +105,7 @@ test('rows follow their own run; a held clip is left out, and a retry during the
   expect(next.request.numbers).toEqual([3]);
   next.answer({ ...ended(''), results: [{ ...film('b'), aiLabel: 'failed' }] } as BatchAnswer);
   await whole;
-  expect(bakingRows(store.get())[1]).toMatchObject({
+  expect(bakingRows(store.get(), unknown)[1]).toMatchObject({
     note: expect.stringMatching(/^AI 표시를 넣지 못했어요/),
   });
   expect(rows()).toBe('a done, b done, c done, held failed');
@@ -109,6 +113,17 @@ test('rows follow their own run; a held clip is left out, and a retry during the
     '영상 2편을 다 만들었어요',
     '영상 2편은 만들지 못했어요',
     '「b」 영상을 다 만들었어요',
+  ]);
+
+  // The list may be opened again after a correction.
+  const shorter = { clipId: 'c', segmentId: 'c-cut', sourceStart: 0, sourceEnd: 1 };
+  const corrected = edited(editor.get().project, { type: 'trim-segment', ...shorter });
+  const now = bakingRows(store.get(), ({ clipId }) => clipState(corrected, clipId));
+  expect(now.map(({ clipId, note }: { clipId: string; note?: string }) => [clipId, note])).toMatchObject([
+    ['a', ''],
+    ['b', expect.not.stringContaining(MAKE_TEXTS.older)],
+    ['c', MAKE_TEXTS.older],
+    ['held', '아직이에요'],
   ]);
 
   const moved = [{ from: '/out/a.mp4', to: '/new/a.mp4', url: 'new' }];

@@ -20,6 +20,7 @@ import {
   type BatchState,
   type FailedClip,
   isStopped,
+  type MadeClip,
   type RunResult,
   settleBatch,
   stopBatch,
@@ -85,6 +86,13 @@ export function createBatchRunner({
   const render = async (project: Project, clipIds: string[], runKey: number): Promise<RunResult | null> => {
     const { shorts } = bridge();
     const library = clipIds.map((clipId) => libraryRecord(project, clipId));
+    const madeOf = (
+      clipId: string,
+      { outputPath, outputUrl }: Pick<MadeClip, 'outputPath' | 'outputUrl'>,
+    ): MadeClip => {
+      const { digest, choices } = library.find((record) => record.clipId === clipId)!;
+      return { clipId, digest, choices, outputPath, outputUrl };
+    };
     const showProgress = (index: number, percent: number | null) => {
       const clipId = clipIds[index];
       if (clipId) store.set({ progress: { clipId, at: index + 1, total: clipIds.length, percent } });
@@ -97,9 +105,7 @@ export function createBatchRunner({
         if (item.runKey !== runKey) return;
         const record = library[item.index]!;
         if (item.ok) {
-          addLive({
-            done: [{ clipId: record.clipId, outputPath: item.outputPath, outputUrl: item.outputUrl }],
-          });
+          addLive({ done: [madeOf(record.clipId, item)] });
           void bake.noteExported(record);
         } else addLive({ failed: [failedClipOf(item)] });
         showProgress(item.index + 1, null);
@@ -119,10 +125,8 @@ export function createBatchRunner({
       store.set({ note: !answer.canceled && answer.busy ? BUSY : null });
       if (answer.canceled || answer.busy) return null;
       return {
-        done: answer.results.map(({ candidateId = '', outputPath, outputUrl, aiLabel, warnings }) => ({
-          clipId: candidateId,
-          outputPath,
-          outputUrl,
+        done: answer.results.map(({ candidateId = '', aiLabel, warnings, ...film }) => ({
+          ...madeOf(candidateId, film),
           aiLabel,
           warnings,
         })),

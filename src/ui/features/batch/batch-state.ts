@@ -1,7 +1,9 @@
 // State of a batch export: which clips were requested, which wait for the next run, and the results.
+import type { ClipState } from '#shared/project/clip-digest.ts';
 import { BATCH } from './ko-batch.ts';
 
-export interface MadeClip {
+/** A film, with the state that its clip had. */
+export interface MadeClip extends ClipState {
   clipId: string;
   outputPath: string;
   outputUrl: string;

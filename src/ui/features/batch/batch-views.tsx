@@ -1,5 +1,6 @@
 import { Check, CircleAlert, Folder, Play, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
+import { useStatesOf } from '#ui/editor/films/clips-now.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
@@ -31,9 +32,11 @@ export function BatchDialog() {
   const view = useStore(batchStore, (state) => state);
   const [played, setPlayed] = useState<{ title: string; url: string } | null>(null);
   const { batch, progress, note, isMoving, isShown } = view;
+  const made = batch?.phase === 'done' ? batch.done : [];
+  const stateNow = useStatesOf(made.map(({ clipId }) => ({ projectId: batch!.projectId, clipId })));
   if (!batch || !isShown) return null;
   if (played) return <FilmDialog {...played} onClose={() => setPlayed(null)} />;
-  const rows = bakingRows(view);
+  const rows = bakingRows(view, stateNow);
   const unmade = rows.filter(isUnmade).map(({ clipId }) => clipId);
   const [first] = batch.done;
   const close =

@@ -62,7 +62,9 @@ export async function offerUnmade(
     const film = films.find(
       (each) => each.projectId === projectId && each.clipId === clipId && Date.parse(each.doneAt) >= since,
     );
-    return film?.url ? { clipId, outputPath: film.path, outputUrl: film.url } : [];
+    if (!film?.url) return [];
+    const { digest, choices, path, url } = film;
+    return { clipId, digest, choices, outputPath: path, outputUrl: url };
   });
   const rest = cards
     .map(({ clipId }) => clipId)
