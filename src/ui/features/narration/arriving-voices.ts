@@ -223,7 +223,7 @@ export const speakNarration = () =>
     if (key && told.ok) setOrderedVoice(key);
     else if (key) void fetchLater(key, layArrived);
     if (!told.ok) return failure(told.failure);
-    const trouble = await commit(job, () => [told.line]);
+    const trouble = await commit(job, () => [told.line], true);
     if (!trouble) setFailed(job.clip.id, []);
     return trouble ?? { text: told.note ?? NARRATION_TEXTS.done };
   });

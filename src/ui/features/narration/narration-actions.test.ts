@@ -275,6 +275,27 @@ test.each([
   expect([narration()?.path, told()]).toEqual(['another', NARRATION_TEXTS.earlierGone]);
 });
 
+test('a narration and a dub that others have replaced can be taken back', async () => {
+  const heard = () =>
+    narration()
+      ?.lines?.map(({ text }) => text)
+      .join(' ') ?? 'dub';
+  const read = (text: string) => {
+    setText(clip.id, text);
+    return speakNarration();
+  };
+  await read('A.');
+  await dubClip('hd');
+  await read('B.');
+  await read('C.');
+  const back: string[] = [];
+  for (const _ of [1, 2, 3]) {
+    await takeVoiceBack(editor.get().clip!);
+    back.push(heard());
+  }
+  expect(back).toEqual(['B.', 'dub', 'A.']);
+});
+
 test('a text in the user’s own voice is read differently only when a line is read again', async () => {
   manner.set({ voice: '0a1b2c3d-0000-4000-8000-00000000000f' });
   setText(clip.id, 'A. B.');

@@ -55,7 +55,7 @@ import { isOwnVoice } from './speak-line.ts';
 
 /**
  * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
- * more. `keepsEarlier`: the clip can have its present narration back, which the same wish wouldn't bring again.
+ * more. `keepsEarlier`: the clip can have its present narration back, whose wish is gone or would bring another one.
  */
 export async function placeNarration(
   { projectId, clip: { id: clipId } }: { projectId: string; clip: Pick<Clip, 'id'> },
@@ -194,7 +194,8 @@ export const speakAllLines = () =>
       job,
       sentences.map((text) => ({ text, how })),
     );
-    const trouble = lines.length === 0 ? failure(why) : await commit(job, (room) => spreadLines(lines, room));
+    const place: Placing = (room) => spreadLines(lines, room);
+    const trouble = lines.length === 0 ? failure(why) : await commit(job, place, true);
     if (trouble) return trouble;
     setFailed(job.clip.id, failed);
     return failed.length > 0
