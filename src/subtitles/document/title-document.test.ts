@@ -266,7 +266,8 @@ test('on a wide frame a long title grows with its size, in more rows where it mu
 });
 
 test('the boxes of three lines end above a square video', () => {
-  const { events } = build({ line3: '셋' }, { titleBackground: 'box' }, { layout: 'square-title' });
+  const title = { line3: '셋', boxColor: 'yellow' } as const;
+  const { events } = build(title, { titleBackground: 'box' }, { layout: 'square-title' });
   const edges = events.flatMap((event) =>
     /TitleTopBar/.test(event) ? (event.match(/ \d+(?= [lm{]|\{)/g) ?? []) : [],
   );
@@ -333,4 +334,29 @@ test('a brand row takes its corner, and the title moves below it', () => {
   expect(styles.get('BrandMark')).toBe('Pretendard,false');
   // A channel's name without title and captions is still drawn.
   expect(buildDocument({}, wide, { services: { brandRow } }).events).toEqual(['3 BrandMark 0 채널']);
+});
+
+test('a label in the colour of the canvas is drawn only over the video, and makes no title smaller', () => {
+  const title = {
+    line1: '새벽에 일어난 사람이 삼 년 만에',
+    line2: '알게 된 것',
+    size: 190,
+    outline: { color: '#20402f', width: 6 },
+  } as const;
+  const titleIn = (playRes: { x: number; y: number }, titleBackground: 'box' | 'none') => {
+    const options = {
+      titleBackground,
+      playRes,
+      canvasBackground: '#20402f',
+      sourceAspectRatio: 16 / 9,
+    } as const;
+    const { events, styles } = build(title, options, { layout: 'original-fit' });
+    return {
+      size: styles.get('TitleMain')!.split(',')[1],
+      hasLabel: events.some((event) => /TitleTopBar/.test(event)),
+    };
+  };
+  const square = { x: 1080, y: 1080 };
+  expect(titleIn(square, 'box')).toEqual(titleIn(square, 'none'));
+  expect(titleIn({ x: 1920, y: 1080 }, 'box').hasLabel).toBe(true);
 });

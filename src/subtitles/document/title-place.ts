@@ -4,10 +4,12 @@
  * gets a new look.
  */
 
+import { assColorHex, getCanvasBackgroundColor } from '#ass/ass-colour.ts';
 import { scalePlayResPx, titleWordLooks } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
 import { heavierAdvanceFor, lineMeasureOf, wordFontAdvance } from '#ass/word-advance.ts';
 import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
+import { isPadLayout } from '#geometry/aspects.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -183,8 +185,14 @@ export function settleTitle(
   const { title, on, drawn, colours, tagWords } = content;
   const px = (value: number) => scalePlayResPx(value, scale);
 
-  let look = settleTitleLook(title, drawn, colours, document);
   const based = getFixedTitleStyleOptions(layout, title, playRes, column !== null);
+  let look = settleTitleLook(title, drawn, colours, document);
+  if (isLabelInvisible(look, based, document)) {
+    look = settleTitleLook(title, drawn, colours, {
+      ...document,
+      options: { ...options, titleBackground: 'none' },
+    });
+  }
   let style: TitleStyleOptions = column ? { ...based, column } : based;
   const tagReserve = tagWords.length > 0 ? titleTagsReserve(style, on, scale, titleTagExtra(look, drawn)) : 0;
   const brand = brandRowOf(document);
@@ -255,6 +263,22 @@ export function settleTitle(
     }
   }
   return { ...content, style, look };
+}
+
+/**
+ * Whether the title's label has the colour of the canvas that it lies on. The title is as large there as without one: its
+ * letters may come nearer to the video than the edge of a label.
+ */
+function isLabelInvisible(
+  { base, plan }: TitleLook,
+  { edgeX, line1MarginV }: TitleStyleOptions,
+  { layout, options, playRes, scale, cardInset }: DocumentContext,
+): boolean {
+  if (!base.boxed || plan?.line2BoxColor || edgeX !== undefined || !isPadLayout(layout)) return false;
+  const canvas = getCanvasBackgroundColor(options.canvasBackground).replace('0x', '#');
+  const video = videoBandOf(layout, { ...options, cardInset }, playRes);
+  const isAbove = video !== null && line1MarginV < video.top && video.top >= scalePlayResPx(MIN_FLOOR, scale);
+  return isAbove && assColorHex(base.outlineColour) === canvas.toUpperCase();
 }
 
 /** Wraps the title of a wide frame beside an upright video, if there is room. It would otherwise lie on the video's edge. */

@@ -37,6 +37,8 @@ const LONE_WORTH = 0.85;
 const SPLIT_WORTH = 0.75;
 /** A word that has a row of its own looks left behind when it is narrower than this share of the widest row. */
 const LONE_WORD = 0.55;
+/** The least gap between the outlines of two rows, as a share of their size. */
+const ROW_GAP = 0.25;
 /** The share of an enlarged word's extra height by which the rows below it move down. */
 const WORD_GROW_ASCENT = 1;
 
@@ -189,6 +191,8 @@ export function layoutTitleRows(
   limits: BlockLimits,
   rows3: readonly string[] = [],
   { above: blankAbove, below: blankBelow } = blankEdgesOf([]),
+  /** The least distance from one row's top to the next, relative to a row of this size. */
+  leastPitch: (size: number) => number = () => 0,
 ): TitleStyleOptions {
   // The third line is placed even when it can't be measured. The other two then keep their places.
   const lines = titleLinesOf(style).map((line, index) => {
@@ -197,7 +201,7 @@ export function layoutTitleRows(
   });
 
   const gapBetween = (upper: TitleLine, lower: TitleLine) =>
-    upper.size > 0 ? (lower.top - upper.top) / upper.size : 0;
+    upper.size > 0 ? Math.max(leastPitch(upper.size), (lower.top - upper.top) / upper.size) : 0;
   // Rows of one line stand no farther apart than the lines, else a line's last row would seem to belong to the next line.
   const shown = lines.filter(({ count }) => count > 0);
   const gaps = shown.slice(1).map((line, at) => gapBetween(shown[at]!, line));
@@ -293,6 +297,14 @@ export function wrapTitleStyle(
     (lines[index]!.size <= leastSize || widest * lines[index]!.size <= available * leastSize);
   if (!three && staysAbove && folded.every(isWhole)) return null;
 
+  // Outlines are as wide around small letters as around large ones, so they would fill the gap between the small rows of a
+  // wide frame.
+  const ink = Math.max(
+    ...measures.map((measure) => (measure?.ink ? measure.ink.bottom - measure.ink.top : 0)),
+  );
+  const leastPitch = (size: number) =>
+    leastSize < Infinity && ink > 0 ? ink + ROW_GAP + (2 * (width.outline ?? 0)) / size : 0;
+
   const layOut = (way: readonly Wrapped[]) => {
     const rowsOf = way.map(({ rows }) => rows);
     const sized = lines.map((line, index): TitleLine => {
@@ -331,6 +343,7 @@ export function wrapTitleStyle(
       { floorY, minTop },
       rows3,
       blanks,
+      leastPitch,
     );
     const sizes = titleLinesOf(block).map(({ size }) => size);
     return {

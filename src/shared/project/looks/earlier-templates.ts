@@ -3,16 +3,22 @@ import type { HexColor, TitleBlock } from '../project-types.ts';
 import { edge, label } from './built-in-looks.ts';
 import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from './templates.ts';
 
-/** Before texts had a label of their canvas's colour where they lie on the picture. */
-function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBlock> = {}): Template {
+/** Before titles had a label of their canvas's colour where they lie on the picture. */
+function bareTitle(id: string, edges: Partial<TitleBlock>): Template {
   const template = BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
   const title = {
     ...without(template.design.title!, ['outline']),
     background: 'none' as const,
     ...edges,
   };
-  const bare = without(template.design, ['captionBackground', 'captionBoxColor', 'backgroundStrength']);
-  return { ...template, design: { ...bare, captionStyle: 'outline', ...captions, title } };
+  return { ...template, design: { ...template.design, title } };
+}
+
+/** Before captions had such a label, too. */
+function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBlock> = {}): Template {
+  const { design, ...template } = bareTitle(id, edges);
+  const bare = without(design, ['captionBackground', 'captionBoxColor', 'backgroundStrength']);
+  return { ...template, design: { ...bare, captionStyle: 'outline', ...captions } };
 }
 
 const outlined = (id: string, color: HexColor, captions?: TemplateDesign) =>
@@ -24,4 +30,7 @@ export const EARLIER_TEMPLATES: readonly Template[] = [
   unlabelled('letter', label('#f7dfe0')),
   unlabelled('paper', { captionOutlines: [{ color: '#f7f7f5', width: 7 }] }),
   outlined('verse', '#1f3437'),
+  bareTitle('chalk', { outline: { color: '#20402f', width: 12 } }),
+  bareTitle('letter', { outline: { color: '#f7dfe0', width: 12 } }),
+  bareTitle('paper', { outline: { color: '#f7f7f5', width: 12 } }),
 ];
