@@ -1,5 +1,5 @@
 import type { ServerAddress } from '#server/orders/server-paths.ts';
-import type { OwnServer } from '#server/own-server.ts';
+import type { OwnServer, ServerCall } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 
 const TIMEOUT_MS = 30_000;
@@ -11,16 +11,21 @@ export interface Reply {
   fields: Record<string, unknown>;
 }
 
+interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'place' | 'isSamePlace'> {
+  timeoutMs?: number;
+  token?: string;
+}
+
 /** Returns null when the server wasn't asked or didn't answer. */
 export type ChurchCall = (
   path: ServerAddress,
   json?: unknown,
-  limits?: { timeoutMs?: number; maxBytes?: number; token?: string },
+  options?: CallOptions,
 ) => Promise<Reply | null>;
 
 /** Sends every request once, with the user's token, and follows no redirects. */
 export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
-  return async (path, json, { timeoutMs = TIMEOUT_MS, maxBytes, token } = {}) => {
+  return async (path, json, { timeoutMs = TIMEOUT_MS, token, ...options } = {}) => {
     const answer = await server.call({
       path,
       json,
@@ -28,7 +33,7 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
       bearer: token ? { token } : 'required',
       redirect: 'manual',
       timeoutMs,
-      maxBytes,
+      ...options,
     });
     // Nothing was sent, but not for want of a connection.
     if (answer.kind === 'no-space') return { status: 507, body: null, fields: { error: 'space' } };

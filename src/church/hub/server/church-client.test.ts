@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
+import { testFolder } from '../../../../test/fixtures/ai-client.ts';
 import { type ChurchClient, createChurchClient } from './church-client.ts';
 
 const ID = '3F2B8C1E-5A47-4D09-9C61-0B7E2D4A8F13';
@@ -124,3 +127,39 @@ test('an order that the disk has no room for is told as a full disk, not as a lo
   const client = createChurchClient(server as never);
   expect(await CALLS.thumb(client)).toEqual(no('space'));
 });
+
+const sheet =
+  (...lines: string[]) =>
+  (client: ChurchClient) =>
+    client.lyricSync({ ...song, lines });
+const picture = (title: string, link: string) => (client: ChurchClient) =>
+  client.thumbAi({ kind: 'church-thumb', step: 'bg', title }, link);
+
+test.each([
+  [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살 같은', '은혜로'), 1],
+  [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살', '같은 은혜', '내리네'), 2],
+  [sheet('아침 햇살 같은', '은혜'), sheet('골짜기를', '지날 때에도'), 2],
+  [picture('은혜', 'sermon'), picture('큰 은혜', 'sermon'), 1],
+  [picture('은혜', 'sermon'), picture('은혜로', 'other'), 2],
+])(
+  'a lost answer also comes once a text was corrected, if it still fits (case %#)',
+  async (lost, next, paid) => {
+    const keys = new Set<unknown>();
+    const fetchImpl: typeof fetch = async (_, { headers } = {}) => {
+      const isFirst = keys.size === 0;
+      keys.add(new Headers(headers).get('idempotency-key'));
+      if (isFirst) throw new TypeError('lost');
+      return new Response(JSON.stringify({ lines: [] }));
+    };
+    const own = createOwnServer({
+      baseUrl: 'https://own.test',
+      getAccessToken: async () => 'token',
+      fetchImpl,
+    });
+    const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
+    const client = createChurchClient(withLedger(own, ledger));
+    expect(await lost(client)).toMatchObject(NO);
+    expect(await next(client)).toMatchObject({ ok: true });
+    expect(keys.size).toBe(paid);
+  },
+);

@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto';
+import { commonPairs } from '#shared/common-pairs.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { type ChurchCall, isRefusal, isSignInGone, type Reply } from './church-call.ts';
 import { isUuid } from './records.ts';
@@ -87,12 +90,38 @@ const MODES: Record<NonNullable<LyricSyncInput['mode']>, Mode> = {
   },
 };
 
+/** Whether only some words differ, so that what was found out about the earlier lines holds for these. */
+function isCorrected(lines: readonly string[], earlier: readonly string[]): boolean {
+  const [now, before] = [lines, earlier].map((texts) => [...texts.join('').replace(/\s/g, '')]) as [
+    string[],
+    string[],
+  ];
+  const shared = commonPairs(now, before).length;
+  return lines.length === earlier.length && 2 * shared >= Math.max(now.length, before.length);
+}
+
+/** An answer that was lost comes when the same song is asked about with corrected lyrics. */
+function placeOf({ audio, mode, focus, lines }: LyricSyncInput) {
+  const song = { sound: createHash('sha256').update(audio).digest('hex'), mode, hasFocus: Boolean(focus) };
+  return {
+    place: { song, lines: textsOf(lines) },
+    isSamePlace(other: unknown) {
+      const earlier = asRecord(other) ?? {};
+      return same(earlier.song, song) && isCorrected(textsOf(lines), textsOf(earlier.lines));
+    },
+  };
+}
+
 export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promise<LyricSyncAnswer> {
   const { requestId, audio, lines } = asRecord(input) ?? {};
   if (!isUuid(requestId) || typeof audio !== 'string' || !Array.isArray(lines))
     return { ok: false, reason: 'invalid' };
   const { timeoutMs, isFit, body, read } = (input.mode && MODES[input.mode]) || PLAIN;
-  const reply = await call('/api/church/lyric-sync', { requestId, ...body(input) }, { timeoutMs });
+  const reply = await call(
+    '/api/church/lyric-sync',
+    { requestId, ...body(input) },
+    { timeoutMs, ...placeOf(input) },
+  );
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };
   const result = reply.status === 200 && read(reply.fields);

@@ -37,12 +37,14 @@ const ofLink = (answer: FailedAnswer) => (answer.reason === 'network' ? failed('
 
 async function ask<Step extends keyof ThumbSteps>(
   step: Step,
+  link: string,
   sent: ThumbSteps[Step]['sent'],
   signal: AbortSignal,
 ): Promise<OkAnswer<{ told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown }; giveBack(): void }>> {
   if (signal.aborted) return failed('cancelled');
   const answer = await church().thumbAiCall({
     body: { kind: 'church-thumb', step, ...sent } as ThumbStepBody,
+    link,
   });
   if (!answer.ok) return answer;
   return { ok: true, told: asRecord(answer.body) ?? {}, giveBack: () => void giveBack(answer) };
@@ -57,7 +59,7 @@ async function askOnce<Step extends 'info' | 'pick'>(
   sent: ThumbSteps[Step]['sent'],
   signal: AbortSignal,
 ): ReturnType<typeof ask<Step>> {
-  const answer = await ask(step, sent, signal);
+  const answer = await ask(step, url, sent, signal);
   if (answer.ok) keepAnswer(KEY, `${step} ${url}`, answer.told);
   return answer;
 }
@@ -128,10 +130,10 @@ export async function gatherStills(
 
 /** Call `giveBack` when the card can't be saved. The next attempt then gets this background. */
 async function drawBackground(
-  { title, verse: scripture }: Sermon['text'],
+  { url, text: { title, verse: scripture } }: Sermon,
   signal: AbortSignal,
 ): Promise<OkAnswer<{ id: string; giveBack(): void }>> {
-  const answer = await ask('bg', { title, scripture, size: 'wide' }, signal);
+  const answer = await ask('bg', url, { title, scripture, size: 'wide' }, signal);
   if (!answer.ok) return answer;
   const data = `data:application/octet-stream;base64,${answer.told.base64}`;
   const picture = await fetch(data).then(
@@ -147,10 +149,11 @@ async function drawBackground(
 
 /** `notes` list what is missing from the card. */
 export async function makeCard(
-  { url, text }: Sermon,
+  sermon: Sermon,
   { t, cuts }: { t: number; cuts: boolean },
   { tell, signal }: Watcher,
 ): Promise<OkAnswer<{ id: string; notes: string[] }>> {
+  const { url, text } = sermon;
   tell('frame');
   const frame = await church().thumbAiFrame({ url, t });
   if (!frame.ok) return ofLink(frame);
@@ -167,7 +170,7 @@ export async function makeCard(
   tell('bg');
   // The background is drawn for this title. Without it, another one would be paid for after a power cut.
   keepAnswer(KEY, `text ${url}`, text);
-  const background = await drawBackground(text, signal);
+  const background = await drawBackground(sermon, signal);
   // When a background was already paid for, its card is made even if the user has left.
   if (!background.ok && signal.aborted) return background;
   if (background.ok) doc = withBackground(doc, background.id);
