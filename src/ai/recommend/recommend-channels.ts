@@ -1,17 +1,26 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { askCandidates, hasScenes, type RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { looseNumber } from '#shared/numbers.ts';
+import { newId, type Project } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { HeldStore } from '#shell/stores/held-results.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { SpeedLines } from '#shell/stores/speed-lines.ts';
 import { createRunningCalls } from '../running-calls.ts';
-import { isRecommendRequest, rebuildRecommendRequest } from './recommend-checks.ts';
-import { type RecommendClient, recommendTag } from './recommend-client.ts';
+import { isRecommendRequest, isRecommendResponse, rebuildRecommendRequest } from './recommend-checks.ts';
+import { RECOMMEND_PATH, type RecommendClient, recommendTag } from './recommend-client.ts';
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
 export interface RecommendServices {
   client: RecommendClient;
+  ledger: Pick<Ledger, 'layWith'>;
+  held: Pick<HeldStore, 'put' | 'peek'>;
+  /** Returns null for a project that can't be read now or was deleted. */
+  loadProject(id: string): Promise<Project | null>;
   jobBoard: Pick<JobBoard, 'track'>;
   speed: Pick<SpeedLines, 'writeSpeed' | 'waitSinceTranscribe'>;
   /** Returns additional fields for an edition's requests, checked from the page's request. */
@@ -24,18 +33,35 @@ export interface RecommendServices {
 
 export function registerRecommendChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
-  { client, jobBoard, speed, requestExtras, autoDraftQuietFor, notifyIfAway, noteUse }: RecommendServices,
+  {
+    client,
+    ledger,
+    held,
+    loadProject,
+    jobBoard,
+    speed,
+    requestExtras,
+    autoDraftQuietFor,
+    notifyIfAway,
+    noteUse,
+  }: RecommendServices,
 ): void {
   const joined = createJoinedWork<RecommendAnswer>();
   /** Requests that are still waiting for the server's status report. They can be cancelled, too. */
   const waiting = createRunningCalls();
 
-  async function run(request: RecommendRequest, projectId: string | null, workSeconds: unknown) {
+  const tellArrived = (count: number) => notifyIfAway(`추천 클립 ${count}개가 도착했습니다.`);
+
+  async function run(
+    request: RecommendRequest,
+    projectId: string | null,
+    { workSeconds, place }: { workSeconds: unknown; place: unknown },
+  ) {
     const startedAt = Date.now();
     const waitMs = speed.waitSinceTranscribe();
     const more = request.avoidRanges !== undefined;
     const answer = await jobBoard.track({ kind: 'recommend', projectId, phase: more ? 'more' : null }, () =>
-      client.recommend(request, { tag: recommendTag(projectId, more) }),
+      client.recommend(request, { tag: recommendTag(projectId, more), place }),
     );
     const candidates = answer.ok ? answer.candidates.length : 0;
     speed.writeSpeed('recommend', {
@@ -47,8 +73,7 @@ export function registerRecommendChannels(
       workSeconds: looseNumber(workSeconds) || undefined,
     });
     if (!answer.ok) return answer;
-    if (!projectId || !autoDraftQuietFor(projectId))
-      notifyIfAway(`추천 클립 ${candidates}개가 도착했습니다.`);
+    if (!projectId || !autoDraftQuietFor(projectId)) tellArrived(candidates);
     noteUse();
     return answer;
   }
@@ -64,8 +89,29 @@ export function registerRecommendChannels(
     if (limit === null) return failed('cancelled');
     const request = { ...rebuildRecommendRequest(body, limit), ...requestExtras?.(body) };
     if (!isRecommendRequest(request, client.rules?.lengths)) return { ok: false };
-    const work = () => run(request, projectId, body.workSeconds);
+    const { workSeconds, ask } = body;
+    const place = projectId && ask ? { projectId, ask } : undefined;
+    const work = () => run(request, projectId, { workSeconds, place });
     return projectId ? joined(`${tag}|${JSON.stringify(request)}`, work) : work();
+  });
+
+  ledger.layWith(RECOMMEND_PATH, async (place, body) => {
+    const { projectId, ask } = asRecord(place) ?? {};
+    if (!isValidId(projectId) || !isRecommendResponse(body, client.rules)) return false;
+    if ((await held.peek(projectId)).includes('recommend')) return null;
+    const project = await loadProject(projectId);
+    const { candidates } = body;
+    // When only one of two lengths has come, the page shows it, and keeps it for another press for both.
+    if (!project || hasScenes(project, candidates)) return false;
+    const came = async () => ({ ok: true as const, candidates });
+    const answer = await askCandidates(came, project, ask as RecommendAsk, newId);
+    if (!answer.ok) return false;
+    // The page looks for what is held when a job has ended.
+    const { ok } = await jobBoard.track({ kind: 'recommend', projectId }, () =>
+      held.put({ projectId, kind: 'recommend', value: answer.arrival }),
+    );
+    if (ok) tellArrived(candidates.length);
+    return ok;
   });
 
   handle('qx:shorts:recommend:cancel', (_event, payload) => {

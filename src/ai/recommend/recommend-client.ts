@@ -1,5 +1,6 @@
 import type { Health } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
   MAX_SESSION_INSTRUCTIONS,
@@ -11,6 +12,7 @@ import type { AiFeatureName } from '../server-types.ts';
 import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts';
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
+export const RECOMMEND_PATH = '/api/recommend';
 /** Longer than the server's own limit, so that its answer still arrives when it gives up. */
 const TIMEOUT_MS = 310_000;
 const HEALTH_KEEP = { keepMs: 600_000, failKeepMs: 60_000 };
@@ -46,10 +48,17 @@ export function createRecommendClient(
     return offers(known, feature);
   }
 
-  async function ask(request: RecommendRequest, signal: AbortSignal): Promise<RecommendAnswer> {
+  async function ask(
+    request: RecommendRequest,
+    signal: AbortSignal,
+    place?: unknown,
+  ): Promise<RecommendAnswer> {
     const answer = await server.call({
-      path: '/api/recommend',
+      path: RECOMMEND_PATH,
       json: request,
+      place,
+      // Whoever has corrected a line since then still gets the scenes that he had asked for.
+      ...(place !== undefined && { isSamePlace: (other) => same(other, place) }),
       bearer: 'required',
       timeoutMs,
       signal,
@@ -70,8 +79,9 @@ export function createRecommendClient(
 
   return {
     rules,
-    recommend: (request: RecommendRequest, { tag }: { tag?: string } = {}) =>
-      calls.run(tag, (signal) => ask(request, signal)),
+    /** `place` tells where scenes belong that come without another press. */
+    recommend: (request: RecommendRequest, { tag, place }: { tag?: string; place?: unknown } = {}) =>
+      calls.run(tag, (signal) => ask(request, signal, place)),
     cancel: calls.cancel,
     supportsMore: () => supports('recommend-more'),
     supportsGenres2: () => supports('recommend-genres-2'),

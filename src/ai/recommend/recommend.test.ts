@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
+import { sessionWith } from '#editing/proposals/asking/ask.ts';
 import { createOwnServer } from '#server/own-server.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createJobBoard } from '#shell/stores/job-board.ts';
 import { createLongformClient } from '../longform/longform-client.ts';
-import { registerRecommendChannels } from './recommend-channels.ts';
+import { type RecommendServices, registerRecommendChannels } from './recommend-channels.ts';
 import { isRecommendResponse } from './recommend-checks.ts';
 import { createRecommendClient } from './recommend-client.ts';
 
@@ -43,12 +45,20 @@ function setUp(reply?: () => Response, { token = 'token' as string | null, featu
   });
   const handlers = new Map<string, (...args: never[]) => unknown>();
   const jobBoard = createJobBoard({ emit() {} });
+  const late = {
+    project: sampleProject,
+    layWith: vi.fn<RecommendServices['ledger']['layWith']>(),
+    put: vi.fn<RecommendServices['held']['put']>(async () => ({ ok: true })),
+  };
   const told = { notifyIfAway: vi.fn(), noteUse: vi.fn() };
   registerRecommendChannels(
     { registerTrustedShortsHandle: ((name, handler) => void handlers.set(name, handler)) as RegisterHandle },
     {
       ...told,
       client: createRecommendClient(server),
+      ledger: late,
+      held: { put: late.put, peek: async () => [] },
+      loadProject: async () => late.project,
       jobBoard,
       speed: { writeSpeed() {}, waitSinceTranscribe: () => undefined },
       autoDraftQuietFor: () => false,
@@ -58,6 +68,7 @@ function setUp(reply?: () => Response, { token = 'token' as string | null, featu
   return {
     ...told,
     sent,
+    late,
     server,
     jobBoard,
     ask: call('qx:shorts:recommend'),
@@ -101,6 +112,20 @@ test('only known fields leave, within their limits, and a second press joins the
   ])
     expect(await ask({ ...BODY, ...wrong })).toEqual({ ok: false });
   expect(sent).toHaveLength(1);
+});
+
+test('scenes whose answer was lost come into their project, unless it has them', async () => {
+  const { ask, late, server } = setUp(() => json({ candidates: [CANDIDATE] }));
+  const call = vi.spyOn(server, 'call');
+  const asked = { genre: 'talk', lengths: ['30s'], instructions: '바다', range: { from: 0, to: 9 } };
+  await ask({ ...BODY, ask: asked });
+  const { place } = call.mock.lastCall![0];
+  const lay = () => late.layWith.mock.lastCall![1](place, { candidates: [CANDIDATE] });
+  expect(await lay()).toBe(true);
+  const session = sessionWith(late.project, late.put.mock.lastCall![0].value)!;
+  expect(session).toMatchObject({ candidates: [{ endSeconds: 9 }], length: '30s', instructions: '바다' });
+  late.project = { ...late.project, recommendations: session };
+  expect(await lay()).toBe(false);
 });
 
 test('a cancel stops its own kind of call, also before the call has left', async () => {

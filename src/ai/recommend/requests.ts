@@ -1,3 +1,4 @@
+import type { RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import type { TimedLine } from '#editing/script/caption-lines.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
@@ -40,6 +41,8 @@ export interface RecommendRequest {
 export interface RecommendBody extends RecommendRequest {
   projectId?: string;
   workSeconds?: number;
+  /** The user's wish for this length. With it, scenes whose answer was lost come into the project by themselves. */
+  ask?: RecommendAsk;
 }
 
 /**

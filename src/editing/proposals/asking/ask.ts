@@ -2,7 +2,9 @@
 // and `sessionWith` turns the answer into the project's session, at once or when the project is next opened.
 import type { RecommendAnswer, RecommendBody, RecommendRange } from '#ai/recommend/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import {
+  candidateRanges,
   isCandidateSet,
   isRecommendSession,
   keepableCandidate,
@@ -137,6 +139,13 @@ export function storedSession({ recommendations, transcript }: Project): Recomme
     isRecommendSession(recommendations) &&
     recommendations.transcriptKey === transcriptKeyOf(transcript);
   return fits ? recommendations : null;
+}
+
+/** Whether the project has all these scenes, among those that are shown or behind them. */
+export function hasScenes(project: Project, scenes: readonly RecommendCandidate[]): boolean {
+  const { candidates = [], earlier = [] } = storedSession(project) ?? {};
+  const spans = [candidates, ...earlier.map((set) => set.candidates)].flat().map(candidateRanges);
+  return scenes.every((one) => spans.some((span) => same(span, candidateRanges(one))));
 }
 
 /**

@@ -3,6 +3,7 @@ import { createLongformClient } from '#ai/longform/longform-client.ts';
 import { type RecommendServices, registerRecommendChannels } from '#ai/recommend/recommend-channels.ts';
 import type { RecommendRules } from '#ai/recommend/recommend-checks.ts';
 import { createRecommendClient, recommendTag } from '#ai/recommend/recommend-client.ts';
+import type { Project } from '#shared/project/project-types.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
@@ -33,6 +34,12 @@ export function buildProposals(core: Core, { rules, requestExtras }: EditionShap
     register(frame) {
       registerRecommendChannels(frame, {
         client: recommend,
+        ledger: core.ledger,
+        held: slots.heldStore,
+        async loadProject(id) {
+          const loaded = await slots.projectStore.load({ id });
+          return loaded.ok ? (loaded.project as Project) : null;
+        },
         jobBoard,
         speed,
         requestExtras,

@@ -10,6 +10,7 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
 import { longCutClips, longTitleOf } from '#ui/features/longform/long-cut-run.ts';
+import { setFlow } from '#ui/features/pick/flow/flow-store.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 
@@ -40,7 +41,8 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
   }
   return inTurn(async () => {
     const arrival = await take('recommend');
-    if (arrival) putArrival(arrival);
+    // An earlier message may say that nothing has come.
+    if (arrival && putArrival(arrival)) setFlow(projectId, { outcome: null });
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();
       // The cut without a plan may just be coming into the project.

@@ -2,6 +2,7 @@
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import {
   askCandidates,
+  hasScenes,
   type RecommendAsk,
   sentencesIn,
   sessionWith,
@@ -11,7 +12,6 @@ import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { answerRefusal, type Refusal } from '#ui/account/sheets.ts';
@@ -49,15 +49,6 @@ const isSeenHalf = (answer: RecommendAnswer, { lengths }: RecommendAsk) =>
 async function keepHalf(answer: RecommendAnswer, { lengths }: RecommendAsk): Promise<void> {
   for (const order of ordersOf(answer)) keepAnswer(HALVES_KEY, order, lengths);
   await giveBack(answer);
-}
-
-/** Whether the project has all scenes of this answer, among those that are shown or behind them. */
-function hasScenes(project: Project, answer: RecommendAnswer): boolean {
-  const { candidates = [], earlier = [] } = storedSession(project) ?? {};
-  const spans = [candidates, ...earlier.map((set) => set.candidates)].flat().map(candidateRanges);
-  return (
-    answer.ok && answer.candidates.every((one) => spans.some((span) => same(span, candidateRanges(one))))
-  );
 }
 
 const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
@@ -129,8 +120,9 @@ export async function runRecommend(
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
   const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
-    const request = () => qxDesktop!.shorts.recommend({ ...body, ...sermonFields });
-    const first = await askForOthers(request, (told) => hasScenes(shown, told));
+    const asked = { ...body, ...sermonFields, ask: { ...ask, lengths: [body.targetLength] } };
+    const request = () => qxDesktop!.shorts.recommend(asked);
+    const first = await askForOthers(request, (told) => told.ok && hasScenes(shown, told.candidates));
     const answer = isSeenHalf(first, ask) ? await request() : first;
     if (answer.ok) came.push(answer);
     return answer;
