@@ -160,6 +160,12 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     return voice;
   }
 
+  /** Returns why a request that only fetches can't bring a sound of this kind. Null when one may still arrive. */
+  async function whyNoneOpen(kind: SoundKind, { onlyOpen }: Body): Promise<AiFailure | null> {
+    if (!onlyOpen || (await ledger.open()).some(({ json }) => json?.kind === kind)) return null;
+    return failed((await client.signedIn()) ? 'gone' : 'auth');
+  }
+
   /**
    * Makes a sound, unless this wish already has one on this computer. `besides` names one that the user has heard and
    * wants another one for.
@@ -167,15 +173,15 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   async function narrate(
     kind: SoundKind,
     wish: unknown,
-    { besides, onlyOpen }: Body,
+    body: Body,
     make: () => Promise<MadeSound>,
   ): Promise<AiVoiceAnswer> {
     const key = spoken.keyOf([kind, wish]);
     const known = await spoken.find(key);
-    if (known && known.path !== besides) return { ok: true, ...known };
+    if (known && known.path !== body.besides) return { ok: true, ...known };
     // Without this, the speech of the clip would be sent for nothing.
-    if (onlyOpen && !(await ledger.open()).some(({ json }) => json?.kind === kind))
-      return failed((await client.signedIn()) ? 'gone' : 'auth');
+    const none = await whyNoneOpen(kind, body);
+    if (none) return none;
     const told = await make();
     if (!told.ok) return told;
     if (!told.sound) return failed('failed');
@@ -269,8 +275,11 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const { voiceId, projectId } = body;
       const speed = isWithin(body.speed, 0.1, 10) ? body.speed : 1;
       const taken = typeof voiceId === 'string' && takeSpans(body.spans);
-      const source = taken && (await projectSource(projectId));
-      if (!source) return failed('invalid');
+      if (!taken) return failed('invalid');
+      const source = await projectSource(projectId);
+      // The video may come back, for example with its drive. Until then, an ordered voice still has to arrive.
+      if (!source)
+        return (await whyNoneOpen('voice-change', body)) ?? failed(body.onlyOpen ? 'failed' : 'invalid');
       const { spans, seconds, cut } = taken;
       const wish = [voiceId, await fingerprintFile(source), spans, speed];
       const narration = await narrate('voice-change', wish, body, async () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
@@ -31,7 +31,7 @@ async function setUp() {
       ffmpeg: (args) => runProcess('ffmpeg', args),
       ttsDir,
       tmpDir: () => against.temp,
-      projectSource: async (id) => (id === 'project' ? source : null),
+      projectSource: async (id) => (id === 'project' && existsSync(source) ? source : null),
     });
   const voice = start(against);
   const sound = async (body: Record<string, unknown>) => (await voice(body)) as { path: string };
@@ -187,6 +187,17 @@ test('a change takes the first minute and follows the speed of the clip', async 
   // The uploaded sound has 128 kbit per second, which is 16,000 bytes.
   expect(standIn.requests('PUT /*')[0]!.bytes.length / 16_000).toBeCloseTo(60, 0);
   expect(leftInTemp()).toEqual([]);
+});
+
+test('a changed voice whose answer was lost is still fetched when its video was away for a while', async () => {
+  const { voice, sound, standIn, source } = await setUp();
+  const change = { step: 'change', voiceId: 'e1', spans: [{ start: 0, end: 2 }], projectId: 'project' };
+  standIn.fail('GET /results/*', 500, 4);
+  await voice(change);
+  renameSync(source, `${source}.away`);
+  expect(await voice({ ...change, onlyOpen: true })).toEqual({ ok: false, reason: 'failed' });
+  renameSync(`${source}.away`, source);
+  expect(await sound({ ...change, onlyOpen: true })).toMatchObject({ ok: true });
 });
 
 test('a dub is one track with each line in its place, also when the server only names their list', async () => {
