@@ -29,13 +29,15 @@ async function cardOf(more: Partial<PayloadTitle>, payload: RenderPayload = {}) 
   return { styles, text };
 }
 
-test('the title fills its card, in the look that it has in the film', async () => {
+test('the title stands large in the middle of its card, in the look that it has in the film', async () => {
   const plain = await cardOf({ offsetY: 40, positionPreset: 'title-bottom-caption-top' });
   expect(plain.styles).toEqual([
-    [206, '&H00FFFFFF', '1', '5'],
+    [149, '&H00FFFFFF', '1', '5'],
     [149, '&H0000F5FF', '1', '5'],
   ]);
-  expect(plain.text).toContain('{\\an8\\pos(540,858)}얼음');
+  const tops = Array.from(plain.text.matchAll(/pos\(540,(\d+)\)/g), ([, top]) => Number(top));
+  // Platforms write over less at the top of the frame than at its bottom.
+  expect((tops[0]! + tops.at(-1)! + 149) / 2).toBeCloseTo(864, -1);
   expect(plain.text).toContain('0:00:01.20');
 
   const boxed = await cardOf(

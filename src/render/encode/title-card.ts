@@ -29,6 +29,7 @@ export async function writeTitleCard(
   const { fontPreset, titleFontPreset, emphasisBold, backgroundStrength } = payload;
   const path = await writeAssSubtitles(folder, {}, seconds, 'blur-background', {
     title: titleOnCard(title, payload),
+    titleCard: true,
     // A bar is meant for the edge of the frame. A box without a colour of its own darkens the video behind it.
     titleBackground: hasBox(title, payload) ? 'box' : 'none',
     fontPreset,

@@ -301,6 +301,8 @@ export interface CaptionRenderOptions
   /** For still frames: the moment at which layers are frozen. */
   freezeLayersAt?: number;
   squareRoom?: TextRoom;
+  /** The title stands alone on its own card, before the video. */
+  titleCard?: boolean;
   /** For still frames: draws no animations, fades, word boxes or overlays. */
   staticFrame?: boolean;
   /** For still frames: all captions of the film, which together decide how high each caption stands. */

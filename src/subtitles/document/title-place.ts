@@ -107,9 +107,9 @@ const MIN_FLOOR = 200;
 const SAME_EDGE = { wide: 100, other: 20 };
 /**
  * On a wide frame, a line gets another row when its letters would otherwise have less than this share of the captions',
- * or of the size that the user chose.
+ * or of the size that the user chose. On its own card, a title has larger letters than captions.
  */
-const LEAST_SHARE = { ofCaptions: 0.9, ofChosen: 0.75 };
+const LEAST_SHARE = { ofCaptions: 0.9, ofChosen: 0.75, onCard: 1.1 };
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
 const MIN_BESIDE = 0.2;
 
@@ -212,13 +212,14 @@ export function settleTitle(
     isUpright &&
     !colours.tag &&
     title.positionPreset === 'title-middle-caption-bottom' &&
-    titleLinesOf(style).some(({ top }, at) => on[TITLE_LINES[at]!] && top > BUTTONS.top * playRes.y);
+    (options.titleCard ||
+      titleLinesOf(style).some(({ top }, at) => on[TITLE_LINES[at]!] && top > BUTTONS.top * playRes.y));
   const minTop = Math.max(
     px(isUpright && !colours.tag ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
     isBelowVideo ? video.bottom + px(LOW_GAP) : 0,
-    isLowAndClear || isBesideButtons ? style.line1MarginV : 0,
+    isLowAndClear || (isBesideButtons && !options.titleCard) ? style.line1MarginV : 0,
   );
   if (title.mode === 'fixed' || title.fit === true) {
     // A title that the user moves down takes its limit along, else long ones would stay where they are.
@@ -240,6 +241,7 @@ export function settleTitle(
     style = titleTagsFit(style, on, { floorY, minTop, scale, nudge, extra: titleTagExtra(look, drawn) });
   };
   fitTags();
+  if (options.titleCard) style = centreOnCard(style, content, look, document);
 
   if (colours.tag && style.alignment === 7) {
     const anchorX = brandBodyX(style, document, brand);
@@ -309,13 +311,39 @@ function centreAboveVideo(
   const top = Math.min(...boxes.map((box) => box.top)) - nudge;
   const below = video.top - Math.max(...boxes.map((box) => box.bottom)) + nudge;
   const up = Math.floor(Math.min((top - below) / 2, top - highest));
-  if (below < 0 || up <= 0) return style;
+  return below < 0 || up <= 0 ? style : movedUp(style, up);
+}
+
+function movedUp(style: TitleStyleOptions, up: number): TitleStyleOptions {
   const lines = titleLinesOf(style).map((line) => ({
     ...line,
     top: line.top - up,
     ...(line.rows && { rows: line.rows.map((row) => ({ ...row, marginV: row.marginV - up })) }),
   }));
   return withTitleLines(style, lines);
+}
+
+/** Puts the title's letters, with its hashtags, in the middle of the part of its card that no platform writes over. */
+function centreOnCard(
+  style: TitleStyleOptions,
+  { on, drawn, measures, tagWords }: TitleContent,
+  look: TitleLook,
+  { playRes, scale }: DocumentContext,
+): TitleStyleOptions {
+  const rows = titleRowBoxes(style, on);
+  const [first, last] = [rows[0], rows.at(-1)];
+  if (!first || !last) return style;
+  const { top: above = 0 } = measures[drawn[0]!]?.ink ?? {};
+  const { bottom: end = 1 } = measures[drawn.at(-1)!]?.ink ?? {};
+  const top = first.top + above * (first.bottom - first.top);
+  const bottom =
+    tagWords.length > 0
+      ? titleTagsBox(style, on, scale, titleTagExtra(look, drawn)).bottom
+      : last.top + end * (last.bottom - last.top);
+  const isUpright = playRes.x * 16 === playRes.y * 9;
+  const [highest, lowest] = isUpright ? [CLEAR_TOP, CLEAR_BOTTOM] : [TOP_EDGE, BOTTOM_EDGE];
+  const middle = (playRes.y + scalePlayResPx(highest, scale) - scalePlayResPx(lowest, scale)) / 2;
+  return movedUp(style, Math.round((top + bottom) / 2 - middle));
 }
 
 /**
@@ -367,12 +395,15 @@ function fitLines(
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
-  const leastSize = title.room
-    ? Math.max(
-        LEAST_SHARE.ofCaptions * captionSizeOf(document),
-        LEAST_SHARE.ofChosen * Math.min(style.line1Size, style.line2Size),
-      )
-    : undefined;
+  const captionSize = captionSizeOf(document);
+  const leastSize = document.options.titleCard
+    ? LEAST_SHARE.onCard * captionSize
+    : title.room
+      ? Math.max(
+          LEAST_SHARE.ofCaptions * captionSize,
+          LEAST_SHARE.ofChosen * Math.min(style.line1Size, style.line2Size),
+        )
+      : undefined;
   const wrapped =
     title.mode === 'fixed'
       ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, leastSize })

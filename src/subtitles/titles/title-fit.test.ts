@@ -17,7 +17,8 @@ const line = (text: string): TitleLineMeasure => ({
   upem: 1,
   emPx: 103,
 });
-const letters = (count: number) => line('가'.repeat(count));
+/** Chinese may break before any character. */
+const letters = (count: number) => line('字'.repeat(count));
 
 const style: TitleStyleOptions = {
   line1Size: 80,
@@ -86,6 +87,7 @@ test('a long line folds into the fewest rows that fit, between words where it ha
   expect(wrap('무인 카페 3년 차 사장이 말하는', 100)).toEqual(['무인 카페 3년 차', '사장이 말하는']);
   expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
   expect(wrap('가', 5)).toEqual(['가']);
+  expect(wrap('会社を辞めて気づいたお金の使い方', 110)).toEqual(['会社を辞めて気づいた', 'お金の使い方']);
   expect(wrap('👨‍👩‍👧‍👦👨‍👩‍👧‍👦', 70)).toEqual(['👨‍👩‍👧‍👦', '👨‍👩‍👧‍👦']);
   // When the widths differ by less than 4 %, the longer first row is preferred, although that makes the widest row
   // wider.
@@ -126,6 +128,7 @@ test('slightly smaller letters keep a short word from standing alone, and a numb
   };
   expect(wrap('설날에 모두 모이면', 100)).toBe('설날에 모두 모이면: 92');
   expect(wrap('아버지가 삼십 년 동안 숨겨 온 비밀을', 80)).toBe('아버지가 삼십 년 동안 / 숨겨 온 비밀을: 76');
+  expect(wrap('사백십이그램이라고', 120)).toBe('사백십이그램이라고: 102');
   // Beside a larger line, a line may shrink further.
   expect(wrap('남편이 처음 끓인 미역국', 90)).toBe('남편이 처음 끓인 미역국: 70');
   expect(wrap('설날에는 다섯 자매가 모이면', 90)).toBe('설날에는 / 다섯 자매가 모이면: 90');

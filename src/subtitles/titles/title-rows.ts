@@ -3,6 +3,7 @@
  * block. To end above the limit, the block first moves up and then shrinks.
  */
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { japanesePhrases } from '#captions/japanese-phrases.ts';
 import { breakCosts, SPLIT, TORN } from '#captions/korean-breaks.ts';
 import { graphemesOf } from '#shared/letters.ts';
 import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
@@ -88,6 +89,15 @@ function isBetter(a: Folded, b: Folded, endsLong = false): boolean {
   return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first !== endsLong;
 }
 
+/** The parts between which a line without spaces may break: Japanese phrases, or else single letters. */
+function partsOfWord(text: string, count: number): string[] {
+  const phrases = japanesePhrases(text);
+  return phrases.length < count ? graphemesOf(text) : phrases;
+}
+
+/** Chinese may break before any character. Elsewhere a row that begins with a single letter has torn a word. */
+const isWordStart = (part: string) => part.length > 1 || /^\p{Script=Han}$/u.test(part);
+
 /** The best way to wrap a line into this many rows; null when it has fewer parts. */
 function foldInto(
   count: number,
@@ -101,12 +111,12 @@ function foldInto(
     const widths = { first: width, widest: width, narrowest: width };
     return { rows: [line.text], ...widths, fits: width <= available, torn: 0, isLone: false, isSplit: false };
   }
-  // A line of a single word may break between any two syllables.
   const words = line.text.split(' ').filter(Boolean);
-  const [tokens, joint] = words.length > 1 ? [words, ' '] : [graphemesOf(line.text), ''];
+  const joint = words.length > 1 ? ' ' : '';
+  const tokens = joint ? words : partsOfWord(line.text, count);
   if (count > tokens.length) return null;
 
-  const costs = joint ? breakCosts(words) : tokens.map(() => 0);
+  const costs = joint ? breakCosts(words) : tokens.map((part) => (isWordStart(part) ? 0 : SPLIT));
   const widths = new Map<string, number>();
   const widthOf = (text: string) => {
     const width = widths.get(text) ?? lineWidth({ ...line, text }, size, spacing);
