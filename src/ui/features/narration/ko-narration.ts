@@ -48,6 +48,7 @@ export const NARRATION_TEXTS = {
   earlierVoice: '이전 목소리로',
   earlierGone: '이전 목소리는 소리 파일이 지워져서 되돌리지 못했어요',
   sourceOff: '나레이션을 뺐어요. 영상 소리는 꺼져 있어요',
+  sourceStillOff: '나레이션을 넣었어요. 영상 소리는 꺼져 있어요',
   sourceOn: '영상 소리 켜기',
   whole: 'AI 목소리',
   line: (number: number) => `${number}번째 문장`,

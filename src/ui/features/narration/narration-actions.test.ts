@@ -287,6 +287,7 @@ test('a narration and a dub that others have replaced can be taken back', async 
   await read('A.');
   await dubClip('hd');
   await read('B.');
+  expect(editor.get().notice?.text).toBe(NARRATION_TEXTS.sourceStillOff);
   await read('C.');
   const back: string[] = [];
   for (const _ of [1, 2, 3]) {

@@ -51,7 +51,10 @@ import {
   setText,
   textOf,
 } from './narration-store.ts';
+import { offerSource } from './remove-narration.ts';
 import { isOwnVoice } from './speak-line.ts';
+
+const SOURCE_OFFERS: readonly unknown[] = [TEXTS.sourceOff, TEXTS.sourceStillOff];
 
 /**
  * Lays a narration into the job's clip as it is now. `designFor` returns null when the narration doesn't belong there any
@@ -73,7 +76,7 @@ export async function placeNarration(
   if (keepsEarlier && before) keepVoice(before);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   // It offers the source's sound, which the new narration may have replaced.
-  if (editor.get().notice?.text === TEXTS.sourceOff) editor.hush();
+  if (SOURCE_OFFERS.includes(editor.get().notice?.text)) editor.hush();
   return placed;
 }
 
@@ -115,7 +118,11 @@ export async function commit(job: Job, place: Placing, keepsEarlier = false): Pr
     return { narration: { ...joined.narration, from, volume } };
   };
   const placed = await placeNarration(job, designFor, keepsEarlier);
-  if (placed === 'placed') return null;
+  if (placed === 'placed') {
+    const isOverSource = before && !before.lines;
+    if (isOverSource && editor.get().clip?.id === clip.id) offerSource(TEXTS.sourceStillOff);
+    return null;
+  }
   if (placed === 'waiting') return failure(SAVE_TEXTS.waiting);
   return failure((await latestClip(job)) ? TEXTS.changed : TEXTS.clipGone);
 }

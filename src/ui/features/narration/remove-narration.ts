@@ -2,11 +2,15 @@ import { setDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 
-/** A changed voice or dubbing had muted the source, so its sound is switched on again. */
-export function removeNarration(): void {
-  setDesign({ narration: null });
+/** Offers to switch on the source's sound, which a changed voice or dubbing had replaced. */
+export function offerSource(text: string): void {
   if (editor.get().clip?.design.sourceVolume === 0)
-    editor.say(TEXTS.sourceOff, {
+    editor.say(text, {
       action: { label: TEXTS.sourceOn, onClick: () => setDesign({ sourceVolume: null }) },
     });
+}
+
+export function removeNarration(): void {
+  setDesign({ narration: null });
+  offerSource(TEXTS.sourceOff);
 }
