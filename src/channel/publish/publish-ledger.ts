@@ -244,7 +244,7 @@ export const repeatedJobs = (rows: readonly Entry[]) => new Set(rows.map((_row, 
 
 interface ViewFacts {
   isFile(path: string): Promise<boolean>;
-  filmOf(fingerprint: string): PostedFilm | undefined;
+  filmOf(fingerprint: string, path: string): PostedFilm | undefined;
   attempted: readonly string[];
 }
 
@@ -265,7 +265,7 @@ export async function ledgerView(
     present.set(filePath, fileOk);
     const { title, description, tags, privacy, options } = payload;
     const text = { title, description, tags: [...tags] };
-    const film = filmOf(row.fingerprint);
+    const film = filmOf(row.fingerprint, filePath);
     entries.push({
       jobId,
       accountId,

@@ -1,5 +1,6 @@
 /** The entries in the list of finished films: their valid values, and how entries of the same clip become versions. */
 import { basename, isAbsolute } from 'node:path';
+import { givenTitle } from '#editing/copy/given-title.ts';
 import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
@@ -208,19 +209,22 @@ export function libraryView(entries: readonly ExportLibraryEntry[]): ViewRow[] {
 /** The numbers in the texts of films. A text takes a millisecond or more, and the posts are read again and again. */
 const knownNumbers = new RecentMap<string, readonly string[]>(1000);
 
-function numbersSaid({ text }: ExportLibraryEntry): readonly string[] {
-  const numbers = knownNumbers.get(text) ?? numbersIn(text);
-  knownNumbers.set(text, numbers);
+/** A price often stands only in the title, from which the post has its own. */
+function numbersSaid({ title, text }: ExportLibraryEntry): readonly string[] {
+  const shown = `${givenTitle(title)}\n${text}`;
+  const numbers = knownNumbers.get(shown) ?? numbersIn(shown);
+  knownNumbers.set(shown, numbers);
   return numbers;
 }
 
-/** Finds the clip of a film by the film's fingerprint. */
+/** Finds the clip of a film. Clips that are copies of each other may have equal films, which only their paths tell apart. */
 export function postedFilms(
   entries: readonly ExportLibraryEntry[],
-): (fingerprint: string) => PostedFilm | undefined {
+): (fingerprint: string, path?: string) => PostedFilm | undefined {
   const rows = libraryView(entries);
-  return (fingerprint) => {
-    const film = rows.find((row) => row.fingerprint === fingerprint);
+  return (fingerprint, path) => {
+    const equal = rows.filter((row) => row.fingerprint === fingerprint);
+    const film = equal.find((row) => row.path === path) ?? equal[0];
     if (!film?.projectId || !film.clipId) return undefined;
     const { projectId, clipId, digest, choices, group } = film;
     const [newest, ...before] = rows.filter((row) => row.group === group);

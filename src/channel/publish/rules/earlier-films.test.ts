@@ -26,7 +26,7 @@ const filmOf = (film: typeof first, doneAt: string, text: string, more?: object)
     ...more,
   })!;
 const films = postedFilms([
-  filmOf(first, '2025-01-01', '한 달에 5만 원 아꼈어요\n3월 2일까지'),
+  filmOf(first, '2025-01-01', '3월 2일까지', { title: '한 달에 5만 원 아꼈어요' }),
   filmOf(second, '2025-01-02', '한 달에 3만 원 아꼈어요\n3월 2일까지'),
 ]);
 const text = { title: '텀블러', description: '50,000원 아끼는 법', tags: [] };
@@ -54,6 +54,15 @@ test('the text of a post is checked for the price that was corrected, until it i
     true,
     false,
     false,
+  ]);
+});
+
+test('a post belongs to its own clip although a copy of the clip has an equal film', () => {
+  const copy = filmOf(first, '2025-01-03', '', { path: '/copy.mp4', clipId: 'copy' });
+  const find = postedFilms([filmOf(first, '2025-01-01', ''), copy]);
+  expect([`/${first!.digest}.mp4`, '/copy.mp4'].map((path) => find(first!.print, path)?.clipId)).toEqual([
+    'c',
+    'copy',
   ]);
 });
 

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
+import { givenTitle } from '#editing/copy/given-title.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { libraryRecord } from '#ui/editor/films/bake.ts';
 import { lengthOf } from '#ui/editor/playing/playhead.ts';
-import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { shownCandidates } from '#ui/features/pick/pick.ts';
 import type { ShownClip } from './draft-clip-row.tsx';
 import type { KnownFiles } from './draft-gate.ts';

@@ -1,4 +1,3 @@
-import { withoutLanguage } from '#editing/translation/ko-languages.ts';
 import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 
 export const PICK = {
@@ -31,10 +30,6 @@ export const PICK = {
   ownPart: (whole: string, seconds: number) => `${whole} 중 처음 ${seconds}초예요. 컷의 끝을 끌면 더 나와요`,
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
 } as const;
-
-/** Returns an empty text for an automatic clip name or one made from it, because viewers shouldn't see it. */
-export const givenTitle = (title: string) =>
-  /^쇼츠 \d+(?: ·| 복사본|$)/.test(title) ? '' : withoutLanguage(title);
 
 export const MAKE = {
   title: '이 영상으로 무엇을 만들까요?',

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { givenTitle } from '#editing/copy/given-title.ts';
 import { transcriptFromLines } from '#editing/script/transcript-tools.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { talkTranscript } from '#ui/editor-fixture.ts';
-import { givenTitle } from './ko-pick.ts';
 import {
   clipOfCandidate,
   firstWords,

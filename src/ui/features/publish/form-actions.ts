@@ -1,10 +1,10 @@
 // Edits of the publish form. The texts of a single video are saved immediately, so that no failure loses them.
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
+import { givenTitle } from '#editing/copy/given-title.ts';
 import { takeBack, withReplaced } from '#shared/earlier.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
-import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import {

@@ -1,6 +1,7 @@
 // Opens the publish page: from the list of exported videos, from the editor, or after a new export.
 import { tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { PublishForm } from '#channel/publish/rules/upload-form.ts';
+import { givenTitle } from '#editing/copy/given-title.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { clipDigest, hasShape } from '#shared/project/clip-digest.ts';
@@ -12,7 +13,6 @@ import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
-import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { PUBLISH } from './ko-publish.ts';
 import {

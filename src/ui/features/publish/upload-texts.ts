@@ -1,6 +1,7 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { parseTags } from '#channel/publish/rules/platform-fit.ts';
 import { copyTextOf } from '#editing/copy/copy-requests.ts';
+import { givenTitle } from '#editing/copy/given-title.ts';
 import { shownWords } from '#editing/copy/shown-words.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { needsAdult, needsTerms } from '#server/consent/consent-meta.ts';
@@ -9,7 +10,6 @@ import type { Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { POST_LIMITS, type PostTexts } from '#shared/social.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
-import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { TEXTS } from './ko-publish.ts';
 import { clipKeyOf, dropOutdatedDraft, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
