@@ -8,6 +8,7 @@ import { MAX_CHANNEL_INPUT, recentShortsOf, SECTION_NAMES } from './insight-reco
 import type { ChannelPlanRequest } from './plan-request.ts';
 import type { ChannelInsightsRequest, InsightsAnswer, InsightsPart } from './requests.ts';
 
+export const PLANS_PATH = '/api/channel-plan';
 const TIMEOUT_MS = 55_000;
 /**
  * Slightly longer than the server's own limit of a minute, so that its answer still arrives, even if it is an error.
@@ -101,11 +102,13 @@ export const createChannelClient = (server: OwnServer) => ({
       : failed('failed');
   },
 
+  /** Ideas whose answer was lost are stored with what they rest on, which is the request. */
   async plan(json: ChannelPlanRequest): Promise<OkAnswer<{ plans: unknown[]; order?: string }>> {
     const answer = await server.call({
       ...CALL,
-      path: '/api/channel-plan',
+      path: PLANS_PATH,
       json,
+      place: json,
       wish: planWish(json),
       timeoutMs: PLAN_TIMEOUT_MS,
     });

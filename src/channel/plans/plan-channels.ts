@@ -24,7 +24,7 @@ export function registerChannelPlans(
     );
     if (answer.ok) noteUsage('channel', 1, 'count');
     // Once the page has shown what came, the same request is for the rest.
-    if (answer.ok && answer.isCut) services.noteStored();
+    if (answer.ok && answer.isCut) services.ledger.noteStored();
     return answer;
   });
 

@@ -1,9 +1,12 @@
+import type { Ledger } from '#server/orders/ledger.ts';
 import { failed } from '#shared/answer.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { DiscoverStore } from '../discover/discover-store.ts';
 import type { SavedVideo } from '../discover/requests.ts';
 import type { StoreFailure } from '../expiring-list.ts';
-import type { ChannelClient } from './channel-client.ts';
+import { type ChannelClient, PLANS_PATH } from './channel-client.ts';
 import type { ChannelPlanStore } from './channel-plan-store.ts';
+import type { PlanGround } from './plan-records.ts';
 import { type EvidenceRow, PLANS_PER_RUN, pickPlanRequest } from './plan-request.ts';
 import type { PlanAnswer } from './requests.ts';
 
@@ -12,8 +15,7 @@ export interface PlanServices {
   client: ChannelClient;
   discoverStore: Pick<DiscoverStore, 'list'>;
   fail: StoreFailure;
-  /** Lets the same request bring other ideas once the page has these. */
-  noteStored(): void;
+  ledger: Pick<Ledger, 'layWith' | 'noteStored'>;
   now?: () => number;
 }
 
@@ -35,7 +37,7 @@ export function makePlanHandler({
   client,
   discoverStore,
   fail,
-  noteStored,
+  ledger,
   now = Date.now,
 }: PlanServices) {
   let isRunning = false;
@@ -63,12 +65,19 @@ export function makePlanHandler({
     if (!answer.ok) return answer;
     const added = await store.add(answer.plans, request, answer.order).catch(reported('add'));
     if (added?.ok) {
-      noteStored();
+      // Lets the same request bring other ideas once the page has these.
+      ledger.noteStored();
       return added;
     }
     if (added) fail('add', { code: added.reason.toUpperCase() });
     return { ok: false, reason: 'unsaved', plans: answer.plans };
   }
+
+  ledger.layWith(PLANS_PATH, async (ground, answer, order) => {
+    const plans = listOf(asRecord(answer)?.plans);
+    const added = await store.add(plans, ground as PlanGround, order).catch(reported('add'));
+    return added ? added.ok : null;
+  });
 
   return async (payload: unknown): Promise<PlanAnswer> => {
     if (isRunning) return failed('unavailable');

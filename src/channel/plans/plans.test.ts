@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
@@ -52,14 +52,15 @@ function setUp(answer = () => Response.json({ plans: [IDEA, { ...IDEA, topic: '�
       client: createChannelClient(withLedger(server, ledger)),
       discoverStore,
       fail() {},
-      noteStored: ledger.noteStored,
+      ledger,
       now: place.now,
     });
-    return (payload: unknown, isWaiting = true) =>
+    const press = (payload: unknown, isWaiting = true) =>
       ledger.duringPageRequest(
         () => handle(payload),
         () => isWaiting,
       );
+    return Object.assign(press, { fetchLost: () => ledger.fetchTexts(server.call) });
   };
   const plan = start();
   const row = {
@@ -147,6 +148,21 @@ test('ideas whose page was reloaded are stored once, and once it has them, the n
   expect(await counts()).toEqual([1, 2]);
   await start()(request);
   expect(await counts()).toEqual([2, 4]);
+});
+
+test('ideas whose answer was lost are stored without another press, and the same press shows them', async () => {
+  let isLost = true;
+  const { start, request, store } = setUp(() => {
+    if (isLost) throw new TypeError('fetch failed');
+    return Response.json({ plans: [IDEA] });
+  });
+  expect(await start()(request)).toEqual({ ok: false, reason: 'unavailable' });
+  isLost = false;
+  const press = start();
+  await vi.waitUntil(press.fetchLost);
+  const { items } = await store.list();
+  expect(items).toMatchObject([{ topic: '아침밥', evidence: [{ id: VIDEO_ID }] }]);
+  expect(await press(request)).toMatchObject({ ok: true, items });
 });
 
 test('a broken file is set aside by the next answer', async () => {

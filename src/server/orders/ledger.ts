@@ -184,9 +184,9 @@ interface LedgerOptions {
 
 /**
  * Stores a result at its place. Returns false if it doesn't belong there any more, so that it waits for the same wish, and
- * null while another result is still there.
+ * null while another result is still there. `order` is the id that the same wish would get it with.
  */
-type Lay = (place: unknown, answer: unknown) => Promise<boolean | null>;
+type Lay = (place: unknown, answer: unknown, order: string) => Promise<boolean | null>;
 
 export type Ledger = ReturnType<typeof createLedger>;
 
@@ -543,8 +543,8 @@ export function createLedger({
       );
       // A page may just be receiving one that has come since the last look.
       for (const each of unlaid.filter(({ id }) => unreceived.includes(id))) {
-        const { path, place, answer } = each;
-        const isLaid = await layers.get(path)!(place, answer!.body);
+        const { id, path, place, answer } = each;
+        const isLaid = await layers.get(path)!(place, answer!.body, id);
         if (isLaid === null) continue;
         // The application may end before the project is saved, so the same wish gets it again for an hour.
         const received = { receivedAt: now(), receivedFor: [String(asRecord(place)?.projectId ?? '')] };

@@ -56,7 +56,7 @@ export function buildGrowth(core: Core): Concern {
         store: plans,
         discoverStore: saved,
         noteUsage,
-        noteStored: core.ledger.noteStored,
+        ledger: core.ledger,
         fail: storeFailureTo((line) => core.log('channel-plans', line)),
       });
     },

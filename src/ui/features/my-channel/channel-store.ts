@@ -186,12 +186,17 @@ function channelPlanRequest(state: ChannelState): ChannelPlanRequest | null {
   };
 }
 
+/** After a full disk, the core gets the ideas again that it couldn't store. */
+const withoutStored = (stored: readonly ChannelPlan[]) =>
+  channel.get().unsaved.filter(({ angle }) => !stored.some((plan) => plan.angle === angle));
+
 export async function readPlans(): Promise<void> {
   const [list, saved] = await Promise.all([
     qxDesktop!.shorts.channel.plans.list().catch(() => NOT_OK),
     qxDesktop!.shorts.discover.saved.list().catch(() => NOT_OK),
   ]);
-  channel.set({ list, saved: saved.ok ? saved.items : [] });
+  const unsaved = withoutStored(list.ok ? list.items : []);
+  channel.set({ list, unsaved, saved: saved.ok ? saved.items : [] });
 }
 
 function changeList(change: (items: ChannelPlan[]) => ChannelPlan[]): void {
@@ -207,9 +212,7 @@ export async function makePlans(): Promise<void> {
   if (answer.ok) {
     changeList((items) => firstOfEachId([...answer.items, ...items]));
     const planNote = { text: PLANS.madeCount(answer.items.length) };
-    // After a full disk, the same request gets the ideas again that it couldn't store.
-    const isStored = ({ angle }: ChannelPlan) => answer.items.some((plan) => plan.angle === angle);
-    const unsaved = channel.get().unsaved.filter((plan) => !isStored(plan));
+    const unsaved = withoutStored(answer.items);
     return channel.set({ isMaking: false, planNote, open: answer.items[0]?.id, unsaved });
   }
   const rows = 'plans' in answer ? unsavedPlans(answer.plans, request, ++turns, Date.now()) : [];
