@@ -46,7 +46,7 @@ export interface ShellRequests {
   /** Takes the ids of orders whose answers the page couldn't use. The same wishes then get them again. */
   'qx:shorts:orders:give-back': (ids: readonly string[]) => void;
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
-  'qx:shorts:held:drop': (payload: HeldPayload) => boolean;
+  'qx:shorts:held:drop': (payload: HeldPayload & { isTaken?: true }) => boolean;
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];
   'qx:shorts:held:list': () => Record<string, HeldKind[]>;
   /** Only in the default edition. */

@@ -32,8 +32,15 @@ test('a value is given once, in the order of what happened', async () => {
 
   await writeFile(join(dir, 'a.recommend.json'), '{"broken');
   expect(await held.read({ projectId: 'a', kind: 'recommend' })).toBeNull();
-  expect(await readdir(dir)).toHaveLength(1);
   expect(await held.take({ projectId: 'a', kind: 'recommend' })).toBeNull();
+  expect(await held.list()).toEqual({});
+
+  // Until the project is saved with it, a power cut brings the value back. A newer one isn't dropped in its place.
+  expect(await createHeldStore(dir).take(key)).toEqual({ words: ['둘째'] });
+  await held.put({ ...key, value: 3 });
+  expect(await held.drop({ ...key, isTaken: true })).toBe(false);
+  expect(await held.take(key)).toBe(3);
+  expect(await held.drop({ ...key, isTaken: true })).toBe(true);
   expect(await readdir(dir)).toEqual([]);
 });
 
@@ -50,6 +57,7 @@ test('what a full disk refuses is there all the same, and is written once there 
   expect([await held.read(key), await held.take(scenes), await held.take(scenes)]).toEqual([2, 1, null]);
   expect([await held.list(), held.hasUnwritten()]).toEqual([{ a: ['transcript'], b: ['recommend'] }, true]);
 
+  await held.drop(scenes);
   await rm(dir);
   await vi.waitUntil(() => !held.hasUnwritten(), PATIENCE_MS);
   expect(await createHeldStore(dir).list()).toEqual({ a: ['transcript'], b: ['recommend'] });

@@ -26,6 +26,11 @@ interface HeldKey {
   kind?: unknown;
 }
 
+interface HeldDrop extends HeldKey {
+  /** Only what the page has taken is dropped, and no newer value that has arrived since. */
+  isTaken?: unknown;
+}
+
 export type HeldStore = ReturnType<typeof createHeldStore>;
 
 /**
@@ -36,13 +41,18 @@ export function createHeldStore(dir: string) {
   /** Without this queue, taking an old value could delete a new one that arrives at the same time. */
   const inTurn = createSerialQueue();
   const files = createLateFiles();
+  /**
+   * The paths of values that the page has taken. They stay on the disk until it has saved them, so that the next start
+   * offers them again if the power was lost before.
+   */
+  const taken = new Set<string>();
 
   const pathOf = ({ projectId, kind }: HeldKey) =>
     isValidId(projectId) && isHeldKind(kind) ? join(dir, `${projectId}.${kind}.json`) : null;
 
   const readText = async (key: HeldKey) => {
     const path = pathOf(key);
-    return path === null ? null : files.read(path);
+    return path === null || taken.has(path) ? null : files.read(path);
   };
   const parse = (text: string | null): unknown => {
     try {
@@ -53,17 +63,22 @@ export function createHeldStore(dir: string) {
   };
 
   /** On a full disk, the value is written later. */
-  const write = (path: string, text: string) => files.write(path, text).catch(() => {});
-
-  const remove = async (key: HeldKey): Promise<boolean> => {
-    const path = pathOf(key);
-    return path !== null && files.remove(path);
+  const write = (path: string, text: string) => {
+    taken.delete(path);
+    return files.write(path, text).catch(() => {});
   };
-  const drop = (key: HeldKey) => inTurn(() => remove(key));
+
+  const drop = ({ isTaken, ...key }: HeldDrop) =>
+    inTurn(async () => {
+      const path = pathOf(key);
+      if (path === null || (!taken.delete(path) && isTaken)) return false;
+      return files.remove(path);
+    });
 
   const heldKinds = async () => {
     const written = await readdir(dir).catch(() => []);
     const names = new Set([...written, ...files.unwrittenPaths().map((path) => basename(path))]);
+    for (const path of taken) names.delete(basename(path));
     const held = new Map<string, HeldKind[]>();
     for (const name of [...names].sort()) {
       const [projectId, kind, json, ...rest] = name.split('.');
@@ -113,12 +128,15 @@ export function createHeldStore(dir: string) {
       });
     },
 
-    /** Returns a value once. The file is deleted even when it is damaged, so that it is never returned again. */
+    /** Returns a value once. The page drops it when it is saved. A damaged file is deleted at once. */
     take(key: HeldKey): Promise<unknown> {
       return inTurn(async () => {
         const text = await readText(key);
-        if (text !== null) await remove(key);
-        return parse(text);
+        if (text === null) return null;
+        const [path, value] = [pathOf(key)!, parse(text)];
+        if (value === null) await files.remove(path);
+        else taken.add(path);
+        return value;
       });
     },
 

@@ -11,6 +11,19 @@ export const activity = createStore({
   atStake: [] as readonly { loss: QuitLoss }[],
 });
 
+/** Resolves when the open project's edits so far are on the disk. */
+export function allSaved(): Promise<void> {
+  return new Promise((done) => {
+    const look = () => {
+      if (activity.get().isSaving) return;
+      unfollow();
+      done();
+    };
+    const unfollow = activity.subscribe(look);
+    look();
+  });
+}
+
 /** Returns true also while clips are being prepared for export, which the core doesn't know about. */
 export function isMakingFilms(): boolean {
   const { isExporting, isInBatch, isScheduling } = activity.get();

@@ -4,6 +4,7 @@ import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
+import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { takeHeldAnswers } from './held-answers.ts';
 
@@ -25,6 +26,7 @@ test('a long cut that comes while clips are being added becomes one more, and wa
       return taken;
     },
     put: async (put: { kind: string; value: unknown }) => ({ ok: waiting.set(put.kind, put.value) }),
+    drop: vi.fn(async () => true),
   };
   vi.stubGlobal('qxDesktop', { held });
   vi.spyOn(pauses, 'wordsPlaced').mockResolvedValue(undefined as never);
@@ -39,8 +41,15 @@ test('a long cut that comes while clips are being added becomes one more, and wa
   expect([...waiting.keys()]).toEqual(['longform']);
 
   const segments = [{ id: 'cut', sourceStart: 0, sourceEnd: 3 }];
+  activity.set({ isSaving: true });
   const adding = applyFlowCommands(editor, [{ type: 'add-clip', clipId: 'own', title: '직접', segments }]);
   await Promise.all([adding, takeHeldAnswers(projectId)]);
   expect(editor.get().project.clips.map(({ title }) => title)).toEqual(['직접', '다듬은 영상']);
   expect(waiting.size).toBe(0);
+  // The core keeps it until the project is on the disk.
+  expect(held.drop).not.toHaveBeenCalled();
+  activity.set({ isSaving: false });
+  await vi.waitFor(() =>
+    expect(held.drop.mock.calls).toEqual([[{ projectId, kind: 'longform', isTaken: true }]]),
+  );
 });

@@ -6,6 +6,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands, clipsAdded } from '#ui/editor/films/clip-steps.ts';
+import { allSaved } from '#ui/editor/project/activity.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
@@ -25,10 +26,17 @@ function addLongCut(commands: EditCommand[]): Promise<boolean> {
   return applyFlowCommands(editor, made.commands, flow);
 }
 
-/** The core hands out each result once. If the project is closed meanwhile, the result is given back. */
+/**
+ * The core hands out each result once, and keeps it until the project is saved with it. If the project is closed
+ * meanwhile, the result is given back.
+ */
 export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = addLongCut): Promise<void> {
   const { held } = qxDesktop!;
   const isOpen = () => editor.get().project.id === projectId;
+  const dropOnceSaved = (kind: 'recommend' | 'longform') =>
+    void allSaved()
+      .then(() => held.drop({ projectId, kind, isTaken: true }))
+      .catch(() => {});
   async function take(kind: 'recommend' | 'longform'): Promise<unknown> {
     const value = isOpen() ? await held.take({ projectId, kind }) : null;
     if (value === null) return null;
@@ -43,6 +51,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     const arrival = await take('recommend');
     // An earlier message may say that nothing has come.
     if (arrival && putArrival(arrival)) setFlow(projectId, { outcome: null });
+    if (arrival) dropOnceSaved('recommend');
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();
       // The cut without a plan may just be coming into the project.
@@ -54,6 +63,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     // What couldn't be added waits until the project is opened again.
     if (commands?.length && !(await makeLongform(commands)))
       await held.put({ projectId, kind: 'longform', value });
+    else if (value) dropOnceSaved('longform');
   }).catch(() => {});
 }
 
