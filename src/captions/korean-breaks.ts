@@ -5,7 +5,7 @@
  */
 import { PARTICLES } from '#shared/particles.ts';
 import { COUNTERS } from '#shared/scratch/prices.ts';
-import { CONVERB, OPENING_WORD, roleOf, type WordRole } from './korean-words.ts';
+import { CONVERB, OPENING_WORD, PLAIN_ADVERB, roleOf, type WordRole } from './korean-words.ts';
 
 const BOUND_NOUN =
   /^((수|것|건|걸|게|날|때|데|줄|바|자|뿐|만큼|듯|채|리)[은는이가을를도만]?|거(랑|[나도만]|보다)?)[.,!?…]*$/;
@@ -237,6 +237,7 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
   if (/\d일$/.test(tail) && WEEKDAY.test(head)) return STRANDED;
   if (WEEKDAY.test(tail) && role === 'bare' && HOUR.test(head)) return 3;
+  if (isVerb && PLAIN_ADVERB.test(tail)) return COSTS_BEFORE_VERB.adverb;
   return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
 }
 

@@ -41,6 +41,13 @@ const ADVERB = /([다라냐자려]고|러|[느으]냐[가는를]?|[^에무가]�
 /** Adverbs that end like a noun with its particle. */
 const ADVERB_WORD = /^(별로|그대로|많이|같이|없이|굳이|깊이|높이|일찍이)$/;
 
+/**
+ * Words that look like nouns but tell when, where or how something is done. Degrees such as 너무 and 가장 aren't among them,
+ * since they lean on the next word more closely.
+ */
+export const PLAIN_ADVERB =
+  /^(바로|다시|먼저|계속|자주|항상|언제나|이미|벌써|아직|방금|금방|당장|미리|직접|그냥|아까|이따가?|잠깐|잠시|조금|약간|모두|전부|따로|서로|혼자|스스로|여기|거기|저기|하루하루)$/;
+
 /** Words that join a sentence to the one before it. They end like verbs, but begin what follows. */
 export const OPENING_WORD =
   /^(그(래서|래도|러면|러니까|러니|러나|러다가|러므로|런데|리고|렇지만|럼|다음(?:엔|에는?)?)|근데|하지만|따라서|왜냐하면)$/;

@@ -83,6 +83,7 @@ test('a long line folds into the fewest rows that fit, between words where it ha
   expect(wrap('하나 둘 셋', 200)).toEqual(['하나 둘 셋']);
   expect(wrap('하나 둘셋 넷다섯 여섯', 80)).toEqual(['하나 둘셋', '넷다섯 여섯']);
   expect(wrap('이제 구청 안 가도 됩니다', 80)).toEqual(['이제 구청', '안 가도 됩니다']);
+  expect(wrap('오늘 바로 시작해 보세요.', 110)).toEqual(['오늘 바로', '시작해 보세요.']);
   expect(wrap('성수동 골목 안 작은 카페', 100)).toEqual(['성수동', '골목 안 작은 카페']);
   expect(wrap('무인 카페 3년 차 사장이 말하는', 100)).toEqual(['무인 카페 3년 차', '사장이 말하는']);
   expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
