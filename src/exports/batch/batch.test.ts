@@ -218,3 +218,12 @@ test.each<[string, Partial<typeof files>, string | null]>([
     target,
   ]);
 });
+
+test('the library follows each film before the next one moves', async () => {
+  const films = ['x.mp4', 'y.mp4'].map((name) => at('a', name));
+  for (const film of films) writeFileSync(film, 'film');
+  const left: boolean[] = [];
+  const follow = async () => left.push(existsSync(films[1]!));
+  await moveMadeFiles(films, at('b'), { isOurs: async (path) => path }, follow);
+  expect(left).toEqual([true, false]);
+});

@@ -9,7 +9,7 @@ import { askOpenPath } from '../open-dialog.ts';
 import type { QuickSave } from '../quick-save.ts';
 import type { BatchStop } from './batch-render.ts';
 import type { ExportFolderStore } from './export-folder-store.ts';
-import { moveMadeFiles, moveSidecarThumbnail } from './move-files.ts';
+import { type MovedFile, moveMadeFiles, moveSidecarThumbnail } from './move-files.ts';
 import type { MovedOutput } from './requests.ts';
 
 const CANCELED = { ok: false, canceled: true } as const;
@@ -34,7 +34,7 @@ export function registerFolderChannels(
   const askFolder = (window: Win | undefined, title: string, defaultPath: string) =>
     askOpenPath(os, window, { title, defaultPath, folder: true, createFolders: true });
 
-  const follow = async ({ fromReal, to }: { fromReal: string; to: string }) => {
+  const follow = async ({ fromReal, to }: MovedFile) => {
     const toReal = await madeFiles.moved(fromReal, to);
     await library.moved(fromReal, toReal ?? to).catch(() => {});
   };
@@ -53,8 +53,7 @@ export function registerFolderChannels(
     if (batchStop.running()) return BUSY;
     if (!(await exportFolder.set(folder)).ok) return failed('invalid');
     await quickSave.remember(folder, { adopt: true });
-    const result = await moveMadeFiles(payload?.move, folder, mover);
-    for (const file of result.moved) await follow(file);
+    const result = await moveMadeFiles(payload?.move, folder, mover, follow);
     const moved = result.moved.map(({ from, to }) => ({ from, to, url: createMediaProtocolUrl(to) }));
     return { ok: true, folder, name: basename(folder), moved, failed: result.failed };
   });

@@ -4,6 +4,7 @@
  */
 import { constants, copyFile, realpath } from 'node:fs/promises';
 import { basename, dirname, format, parse, resolve } from 'node:path';
+import { flushFile } from '#kit/atomic-file.ts';
 import { fileExists, fileSize } from '#kit/file-facts.ts';
 import { rename, rm } from '#kit/patient-files.ts';
 import { getUniqueOutputPath } from '#media/export-name.ts';
@@ -15,6 +16,12 @@ interface MoveServices {
   /** The real path of a file that may be moved; null for others. */
   isOurs(path: string): Promise<string | null>;
   fs?: typeof files;
+}
+
+export interface MovedFile {
+  from: string;
+  fromReal: string;
+  to: string;
 }
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
@@ -31,6 +38,7 @@ async function moveFile(fs: NonNullable<MoveServices['fs']>, from: string, to: s
     await fs.copyFile(from, to, constants.COPYFILE_EXCL);
     const size = await fileSize(from);
     if (size > 0 && size !== (await fileSize(to))) throw new Error('the copy was cut short');
+    await flushFile(to);
     await fs.rm(from, { force: true });
     return true;
   } catch (error) {
@@ -40,9 +48,17 @@ async function moveFile(fs: NonNullable<MoveServices['fs']>, from: string, to: s
   }
 }
 
-/** Moves files into a folder. Files that are already in it count as moved. */
-export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs = files }: MoveServices) {
-  const moved: { from: string; fromReal: string; to: string }[] = [];
+/**
+ * Moves files into a folder. Files that are already in it count as moved. Each is followed before the next one moves, since
+ * moving many to another disk takes long, and whatever is cut off must not lose those that have arrived.
+ */
+export async function moveMadeFiles(
+  paths: unknown,
+  folder: string,
+  { isOurs, fs = files }: MoveServices,
+  follow?: (file: MovedFile) => Promise<unknown>,
+) {
+  const moved: MovedFile[] = [];
   const failed: MoveFailure[] = [];
   const wanted = [
     ...new Set<string>(Array.isArray(paths) ? paths.filter((path) => path && typeof path === 'string') : []),
@@ -58,8 +74,10 @@ export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs
     const to = isThere
       ? fromReal
       : await getUniqueOutputPath(folder, basename(fromReal), { exists: fileExists });
-    if (isThere || (await moveFile(fs, fromReal, to))) moved.push({ from, fromReal, to });
-    else failed.push({ from, reason: 'failed' });
+    if (isThere || (await moveFile(fs, fromReal, to))) {
+      moved.push({ from, fromReal, to });
+      await follow?.({ from, fromReal, to });
+    } else failed.push({ from, reason: 'failed' });
   }
   return { moved, failed };
 }
