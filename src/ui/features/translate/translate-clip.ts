@@ -1,4 +1,5 @@
 // Translates the open clip, or makes a translated copy. Both go on when the clip or the project is left.
+import type { TranslateAnswer } from '#ai/translate/requests.ts';
 import { languageName, withLanguage } from '#editing/translation/ko-languages.ts';
 import {
   captionsOf,
@@ -40,6 +41,7 @@ import {
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { keepReplaced, knownLine, knownLines, rememberLine } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
@@ -140,8 +142,13 @@ async function translateAsking(
         return text ? { captionId: caption.captionId, language, text } : [];
       });
       if (entries.length > 0) await onEntries(entries);
+      const shown = lacking.flatMap(({ translation }) =>
+        translation?.language === language ? translation.text : [],
+      );
+      const isShown = (answer: TranslateAnswer) =>
+        answer.ok && answer.lines.every(({ text }) => shown.some((line) => line.includes(text)));
       const end = await translateCaptions({
-        translate,
+        translate: (request) => askForOthers(() => translate(request), isShown),
         captions: lacking.filter(({ captionId }) => !entries.some((entry) => entry.captionId === captionId)),
         language,
         onEntries(more) {

@@ -219,6 +219,21 @@ test('a translation that undo has taken back comes again with the next press, an
   expect(translate).toHaveBeenCalledTimes(2);
 });
 
+test('another press after a restart brings another translation, though the core first repeats the earlier one', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  await translateClip('en');
+  translate.mockImplementationOnce(async ({ lines }) => ({ ok: true, lines, isRepeated: true }));
+  translate.mockImplementationOnce(async ({ lines }) => ({
+    ok: true,
+    lines: lines.map(({ id }) => ({ id, text: 'sea' })),
+  }));
+  await translateClip('en');
+  expect(new Set(captionsOf(editor.get().clip!).map(({ translation }) => translation?.text))).toEqual(
+    new Set(['sea']),
+  );
+});
+
 test('lines that have meanwhile come in one language are still translated into the other', async () => {
   serve(true);
   editor.open(project);
