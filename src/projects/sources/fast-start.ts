@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { flushFile } from '#kit/atomic-file.ts';
 import { rename, rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
@@ -47,6 +48,7 @@ export async function ensureFastStartMp4(
     );
     const result = await stat(rewritten);
     if (result.isFile() && result.size > 0 && (await isFastStartMp4(rewritten))) {
+      await flushFile(rewritten);
       await rename(rewritten, copyPath);
       console.log(`faststart 로 고침: ${basename(copyPath)}`);
     }

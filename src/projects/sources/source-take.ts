@@ -1,6 +1,7 @@
 import { copyFile, link, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { flushFile } from '#kit/atomic-file.ts';
 import { hashFileWith } from '#kit/hash-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
@@ -76,6 +77,8 @@ export function createSourceTake(services: SourceTakeServices) {
         else if (isLikelyHere && (await hashAndStage(source, staged, signal)) !== digest) {
           throw new Error(VIDEO_FAULTS.writing);
         }
+        // The original may be deleted once the video is here.
+        await flushFile(staged);
         await rename(staged, filePath);
         await ensureFastStartMp4(filePath, resolveMediaBinary, signal);
         return { filePath, reused: false };

@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { flushFile } from '#kit/atomic-file.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import type { BgmStore } from '#media/music/bgm-store.ts';
@@ -168,6 +169,8 @@ export async function bakeFlow(
   await activity.sourceWrite(async () => {
     await mkdir(sourceMediaDir, { recursive: true });
     await inTurn(() => buildReel(recipe, outPath, job, send), services, signal);
+    // The project is on the disk soon, and has no other video.
+    await flushFile(outPath);
     activity.noteSourceHandedOut(outPath);
   });
 
