@@ -126,7 +126,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionAnimation: 'slide-up',
     },
     title: {
-      fontPreset: 'do-hyeon',
+      fontPreset: 'jua',
       scale: 160,
       offsetY: -43,
       lineSpacing: 34,
@@ -217,7 +217,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     tag: 'variety',
     design: {
       layout: 'blur-background',
-      captionFontPreset: 'do-hyeon',
+      captionFontPreset: 'jua',
       captionScale: 1,
       captionLineMode: 'one',
       captionColor: 'ink',
@@ -229,7 +229,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionAnimationColor: '#e0452f',
     },
     title: {
-      fontPreset: 'do-hyeon',
+      fontPreset: 'jua',
       scale: 135,
       lineSpacing: 21,
       line1Color: 'ink',
@@ -397,14 +397,14 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     design: {
       layout: 'original-fit',
       background: canvas('#150f2b'),
-      captionFontPreset: 'do-hyeon',
+      captionFontPreset: 'jua',
       captionScale: 1.05,
       ...edge('#150f2b'),
       captionAnimation: 'neon',
       captionAnimationColor: 'cyan',
     },
     title: {
-      fontPreset: 'do-hyeon',
+      fontPreset: 'jua',
       scale: 140,
       lineSpacing: 26,
       line2Color: 'white',

@@ -3,9 +3,11 @@ import type { HexColor, TitleBlock } from '../project-types.ts';
 import { edge, label } from './built-in-looks.ts';
 import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from './templates.ts';
 
+const builtIn = (id: string): Template => BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
+
 /** Before titles had a label of their canvas's colour where they lie on the picture. */
 function bareTitle(id: string, edges: Partial<TitleBlock>): Template {
-  const template = BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
+  const template = builtIn(id);
   const title = {
     ...without(template.design.title!, ['outline']),
     background: 'none' as const,
@@ -21,6 +23,20 @@ function unlabelled(id: string, captions: TemplateDesign, edges: Partial<TitleBl
   return { ...template, design: { ...bare, captionStyle: 'outline', ...captions } };
 }
 
+/** Before looks left Do Hyeon, whose comma looks like a full stop on a phone: 4.500원. */
+function inDoHyeon(id: string): Template {
+  const { design, ...template } = builtIn(id);
+  const fontPreset = 'do-hyeon';
+  return {
+    ...template,
+    design: {
+      ...design,
+      ...(design.captionFontPreset === 'jua' && { captionFontPreset: fontPreset }),
+      title: { ...design.title!, fontPreset },
+    },
+  };
+}
+
 const outlined = (id: string, color: HexColor, captions?: TemplateDesign) =>
   unlabelled(id, { ...edge(color), ...captions }, { outline: { color, width: 6 } });
 
@@ -33,4 +49,5 @@ export const EARLIER_TEMPLATES: readonly Template[] = [
   bareTitle('chalk', { outline: { color: '#20402f', width: 12 } }),
   bareTitle('letter', { outline: { color: '#f7dfe0', width: 12 } }),
   bareTitle('paper', { outline: { color: '#f7f7f5', width: 12 } }),
+  ...['below', 'comic', 'neon'].map(inDoHyeon),
 ];
