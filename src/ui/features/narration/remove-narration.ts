@@ -4,10 +4,12 @@ import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 
 /** Offers to switch on the source's sound, which a changed voice or dubbing had replaced. */
 export function offerSource(text: string): void {
-  if (editor.get().clip?.design.sourceVolume === 0)
-    editor.say(text, {
-      action: { label: TEXTS.sourceOn, onClick: () => setDesign({ sourceVolume: null }) },
-    });
+  if (editor.get().clip?.design.sourceVolume !== 0) return;
+  const switchOn = () => {
+    setDesign({ sourceVolume: null });
+    editor.hush();
+  };
+  editor.say(text, { action: { label: TEXTS.sourceOn, onClick: switchOn } });
 }
 
 export function removeNarration(): void {
