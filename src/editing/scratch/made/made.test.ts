@@ -280,9 +280,8 @@ test('two states are compared by a chart or as words, clear of title, captions a
     layersOf([...carded('before', before), ...carded('after', after)], 'before-after', {
       spots: spot === undefined ? undefined : [null, spot],
     });
-  expect(compared('좁은 방', '넓은 방'), 'with the line that tells the second').toMatchObject([
-    { template: 'vs', from: 4, to: 8 },
-  ]);
+  const told = 'with the line that tells the second, which then leaves the result to be seen';
+  expect(compared('좁은 방', '넓은 방'), told).toMatchObject([{ template: 'vs', from: 4, to: 6 }]);
   expect(compared('좁은 방', '넓은 방', null), 'no place is free').toBeUndefined();
   expect(compared('2~3만 원', '1만 원대')).toMatchObject([{ template: 'vs' }]);
   const [chart] = compared('3만 원', '1만 5천 원') as [MotionLayer];

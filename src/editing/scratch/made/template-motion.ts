@@ -31,8 +31,10 @@ export interface ReelScene {
 }
 
 const SHORTEST_SECONDS = 0.5;
-/** A price shows for at least this long, so that it can be read. */
-const PRICE_SECONDS = 1.5;
+/** A price or a comparison shows for at least this long, so that it can be read. */
+const READ_SECONDS = 1.5;
+/** A comparison leaves this share of its scene to the picture, which shows the result that viewers wait for. */
+const SHOWN_RESULT = 0.5;
 /** Heights between the title and the captions, as shares of the frame. */
 const CARD_Y = { min: 0.25, max: 0.62 };
 const FREE_BAND = { top: 0.235, bottom: CAPTIONS_FROM };
@@ -222,6 +224,10 @@ function templateMotion(
   };
   if (parseSetTemplate(template)) layer.kicker = '';
 
+  if (motion === 'before-after' && !scene.isPlain) {
+    const half = (scene.end - scene.start) * (1 - SHOWN_RESULT);
+    layer.to = Math.min(layer.to, roundSeconds(scene.start + Math.max(half, READ_SECONDS)));
+  }
   if (motion !== 'price-tag') {
     const placed = calmly(layer, scene.cardY);
     if (placed || template !== 'before-after') return placed;
@@ -236,7 +242,7 @@ function templateMotion(
   // Beside the price of another thing, it would seem to belong to that.
   const said = priceSpanIn(text, card!.label, priced);
   const { from = start, to = end } = said ?? {};
-  const span = spanOf(Math.min(from, end - PRICE_SECONDS), Math.max(to, from + PRICE_SECONDS));
+  const span = spanOf(Math.min(from, end - READ_SECONDS), Math.max(to, from + READ_SECONDS));
   // The number doesn't count up, because every value before the last would be a wrong price.
   return {
     ...layer,
