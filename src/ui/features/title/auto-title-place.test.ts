@@ -39,6 +39,18 @@ test('a title never lies across the edge of the picture while another place is f
   });
 });
 
+test('a title rather hides much of the hair than a little of the mouth', () => {
+  const at = (y: number) => ({
+    spot: { offsetY: y },
+    captionOffsetY: 0,
+    title: { x: 0.2, y, w: 0.6, h: 0.2 },
+    captions: null,
+    isCovered: false,
+  });
+  const head = { x: 0.2, y: 0.1, w: 0.6, h: 0.5 };
+  expect(bestTitlePlace([at(0.1), at(0.54)], [head]).spot).toEqual({ offsetY: 0.1 });
+});
+
 const withTitle = () => {
   const project = edited(
     sampleProject,

@@ -35,11 +35,11 @@ const GRID_HEIGHT = 1920;
 /** Where a speaker's face is in most videos. */
 const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
 /**
- * `head`: a head with its hair is hidden. `face`: what lies below the hair is. `platform`: the title is covered by a
- * platform's own texts. `moved`: captions leave the place that the user chose. `edge`: the title lies partly on the
- * picture and partly beside it.
+ * `head`: a head with its hair is hidden. `face`: what lies below the hair is. Even a small share of it can be the mouth.
+ * `platform`: the title is covered by a platform's own texts. `moved`: captions leave the place that the user chose.
+ * `edge`: the title lies partly on the picture and partly beside it.
  */
-const WEIGHTS = { caption: 6, head: 1, face: 1, edge: 1, moved: 0.3, platform: 2 };
+const WEIGHTS = { caption: 6, head: 1, face: 3, edge: 1, moved: 0.3, platform: 2 };
 /** A title may reach into the picture, or out of it, with this share. */
 const MAX_ACROSS = 0.1;
 /** The gap between a head and a title beside it, in shares of the frame's width. */
