@@ -3,9 +3,9 @@ import type { AiKind, AiMadeRows } from '#shared/ai-kinds.ts';
 import type { ShareState } from '../made/made-store.ts';
 import type { AiPendingJob } from '../made/pending-store.ts';
 import type { AiVoiceAnswer, AiVoiceRequest } from '../voice/voice-types.ts';
-import type { AiFailure } from './ai-create-client.ts';
+import type { AiFailure, CommentsDone } from './ai-create-client.ts';
 import type { AiFeatures } from './ai-features.ts';
-import type { AiComment, DubbedLine, OpenJob } from './pick-job.ts';
+import type { DubbedLine, OpenJob } from './pick-job.ts';
 
 /** A new file in the library. Sounds have no `url`, because the page plays them as music tracks. */
 export type AiAsset = LibraryAddResult['added'][number] & { url?: string };
@@ -21,7 +21,7 @@ export type AiCreateResult =
       jobId: string;
     }
   | { ok: true; status: 'done'; lines: DubbedLine[]; jobId: string }
-  | { ok: true; status: 'done'; comments: AiComment[] }
+  | CommentsDone
   | { ok: true; status: 'running'; jobId: string }
   | AiFailure;
 
@@ -36,6 +36,8 @@ export interface AiCreateBody {
   influence?: number;
   tone?: string;
   language?: string;
+  /** The clip that gets the comments. Never sent to the server. */
+  madeFor?: string;
   /** The project for the row on the job board. Never sent to the server. */
   projectId?: string;
 }

@@ -453,7 +453,9 @@ export function createLedger({
     );
     if (!earlier) return null;
     const { place } = earlier;
-    const answer = await order({ ...asked, json: {}, place, onlyOpen: true }, cost, send, earlier.wish);
+    // Only those that are repeated by their id are stored with their content.
+    const { json = {} } = earlier;
+    const answer = await order({ ...asked, json, place, onlyOpen: true }, cost, send, earlier.wish);
     if (answer.kind === 'ok') {
       ofPage.getStore()?.left.set(earlier.id, asked.leftAt?.(place));
       return { ...answer, earlierPlace: place };

@@ -60,7 +60,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   aiMake.set({ run: {}, outcome: null });
   const user = userNow();
   const { kind, option, prompt } = request;
-  const end = await send(request);
+  const end = await send({ ...request, madeFor: clipId });
   // Runs before the outcome is shown, because the user may then start the next request at once.
   await readAiFeatures();
   // Another user has signed in. What was ordered waits for the one who ordered it.
@@ -72,6 +72,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   const isComing = end === AI_FAILURES.canceled || end === AI_FAILURES.late;
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: !isComing } });
   else if ('comments' in end) {
+    if (clipId && end.earlier) addComments(clipId, end.earlier);
     if (clipId) addComments(clipId, end.comments);
   } else await keepResult(end, { kind, option, prompt });
   aiMake.set({ run: null });
