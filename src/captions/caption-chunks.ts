@@ -259,6 +259,20 @@ export const splitCaptionTextIntoRenderChunks = (
   options: CaptionTextOptions = {},
 ): string[] => layOutInFrame(layout, options, (budget) => splitIntoChunks(text, budget, layout, options));
 
+/** The same with as few cues as possible, for speech that leaves no time for more. */
+export const splitCaptionTextIntoFewestChunks = (
+  text: string,
+  layout: string | undefined,
+  options: CaptionTextOptions = {},
+): string[] =>
+  layOutInFrame(layout, options, (budget) => {
+    const maxLines = shouldPreferSingleLineCaption(layout, options) ? 1 : 2;
+    const chunks = splitCaptionPhraseIntoRenderChunks(flatten(text), budget, maxLines);
+    return rebalanceCaptionRenderChunks(chunks, budget, maxLines).map((chunk) =>
+      wrapChunk(chunk, budget, layout, options),
+    );
+  });
+
 function splitIntoChunks(
   text: string,
   budget: number,

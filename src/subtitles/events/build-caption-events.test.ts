@@ -67,6 +67,12 @@ test('a short line may come a little early, but never stays into the next one', 
   ]);
 });
 
+test('quick speech gets fewer captions of one row, not a second row that platforms write over', () => {
+  const quick = [line(1, 3, '이 텀블러, 사실 환불하려고 했어요.')];
+  const texts = build(quick, { captionLineMode: 'one', maxLineChars: 9 }).map(({ cueText }) => cueText);
+  expect(texts).toEqual(['이 텀블러, 사실', '환불하려고 했어요.']);
+});
+
 test('a caption that follows after a breath is there when the film begins', () => {
   const starts = (first: number) =>
     shown([line(first, 2, '가나다'), line(2.2, 4, '라마바')]).map(([at]) => at);

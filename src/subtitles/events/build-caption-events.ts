@@ -12,6 +12,8 @@ import {
 import {
   getVisibleCaptionLength,
   normalizeCaptionText,
+  shouldPreferSingleLineCaption,
+  splitCaptionTextIntoFewestChunks,
   splitCaptionTextIntoRenderChunks,
   wrapEditedCaptionTextForRender,
 } from '#captions/caption-chunks.ts';
@@ -252,7 +254,12 @@ function cuesOf(
 ) {
   if (line.cues) return line.cues;
   let texts = turnsOf(line).flatMap((turn) => splitCaptionTextIntoRenderChunks(turn, layout, options));
-  if (texts.length > 1 && seconds < CUE_READING_SECONDS * texts.length) {
+  const isReadable = () => seconds >= CUE_READING_SECONDS * texts.length;
+  // Captions of one row have no place for a second one, so fewer of them come first.
+  if (texts.length > 2 && !isReadable() && shouldPreferSingleLineCaption(layout, options)) {
+    texts = splitCaptionTextIntoFewestChunks(line.text, layout, options);
+  }
+  if (texts.length > 1 && !isReadable()) {
     const whole = wrapEditedCaptionTextForRender(line.text, layout, options);
     if (getVisibleCaptionLength(whole) >= getVisibleCaptionLength(line.text)) texts = [whole];
   }
