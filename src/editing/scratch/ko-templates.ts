@@ -311,12 +311,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     mood: '유쾌한',
     design: {
       ...OUTLINED,
-      captionFontPreset: 'do-hyeon',
+      captionFontPreset: 'jua',
       captionScale: 1.3,
       captionAnimation: 'karaoke-bounce',
       captionAnimationColor: 'yellow',
     },
-    title: { fontPreset: 'do-hyeon', size: 'xlarge', outline: INK },
+    title: { fontPreset: 'jua', size: 'xlarge', outline: INK },
     subject: 'tale',
   },
   {
