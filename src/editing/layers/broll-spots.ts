@@ -1,6 +1,7 @@
 // Finds the places of a clip that suit a stock picture, each with a search term.
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
+import { isPictureOver } from '#shared/project/layers/layer-kinds.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
 import { normalizeText } from '#shared/stock.ts';
 import { termsOf } from '../script/search-terms.ts';
@@ -42,9 +43,7 @@ function wishesOf(clip: Clip, language: string): { query: string; at: JoinedSeco
 /** Returns at most `room` places, in playing order. Skips places that a picture or a video covers already. */
 export function brollSpots(clip: Clip, language: string, room: number): BrollSpot[] {
   const length = joinedLength(clip);
-  const covered = (clip.design.layers ?? []).filter(
-    ({ kind, pinned }) => !pinned && (kind === 'image' || kind === 'video'),
-  );
+  const covered = (clip.design.layers ?? []).filter(isPictureOver);
   const spots: BrollSpot[] = [];
   for (const { query: wished, at } of wishesOf(clip, language)) {
     if (spots.length >= Math.min(room, MAX_SPOTS)) break;

@@ -61,7 +61,7 @@ function layoutOf(clip: Clip): Layout {
   return layout;
 }
 
-const hasSameCuts = (one: Clip, other: Clip) =>
+export const hasSameCuts = (one: Clip, other: Clip): boolean =>
   clipSpeed(one) === clipSpeed(other) &&
   one.segments.length === other.segments.length &&
   one.segments.every((cut, place) => {

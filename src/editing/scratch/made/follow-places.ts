@@ -1,5 +1,6 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
+import { hasSameCuts } from '../../layers/follow-cuts.ts';
 import { labelAfterEdit } from '../plan/card-words.ts';
 import { numbersIn, sceneLine } from './film-lines.ts';
 import { isPlaceOf } from './template-motion.ts';
@@ -33,13 +34,13 @@ function placesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
 }
 
 /**
- * Corrects the card of a step or a place along with its line. A card of other words stays, unless the line now gives
- * another number.
+ * Corrects the card of a step or a place along with its line. A card of other words stays, unless it has a number that the
+ * line no longer gives. A line that only lost words because its cut was trimmed isn't corrected, and gets them back with it.
  */
 export function followPlaces(before: Project, after: Project): EditCommand[] {
   if (!after.source?.scratch || before.clips === after.clips) return [];
   return after.clips.flatMap((clip) => {
     const was = before.clips.find(({ id }) => id === clip.id);
-    return was && was.segments !== clip.segments ? placesIn(was, clip, after) : [];
+    return was && was.segments !== clip.segments && hasSameCuts(was, clip) ? placesIn(was, clip, after) : [];
   });
 }

@@ -109,7 +109,7 @@ test.each([
   expect(projectOf({ ...planOf(3), hook }).clips[0]!.design.title).toMatchObject({ line1, line2 });
 });
 
-test('a line that its card says whole is no caption, but for a reader of the translation or after a correction', () => {
+test('a line that its card says whole is no caption, unless the card is covered, out of date or not enough', () => {
   const project = projectOf(planOf([{ text: '식빵은 30% 할인이에요.' }, { text: '내일 만나요' }]), {
     words: ['식빵은 30% 할인이에요', '내일'],
   });
@@ -121,13 +121,16 @@ test('a line that its card says whole is no caption, but for a reader of the tra
   };
   expect(hidden()).toEqual(['식빵은 30% 할인이에요.']);
   const { captionId } = project.clips[0]!.segments[0]!.captions[0]!;
+  const photo = { id: 'own', kind: 'image', path: '/a.png', x: 0, y: 0, w: 1, fill: true } as const;
   const shown: EditCommand[] = [
     { type: 'edit-caption-text', clipId: 'p-clip', captionId, text: '식빵은 20% 할인이에요.' },
+    { type: 'edit-caption-text', clipId: 'p-clip', captionId, text: '식빵은 30% 할인이에요?' },
+    { type: 'add-layer', clipId: 'p-clip', layer: { ...photo, from: 1, to: 3 } },
     { type: 'set-design', clipId: 'p-clip', design: { captionBilingual: 'below' } },
     // The scene now has a picture.
     { type: 'set-source', source: applyCards(project.source!, { file: FILE, fingerprint: 'g' }, []) },
   ];
-  expect(shown.map((command) => hidden(command))).toEqual([[], [], []]);
+  expect(shown.map((command) => hidden(command))).toEqual(shown.map(() => []));
 });
 
 test('words share their voice by their weight', () => {
@@ -261,6 +264,10 @@ test.each([
   expect(cardsAfter(1, '대파를 3분 볶아요')[1]).toEqual(shown);
   expect(cardsAfter(1, '대파가 숨이 죽을 때까지 볶아요'), 'the old time is gone').toHaveLength(1);
   expect(cardsAfter(0, '이제 불을 꺼 주세요')).toEqual(cardsAfter(0, '김치를 썰어요'));
+
+  const { id: segmentId, sourceStart } = clip!.segments[1]!;
+  const cut = { type: 'trim-segment', clipId: clip!.id, segmentId, sourceStart, sourceEnd: 5.5 } as const;
+  expect(followPlaces(film, edited(film, cut)), 'a trimmed cut may get its words back').toEqual([]);
 });
 
 test("a place's name in a row of its own reaches neither the captions nor the title", () => {

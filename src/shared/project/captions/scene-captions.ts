@@ -1,5 +1,7 @@
 /** Finds the captions of a scene in a film that was made from a script. */
-import type { Caption, Clip, Project, ScratchScene } from '../project-types.ts';
+import { cutLength } from '../cuts/cut-times.ts';
+import { isPictureOver } from '../layers/layer-kinds.ts';
+import { type Caption, type Clip, clipSpeed, type Project, type ScratchScene } from '../project-types.ts';
 
 type Span = Pick<ScratchScene, 'start' | 'end'>;
 
@@ -16,7 +18,23 @@ export const sceneTexts = (clip: Clip, scene: Span): string[] => [
   ...new Set(captionsIn(clip, scene).map(({ text }) => text)),
 ];
 
-const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '');
+/** A card may leave out the marks that end a sentence. All others count: 1.5배 isn't 15배, and 무료예요? is a question. */
+const wordsOf = (text: string) => text.replace(/[.,!]+(?!\S)/g, '').replace(/\s+/g, ' ');
+
+/** Whether a picture or a video that was laid over the film may hide the card of a scene. */
+function isCardHidden(clip: Clip, scene: Span): boolean {
+  const pictures = clip.design.layers?.filter(isPictureOver) ?? [];
+  let end = 0;
+  return clip.segments.some((cut) => {
+    const start = end;
+    end += cutLength(cut, clipSpeed(clip));
+    return (
+      cut.sourceStart < scene.end &&
+      scene.start < cut.sourceEnd &&
+      pictures.some(({ from, to }) => from < end && start < to)
+    );
+  });
+}
 
 /**
  * Returns the ids of captions whose words the picture already shows in large letters, on the card of a scene without a
@@ -25,6 +43,7 @@ const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '');
 export function captionsOnCards({ source }: Project, clip: Clip): string[] {
   const cards = source?.scratch?.scenes.filter(({ word }) => word) ?? [];
   return cards
-    .filter((scene) => lettersOf(sceneTexts(clip, scene).join('')) === lettersOf(scene.word!))
+    .filter((scene) => wordsOf(sceneTexts(clip, scene).join(' ')) === wordsOf(scene.word!))
+    .filter((scene) => !isCardHidden(clip, scene))
     .flatMap((scene) => captionsIn(clip, scene).map(({ captionId }) => captionId));
 }

@@ -283,6 +283,10 @@ type SubtitleLayer = Extract<Layer, { kind: KindsDrawnBy<'subtitles'> }>;
 export const isAssLayer = (layer: Layer): layer is SubtitleLayer =>
   LAYER_KINDS[layer.kind].drawnBy === 'subtitles';
 
+/** Whether a layer is a picture or a video that hides what the film shows for a while. A pinned one is a logo. */
+export const isPictureOver = ({ kind, pinned }: Layer): boolean =>
+  !pinned && (kind === 'image' || kind === 'video');
+
 export const fillsFrame = (layer: Layer): boolean => 'fill' in layer && layer.fill === true;
 
 /** Whether a layer covers the whole frame, so that it has no place to which it could be moved. */

@@ -6,7 +6,7 @@ import { applySwap, saidOf, swapFailText, swapsOf } from '#editing/scratch/made/
 import type { SwapProgress, SwapRequest } from '#scratch/channels/requests.ts';
 import type { SwapAnswer, SwapFailure, SwapResult, SwapState } from '#shared/scratch/swap.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
-import { activity } from '#ui/editor/project/activity.ts';
+import { allSaved } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -52,18 +52,6 @@ let visit: Visit | null = null;
 
 const bridge = () => qxDesktop!.shorts.scratch;
 
-function untilSaved(): Promise<void> {
-  return new Promise((done) => {
-    const look = () => {
-      if (activity.get().isSaving) return;
-      leave();
-      done();
-    };
-    const leave = activity.subscribe(look);
-    look();
-  });
-}
-
 function tell(outcome: Outcome): void {
   swapView.set({ outcome });
   if (editor.get().tab !== SWAP_TAB) editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
@@ -91,7 +79,7 @@ async function land(here: Visit, result: SwapResult): Promise<void> {
   const applied = putIn(here, result);
   if (!applied) tell({ text: SWAP_TEXTS.refused, failed: true });
   swapView.set({ work: { scene, phase: 'save' } });
-  await untilSaved();
+  await allSaved();
   if (visit === here)
     await bridge()
       .swapLanded({ projectId: here.projectId, key, applied })
