@@ -73,6 +73,15 @@ test('quick speech gets fewer captions of one row, not a second row that platfor
   expect(texts).toEqual(['이 텀블러, 사실', '환불하려고 했어요.']);
 });
 
+test('a short answer at the end of quick speech still gets time to be shown', () => {
+  const text = '이런 원리를 성경 속에서도 찾을 수 있을까 없을까? 있어요.';
+  expect(
+    build([line(1, 2.6, text)])
+      .map(({ cueText }) => cueText?.replace('\n', ' '))
+      .join(' '),
+  ).toBe(text);
+});
+
 test('a caption that follows after a breath is there when the film begins', () => {
   const starts = (first: number) =>
     shown([line(first, 2, '가나다'), line(2.2, 4, '라마바')]).map(([at]) => at);

@@ -314,7 +314,10 @@ function timeCues(
       ({ start, end } = plan[index]!);
     } else if (index < cues.length - 1) {
       const wanted = timeAt(weight / total) - CAPTION_EVENT_GAP_SECONDS;
-      end = Math.min(window.end, Math.max(start + MIN_SPLIT_CUE_SECONDS, wanted));
+      // A short last word would otherwise get too little time to be shown at all.
+      const others = (cues.length - 1 - index) * (MIN_CUE_SECONDS + CAPTION_EVENT_GAP_SECONDS);
+      const latest = Math.max(start + MIN_CUE_SECONDS, window.end - others);
+      end = Math.min(window.end, latest, Math.max(start + MIN_SPLIT_CUE_SECONDS, wanted));
     }
     // The tolerance keeps a rounding error from removing a cue of the shortest length.
     if (end - start < MIN_CUE_SECONDS - 1e-9) continue;
