@@ -6,7 +6,7 @@ import { CARD_TITLE_MAX, firstLetters, oneLine, PREACHER_FIELD_MAX } from '#chur
 import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
 import { type FailedAnswer, failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
-import { giveBack, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { newDoc, previewOf } from '../cards.ts';
 import { answered, church } from '../core-calls.ts';
 import { AI, failureOf } from '../ko-thumbs.ts';
@@ -40,14 +40,23 @@ async function ask<Step extends keyof ThumbSteps>(
   link: string,
   sent: ThumbSteps[Step]['sent'],
   signal: AbortSignal,
-): Promise<OkAnswer<{ told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown }; giveBack(): void }>> {
+): Promise<
+  OkAnswer<{
+    told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown };
+    giveBack(): void;
+    noteSaved(): void;
+  }>
+> {
   if (signal.aborted) return failed('cancelled');
-  const answer = await church().thumbAiCall({
-    body: { kind: 'church-thumb', step, ...sent } as ThumbStepBody,
-    link,
-  });
+  const body = { kind: 'church-thumb', step, ...sent } as ThumbStepBody;
+  const answer = await askForOthers(() => church().thumbAiCall({ body, link }));
   if (!answer.ok) return answer;
-  return { ok: true, told: asRecord(answer.body) ?? {}, giveBack: () => void giveBack(answer) };
+  return {
+    ok: true,
+    told: asRecord(answer.body) ?? {},
+    giveBack: () => void giveBack(answer),
+    noteSaved: () => noteSaved(answer),
+  };
 }
 
 const KEY = 'sermon-thumbs';
@@ -132,7 +141,7 @@ export async function gatherStills(
 async function drawBackground(
   { url, text: { title, verse: scripture } }: Sermon,
   signal: AbortSignal,
-): Promise<OkAnswer<{ id: string; giveBack(): void }>> {
+): Promise<OkAnswer<{ id: string; giveBack(): void; noteSaved(): void }>> {
   const answer = await ask('bg', url, { title, scripture, size: 'wide' }, signal);
   if (!answer.ok) return answer;
   const data = `data:application/octet-stream;base64,${answer.told.base64}`;
@@ -141,7 +150,7 @@ async function drawBackground(
     () => null,
   );
   const kept = picture ? await keepPicture(picture, 'bg') : failed('not-picture');
-  if (kept.ok) return { ...kept, giveBack: answer.giveBack };
+  if (kept.ok) return { ...answer, ...kept };
   if (kept.reason === 'not-picture') return failed('failed');
   answer.giveBack();
   return kept;
@@ -178,7 +187,10 @@ export async function makeCard(
   const id = crypto.randomUUID();
   const preview = await previewOf(doc, 'wide');
   const saved = await answered(church().thumbCardSave({ id, doc, size: 'wide', ai: true, preview }));
-  if (saved.ok) return { ok: true, id, notes };
+  if (saved.ok) {
+    if (background.ok) background.noteSaved();
+    return { ok: true, id, notes };
+  }
   if (background.ok) background.giveBack();
   return saved;
 }
