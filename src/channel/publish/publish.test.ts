@@ -193,6 +193,16 @@ test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer', 
     { uncertain: true },
   ],
   [
+    'the answer to the new post is lost, and the posts can’t be read just then',
+    ({ fail, social }) => {
+      social.lostAnswers.push('drop');
+      let reads = 0;
+      fail('GET /api/social/jobs', async (_asked, answer) => (++reads === 4 ? 503 : answer()));
+    },
+    'newer',
+    { uncertain: true },
+  ],
+  [
     'the network is lost before the earlier post is withdrawn',
     ({ fail }) => fail('POST /api/social/jobs', 'drop', 1),
     'newer',

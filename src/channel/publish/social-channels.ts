@@ -89,11 +89,14 @@ export function registerSocialChannels(
     return client.jobs();
   }
 
-  /** A second press, or one after a lost answer, first learns whether the earlier post was already replaced. */
+  /**
+   * A second press, or one after a lost answer, first learns whether the earlier post was already replaced. While that is
+   * unknown, nothing is sent.
+   */
   const publishInstead = (request: PublishRequest & { instead: string }) =>
     inTurn(request.instead, async () => {
-      await listJobs();
-      return services.publishRecorded(request);
+      const listed = await listJobs();
+      return listed.ok ? services.publishRecorded(request) : failed('not-withdrawn');
     });
 
   handle('qx:shorts:social:accounts', () => client.accounts());
