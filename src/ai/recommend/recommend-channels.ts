@@ -1,5 +1,6 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { askCandidates, hasScenes, type RecommendAsk } from '#editing/proposals/asking/ask.ts';
+import { askCandidates, hasScenes, type RecommendAsk, storedSession } from '#editing/proposals/asking/ask.ts';
+import { isTextSession } from '#editing/proposals/text-session.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { failed } from '#shared/answer.ts';
@@ -89,14 +90,14 @@ export function registerRecommendChannels(
     if (limit === null) return failed('cancelled');
     const request = { ...rebuildRecommendRequest(body, limit), ...requestExtras?.(body) };
     if (!isRecommendRequest(request, client.rules?.lengths)) return { ok: false };
-    const { workSeconds, ask } = body;
-    const place = projectId && ask ? { projectId, ask } : undefined;
+    const { workSeconds, ask, session } = body;
+    const place = projectId && ask ? { projectId, ask, session } : undefined;
     const work = () => run(request, projectId, { workSeconds, place });
     return projectId ? joined(`${tag}|${JSON.stringify(request)}`, work) : work();
   });
 
   ledger.layWith(RECOMMEND_PATH, async (place, body) => {
-    const { projectId, ask } = asRecord(place) ?? {};
+    const { projectId, ask, session } = asRecord(place) ?? {};
     if (!isValidId(projectId) || !isRecommendResponse(body, client.rules)) return false;
     if ((await held.peek(projectId)).includes('recommend')) return null;
     const project = await loadProject(projectId);
@@ -106,9 +107,13 @@ export function registerRecommendChannels(
     const came = async () => ({ ok: true as const, candidates });
     const answer = await askCandidates(came, project, ask as RecommendAsk, newId);
     if (!answer.ok) return false;
+    // Whoever has asked for others since then goes on with those, and gets these behind them.
+    const shown = storedSession(project);
+    const isLate = shown !== null && shown.id !== session && !isTextSession(shown);
+    const value = { ...answer.arrival, more: answer.arrival.more || isLate };
     // The page looks for what is held when a job has ended.
     const { ok } = await jobBoard.track({ kind: 'recommend', projectId }, () =>
-      held.put({ projectId, kind: 'recommend', value: answer.arrival }),
+      held.put({ projectId, kind: 'recommend', value }),
     );
     if (ok) tellArrived(candidates.length);
     return ok;

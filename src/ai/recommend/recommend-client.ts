@@ -13,6 +13,10 @@ import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts'
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
 export const RECOMMEND_PATH = '/api/recommend';
+
+/** The user may see other scenes by now. */
+const wishAt = (place: unknown) => ({ ...asRecord(place), session: undefined });
+
 /** Longer than the server's own limit, so that its answer still arrives when it gives up. */
 const TIMEOUT_MS = 310_000;
 const HEALTH_KEEP = { keepMs: 600_000, failKeepMs: 60_000 };
@@ -58,7 +62,7 @@ export function createRecommendClient(
       json: request,
       place,
       // Whoever has corrected a line since then still gets the scenes that he had asked for.
-      ...(place !== undefined && { isSamePlace: (other) => same(other, place) }),
+      ...(place !== undefined && { isSamePlace: (other) => same(wishAt(other), wishAt(place)) }),
       bearer: 'required',
       timeoutMs,
       signal,

@@ -126,6 +126,14 @@ test('scenes whose answer was lost come into their project, unless it has them',
   expect(session).toMatchObject({ candidates: [{ endSeconds: 9 }], length: '30s', instructions: '바다' });
   late.project = { ...late.project, recommendations: session };
   expect(await lay()).toBe(false);
+
+  // The user has asked for others since then, and is looking at those.
+  const [scene] = session.candidates;
+  const others = { ...session, id: 'others', candidates: [{ ...scene!, id: 'other', endSeconds: 5 }] };
+  late.project = { ...late.project, recommendations: others };
+  expect(await lay()).toBe(true);
+  const { candidates } = sessionWith(late.project, late.put.mock.lastCall![0].value)!;
+  expect(candidates.map(({ endSeconds }) => endSeconds)).toEqual([5, 9]);
 });
 
 test('a cancel stops its own kind of call, also before the call has left', async () => {

@@ -43,6 +43,8 @@ export interface RecommendBody extends RecommendRequest {
   workSeconds?: number;
   /** The user's wish for this length. With it, scenes whose answer was lost come into the project by themselves. */
   ask?: RecommendAsk;
+  /** The id of the session that the user sees while he asks. */
+  session?: string;
 }
 
 /**

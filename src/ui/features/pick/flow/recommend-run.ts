@@ -120,7 +120,8 @@ export async function runRecommend(
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
   const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
-    const asked = { ...body, ...sermonFields, ask: { ...ask, lengths: [body.targetLength] } };
+    const session = storedSession(shown)?.id;
+    const asked = { ...body, ...sermonFields, session, ask: { ...ask, lengths: [body.targetLength] } };
     const request = () => qxDesktop!.shorts.recommend(asked);
     const first = await askForOthers(request, (told) => told.ok && hasScenes(shown, told.candidates));
     const answer = isSeenHalf(first, ask) ? await request() : first;
