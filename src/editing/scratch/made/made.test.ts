@@ -126,6 +126,7 @@ test('a line that its card says whole is no caption, unless the card is covered,
     { type: 'edit-caption-text', clipId: 'p-clip', captionId, text: '식빵은 20% 할인이에요.' },
     { type: 'edit-caption-text', clipId: 'p-clip', captionId, text: '식빵은 30% 할인이에요?' },
     { type: 'add-layer', clipId: 'p-clip', layer: { ...photo, from: 1, to: 3 } },
+    { type: 'set-design', clipId: 'p-clip', design: { videoZoom: 1.5 } },
     { type: 'set-design', clipId: 'p-clip', design: { captionBilingual: 'below' } },
     // The scene now has a picture.
     { type: 'set-source', source: applyCards(project.source!, { file: FILE, fingerprint: 'g' }, []) },

@@ -21,9 +21,10 @@ export const sceneTexts = (clip: Clip, scene: Span): string[] => [
 /** A card may leave out the marks that end a sentence. All others count: 1.5배 isn't 15배, and 무료예요? is a question. */
 const wordsOf = (text: string) => text.replace(/[.,!]+(?!\S)/g, '').replace(/\s+/g, ' ');
 
-/** Whether a picture or a video that was laid over the film may hide the card of a scene. */
+/** Whether a scene's card can't be read: a picture that lies over the film may hide it, or it is cropped or mirrored. */
 function isCardHidden(clip: Clip, scene: Span): boolean {
-  const pictures = clip.design.layers?.filter(isPictureOver) ?? [];
+  const { layers, videoZoom = 1, mirror } = clip.design;
+  const pictures = layers?.filter(isPictureOver) ?? [];
   let end = 0;
   return clip.segments.some((cut) => {
     const start = end;
@@ -31,7 +32,9 @@ function isCardHidden(clip: Clip, scene: Span): boolean {
     return (
       cut.sourceStart < scene.end &&
       scene.start < cut.sourceEnd &&
-      pictures.some(({ from, to }) => from < end && start < to)
+      ((cut.frame?.zoom ?? videoZoom) > 1 ||
+        (cut.mirror ?? mirror) ||
+        pictures.some(({ from, to }) => from < end && start < to))
     );
   });
 }
