@@ -91,6 +91,8 @@ test('captions that are off take everything of theirs along, and leave the title
   expect(
     build({ captionBackground: 'bar', captionsOnCards: ['a'], ...fixed({ line1: '제목' }) }).events,
   ).toEqual(events);
+  const joined = { ...ONE, mergedCaptionIds: ['a', 'next scene'] };
+  expect(build({ captionsOnCards: ['a'] }, [joined]).events, 'no card says its last words').toHaveLength(1);
 });
 
 test('outline rings are copies at the same place, unless the caption slides into it', () => {

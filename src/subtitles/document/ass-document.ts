@@ -197,6 +197,12 @@ function usedStyles({ document, captions, title, groups, brand, layers }: DrawnP
   ].filter((line): line is string => Boolean(line));
 }
 
+/** Whether a card in the picture says the whole caption. A short last line may have been joined to it. */
+const isOnCard = (
+  { captionId, mergedCaptionIds }: CaptionEvent,
+  { captionsOnCards = [] }: CaptionRenderOptions,
+): boolean => (mergedCaptionIds ?? [captionId]).every((id) => id !== null && captionsOnCards.includes(id));
+
 export function buildAssDocument(
   candidate: Clip,
   durationOverride: number | null | undefined,
@@ -217,7 +223,7 @@ export function buildAssDocument(
     layout,
     emphasisKeywords: settled.scene.textKeywords,
     options,
-  }).filter(({ captionId }) => !options.captionsOnCards?.includes(captionId!));
+  }).filter((event) => !isOnCard(event, options));
   const captions = aboveTranslation(settled, options.filmCaptions ?? events, document);
   const title = buildTitleLines(
     settleTitle(
