@@ -8,11 +8,8 @@ import type { BatchView, ClipCard } from './batch-store.ts';
 type RowState =
   | { state: 'wait' | 'looking' | 'stopped' }
   | { state: 'baking'; percent: number | null }
-  | {
-      state: 'done';
-      film: MadeClip /** What the film lacks, and whether its clip has changed since. */;
-      note: string;
-    }
+  /** The note says what the film lacks, and whether its clip has changed since. */
+  | { state: 'done'; film: MadeClip; note: string }
   | { state: 'failed'; note: string };
 
 export type BakingRow = ClipCard & RowState;
