@@ -90,6 +90,8 @@ test('a title or text that quotes the corrected line is corrected, too, in every
     ['월요일은 쉬어요', '월요일 특가', '일요일은 쉬어요', '월요일 특가'],
     ['누구나 할수 있어요', '할수록 쉬워요', '누구나 할 수 있어요', '할수록 쉬워요'],
     ['예배는 10시에 시작해요', '예배는 10시', '예배는 10시 30분에 시작해요', '예배는 10시 30분'],
+    ['1월 8일 저녁에 모여요', '1월 8일에 만나요!', '1월 15일 저녁에 모여요', '1월 15일에 만나요!'],
+    ['찌개를 10분 끓여요', '10분 찌개', '찌개를 15분 끓여요', '10분 찌개'],
   ] as const) {
     const film = edited(typed(sampleProject, line), { type: 'set-title', ...at, title: { line1: title } });
     expect(titlesOf(typed(film, correctedLine))).toEqual([correctedTitle]);

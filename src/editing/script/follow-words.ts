@@ -84,10 +84,29 @@ function quoteCorrected(texts: readonly string[], correction: Correction): strin
   );
 }
 
-/** Returns a title as it quotes the corrected line. One with words of its own only gets the line's spelling. */
-export function titleFor(title: string, before: string, after: string): string {
-  const correction = correctionOf(before, after);
-  return (correction && quoteCorrected([title], correction)?.[0]) ?? respellingOf(before, after)(title);
+const unitOf = (word: string) => word.replace(/\d+/g, '');
+
+/**
+ * Corrects a date or another number in a text with words of its own, if the number stands beside the same word as in the
+ * line: 1월 8일에 만나요. Prices have stricter rules.
+ */
+function numbersCorrected(text: string, correction: Correction): string {
+  const stems = wordsOf(text).map((word) => splitParticle(word).stem);
+  const numberNow = (at: number) => {
+    const own = stems[at]!;
+    if (!/\d/.test(own) || saysPrice(own)) return own;
+    const [before, after] = [stems.slice(Math.max(0, at - 1), at + 1), stems.slice(at, at + 2)].map(
+      (quote) => (quote.length < QUOTE_WORDS ? null : correctedQuote(quote, correction)),
+    );
+    const now = before?.at(-1) ?? after?.[0] ?? own;
+    return unitOf(now) === unitOf(own) ? now : own;
+  };
+  const numbers = stems.map((_, at) => numberNow(at));
+  if (numbers.every((number, at) => number === stems[at])) return text;
+  let at = 0;
+  const corrected = (word: string) =>
+    bareWord(word) ? word.replace(stems[at]!, () => numbers[at++]!) : word;
+  return joinNumbers(text).replace(/\S+/g, corrected).replaceAll(JOINER, ' ');
 }
 
 /** The prices of a line, each with the word and the quantity before it, which tell what it is for. */
@@ -100,14 +119,14 @@ const toldPrices = (line: string) =>
 const says = (prices: readonly Pick<Amount, 'value'>[], { value }: Amount) =>
   prices.some((price) => price.value === value);
 
+type Line = Pick<Caption, 'captionId' | 'text'>;
+
 interface SaidPrice extends Pick<Amount, 'value'> {
   captionId: string;
 }
 
-const pricesSaidIn = ({ segments }: Clip): SaidPrice[] =>
-  segments.flatMap(({ captions }) =>
-    captions.flatMap(({ captionId, text }) => pricesIn(text).map(({ value }) => ({ captionId, value }))),
-  );
+const pricesSaidIn = (lines: readonly Line[]): SaidPrice[] =>
+  lines.flatMap(({ captionId, text }) => pricesIn(text).map(({ value }) => ({ captionId, value })));
 
 interface NewPrice {
   text: string;
@@ -119,7 +138,7 @@ interface NewPrice {
  * stays, because a card may belong to that line. Where other words stand before a price now, the line may tell the same
  * prices in another order, a discount, or what another quantity or the delivery costs.
  */
-function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Caption, before: string) {
+function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Line, before: string) {
   const [was, is] = [toldPrices(before), toldPrices(text)];
   if (was.length !== is.length) return new Map<number, NewPrice>();
   const others = said.filter((price) => price.captionId !== captionId);
@@ -151,6 +170,30 @@ const pricesCorrected = (texts: readonly string[], prices: ReadonlyMap<number, N
         : words;
     }, text),
   );
+
+/** Returns how texts follow a corrected line. Those with words of their own only get its numbers and its spelling. */
+function followerOf(before: string, line: Line, said: readonly SaidPrice[]) {
+  const correction = correctionOf(before, line.text);
+  const prices = correctedPrices(said, line, before);
+  const respell = respellingOf(before, line.text);
+  const follow = (texts: readonly string[]): string[] => {
+    const quoted = correction && quoteCorrected(texts, correction);
+    const numbered = correction ? texts.map((text) => numbersCorrected(text, correction)) : texts;
+    return quoted ?? pricesCorrected(numbered, prices).map(respell);
+  };
+  return { correction, follow };
+}
+
+/** Returns a title as a script's lines say it after the user's corrections. */
+export function titleFor(title: string, lines: readonly { before: string; text: string }[]): string {
+  const now = lines.map(({ text }, at) => ({ captionId: `${at}`, text }));
+  const said = pricesSaidIn(now);
+  return lines.reduce(
+    (words, { before, text }, at) =>
+      before === text ? words : followerOf(before, now[at]!, said).follow([words])[0]!,
+    title,
+  );
+}
 
 /** The texts of a clip that may repeat what is said, each with the command that replaces it. */
 function shownTexts({ id: clipId, design: { title, layers = [] } }: Clip) {
@@ -224,15 +267,14 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     if (!was || was.segments === clip.segments) continue;
     const lines = correctedLines(was, clip);
     // A replacement can correct thousands of lines at once, so the others are read once, and only if they matter.
-    const said = lines.some(({ before: old }) => saysPrice(old)) ? pricesSaidIn(clip) : [];
+    const said = lines.some(({ before: old }) => saysPrice(old))
+      ? pricesSaidIn(clip.segments.flatMap(({ captions }) => captions))
+      : [];
     for (const { line, before: old } of lines) {
-      const correction = correctionOf(old, line.text);
-      const prices = correctedPrices(said, line, old);
-      const respell = respellingOf(old, line.text);
+      const { correction, follow } = followerOf(old, line, said);
       send(
         shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
-          const quoted = correction && quoteCorrected(texts, correction);
-          const next = quoted ?? pricesCorrected(texts, prices).map(respell);
+          const next = follow(texts);
           return next.every((text, at) => text === texts[at]) ? [] : [written(next)];
         }),
       );

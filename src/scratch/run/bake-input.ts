@@ -75,9 +75,9 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly 
     const line = said[at] ?? '';
     return isRewritten(line, text) ? line : '';
   });
-  const title = run.plan.scenes.reduce(
-    (words, { text }, at) => (rewritten[at] ? titleFor(words, text, rewritten[at]) : words),
+  const title = titleFor(
     run.plan.title,
+    run.plan.scenes.map(({ text: before }, at) => ({ before, text: rewritten[at] || before })),
   );
   return run.plan.scenes.map((planned, index) => {
     const { kind, file, card } = materials[index]!;

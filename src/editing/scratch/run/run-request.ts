@@ -3,10 +3,12 @@ import { isChurch } from '#shared/edition.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { PHOTO_KINDS } from '#shared/scratch/plan.ts';
 import { PRODUCT_REFS_MAX, type RunScene, type ScratchRunRequest } from '#shared/scratch/run.ts';
+import { titleFor } from '../../script/follow-words.ts';
 import type { ScratchInput } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
 import { moodOf } from '../made/title-card.ts';
+import { sourceOfLine } from '../plan/first-lines.ts';
 import { imageReuse } from '../plan/image-reuse.ts';
 import { needsWideScenes } from '../plan/moving-scenes.ts';
 import { factsOf } from '../plan/picks.ts';
@@ -56,10 +58,13 @@ export function prepareRun(
   { flow, voiceId, stockOn, videoModel, i2vModel }: RunSettings,
 ): ScratchRunRequest {
   const { picks, source, previews, voices, planId } = planned;
-  const plan = {
-    ...planned.plan,
-    scenes: planned.plan.scenes.map((scene) => ({ ...scene, text: oneLine(scene.text) })),
-  };
+  const told = planned.plan.scenes.map((scene) => ({ ...scene, text: oneLine(scene.text) }));
+  const lines = told.map(({ first, text }, at) => ({
+    before: first ? sourceOfLine(told, at, text).text : text,
+    text,
+  }));
+  const [title, hook] = [planned.plan.title, planned.plan.hook].map((words) => titleFor(words, lines));
+  const plan = { ...planned.plan, title: title!, hook: hook!, scenes: told };
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
   const { look } = template;
   const photos = factsOf(request, input.photos);
@@ -76,10 +81,10 @@ export function prepareRun(
     const productScene = pick === 'i2v' && from?.kind === 'product-scene';
     const place = pick === 'image' && from?.kind === 'place';
     const feature = place && from.feature;
-    const told = place
+    const pictured = place
       ? { ...scene, action: [PHRASES.place, scene.action].filter(Boolean).join('. ') }
       : scene;
-    const prompts = scenePrompts(told, products, look, {
+    const prompts = scenePrompts(pictured, products, look, {
       screen,
       wide: place || (wide && !scene.card),
       phone,

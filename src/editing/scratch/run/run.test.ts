@@ -3,7 +3,7 @@ import { FIT_SECONDS, type FitSeconds } from '#shared/scratch/plan.ts';
 import { EMPTY_INPUT, type ScratchInput } from '../asking/input.ts';
 import { planRequest } from '../asking/plan-request.ts';
 import { fallbackPick, planWithPicks } from '../plan/picks.ts';
-import { setProductScene } from '../plan/plan-edits.ts';
+import { setProductScene, setSceneLine } from '../plan/plan-edits.ts';
 import type { PagePlan, ScratchPlanned } from '../plan/planned.ts';
 import { photo, planOf, video } from '../testing.ts';
 import { feelChoices, feelRunRequest } from './feels.ts';
@@ -128,6 +128,18 @@ test('a heard voice counts only while its line stands', () => {
     undefined,
   ]);
   expect([heard('옛 대사').scenes[1]!.voicePreview, heard('옛 대사').voiceOne]).toEqual([undefined, true]);
+});
+
+test('titles follow a line that was corrected in the script, letter by letter', () => {
+  const [before, after] = [
+    '소금빵을 1월 8일 하루만 2,500원에 드려요',
+    '소금빵을 1월 15일 하루만 2,300원에 드려요',
+  ];
+  const named = { ...planOf([{ text: before }, {}, {}]), title: '1월 8일 소금빵', hook: '소금빵이 2,500원?' };
+  const { plan } = runOf(named, {}, 30, (planned) =>
+    [before.slice(0, 7), after].reduce((now, line) => setSceneLine(now, 0, line), planned),
+  );
+  expect([plan.title, plan.hook]).toEqual(['1월 15일 소금빵', '소금빵이 2,300원?']);
 });
 
 test('no prompt passes the limit or loses its style, and no screen is drawn', () => {

@@ -35,7 +35,7 @@ export function PlanSection({ script }: { script: Script }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
   useEffect(fetchLost, [run.flow]);
   const { planned, request } = script;
-  const { title, hook, scenes, asks, brandAsk } = planned.plan;
+  const { scenes, asks, brandAsk } = planned.plan;
   const seconds = plannedSeconds(scenes, request.language);
   // Reduces the scenes to the requested length, or by one scene.
   const fewer = Math.max(
@@ -49,8 +49,8 @@ export function PlanSection({ script }: { script: Script }) {
     <Section ref={ref} title={PLAN.title} aside={about}>
       <MessageLine at="plan" />
       <div className={styles.head}>
-        <strong>{title}</strong>
-        <span>{hook}</span>
+        <strong>{run.plan.title}</strong>
+        <span>{run.plan.hook}</span>
       </div>
       {asks?.map(({ kind, said, kept, why }) => (
         <p key={kind} className={styles.ask} data-kept={kept}>
