@@ -134,8 +134,11 @@ const isUnitOf = (number: string, unit: string) =>
 const FULL_NAME =
   /^[김이박최정강조윤장임한오서신권황안송전홍유고문양손배백허남심노하곽성차주우구민나진지엄채원천방공현][가-힣]{2}$/;
 const PERSON_TITLE = /^([가-힣]{1,4}님|씨|군|양|형제|자매|성도|청년|집사|권사|장로|목사|선생)/;
+/** Titles that follow every name, written apart from it: 하늘 님께, 민지 씨가. */
+const TITLE_ALONE = new RegExp(`^[님씨](?:께서?|${PARTICLES.join('|')})?(?![가-힣])`);
 /** Whether the second word is the title of the person whom the first one names: 박요한 형제. */
-export const isTitled = (name: string, title: string) => FULL_NAME.test(name) && PERSON_TITLE.test(title);
+export const isTitled = (name: string, title: string) =>
+  (name !== '' && TITLE_ALONE.test(title)) || (FULL_NAME.test(name) && PERSON_TITLE.test(title));
 /** Two parts of a web address that is longer than a line. */
 const isInAddress = (tail: string, head: string) =>
   /[a-z\d][./:@?=&_-]+$/i.test(tail) && /^[a-z\d]/.test(head);
