@@ -1,4 +1,5 @@
 /** Finds the captions of a scene in a film that was made from a script. */
+import { splitParticle } from '../../particles.ts';
 import { cutLength } from '../cuts/cut-times.ts';
 import { isPictureOver } from '../layers/layer-kinds.ts';
 import { type Caption, type Clip, clipSpeed, type Project, type ScratchScene } from '../project-types.ts';
@@ -18,8 +19,21 @@ export const sceneTexts = (clip: Clip, scene: Span): string[] => [
   ...new Set(captionsIn(clip, scene).map(({ text }) => text)),
 ];
 
+/** What a card leaves out of a sentence: 장소는 2층 도서관이에요. Other particles, such as 까지, say something. */
+const OF_SENTENCES = ['은', '는', '이', '가', '을', '를', '이에요', '예요', '입니다'];
+
+function plainWord(word: string): string {
+  const { stem, particle } = splitParticle(word);
+  return OF_SENTENCES.includes(particle) ? stem : word;
+}
+
 /** A card may leave out the marks that end a sentence. All others count: 1.5배 isn't 15배, and 무료예요? is a question. */
-const wordsOf = (text: string) => text.replace(/[.,!]+(?!\S)/g, '').replace(/\s+/g, ' ');
+const wordsOf = (text: string) =>
+  text
+    .replace(/[.,!]+(?!\S)/g, '')
+    .split(/\s+/)
+    .map(plainWord)
+    .join(' ');
 
 /** Whether a scene's card can't be read: a picture that lies over the film may hide it, or it is cropped or mirrored. */
 function isCardHidden(clip: Clip, scene: Span): boolean {
