@@ -231,6 +231,21 @@ test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer', 
   },
 );
 
+test('a scheduled post that is moved and edited while its newer film is uploaded stays so', async () => {
+  const { standIn, files, post, start } = await world(2);
+  const { ask } = start();
+  await ask('publish', { ...post, scheduledAt: '2099-05-01T00:00:00Z' });
+  const { id } = standIn.social.jobs[0]!;
+  const [scheduledAt, title] = ['2099-06-01T00:00:00.000Z', '푸른 바다'];
+  standIn.fail('/posts/*', async (_, answer) => {
+    await ask('jobs', { rescheduleId: id, scheduledAt });
+    await ask('jobs', { editId: id, title, description: '', tags: [] });
+    return answer();
+  });
+  await ask('publish', { ...post, filePath: files[1], scheduledAt: '2099-05-01T00:00:00Z', instead: id });
+  expect(standIn.social.jobs.find(({ status }) => status === 'queued')).toMatchObject({ scheduledAt, title });
+});
+
 test('a foreign file, and an edit that is wrong, reach no server', async () => {
   const { standIn, ledgerFile, post, start } = await world();
   const { ask } = start();

@@ -144,12 +144,14 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
   const cancel = (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled');
 
-  /** Why another post can't take the place of this one. */
-  async function whyFixed(jobId: string, { accountId }: PublishRequest): Promise<string | null> {
+  /** Returns a scheduled post as it is now, or why another one can't take its place. */
+  async function readReplaced({ instead, accountId }: PublishRequest): Promise<SocialJob | string | null> {
+    if (!instead) return null;
     const [listed, connected] = await Promise.all([jobs(), accounts()]);
     if (!listed.ok || !connected.ok) return 'not-withdrawn';
-    if (!listed.jobs.some((job) => job.id === jobId && isChangeable(job, now()))) return 'not-waiting';
-    return connected.accounts.some(({ id }) => id === accountId) ? null : 'other-account';
+    const job = listed.jobs.find(({ id }) => id === instead);
+    if (!job || !isChangeable(job, now())) return 'not-waiting';
+    return connected.accounts.some(({ id }) => id === accountId) ? job : 'other-account';
   }
 
   /** Withdraws a post whose place another one has taken. If the earlier one has just begun, the other is withdrawn. */
@@ -161,18 +163,21 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
   }
 
   async function publish(asked: PublishRequest): Promise<PublishAnswer> {
-    const { filePath, scheduledAt, instead, ...fields } = asked;
-    const whyNot = async () => (instead ? whyFixed(instead, asked) : null);
-    const before = await whyNot();
-    if (before) return failed(before);
+    const { filePath, instead, ...fields } = asked;
+    const before = await readReplaced(asked);
+    if (typeof before === 'string') return failed(before);
     const sent = await uploadBlob(filePath);
     if (!sent.ok) return sent;
-    // The upload may have taken until the earlier post's time.
-    const after = await whyNot();
-    if (after) return failed(after);
+    // The upload may have taken until the earlier post's time, and the user may have moved or edited that post meanwhile.
+    const earlier = await readReplaced(asked);
+    if (typeof earlier === 'string') return failed(earlier);
+    const { scheduledAt } = earlier ?? asked;
+    const isEdited = before && earlier && !same(postTextsOf(before), postTextsOf(earlier));
+    const texts = postTextsOf(isEdited ? earlier : asked);
     // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
     const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
-    const outcome = await request('/api/social/publish', { ...sent.blob, ...fields, scheduledAt: due });
+    const post = { ...sent.blob, ...fields, ...texts, scheduledAt: due };
+    const outcome = await request('/api/social/publish', post);
     const job = jobOf(outcome);
     // The earlier post stays until the server has the new one, so that whatever happens now, one of them goes out.
     if (job) return instead ? withdrawEarlier(instead, job) : { ok: true, job };
