@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
 import { getCaptionLineMeasure, inTwoRows } from '#captions/caption-lines.ts';
-import { isTorn } from '#captions/korean-breaks.ts';
+import { breakCosts, isTorn } from '#captions/korean-breaks.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { clamp } from '#shared/numbers.ts';
 import { CARD_DEFAULT_COLOR } from '#shared/scratch/cards.ts';
@@ -56,7 +56,16 @@ function inRows(text: string): string[] {
     const [middle = '', last = ''] = inTwoRows(rest, 0);
     return isTorn(first, rest) || isTorn(middle, last) ? [] : [[first, middle, last]];
   });
-  return [rows, ...inThree].reduce((best, each) => (widestOf(each) < widestOf(best) ? each : best));
+  const costs = breakCosts(words);
+  /** A wider row has smaller letters, and a break inside a phrase reads badly. */
+  function costOf(each: readonly string[]): number {
+    let at = 0;
+    return each.slice(0, -1).reduce((sum, row) => {
+      at += row.split(' ').length;
+      return sum + Math.max(0, costs[at] ?? 0);
+    }, widestOf(each));
+  }
+  return [rows, ...inThree].reduce((best, each) => (costOf(each) < costOf(best) ? each : best));
 }
 
 /** What doesn't fit in one row ends the first one behind its name: 발인: 12월 31일 오전 7시 40분. */
