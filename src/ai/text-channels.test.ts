@@ -110,7 +110,12 @@ test('an answer that was lost before the user changed his clip still comes, and 
       paid.push(text ?? lines!.map((line) => line.text).join());
       // The first answer lacks a line.
       const told = lines?.filter((line) => !isLost || line.text !== '파도');
-      done.set(key, told ? { lines: told.map((line) => ({ ...line, text: `${line.text}!` })) } : { text });
+      done.set(
+        key,
+        told
+          ? { lines: told.map((line) => ({ ...line, text: `${line.text}!` })) }
+          : { text: text!.split(' ')[0] },
+      );
     }
     return isLost
       ? { kind: 'unanswered', timedOut: false }
@@ -144,6 +149,12 @@ test('an answer that was lost before the user changed his clip still comes, and 
   const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
   expect(await suggest('19,900원')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');
+  // What the titles don't say may change.
+  expect(await suggest('다른 크립', 'other')).toEqual({
+    ok: true,
+    orders: [expect.any(String)],
+    result: { text: '다른' },
+  });
   const translated = ['바다,산,파도', '네,강,들'];
   expect(paid).toEqual([...translated, '29,900원', '다른 클립', '하늘,파도', '19,900원', '9,900원']);
 });

@@ -1,13 +1,14 @@
 import type { Health, ServerAnswer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import { type CopyRequest, pickCopyRequest } from '#shared/copy-types.ts';
+import { bareWord, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import type { CopyAnswer } from './requests.ts';
 
 const TIMEOUT_MS = 30_000;
-/** An answer that was lost is there at once or comes with the next press. The user waits for the new one. */
+/** An answer that was lost is there at once or comes with the next press. */
 const EARLIER_TIMEOUT_MS = 3000;
 const MAX_RESPONSE_BYTES = 65_536;
 const SUPPORT_KEEP = { keepMs: 300_000, failKeepMs: 300_000 };
@@ -21,14 +22,27 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
   return error === 'off' ? 'unsupported' : error === 'unavailable' ? error : 'failed';
 }
 
-/**
- * What stays the same when the user changes his clip and asks again. Texts on the picture are an exception, because their
- * times are those of the earlier clip, and so is the choice of a track, since only one can play.
- */
-function placeOf({ madeFor }: CopyRequest, request: CopyRequest): object | undefined {
-  if (!madeFor || request.requestId || ['texts', 'bgm'].includes(request.kind)) return undefined;
-  const { text: _, title: __, lines: ___, tracks: ____, ...wish } = request;
-  return { madeFor, ...wish };
+interface CopyPlace {
+  /** What stays the same when the user changes his clip and asks again. */
+  wish: object;
+  /** The words of the clip, without their particles. */
+  words: readonly string[];
+}
+
+function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | undefined {
+  if (!madeFor || request.requestId) return undefined;
+  const { text, title = '', lines, tracks: _, ...wish } = request;
+  const stems = `${text} ${title}`.split(/\s+/).map((word) => splitParticle(bareWord(word)).stem);
+  // Texts on the picture come with times, which are those of these lines.
+  const times = request.kind === 'texts' && lines?.map(({ at }) => at);
+  return { wish: { madeFor, times, ...wish }, words: [...new Set(stems)] };
+}
+
+/** Whether an answer says nothing that the clip no longer says. A number can be written in many ways. */
+function stillHolds(answer: object, { words }: CopyPlace, now: CopyPlace): boolean {
+  const told = JSON.stringify(answer);
+  const gone = words.filter((word) => !now.words.includes(word));
+  return !gone.some((word) => /\d/.test(word) || told.includes(word));
 }
 
 export type CopyClient = ReturnType<typeof createCopyClient>;
@@ -64,14 +78,16 @@ export function createCopyClient(server: AiServer) {
         timeoutMs: TIMEOUT_MS,
         maxBytes: MAX_RESPONSE_BYTES,
       } as const;
+      const isSamePlace = (other: unknown) => same(asRecord(other)?.wish, place?.wish);
+      const lostCall = { ...call, place, isSamePlace, onlyEarlier: true, timeoutMs: EARLIER_TIMEOUT_MS };
+      const lost = place && (await server.call(lostCall));
+      const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
+      if (earlier && stillHolds(earlier, lost!.earlierPlace as CopyPlace, place!))
+        return { ok: true, result: earlier };
       const answer = await server.call({ ...call, place });
-      if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object') {
-        const isSamePlace = (other: unknown) => same(other, place);
-        const lostCall = { ...call, place, isSamePlace, onlyEarlier: true, timeoutMs: EARLIER_TIMEOUT_MS };
-        const lost = place && (await server.call(lostCall));
-        const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
+      if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object')
         return { ok: true, result: answer.body, ...(earlier && { earlier }) };
-      }
+      if (earlier) return { ok: true, result: earlier };
       const reason = reasonOf(answer, request.prefill === true);
       if (reason === 'unsupported') withdrawn = await readHealth();
       return failed(reason);
