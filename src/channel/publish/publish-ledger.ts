@@ -7,7 +7,14 @@ import { createJsonStore } from '#kit/json-store.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import { isPrivacy, POST_LIMITS, type PublishPayload, postTextsOf, type SocialJob } from '#shared/social.ts';
+import {
+  isPrivacy,
+  POST_LIMITS,
+  type PostTexts,
+  type PublishPayload,
+  postTextsOf,
+  type SocialJob,
+} from '#shared/social.ts';
 import type { LedgerView } from './requests.ts';
 
 export const LEDGER_MAX = 500;
@@ -86,10 +93,18 @@ function capped(rows: Entry[]): Entry[] {
   return rows.filter((row) => !dropped.has(row));
 }
 
-function mayHaveMade({ accountId, payload, at }: Entry, job: SocialJob): boolean {
+/** `replaced` is the job whose place the upload takes. If the user edited it meanwhile, the new one has those texts. */
+function mayHaveMade(
+  { accountId, payload, at }: Entry,
+  job: SocialJob,
+  replaced: SocialJob | undefined,
+): boolean {
   const passedMs = Date.parse(job.createdAt ?? '') - Date.parse(at);
   const isThen = passedMs > -CLOCK_MS && passedMs < LONGEST_UPLOAD_MS;
-  return isThen && job.accountId === accountId && same(postTextsOf(job), postTextsOf(payload));
+  const hasTextsOf = (post: Partial<PostTexts>) => same(postTextsOf(job), postTextsOf(post));
+  return (
+    isThen && job.accountId === accountId && (hasTextsOf(payload) || (!!replaced && hasTextsOf(replaced)))
+  );
 }
 
 /** The jobs of uploads whose answer was lost, by entry id. Where several fit, none is taken. */
@@ -99,9 +114,10 @@ function foundJobs(rows: readonly Entry[], jobs: readonly SocialJob[]): Map<stri
     retryOf !== null && rows.some((row, at) => at > place && row.retryOf === retryOf);
   const unanswered = rows.filter((row, place) => row.state === 'sent' && !isVain(row, place));
   const free = jobs.filter(({ id }) => isId(id) && !rows.some(({ jobId }) => jobId === id));
-  const pairs = unanswered.flatMap((row) =>
-    free.filter((job) => mayHaveMade(row, job)).map((job) => [row.id, job.id] as const),
-  );
+  const pairs = unanswered.flatMap((row) => {
+    const replaced = jobs.find(({ id }) => id === row.retryOf);
+    return free.filter((job) => mayHaveMade(row, job, replaced)).map((job) => [row.id, job.id] as const);
+  });
   const isOnly = ([rowId, jobId]: (typeof pairs)[number]) =>
     pairs.filter(([otherRow, otherJob]) => otherRow === rowId || otherJob === jobId).length === 1;
   return new Map(pairs.filter(isOnly));

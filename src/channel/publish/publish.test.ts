@@ -242,8 +242,12 @@ test('a scheduled post that is moved and edited while its newer film is uploaded
     await ask('jobs', { editId: id, title, description: '', tags: [] });
     return answer();
   });
+  standIn.social.lostAnswers.push('drop');
   await ask('publish', { ...post, filePath: files[1], scheduledAt: '2099-05-01T00:00:00Z', instead: id });
-  expect(standIn.social.jobs.find(({ status }) => status === 'queued')).toMatchObject({ scheduledAt, title });
+  await ask('jobs');
+  const waiting = standIn.social.jobs.filter(({ status }) => status === 'queued');
+  expect(waiting, 'also when the answer was lost').toMatchObject([{ scheduledAt, title }]);
+  expect(waiting[0]!.id).not.toBe(id);
 });
 
 test('a foreign file, and an edit that is wrong, reach no server', async () => {
