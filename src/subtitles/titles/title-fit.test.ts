@@ -115,10 +115,18 @@ test('a folded title stays inside the width at every size, and above the floor',
   ]);
   const small = wrapTitleStyle(style, [letters(60), letters(60)], { ...limits, floorY: 300 })!;
   expect(small.line1MarginV).toBe(90);
-  expect(small.line1Size).toBe(28);
+  expect(small.line1Size).toBe(32);
   // Four rows of 48 would fit there, too, but two of 46 keep each line whole.
   const whole = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 300 })!;
   expect([whole.line1Size, whole.line1Rows?.length, whole.line2Rows?.length]).toEqual([46, 1, 1]);
+});
+
+test('in a low room, a line that its length has made small keeps its size while the other one can shrink', () => {
+  const large = { ...style, line1Size: 120, line2Size: 120, line2MarginV: 330 };
+  const limits = { ...frame, floorY: 230, minTop: 90 };
+  const { line1Size, line2Size } = wrapTitleStyle(large, [letters(16), letters(5)], limits)!;
+  expect(line1Size).toBe(57);
+  expect(line2Size).toBeLessThan(90);
 });
 
 test('slightly smaller letters keep a short word from standing alone, and a number with what it counts', () => {

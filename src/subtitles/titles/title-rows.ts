@@ -38,6 +38,8 @@ const LONE_WORTH = 0.85;
 const SPLIT_WORTH = 0.75;
 /** A word that has a row of its own looks left behind when it is narrower than this share of the widest row. */
 const LONE_WORD = 0.55;
+/** After so many steps, lines that still don't fit shrink together. */
+const SHRINK_STEPS = 6;
 /** The least gap between the outlines of two rows, as a share of their size. */
 const ROW_GAP = 0.25;
 /** The share of an enlarged word's extra height by which the rows below it move down. */
@@ -315,7 +317,8 @@ export function wrapTitleStyle(
   const leastPitch = (size: number) =>
     leastSize < Infinity && ink > 0 ? ink + ROW_GAP + (2 * (width.outline ?? 0)) / size : 0;
 
-  const layOut = (way: readonly Wrapped[]) => {
+  /** `share` limits the lines to this share of their sizes. A line that is smaller for lack of width keeps its own. */
+  const layOutAt = (way: readonly Wrapped[], share: number) => {
     const rowsOf = way.map(({ rows }) => rows);
     const sized = lines.map((line, index): TitleLine => {
       const measure = measures[index];
@@ -326,7 +329,7 @@ export function wrapTitleStyle(
       );
       // The size has no lower limit here, since even a title that the user made large must stay inside the frame.
       const filled = fitSize(widest, line.size, available, spacing, 0);
-      return { ...line, size: fit ? filled : Math.min(line.size, filled) };
+      return { ...line, size: fit ? filled : Math.min(Math.round(share * line.size), filled) };
     });
     const [upper, lower] = sized as [TitleLine, TitleLine];
     if (leastSize < Infinity && measures[0] && measures[1]) {
@@ -335,9 +338,15 @@ export function wrapTitleStyle(
         upper.size,
         Math.round(lower.size * Math.max(1, lines[0]!.size / lines[1]!.size)),
       );
-      // Lines that kept their distance would show the video between their boxes.
-      const closer = Math.round((lower.top - upper.top) * (1 - upper.size / lines[0]!.size));
-      for (const line of sized.slice(1)) line.top -= closer;
+    }
+    // Lines that kept their distance would stand farther apart than their rows. On a wide frame, where titles lie on the
+    // video, it would show between their boxes.
+    const apart = leastSize < Infinity ? 0 : MAX_PITCH;
+    for (let at = 1; at < lines.length; at += 1) {
+      const [above, own] = [lines[at - 1]!, sized[at - 1]!];
+      const usual = lines[at]!.top - above.top;
+      const closest = Math.min(usual, apart * own.size);
+      sized[at]!.top = own.top + Math.round(Math.max(closest, (usual * own.size) / above.size));
     }
     if (fit) {
       const [first, second, third] = sized as [TitleLine, TitleLine, TitleLine?];
@@ -356,11 +365,27 @@ export function wrapTitleStyle(
       leastPitch,
     );
     const sizes = titleLinesOf(block).map(({ size }) => size);
+    const ratios = sizes.map((size, index) => size / sized[index]!.size);
     return {
-      way,
       block,
       sizes: sizes.filter((_, index) => measures[index]),
-      isShrunk: sizes.some((size, index) => size < sized[index]!.size),
+      ratio: Math.min(...ratios),
+      isNarrowed: sized.some(({ size }, index) => size < Math.round(share * lines[index]!.size)),
+    };
+  };
+
+  /** In a low room the larger lines shrink first, since one that is already small for its length would be hard to read. */
+  const layOut = (way: readonly Wrapped[]) => {
+    const whole = layOutAt(way, 1);
+    let [laid, share] = [whole, 1];
+    for (let step = 0; step < SHRINK_STEPS && !fit && laid.isNarrowed && laid.ratio < 1; step += 1) {
+      share *= laid.ratio;
+      laid = layOutAt(way, share);
+    }
+    return {
+      ...laid,
+      way,
+      isShrunk: whole.ratio < 1,
       worth: Math.min(...way.map(worthOf)),
       torn: way.reduce((sum, line) => sum + line.torn, 0),
     };
