@@ -17,6 +17,7 @@ const ONE_ROW = { words: 8, word: 12 } as const;
 const ROW_HEIGHT = 1.3;
 /** Share of the frame's width. A wider row would end under the platforms' buttons. */
 const ROW_WIDTH = 0.74;
+const LETTERS = { least: 72, most: 140 } as const;
 /** Words whose two rows would be wider than this, in caption characters, get a third one. */
 const WIDE_ROW = 9;
 /**
@@ -42,7 +43,7 @@ function cardText(word: string): string {
 }
 
 const fontSizeOf = (rows: readonly string[]) =>
-  clamp(Math.floor((REEL.width * ROW_WIDTH) / widestOf(rows)), 72, 140);
+  clamp(Math.floor((REEL.width * ROW_WIDTH) / widestOf(rows)), LETTERS.least, LETTERS.most);
 
 const widestOf = (rows: readonly string[]) => Math.max(...rows.map(getCaptionLineMeasure));
 
@@ -65,7 +66,10 @@ function inRows(text: string): string[] {
       return sum + Math.max(0, costs[at] ?? 0);
     }, widestOf(each));
   }
-  return [rows, ...inThree].reduce((best, each) => (costOf(each) < costOf(best) ? each : best));
+  const ways = [rows, ...inThree];
+  const fitting = ways.filter((each) => widestOf(each) * LETTERS.least <= REEL.width * ROW_WIDTH);
+  const [from, rate] = fitting.length > 0 ? [fitting, costOf] : [ways, widestOf];
+  return from.reduce((best, each) => (rate(each) < rate(best) ? each : best));
 }
 
 /** What doesn't fit in one row ends the first one behind its name: 발인: 12월 31일 오전 7시 40분. */
