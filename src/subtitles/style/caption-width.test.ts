@@ -9,6 +9,7 @@ import type { Aspect } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import { buildAssDocument } from '../document/ass-document.ts';
 import { MEASURED } from '../testing/built-document.ts';
+import { captionWidthShare } from './caption-width.ts';
 
 const SENTENCE = '우리는 이른 아침에 친구들하고 동쪽 바다에 와서 밥을 먹고 모래밭을 오래 걸었어요';
 const WORD = '가나다라마바사아자차카타파하'.repeat(3);
@@ -39,4 +40,10 @@ test.each<[Aspect, string, CaptionRenderOptions]>([
   expect(Math.min(...inks.map(({ x0 }) => x0))).toBeGreaterThan(10);
   expect(Math.max(...inks.map(({ x1 }) => x1))).toBeLessThan(playRes.x - 10);
   expect(Math.max(...inks.map(({ x0, x1 }) => x1 - x0))).toBeGreaterThan(playRes.x * 0.6);
+});
+
+test('on a wide frame, captions are no wider than the video above its information', () => {
+  const shareOf = (squareRoom: boolean) =>
+    captionWidthShare('bottom-info', { playRes: geometryFor('16:9').playRes, squareRoom })(SENTENCE);
+  expect(shareOf(true) / shareOf(false)).toBeCloseTo(1.8, 1);
 });

@@ -4,6 +4,7 @@ import { usualCaptionEms } from '#captions/caption-font-table.ts';
 import { BASE_SCALE } from '#captions/caption-karaoke/cue-text.ts';
 import { getCaptionRenderMaxLineChars } from '#captions/caption-line-budget.ts';
 import { captionOptionsIn } from '#captions/caption-render-options.ts';
+import { getFilledBox } from '#geometry/aspects.ts';
 import { traitsOf } from '#shared/project/captions/caption-animations.ts';
 import type { CaptionRenderOptions, CaptionTextOptions } from '#shared/render/caption-types.ts';
 import { type CaptionLook, getCaptionStyleOptions } from './caption-style.ts';
@@ -17,10 +18,28 @@ type WidthOptions = CaptionLook &
   CaptionTextOptions &
   Pick<
     CaptionRenderOptions,
-    'captionAlign' | 'captionAnimation' | 'captionEms' | 'captionLetterSpacing' | 'captionOutlines'
+    | 'captionAlign'
+    | 'captionAnimation'
+    | 'captionEms'
+    | 'captionLetterSpacing'
+    | 'captionOutlines'
+    | 'squareRoom'
   >;
 
-/** Returns the share of the free width that a line takes. More than 1 means that the frame cuts it off. */
+/** The width that captions may fill. Above its information, a video is narrower than a wide frame, and captions lie on it. */
+function widthFor(
+  layout: string | undefined,
+  { playRes, squareRoom: room, captionAlign }: WidthOptions,
+): number {
+  const { x: width, y: height } = playRes ?? { x: 1080, y: 1920 };
+  const isOnVideo = layout === 'bottom-info' && (captionAlign ?? 'center') === 'center';
+  return (isOnVideo && getFilledBox(layout, { width, height }, { room })?.w) || width;
+}
+
+/**
+ * Returns the share of the free width that a line takes. More than 1 means that the frame cuts it off, or that it reaches
+ * beyond the video that it lies on.
+ */
 export function captionWidthShare(
   layout: string | undefined,
   options: WidthOptions,
@@ -32,7 +51,7 @@ export function captionWidthShare(
   const rings = (options.captionOutlines ?? []).reduce((sum, { width }) => sum + width, 0);
   const side = EDGE + Math.max(style.outline, rings, style.fontSize * WORD_BOX);
   const begins = captionAlign === 'center' ? side : Math.max(side, style.marginL);
-  const free = (options.playRes?.x ?? 1080) - begins - side;
+  const free = widthFor(layout, options) - begins - side;
 
   const { peakScale = BASE_SCALE } = traitsOf(captionAnimation);
   return (line) =>

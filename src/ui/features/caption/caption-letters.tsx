@@ -1,3 +1,4 @@
+import { textRoomOf } from '#editing/place/text-room.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import {
   MAX_CAPTION_LINE_CHARS,
@@ -12,6 +13,7 @@ import { CAPTION_LOOK_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { LetterMarks } from '#ui/editor/looks/letter-marks.tsx';
 import { useLiveSettings } from '#ui/editor/looks/live-settings.ts';
 import { LookSlider } from '#ui/editor/looks/look-slider.tsx';
+import { useClip } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 
 const FIELDS = { bold: 'captionBold', italic: 'captionItalic', underline: 'captionUnderline' } as const;
@@ -67,7 +69,7 @@ export function CaptionEdges() {
 export function LineLength() {
   const design = useDesign();
   const { layout, aspect, maxLineChars } = design;
-  const look = { ...design, playRes: geometryFor(aspect).playRes };
+  const look = { ...design, playRes: geometryFor(aspect).playRes, squareRoom: textRoomOf(useClip()) };
   const chars = captionLineChars(layout, look);
   return (
     <>

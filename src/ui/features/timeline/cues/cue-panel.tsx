@@ -1,4 +1,5 @@
 import { Fragment, useEffect, useRef, useState } from 'react';
+import { textRoomOf } from '#editing/place/text-room.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Clip, Cue } from '#shared/project/project-types.ts';
@@ -31,10 +32,8 @@ async function askFrames(clip: Clip, captionId: string): Promise<CaptionFrameSet
   const answer = await qxDesktop!.shorts.getCaptionRows(payload);
   const rows = answer.rows.filter((row) => row.captionId === captionId);
   const set = captionFramesOf(line.caption, line.cut, project.transcript?.words ?? [], rows);
-  const { playRes } = geometryFor(payload.aspect);
-  return markFrameJoins(set, {
-    lineChars: LINES_OF_CUE * captionLineChars(payload.layout, { ...payload, playRes }),
-  });
+  const look = { ...payload, playRes: geometryFor(payload.aspect).playRes, squareRoom: textRoomOf(clip) };
+  return markFrameJoins(set, { lineChars: LINES_OF_CUE * captionLineChars(payload.layout, look) });
 }
 
 export function CuePanel({ captionId, heading }: { captionId: string; heading: string }) {
