@@ -37,7 +37,7 @@ function setUp(reply?: () => Response, { health = {} } = {}) {
     },
     {
       translateClient: createTranslateClient(server),
-      copyClient: createCopyClient(server),
+      copyClient: createCopyClient(server, () => {}),
       sayClient: createSayClient(server, {
         supported: async () => true,
         onAnswered: () => noted.push('say'),
@@ -100,13 +100,14 @@ test('a translation that takes over a minute arrives, and is ordered once', asyn
 
 test('an answer that was lost before the user changed his clip still comes, and only what is new is paid for', async () => {
   const [paid, done] = [[] as unknown[], new Map<string, unknown>()];
-  let isLost = true;
+  let [isLost, isBusy] = [true, false];
   const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
     const { text, lines } = json as { text?: string; lines?: { id: string; text: string }[] };
     const key = headers!['idempotency-key']!;
     const rest = { headers: new Headers(), bytes: new Uint8Array() };
     if (!done.has(key)) {
       if (!text && !lines) return { kind: 'refused', status: 400, body: {}, ...rest };
+      if (isBusy) return { kind: 'refused', status: 429, body: {}, ...rest };
       paid.push(text ?? lines!.map((line) => line.text).join());
       // The first answer lacks a line.
       const told = lines?.filter((line) => !isLost || line.text !== '파도');
@@ -132,7 +133,14 @@ test('an answer that was lost before the user changed his clip still comes, and 
       }),
     );
   const suggest = (text: string, madeFor = 'clip') =>
-    press(() => createCopyClient(server).generate({ kind: 'titles', text, language: 'ko', madeFor }));
+    press(() =>
+      createCopyClient(server, ledger.noteUnstored).generate({
+        kind: 'titles',
+        text,
+        language: 'ko',
+        madeFor,
+      }),
+    );
   await translate('바다', '산', '파도');
   await translate('네', '강', '들');
   await suggest('29,900원');
@@ -146,6 +154,10 @@ test('an answer that was lost before the user changed his clip still comes, and 
   expect(await translate('네', '강', '들')).toMatchObject({
     lines: [{}, line('1', '강!'), line('2', '들!')],
   });
+  // The old price isn't told as the new text when only that one can't be written.
+  isBusy = true;
+  expect(await suggest('19,900원')).toMatchObject({ ok: false });
+  isBusy = false;
   const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
   expect(await suggest('19,900원')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');

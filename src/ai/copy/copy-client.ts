@@ -47,7 +47,8 @@ function stillHolds(answer: object, { words }: CopyPlace, now: CopyPlace): boole
 
 export type CopyClient = ReturnType<typeof createCopyClient>;
 
-export function createCopyClient(server: AiServer) {
+/** `noteUnstored` lets a fetched answer that couldn't be used come again. */
+export function createCopyClient(server: AiServer, noteUnstored: () => void) {
   /**
    * The last status report that wrongly offered text written ahead. Requests for such text stop until the next report.
    */
@@ -87,7 +88,8 @@ export function createCopyClient(server: AiServer) {
       const answer = await server.call({ ...call, place });
       if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object')
         return { ok: true, result: answer.body, ...(earlier && { earlier }) };
-      if (earlier) return { ok: true, result: earlier };
+      // It says what the clip no longer says, such as an old price, so it only comes beside a new one.
+      if (earlier) noteUnstored();
       const reason = reasonOf(answer, request.prefill === true);
       if (reason === 'unsupported') withdrawn = await readHealth();
       return failed(reason);

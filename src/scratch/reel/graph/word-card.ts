@@ -17,6 +17,7 @@ const ONE_ROW = { words: 8, word: 12 } as const;
 const ROW_HEIGHT = 1.3;
 /** Share of the frame's width. A wider row would end under the platforms' buttons. */
 const ROW_WIDTH = 0.74;
+/** The sizes of letters, in pixels. */
 const LETTERS = { least: 72, most: 140 } as const;
 /** Words whose two rows would be wider than this, in caption characters, get a third one. */
 const WIDE_ROW = 9;
