@@ -123,7 +123,7 @@ export const PLAN = {
   earlier: '이전 대본으로',
   blankLine: '대사가 빈 장면을 채우거나 빼 주세요',
   make: '영상 만들기',
-  labelled: 'AI로 만든 목소리와 그림이 들어가고, 내보낸 영상에 AI 표시가 붙어요',
+  labelled: 'AI로 만든 목소리와 그림이 들어가고, 그 사실이 파일 정보에 적혀요',
 };
 
 export const PICK_NAMES: Record<ScenePick, string> = {
