@@ -132,11 +132,12 @@ test('an answer that was lost before the user changed his clip still comes, and 
         lines: texts.map((text, at) => line(`${at}`, text)),
       }),
     );
-  const suggest = (text: string, madeFor = 'clip') =>
+  const suggest = (text: string, madeFor = 'clip', title = '') =>
     press(() =>
       createCopyClient(server, ledger.noteUnstored).generate({
         kind: 'titles',
         text,
+        title,
         language: 'ko',
         madeFor,
       }),
@@ -145,6 +146,8 @@ test('an answer that was lost before the user changed his clip still comes, and 
   await translate('네', '강', '들');
   await suggest('29,900원');
   await suggest('다른 클립', 'other');
+  const shops = ['국수 만 원', '국수 세 시', '국수'] as const;
+  for (const text of shops) await suggest(text, text);
   isLost = false;
   expect(await translate('하늘', '바다', '산', '파도')).toMatchObject({
     lines: [line('1', '바다!'), line('2', '산!'), line('0', '하늘!'), line('3', '파도!')],
@@ -167,8 +170,14 @@ test('an answer that was lost before the user changed his clip still comes, and 
     orders: [expect.any(String)],
     result: { text: '다른' },
   });
+  expect(await suggest('국수', '국수', '새 제목')).not.toHaveProperty('earlier');
+  // The titles may write the old number in another way.
+  expect(await suggest('국수 이만 원', shops[0])).toHaveProperty('earlier');
+  expect(await suggest('국수 네 시', shops[1])).toHaveProperty('earlier');
   const translated = ['바다,산,파도', '네,강,들'];
-  expect(paid).toEqual([...translated, '29,900원', '다른 클립', '하늘,파도', '19,900원', '9,900원']);
+  const lost = ['29,900원', '다른 클립', ...shops];
+  const ordered = ['하늘,파도', '19,900원', '9,900원', '국수 이만 원', '국수 네 시'];
+  expect(paid).toEqual([...translated, ...lost, ...ordered]);
 });
 
 test('the languages are the known ones in their own order', async () => {

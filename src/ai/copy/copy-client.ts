@@ -1,3 +1,5 @@
+import { NUMERAL } from '#captions/korean-breaks.ts';
+import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import type { Health, ServerAnswer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import { type CopyRequest, pickCopyRequest } from '#shared/copy-types.ts';
@@ -23,26 +25,30 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 }
 
 interface CopyPlace {
+  /** The words of the clip without their particles, and its numbers. Orders of earlier versions lack them. */
+  words?: readonly string[];
   /** What stays the same when the user changes his clip and asks again. */
-  wish: object;
-  /** The words of the clip, without their particles. */
-  words: readonly string[];
+  [wish: string]: unknown;
 }
 
 function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | undefined {
   if (!madeFor || request.requestId) return undefined;
   const { text, title = '', lines, tracks: _, ...wish } = request;
-  const stems = `${text} ${title}`.split(/\s+/).map((word) => splitParticle(bareWord(word)).stem);
+  const said = `${text} ${title}`;
+  const stems = said.split(/\s+/).map((word) => splitParticle(bareWord(word)).stem);
   // Texts on the picture come with times, which are those of these lines.
-  const times = request.kind === 'texts' && lines?.map(({ at }) => at);
-  return { wish: { madeFor, times, ...wish }, words: [...new Set(stems)] };
+  const times = request.kind === 'texts' ? lines?.map(({ at }) => at) : undefined;
+  return { madeFor, ...wish, times, words: [...new Set([...stems, ...numbersIn(said)])].filter(Boolean) };
 }
+
+const isSameWish = (one: unknown, other: unknown) =>
+  same({ ...asRecord(one), words: undefined }, { ...asRecord(other), words: undefined });
 
 /** Whether an answer says nothing that the clip no longer says. A number can be written in many ways. */
 function stillHolds(answer: object, { words }: CopyPlace, now: CopyPlace): boolean {
   const told = JSON.stringify(answer);
-  const gone = words.filter((word) => !now.words.includes(word));
-  return !gone.some((word) => /\d/.test(word) || told.includes(word));
+  const gone = words?.filter((word) => !now.words!.includes(word));
+  return !!gone && !gone.some((word) => /\d/.test(word) || NUMERAL.test(word) || told.includes(word));
 }
 
 export type CopyClient = ReturnType<typeof createCopyClient>;
@@ -79,7 +85,7 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
         timeoutMs: TIMEOUT_MS,
         maxBytes: MAX_RESPONSE_BYTES,
       } as const;
-      const isSamePlace = (other: unknown) => same(asRecord(other)?.wish, place?.wish);
+      const isSamePlace = (other: unknown) => isSameWish(other, place);
       const lostCall = { ...call, place, isSamePlace, onlyEarlier: true, timeoutMs: EARLIER_TIMEOUT_MS };
       const lost = place && (await server.call(lostCall));
       const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
