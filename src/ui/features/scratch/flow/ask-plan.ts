@@ -32,7 +32,7 @@ import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
-const questionKey = ({ template, input }: PageState) =>
+export const questionKey = ({ template, input }: PageState) =>
   `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
 
 export const shownQuestions = (state: PageState) =>

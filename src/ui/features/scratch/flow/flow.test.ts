@@ -11,7 +11,7 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { askPlan } from './ask-plan.ts';
+import { askPlan, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf } from './feel-flow.ts';
 import { restorePage } from './kept-page.ts';
 import {
@@ -207,6 +207,14 @@ test('the page outlives the application with what was ordered for it, and asks b
   expect(pageLosses()).toEqual(['typed']);
   page.set(emptyPage());
   expect(pageLosses()).toEqual([]);
+});
+
+test('questions about a link that an earlier version kept are there after the update', async () => {
+  editInput({ text: '', link: { url: 'https://cat.test', text: '고양이' } });
+  const cards = [{ q: '누가 볼까요?', options: ['아이', '어른'], pick: 1 }];
+  page.set({ questions: { key: `${page.get().template.id} `, cards } as never });
+  const next = await nextStart();
+  expect(shownQuestions(next.page.get())).toEqual(cards);
 });
 
 test('a kept page that can’t be read at a start is never written over, and comes at the next try', async () => {

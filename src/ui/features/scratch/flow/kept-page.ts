@@ -3,6 +3,7 @@ import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
+import { questionKey } from './ask-plan.ts';
 import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
 import { filmsOf, followUser, left } from './page-users.ts';
 import { type Made, type RunState, runs, writtenFeels } from './run-state.ts';
@@ -68,15 +69,24 @@ export const pageKept = () => writing;
 const fresh = (scripts: unknown) =>
   listOf(scripts).filter((script) => Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS) as Script[];
 
-const pageOf = (kept: Record<string, unknown>): PageState => ({
-  ...emptyPage(),
-  ...kept,
-  template: templateOf(kept.template) ?? FIRST_TEMPLATE,
-  // Earlier versions kept only the latest ones, or null.
-  questions: [(kept.questions ?? []) as PageState['questions']].flat(),
-  script: fresh([kept.script])[0] ?? null,
-  earlierScripts: fresh(kept.earlierScripts),
-});
+/** Earlier versions kept only the latest questions, or null, and their key didn't name the link or document. */
+function questionsOf(kept: unknown, state: PageState): PageState['questions'] {
+  if (!asRecord(kept)) return listOf(kept) as PageState['questions'];
+  const { key, cards } = kept as PageState['questions'][number];
+  const isShown = key === `${state.template.id} ${state.input.text.trim()}`;
+  return [{ key: isShown ? questionKey(state) : key, cards }];
+}
+
+function pageOf(kept: Record<string, unknown>): PageState {
+  const state = {
+    ...emptyPage(),
+    ...kept,
+    template: templateOf(kept.template) ?? FIRST_TEMPLATE,
+    script: fresh([kept.script])[0] ?? null,
+    earlierScripts: fresh(kept.earlierScripts),
+  };
+  return { ...state, questions: questionsOf(kept.questions, state) };
+}
 
 function filmsFrom(films: unknown) {
   const earlierFilms = (listOf(films) as KeptFilm[]).map(({ made, feels }) => {
