@@ -332,6 +332,9 @@ test('an opening card says the title and nothing else, and is left out where it 
   const tale = planOf([{}, {}, { text: '까만 우산을 쥐여 주셨어요' }], 'story');
   const told = { ...tale, title: '버스 기사님의 우산', hook: '기사님이 건넨 것' };
   expect(projectOf(told).clips[0]!.design.layers, 'the answer').toBeUndefined();
+  const taxes = { title: '연말정산, 이거 놓치지 마세요', hook: '연말정산, 세 가지만 보세요' };
+  const asked = { ...planOf([{ text: '연말정산 하셨나요?' }, {}, {}], 'news'), ...taxes };
+  expect(projectOf(asked).clips[0]!.design.layers, 'the third text with one word').toBeUndefined();
   const [card, ...more] = cards('지갑을 찾아 준 할머니', '첫 출근 날, 지갑을 잃어버렸어요') as [MotionLayer];
   expect([card.template, card.kicker, more.length]).toEqual(['intro-news', '', 0]);
   const shown = drawPlainly(card, { x: 1080, y: 1920 }).events.flatMap((line) => readEvent(line)?.text || []);

@@ -42,7 +42,9 @@ export function titleCardOf(plan: ScratchPlan): string {
   const isRepeated = (word: string) =>
     hook.includes(word) || wordsOf(hook).some((told) => told.length === 2 && told[0] === word[0]);
   const repeated = words.filter(isRepeated);
+  // The card would stand between two other texts that name the same thing.
+  const isBetween = words.some((word) => hook.includes(word) && first?.text.includes(word));
   const fresh = words.filter((word) => !hook.includes(word) && !first?.text.includes(word));
   const tellsAhead = fresh.some((word) => later.some(({ text }) => text.includes(word)));
-  return tellsAhead || repeated.length * 2 >= words.length ? '' : title.trim();
+  return isBetween || tellsAhead || repeated.length * 2 >= words.length ? '' : title.trim();
 }
