@@ -6,6 +6,7 @@ import { PATIENCE_MS } from './soon.ts';
 vi.useRealTimers();
 vi.resetModules();
 
-// `vi.waitFor` gives up after one second, and no setting changes that. This wrapper waits longer.
-const { waitFor } = vi;
+// `vi.waitFor` and `vi.waitUntil` give up after one second, and no setting changes that. These wrappers wait longer.
+const { waitFor, waitUntil } = vi;
 vi.waitFor = (check, options = PATIENCE_MS) => waitFor(check, options);
+vi.waitUntil = (check, options = PATIENCE_MS) => waitUntil(check, options);
