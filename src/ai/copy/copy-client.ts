@@ -1,11 +1,11 @@
 import { NUMERAL } from '#captions/korean-breaks.ts';
-import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import type { Health, ServerAnswer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import { type CopyRequest, pickCopyRequest } from '#shared/copy-types.ts';
 import { bareWord, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
+import { numbersIn } from '#shared/scratch/prices.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import type { CopyAnswer } from './requests.ts';
 

@@ -1,7 +1,6 @@
 /** The entries in the list of finished films: their valid values, and how entries of the same clip become versions. */
 import { basename, isAbsolute } from 'node:path';
 import { givenTitle } from '#editing/copy/given-title.ts';
-import { numbersIn } from '#editing/scratch/made/film-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { AI_LABEL_KINDS, AI_PROVIDERS } from '#shared/ai-kinds.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
@@ -9,6 +8,7 @@ import { isValidId } from '#shared/ids.ts';
 import { type ClipChoices, hasShape } from '#shared/project/clip-digest.ts';
 import { ASPECTS, isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, isText, textOf, textUpTo } from '#shared/record.ts';
+import { numbersIn } from '#shared/scratch/prices.ts';
 import type { PostedFilm } from './requests.ts';
 
 const MAX_LETTERS = { projectName: 200, title: 100, text: 6000, credit: 600, path: 1024, url: 500 } as const;

@@ -84,6 +84,12 @@ function amountsIn(text: string): Amount[] {
 /** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
 
+/** 2만 4,900원 is the same number as 24,900원. */
+export const numbersIn = (line: string): readonly string[] =>
+  pricesIn(line)
+    .reduceRight((text, { value, start, end }) => `${text.slice(0, start)} ${value} ${text.slice(end)}`, line)
+    .match(/\d+/g) ?? [];
+
 /**
  * Whether a sentence may say that a place is full, as in 주차장이 만원이에요. 만원에 and 만 원 are always prices, and so are the words
  * on a price card.

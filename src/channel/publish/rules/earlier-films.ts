@@ -1,7 +1,8 @@
 /** Finds the posts that are still to go out with a film from before its clip was corrected. */
-import { numbersIn } from '#editing/scratch/made/film-lines.ts';
+
 import type { PostedFilm } from '#exports/library/requests.ts';
 import { type ClipState, isOutdated } from '#shared/project/clip-digest.ts';
+import { numbersIn } from '#shared/scratch/prices.ts';
 import type { PostTexts, PublishRequest, SocialJob } from '#shared/social.ts';
 import type { LedgerView, LedgerViewRow } from '../requests.ts';
 import { isAhead, isChangeable } from './calendar-days.ts';

@@ -1,7 +1,7 @@
 import { sceneTexts } from '#shared/project/captions/scene-captions.ts';
 import type { Clip, Project, ScratchScene } from '#shared/project/project-types.ts';
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
-import { pricesIn } from '#shared/scratch/prices.ts';
+import { numbersIn, pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
@@ -49,12 +49,6 @@ export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRu
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);
   return isSame ? made : { ...made, plan: { ...made.plan, scenes } };
 }
-
-/** 2만 4,900원 is the same number as 24,900원. */
-export const numbersIn = (line: string): readonly string[] =>
-  pricesIn(line)
-    .reduceRight((text, { value, start, end }) => `${text.slice(0, start)} ${value} ${text.slice(end)}`, line)
-    .match(/\d+/g) ?? [];
 
 /** Whether a caption names a price, a time or a count that the voice doesn't say. */
 export function saysOtherNumber(spoken: string, caption: string): boolean {

@@ -1,8 +1,9 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
+import { numbersIn } from '#shared/scratch/prices.ts';
 import { hasSameCuts } from '../../layers/follow-cuts.ts';
 import { labelAfterEdit } from '../plan/card-words.ts';
-import { numbersIn, sceneLine } from './film-lines.ts';
+import { sceneLine } from './film-lines.ts';
 import { isPlaceOf } from './template-motion.ts';
 
 /** The number before a name that stands in the same text: 2. and 5위. */
