@@ -11,6 +11,8 @@ const titled = edited(sampleProject, {
 });
 // The application finds the title's place.
 const made = { ...titled, clips: titled.clips.map((clip) => ({ ...clip, autoTitle: {} })) };
+const film = { template: 'summary', ai: false };
+const card = { start: 0, end: 5, pick: 'card', word: '오늘은 바다에 왔어요 정말 좋네요' };
 const square: EditCommand = { type: 'set-design', clipId, design: { aspect: '1:1' } };
 const found = { positionPreset: 'title-middle-caption-bottom', offsetY: 15 } as const;
 
@@ -20,6 +22,11 @@ test.each<[string, boolean, EditCommand[]]>([
     'has its title where it was found to cover less',
     false,
     [{ type: 'set-auto-title', clipId, spot: found }],
+  ],
+  [
+    'has a caption that its card was found to say',
+    false,
+    [{ type: 'set-source', source: { ...sampleProject.source!, scratch: { ...film, scenes: [card] } } }],
   ],
   ['is shown in another shape', false, [square]],
   [

@@ -34,8 +34,8 @@ function pictureOf({ source }: Project) {
 }
 
 /**
- * Digests of what the user has decided. The clip's name is left out, and so are the places that the application finds by
- * itself, because it may find others later.
+ * Digests of what the user has decided. The clip's name is left out, and so is what the application finds by itself: the
+ * places of texts, and the captions that a card already says. A later version may find others.
  */
 export interface ClipChoices {
   aspect: Aspect;
@@ -78,7 +78,7 @@ export function clipState(project: Project, clipId: string): ClipState {
   const clips = project.clips.filter(({ id }) => id === clipId).map(withoutFoundPlaces);
   const payload = buildPayload({ ...project, clips }, clipId);
   if (!payload) return { digest: null };
-  const chosen = { ...payload, videoPath: '', ...pictureOf(project) };
+  const chosen = { ...payload, videoPath: '', captionsOnCards: undefined, ...pictureOf(project) };
   const choices = {
     aspect: payload.aspect ?? '9:16',
     look: fnv1aKey(JSON.stringify(chosen, withSortedFields)),
