@@ -179,6 +179,8 @@ export interface AskerEvent {
   sender: Asker;
   /** Absent when the core itself made the request. */
   window?: Win;
+  /** Whether the page that sent the request is still open. Also absent then. */
+  isWaiting?(): boolean;
 }
 
 export type Handler<Channel extends RequestChannel> = (

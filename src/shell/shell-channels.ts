@@ -103,7 +103,7 @@ export function registerShellChannels(
   handle('qx:shorts:orders:give-back', (_, ids) => services.ledger.giveBack(Array.isArray(ids) ? ids : []));
 
   // The store itself refuses requests without a valid project or kind.
-  handle('qx:shorts:held:take', (_, payload) => held.take(asRecord(payload) ?? {}));
+  handle('qx:shorts:held:take', ({ isWaiting }, payload) => held.take(asRecord(payload) ?? {}, isWaiting));
   handle('qx:shorts:held:drop', (_, payload) => held.drop(asRecord(payload) ?? {}));
   handle('qx:shorts:held:peek', (_, projectId) => held.peek(projectId));
   handle('qx:shorts:held:list', () => held.list());

@@ -35,8 +35,15 @@ test('a value is given once, in the order of what happened', async () => {
   expect(await held.take({ projectId: 'a', kind: 'recommend' })).toBeNull();
   expect(await held.list()).toEqual({});
 
-  // Until the project is saved with it, a power cut brings the value back. A newer one isn't dropped in its place.
-  expect(await createHeldStore(dir).take(key)).toEqual({ words: ['둘째'] });
+  // Until the project is saved with it, a power cut or a reload brings the value back. A newer one isn't dropped in its
+  // place.
+  const restarted = createHeldStore(dir);
+  let isOpen = true;
+  const takeInPage = () => restarted.take(key, () => isOpen);
+  expect([await takeInPage(), await takeInPage()]).toEqual([{ words: ['둘째'] }, null]);
+  isOpen = false;
+  expect(await restarted.list()).toEqual({ constructor: ['transcript'] });
+  expect(await restarted.take(key)).toEqual({ words: ['둘째'] });
   await held.put({ ...key, value: 3 });
   expect(await held.drop({ ...key, isTaken: true })).toBe(false);
   expect(await held.take(key)).toBe(3);

@@ -42,17 +42,18 @@ export function createHeldStore(dir: string) {
   const inTurn = createSerialQueue();
   const files = createLateFiles();
   /**
-   * The paths of values that the page has taken. They stay on the disk until it has saved them, so that the next start
-   * offers them again if the power was lost before.
+   * By the path of a value that a page has taken, tells whether that page is still open. The value stays on the disk until
+   * the page has saved it, so that the next page or start offers it again if this one ended before.
    */
-  const taken = new Set<string>();
+  const takers = new Map<string, () => boolean>();
+  const isTakenNow = (path: string) => takers.get(path)?.() === true;
 
   const pathOf = ({ projectId, kind }: HeldKey) =>
     isValidId(projectId) && isHeldKind(kind) ? join(dir, `${projectId}.${kind}.json`) : null;
 
   const readText = async (key: HeldKey) => {
     const path = pathOf(key);
-    return path === null || taken.has(path) ? null : files.read(path);
+    return path === null || isTakenNow(path) ? null : files.read(path);
   };
   const parse = (text: string | null): unknown => {
     try {
@@ -64,21 +65,21 @@ export function createHeldStore(dir: string) {
 
   /** On a full disk, the value is written later. */
   const write = (path: string, text: string) => {
-    taken.delete(path);
+    takers.delete(path);
     return files.write(path, text).catch(() => {});
   };
 
   const drop = ({ isTaken, ...key }: HeldDrop) =>
     inTurn(async () => {
       const path = pathOf(key);
-      if (path === null || (!taken.delete(path) && isTaken)) return false;
+      if (path === null || (!takers.delete(path) && isTaken)) return false;
       return files.remove(path);
     });
 
   const heldKinds = async () => {
     const written = await readdir(dir).catch(() => []);
     const names = new Set([...written, ...files.unwrittenPaths().map((path) => basename(path))]);
-    for (const path of taken) names.delete(basename(path));
+    for (const path of takers.keys()) if (isTakenNow(path)) names.delete(basename(path));
     const held = new Map<string, HeldKind[]>();
     for (const name of [...names].sort()) {
       const [projectId, kind, json, ...rest] = name.split('.');
@@ -128,14 +129,17 @@ export function createHeldStore(dir: string) {
       });
     },
 
-    /** Returns a value once. The page drops it when it is saved. A damaged file is deleted at once. */
-    take(key: HeldKey): Promise<unknown> {
+    /**
+     * Returns a value once for as long as the page that takes it is open. The page drops it when it is saved. A damaged file
+     * is deleted at once.
+     */
+    take(key: HeldKey, isPageOpen = () => true): Promise<unknown> {
       return inTurn(async () => {
         const text = await readText(key);
         if (text === null) return null;
         const [path, value] = [pathOf(key)!, parse(text)];
         if (value === null) await files.remove(path);
-        else taken.add(path);
+        else takers.set(path, isPageOpen);
         return value;
       });
     },

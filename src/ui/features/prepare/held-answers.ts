@@ -61,7 +61,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     const { project } = editor.get();
     const commands = heldLongformCommands(project, value, newId, longTitleOf(project));
     // What couldn't be added waits until the project is opened again.
-    if (commands?.length && !(await makeLongform(commands)))
+    if (commands?.length && !(await makeLongform(commands).catch(() => false)))
       await held.put({ projectId, kind: 'longform', value });
     else if (value) dropOnceSaved('longform');
   }).catch(() => {});
