@@ -451,6 +451,13 @@ test.each([
     { scratch: { seconds: 60, input: { text: '바다' } } },
     { scratch: { seconds: 60, input: { text: '산' } } },
   ],
+  [
+    'the look of two photos stays the same wish when they are dropped the other way round',
+    '/api/design-reference',
+    { images: [{ data: 'a' }, { data: 'b' }] },
+    { images: [{ data: 'b' }, { data: 'a' }] },
+    { images: [{ data: 'b' }, { data: 'c' }] },
+  ],
 ] as const)('%s', async (_, path, asked, same, other) => {
   const { state, send, press, sentIds } = setUp();
   const orders = () => new Set(sentIds()).size;

@@ -114,6 +114,12 @@ const LYRICS: Cost = {
   ...WRITTEN,
   wishOf: ({ focus, ...request }) => (focus ? [request, 'focus'] : request),
 };
+const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1);
+/** The same photos show the same look, in whatever order they were dropped. */
+const LOOK: Cost = {
+  ...WRITTEN,
+  wishOf: ({ images, ...request }) => ({ images: listOf(images).toSorted(byContent), ...request }),
+};
 /** The figures of a channel change from day to day. */
 const FIGURES: Cost = { ...WRITTEN, trueMs: 2 * 24 * 60 * 60_000 };
 /**
@@ -147,7 +153,7 @@ export const SERVER_PATHS = {
     if (kind === 'comments') return COMMENTS;
     return kind === 'upload' ? POST_TEXTS : ABOUT_SPEECH;
   },
-  '/api/design-reference': TEXT,
+  '/api/design-reference': () => LOOK,
   /** A spoken sentence is a file that the caller keeps by what it says. */
   '/api/tts': paid('by caller', 'ai'),
   '/api/tts-voices': FREE,
