@@ -18,6 +18,8 @@ export interface SayTurn extends AdjustedTurn {
   misses: SayMissLine[];
   /** Tabs that show the result. */
   tabs: string[];
+  /** Lets the same text get the server's answer again, without another request. */
+  giveBack?(): void;
 }
 
 export const sayTurns = createStore<{ turns: readonly SayTurn[] }>({ turns: [] });

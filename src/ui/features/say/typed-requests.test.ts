@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { sayAdjustChip } from '#editing/say/say-adjust.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import type { Design, Project } from '#shared/project/project-types.ts';
@@ -323,4 +323,21 @@ test('an answer that comes after another clip was opened changes neither', async
   });
   await answerTypedRequest('박진감 넘치게 해줘', server);
   expect([turn().state, steps()]).toEqual(['unknown', 0]);
+});
+
+test('the same text gets the server’s answer again when nothing came of it', async () => {
+  const back = vi.fn(async () => {});
+  vi.stubGlobal('qxDesktop', { orders: { giveBack: back } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const server = serverThat(({ text }) => ({
+    ok: true,
+    steps: [faster(text)],
+    near: null,
+    orders: ['paid'],
+  }));
+  for (const speed of [1.5, 1] as const) {
+    open({ speed });
+    await answerTypedRequest('박진감 넘치게 해줘', server);
+    expect([turn().state, back.mock.calls]).toEqual([speed === 1 ? 'done' : 'unknown', [[['paid']]]]);
+  }
 });

@@ -173,6 +173,8 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
   const { done, missed } = fitsOpenClip(turn, steps)
     ? await runSteps(steps, undoKey)
     : { done: [], missed: steps.map((step) => ({ step, why: MISS_TEXTS.changed })) };
+  // For example, a photo couldn't be downloaded, and the user is told to try again.
+  if (steps.length > 0 && done.length === 0) turn.giveBack?.();
   const facts = editor.get().clip && sayFacts();
   // Steps that weren't finished, such as a colour without a value, get the adjustment buttons first.
   const adjustable = [...turn.rest, ...done.map(({ step }) => step).toReversed()];
@@ -192,7 +194,7 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
 type SayServer = Pick<QxDesktop['shorts'], 'saySupported' | 'sayAsk'>;
 
 /** Returns the server's interpretation of a text, or the reason for a failure. */
-async function askServer(server: SayServer, text: string, isHeard: () => boolean) {
+async function askServer(server: SayServer, text: string) {
   const facts = sayFacts();
   const request = {
     text,
@@ -204,8 +206,7 @@ async function askServer(server: SayServer, text: string, isHeard: () => boolean
   const first = await ask();
   const answer = !first.ok && first.reason === 'repeat' ? await ask() : first;
   if (!answer.ok) return answer.reason ?? 'failed';
-  if (!isHeard()) void giveBack(answer);
-  return cleanSayReply(answer);
+  return { ...cleanSayReply(answer), giveBack: () => void giveBack(answer) };
 }
 
 const isWorthAsking = (step: SayStep) =>
@@ -244,20 +245,20 @@ export async function answerTypedRequest(
   let fallback: string | undefined;
   if (unread.length > 0 && (await server?.saySupported().catch(() => false)) && turnOf(turn.id)) {
     const parts = unread.length < read.length ? unread.map((step) => step.text) : undefined;
-    const isHeard = () => turnOf(turn.id) !== undefined && editor.get().clip?.id === clip.id;
-    const reply = await askServer(server!, parts?.join(', ') ?? text, isHeard);
+    const reply = await askServer(server!, parts?.join(', ') ?? text);
     if (typeof reply === 'string') fallback = MISS_TEXTS.server[reply];
     else {
       const local = steps;
       steps = mergeServerSteps(text, local, reply.steps, parts);
       turn.near = reply.near;
+      turn.giveBack = reply.giveBack;
       turn.rest = rest.filter(
         (own) => !unread.includes(own) || !steps.some((step) => !local.includes(step) && overlaps(own, step)),
       );
     }
   }
   // The editor was closed meanwhile.
-  if (!turnOf(turn.id)) return;
+  if (!turnOf(turn.id)) return turn.giveBack?.();
   if (steps.some((step) => step.ask && intentOf(step)) && fitsOpenClip(turn, steps))
     update(turn.id, {
       state: 'plan',
