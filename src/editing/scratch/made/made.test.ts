@@ -111,7 +111,7 @@ test.each([
 
 test('a line that its card says whole is no caption, unless the card is covered, out of date or not enough', () => {
   const project = projectOf(planOf([{ text: '식빵은 30% 할인이에요.' }, { text: '내일 만나요' }]), {
-    words: ['식빵 30% 할인', '내일'],
+    words: ['식빵: 30% 할인', '내일'],
   });
   const hidden = (...commands: EditCommand[]) => {
     const now = edited(project, ...commands);

@@ -27,10 +27,13 @@ function plainWord(word: string): string {
   return OF_SENTENCES.includes(particle) ? stem : word;
 }
 
-/** A card may leave out the marks that end a sentence. All others count: 1.5배 isn't 15배, and 무료예요? is a question. */
+/**
+ * A card may leave out the marks that end a sentence, and puts a colon behind a name (장소: 2층 도서관). All others count: 1.5배
+ * isn't 15배, and 무료예요? is a question.
+ */
 const wordsOf = (text: string) =>
   text
-    .replace(/[.,!]+(?!\S)/g, '')
+    .replace(/[.,:!]+(?!\S)/g, '')
     .split(/\s+/)
     .map(plainWord)
     .join(' ');
