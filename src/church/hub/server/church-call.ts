@@ -9,6 +9,8 @@ export interface Reply {
   /** Null when the answer was too long or no JSON. */
   body: unknown;
   fields: Record<string, unknown>;
+  /** The place of the earlier request that this answers instead. */
+  earlierPlace?: unknown;
 }
 
 interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'place' | 'isSamePlace'> {
@@ -40,7 +42,8 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
     if (answer.kind === 'too-big' || answer.kind === 'malformed')
       return { status: 200, body: null, fields: {} };
     if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;
-    return { status: answer.status, body: answer.body ?? null, fields: asRecord(answer.body) ?? {} };
+    const { status, body = null, earlierPlace } = answer;
+    return { status, body, fields: asRecord(body) ?? {}, earlierPlace };
   };
 }
 

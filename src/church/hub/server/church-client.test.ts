@@ -137,7 +137,7 @@ const picture = (title: string, link: string) => (client: ChurchClient) =>
 
 test.each([
   [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살 같은', '은혜로'), 1],
-  [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살', '같은 은혜', '내리네'), 2],
+  [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살', '같은 은혜', '내리네'), 1],
   [sheet('아침 햇살 같은', '은혜'), sheet('골짜기를', '지날 때에도'), 2],
   [picture('은혜', 'sermon'), picture('큰 은혜', 'sermon'), 1],
   [picture('은혜', 'sermon'), picture('은혜로', 'other'), 2],

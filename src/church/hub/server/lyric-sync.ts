@@ -30,8 +30,9 @@ interface LyricSyncResult {
   focus?: unknown;
 }
 
+/** With `otherLines`, it is an earlier answer about these lines. The user has divided, joined or added some since. */
 export type LyricSyncAnswer =
-  | ({ ok: true } & LyricSyncResult)
+  | ({ ok: true; otherLines?: string[] } & LyricSyncResult)
   | { ok: false; reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'failed' };
 
 interface Mode {
@@ -90,15 +91,13 @@ const MODES: Record<NonNullable<LyricSyncInput['mode']>, Mode> = {
   },
 };
 
-/** Whether only some words differ, so that what was found out about the earlier lines holds for these. */
-function isCorrected(lines: readonly string[], earlier: readonly string[]): boolean {
+const isLike = (lines: readonly string[], earlier: readonly string[]): boolean => {
   const [now, before] = [lines, earlier].map((texts) => [...texts.join('').replace(/\s/g, '')]) as [
     string[],
     string[],
   ];
-  const shared = commonPairs(now, before).length;
-  return lines.length === earlier.length && 2 * shared >= Math.max(now.length, before.length);
-}
+  return 2 * commonPairs(now, before).length >= Math.max(now.length, before.length);
+};
 
 /** An answer that was lost comes when the same song is asked about with corrected lyrics. */
 function placeOf({ audio, mode, focus, lines }: LyricSyncInput) {
@@ -107,9 +106,17 @@ function placeOf({ audio, mode, focus, lines }: LyricSyncInput) {
     place: { song, lines: textsOf(lines) },
     isSamePlace(other: unknown) {
       const earlier = asRecord(other) ?? {};
-      return same(earlier.song, song) && isCorrected(textsOf(lines), textsOf(earlier.lines));
+      return same(earlier.song, song) && isLike(textsOf(lines), textsOf(earlier.lines));
     },
   };
+}
+
+/** Returns the lines that an earlier answer is about, unless each has only some other words now. */
+function otherLinesOf({ earlierPlace }: Reply, lines: readonly unknown[]): string[] | undefined {
+  if (!earlierPlace) return undefined;
+  const [now, earlier] = [textsOf(lines), textsOf(asRecord(earlierPlace)?.lines)];
+  const isInPlace = now.length === earlier.length && now.every((line, at) => isLike([line], [earlier[at]!]));
+  return isInPlace ? undefined : earlier;
 }
 
 export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promise<LyricSyncAnswer> {
@@ -125,7 +132,7 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };
   const result = reply.status === 200 && read(reply.fields);
-  if (result) return { ok: true, ...result };
+  if (result) return { ok: true, ...result, otherLines: otherLinesOf(reply, lines) };
   if (isRefusal(reply, 503, 'off')) return { ok: false, reason: 'off' };
   return { ok: false, reason: isFit && reply.status === 422 ? 'no_words' : 'failed' };
 }

@@ -5,10 +5,11 @@ import { join } from 'node:path';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
+import type { SungWord } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
 import type { ChurchClient } from '../../hub/server/church-client.ts';
-import type { LyricSyncAnswer } from '../requests.ts';
+import type { LyricSyncAnswer, SyncedLine } from '../requests.ts';
 import { focusChunksOf, focusProxyArgs, syncAudioArgs, syncKbps } from './sync-args.ts';
 import { fitAnswerOf, type SyncInput, syncInputOf, syncLinesOf, syncWordsOf } from './sync-records.ts';
 
@@ -20,6 +21,19 @@ const FOCUS_UPLOAD_MAX_BYTES = 40 * 1024 * 1024;
 /** Pictures of the congregation are only sent to this service, whatever address the server names. */
 export const GEMINI_UPLOAD_PREFIX = 'https://generativelanguage.googleapis.com/upload/';
 const FILE_NAME_RE = /^files\/[a-z0-9-]{1,64}$/;
+
+/** Shares the time of each line among its words by their length. Lines that are divided elsewhere are timed by them. */
+const wordsIn = (lines: readonly string[], times: readonly SyncedLine[]): SungWord[] =>
+  lines.flatMap((line, at) => {
+    const { start, end, sure } = times[at]!;
+    const timeAt = (letter: number) => start + ((end - start) * letter) / line.length;
+    return [...line.matchAll(/\S+/g)].map(({ 0: text, index }) => ({
+      text,
+      start: timeAt(index),
+      end: timeAt(index + text.length),
+      ...(!sure && { unsure: true as const }),
+    }));
+  });
 
 export interface WorshipSyncServices
   extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir'>,
@@ -87,16 +101,18 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     const hints = lines.length > 0 ? [] : input.hints;
     const answer = await lyricSync({ requestId, audio: sound.toString('base64'), lines, mode, hints, focus });
     if (!answer.ok) return failed(answer.reason);
+    const { otherLines } = answer;
     if (mode === 'fit') {
-      const fit = fitAnswerOf(answer);
+      const fit = fitAnswerOf(otherLines ? { ...answer, starts: null } : answer);
       return fit ? { ok: true, ...fit, focusAsked } : failed('failed');
     }
     if (mode === 'transcribe') {
       const words = syncWordsOf(answer.words);
       return words ? { ok: true, words } : failed('failed');
     }
-    const timed = syncLinesOf(answer.lines, lines.length);
-    return timed ? { ok: true, lines: timed } : failed('failed');
+    const timed = syncLinesOf(answer.lines, (otherLines ?? lines).length);
+    if (!timed) return failed('failed');
+    return otherLines ? { ok: true, words: wordsIn(otherLines, timed) } : { ok: true, lines: timed };
   }
 
   const isAllowed = async (path: string) => sourceAllowed('worship-sync', path);
