@@ -14,7 +14,7 @@ import { AI, EDITOR, failureOf, LIST } from '../ko-thumbs.ts';
 import styles from '../list/cards.module.css';
 import { modelBytesDue, usePictureUrl } from '../pictures.ts';
 import { TextFields } from '../text-fields.tsx';
-import { gatherStills, makeCard, readSermon, type Sermon, type Watcher } from './ai-road.ts';
+import { gatherStills, makeCard, readSermon, type Sermon, type Stills, type Watcher } from './ai-road.ts';
 
 interface StillProps {
   still: SermonStill;
@@ -47,7 +47,7 @@ export function AiDialog({ onClose, onCardLeft }: { onClose: () => void; onCardL
   const [step, setStep] = useState<'link' | 'check' | 'choose'>('link');
   const [link, setLink] = useState('');
   const [sermon, setSermon] = useState<Sermon | null>(null);
-  const [found, setFound] = useState<{ stills: SermonStill[]; best: number | null } | null>(null);
+  const [found, setFound] = useState<Stills | null>(null);
   const [t, choose] = useState(0);
   const [cuts, setCuts] = useState(true);
   const [bytesDue] = useAnswer(modelBytesDue);
@@ -82,13 +82,14 @@ export function AiDialog({ onClose, onCardLeft }: { onClose: () => void; onCardL
         },
       ),
     check: () =>
-      found
+      found && found.best !== undefined
         ? setStep('choose')
         : run(
-            (watcher) => gatherStills(sermon!, watcher),
+            (watcher) => gatherStills(sermon!, watcher, found?.stills),
             ({ stills, best }) => {
               setFound({ stills, best });
-              choose(best ?? stills[stills.length >> 1]!.t);
+              // A still that the user has seen chosen stays.
+              if (!found) choose(best ?? stills[stills.length >> 1]!.t);
               setStep('choose');
             },
           ),

@@ -50,6 +50,18 @@ test('what was asked about a link is paid once, though its dialog was closed bef
   expect(thumbAiCall.mock.calls.map(([{ body }]) => body.step)).toEqual(['info', 'pick', 'bg']);
 });
 
+test('a recommendation that was lost comes when the same stills are shown again', async () => {
+  const thumbAiCall = vi.fn().mockResolvedValueOnce({ ok: false, reason: 'network' });
+  thumbAiCall.mockResolvedValue({ ok: true, body: { t: 2 } });
+  vi.stubGlobal('qxDesktop', { church: { thumbAiCall } });
+  const text = { label: '', title: '', verse: '', name: '', role: '' };
+  const sermon = { url: 'lost', span: { start: 0, end: 9 }, text };
+  const watcher = { tell() {}, signal: new AbortController().signal };
+  const stills = [{ t: 2, bytes: new Uint8Array() }];
+  const best = async () => (await gatherStills(sermon, watcher, stills)) as { best?: number };
+  expect([(await best()).best, (await best()).best]).toEqual([undefined, 2]);
+});
+
 test('the background of a card that a full disk refused is there for the next attempt', async () => {
   const draw = vi.fn(async () => ({ ok: true, body: { mime: 'image/png', base64: 'AAAA' } }));
   const { ask, orders } = paidRequest('/api/copy', draw);

@@ -114,11 +114,13 @@ export async function readSermon(
   };
 }
 
-/** `best` is the time of the still that the server rates highest. */
-export async function gatherStills(
-  { url, span }: Sermon,
-  { tell, signal }: Watcher,
-): Promise<OkAnswer<{ stills: SermonStill[]; best: number | null }>> {
+export interface Stills {
+  stills: SermonStill[];
+  /** The time of the still that the server rates highest. Undefined while its answer is missing. */
+  best: number | null | undefined;
+}
+
+async function takeStills({ url, span }: Sermon, { tell }: Watcher) {
   tell('frames', 0);
   const unlisten = church().onThumbProgress((progress) => {
     if ('stage' in progress) tell('frames', (100 * progress.done) / progress.total);
@@ -127,14 +129,26 @@ export async function gatherStills(
     .thumbAiFrames({ url, ...span, count: STILLS })
     .finally(unlisten);
   if (!taken.ok) return taken.reason === 'failed' ? failed('no-stills') : ofLink(taken);
-  const stills = taken.frames;
+  return { ok: true as const, stills: taken.frames };
+}
+
+/** The stills that were taken before are only rated. */
+export async function gatherStills(
+  sermon: Sermon,
+  watcher: Watcher,
+  before?: SermonStill[],
+): Promise<OkAnswer<Stills>> {
+  const [{ url }, { tell, signal }] = [sermon, watcher];
+  const taken = before ? { ok: true as const, stills: before } : await takeStills(sermon, watcher);
+  if (!taken.ok) return taken;
+  const { stills } = taken;
   const bestOf = (told: unknown) => stills.find(({ t }) => t === asRecord(told)?.t)?.t ?? null;
-  const before = bestOf(known('pick', url));
-  if (before !== null) return { ok: true, stills, best: before };
+  const told = bestOf(known('pick', url));
+  if (told !== null) return { ok: true, stills, best: told };
   tell('pick');
   const sent = { stills: stills.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) };
   const pick = await askOnce('pick', url, sent, signal);
-  return { ok: true, stills, best: pick.ok ? bestOf(pick.told) : null };
+  return { ok: true, stills, best: pick.ok ? bestOf(pick.told) : undefined };
 }
 
 /** Call `giveBack` when the card can't be saved. The next attempt then gets this background. */
