@@ -88,6 +88,7 @@ function isBetter(a: Folded, b: Folded, endsLong = false): boolean {
   if (a.fits !== b.fits) return a.fits;
   if (a.fits && a.torn !== b.torn) return a.torn < b.torn;
   if (Math.abs(a.widest - b.widest) > ROW_TIE * b.widest) return a.widest < b.widest;
+  if (a.isLone !== b.isLone) return b.isLone;
   return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first !== endsLong;
 }
 
