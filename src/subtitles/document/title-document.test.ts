@@ -265,6 +265,24 @@ test('on a wide frame a long title grows with its size, in more rows where it mu
   expect(drawnAt(150)).toEqual({ letters: 77, rows: 3 });
 });
 
+test('beside a close speaker, a long title of one line has letters as large as captions', () => {
+  const title = {
+    line1: '아이가 밥을 안 먹을 때 제가 제일 먼저 바꾼 한 가지',
+    line2: '',
+    room: 35,
+    size: 150,
+  };
+  const { styles, events } = build(title, { playRes: { x: 1920, y: 1080 } });
+  const sizeOf = (style: string) => Number(styles.get(style)!.split(',')[1]);
+  expect(events.map((event) => event.replace(/^.*\}/, ''))).toEqual([
+    '아이가 밥을',
+    '안 먹을 때',
+    '제가 제일 먼저',
+    '바꾼 한 가지',
+  ]);
+  expect(sizeOf('TitleMain')).toBeGreaterThanOrEqual(sizeOf('Default'));
+});
+
 test('the boxes of three lines end above a square video', () => {
   const title = { line3: '셋', boxColor: 'yellow' } as const;
   const { events } = build(title, { titleBackground: 'box' }, { layout: 'square-title' });

@@ -106,10 +106,10 @@ const MIN_FLOOR = 200;
 /** A left-aligned title this close to the left edge of the captions begins exactly there. */
 const SAME_EDGE = { wide: 100, other: 20 };
 /**
- * On a wide frame, a line gets another row when its letters would otherwise have less than this share of the captions',
- * or of the size that the user chose. On its own card, a title has larger letters than captions.
+ * On a wide frame, a line gets another row when its letters would otherwise be smaller than the captions', or have less
+ * than this share of the size that the user chose. On its own card, a title has larger letters than captions.
  */
-const LEAST_SHARE = { ofCaptions: 0.9, ofChosen: 0.75, onCard: 1.1 };
+const LEAST_SHARE = { ofChosen: 0.75, onCard: 1.1 };
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
 const MIN_BESIDE = 0.2;
 
@@ -396,13 +396,11 @@ function fitLines(
   };
   const fit = title.fit === true && floorY !== null;
   const captionSize = captionSizeOf(document);
+  const chosenSize = Math.min(style.line1Size, style.line2Size);
   const leastSize = document.options.titleCard
     ? LEAST_SHARE.onCard * captionSize
     : title.room
-      ? Math.max(
-          LEAST_SHARE.ofCaptions * captionSize,
-          LEAST_SHARE.ofChosen * Math.min(style.line1Size, style.line2Size),
-        )
+      ? clamp(captionSize, LEAST_SHARE.ofChosen * chosenSize, chosenSize)
       : undefined;
   const wrapped =
     title.mode === 'fixed'

@@ -86,6 +86,11 @@ test('a long line folds into the fewest rows that fit, between words where it ha
   expect(wrap('오늘 바로 시작해 보세요.', 110)).toEqual(['오늘 바로', '시작해 보세요.']);
   expect(wrap('성수동 골목 안 작은 카페', 100)).toEqual(['성수동', '골목 안 작은 카페']);
   expect(wrap('무인 카페 3년 차 사장이 말하는', 100)).toEqual(['무인 카페 3년 차', '사장이 말하는']);
+  expect(wrap('아이가 밥을 안 먹을 때 제가 제일 먼저 바꾼 한 가지', 130)).toEqual([
+    '아이가 밥을',
+    '안 먹을 때 제가',
+    '제일 먼저 바꾼 한 가지',
+  ]);
   expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
   expect(wrap('가', 5)).toEqual(['가']);
   expect(wrap('会社を辞めて気づいたお金の使い方', 110)).toEqual(['会社を辞めて気づいた', 'お金の使い方']);

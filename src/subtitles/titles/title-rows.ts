@@ -23,6 +23,11 @@ import {
 import { MIN_PITCH } from './title-style.ts';
 
 const TITLE_MAX_ROWS = 3;
+/**
+ * A title of one line gets as many rows as one of two lines, where its letters would otherwise be smaller than the least
+ * size.
+ */
+const SOLE_MAX_ROWS = 4;
 /** Two ways to wrap a line count as equally wide when their widest rows differ by at most this share. */
 const ROW_TIE = 0.04;
 /**
@@ -292,7 +297,8 @@ export function wrapTitleStyle(
   const available = usableWidth(width);
   const spacing = width.spacing ?? 0;
   const lines = titleLinesOf(style);
-  const foldedIn = (maxRows?: number) =>
+  const isSole = leastSize < Infinity && measures.filter(Boolean).length === 1;
+  const foldedIn = (maxRows = isSole ? SOLE_MAX_ROWS : TITLE_MAX_ROWS) =>
     lines.map(({ size }, index) => {
       const measure = measures[index];
       return measure ? foldLine(measure, Math.min(size, leastSize), available, spacing, maxRows) : UNMEASURED;
@@ -419,12 +425,15 @@ export function wrapTitleStyle(
   if (usual.worth === 1) return usual.block;
 
   // Only rows with a fault give way to others, so that titles of finished projects stay as they were. No other words may
-  // be torn for it.
-  const choices = usual.way.map(({ rows }, index) =>
-    rows.length === 0
+  // be torn for it. A title of one line may get another row, since its letters would have to be small without it.
+  const choices = usual.way.map(({ rows }, index) => {
+    const most = isSole ? SOLE_MAX_ROWS : rows.length;
+    return rows.length === 0
       ? [UNMEASURED]
-      : rows.flatMap((_, at) => foldings(at + 1, measures[index]!, lines[index]!.size, spacing)),
-  );
+      : Array.from({ length: most }, (_, at) =>
+          foldings(at + 1, measures[index]!, lines[index]!.size, spacing),
+        ).flat();
+  });
   /**
    * How well the rows read, multiplied by the size of the letters that lose most. That loss counts less where the largest
    * line keeps its size, since a small line beside a large one looks intended. No letters need more than the least size
