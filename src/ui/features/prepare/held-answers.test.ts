@@ -8,6 +8,19 @@ import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { takeHeldAnswers } from './held-answers.ts';
 
+test('a transcript that the project was saved with before a power cut waits no longer', async () => {
+  const { id: projectId } = sampleProject;
+  const held = { list: async () => ({ [projectId]: ['transcript'] }), take: async () => null, drop: vi.fn() };
+  vi.stubGlobal('qxDesktop', { held });
+  editor.open(sampleProject);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    editor.close();
+  });
+  await takeHeldAnswers(projectId);
+  expect(held.drop.mock.calls).toEqual([[{ projectId, kind: 'transcript' }]]);
+});
+
 test('a long cut that comes while clips are being added becomes one more, and waits when it can’t', async () => {
   const { id: projectId, transcript } = sampleProject;
   const plan = { keep: [{ start: 0, end: 4 }] };

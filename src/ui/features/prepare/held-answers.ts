@@ -48,6 +48,13 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     return value;
   }
   return inTurn(async () => {
+    // After a power cut, a transcript can still wait for the project that was just saved with it.
+    const { transcript } = editor.get().project;
+    if (isOpen() && transcript && (await held.list())[projectId]?.includes('transcript'))
+      void allSaved()
+        .then(() => held.drop({ projectId, kind: 'transcript' }))
+        .then(() => noteTaken(projectId))
+        .catch(() => {});
     const arrival = await take('recommend');
     // An earlier message may say that nothing has come.
     if (arrival && putArrival(arrival)) setFlow(projectId, { outcome: null });
