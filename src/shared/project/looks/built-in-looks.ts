@@ -122,7 +122,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionColor: 'white',
       captionOffsetY: -52,
       captionOutlines: [{ color: 'ink', width: 5 }],
-      captionScale: 1.15,
+      captionScale: 1,
       captionAnimation: 'slide-up',
     },
     title: {

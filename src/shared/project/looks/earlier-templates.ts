@@ -5,6 +5,12 @@ import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from 
 
 const builtIn = (id: string): Template => BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
 
+/** Before captions of 아래에 정리 were smaller than its long titles. */
+const withLargeCaptions = ({ design, ...template }: Template): Template => ({
+  ...template,
+  design: { ...design, captionScale: 1.15 },
+});
+
 /** Before titles had a label of their canvas's colour where they lie on the picture. */
 function bareTitle(id: string, edges: Partial<TitleBlock>): Template {
   const template = builtIn(id);
@@ -49,5 +55,6 @@ export const EARLIER_TEMPLATES: readonly Template[] = [
   bareTitle('chalk', { outline: { color: '#20402f', width: 12 } }),
   bareTitle('letter', { outline: { color: '#f7dfe0', width: 12 } }),
   bareTitle('paper', { outline: { color: '#f7f7f5', width: 12 } }),
-  ...['below', 'comic', 'neon'].map(inDoHyeon),
+  ...['comic', 'neon'].map(inDoHyeon),
+  ...[builtIn('below'), inDoHyeon('below')].map(withLargeCaptions),
 ];
