@@ -470,6 +470,16 @@ test.each([
   expect(orders()).toBe(2);
 });
 
+test('what was paid for before an update comes after it, although the wish is known by other fields since', async () => {
+  const { send, press, sentIds, restart, ledger } = setUp();
+  const [path, json] = ['/api/design-reference', { images: [{ data: 'b' }, { data: 'a' }] }] as const;
+  send.mockResolvedValueOnce(LOST).mockResolvedValue(answered({}));
+  await ledger().call({ path, json, wish: json, bearer: 'required', timeoutMs: 60_000 }, send);
+  restart();
+  await press(path, json);
+  expect(new Set(sentIds()).size).toBe(1);
+});
+
 test('a gateway that lost its connection doesn’t end an order', async () => {
   const { send, press, sentIds } = setUp();
   const refused = (body?: object) => answered(body, 502);
