@@ -265,6 +265,15 @@ test('on a wide frame a long title grows with its size, in more rows where it mu
   expect(drawnAt(150)).toEqual({ letters: 77, rows: 3 });
 });
 
+test('a title gets another row where its letters would be smaller than the captions', () => {
+  const rowsWith = (captionScale: number) => {
+    const options = { captionScale, playRes: { x: 1080, y: 1080 }, sourceAspectRatio: 16 / 9 };
+    const title = { line1: '할 일이 안 줄어드는 이유', line2: '', size: 170 };
+    return build(title, options, { layout: 'original-fit' }).events.length;
+  };
+  expect([rowsWith(1), rowsWith(1.35)]).toEqual([1, 2]);
+});
+
 test('beside a close speaker, a long title of one line has letters as large as captions', () => {
   const title = {
     line1: '아이가 밥을 안 먹을 때 제가 제일 먼저 바꾼 한 가지',

@@ -9,6 +9,7 @@ import { scalePlayResPx, titleWordLooks } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
 import { heavierAdvanceFor, lineMeasureOf, wordFontAdvance } from '#ass/word-advance.ts';
 import { getCaptionAspectFontBoost } from '#captions/caption-line-budget.ts';
+import { captionOptionsIn } from '#captions/caption-render-options.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
@@ -16,13 +17,12 @@ import { clamp } from '#shared/numbers.ts';
 import { lowTitleHome } from '#shared/project/looks/text-home.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type {
-  CaptionRenderOptions,
   PlayRes,
   TitleLineMeasure,
   TitleLinesOn,
   TitleStyleOptions,
 } from '#shared/render/caption-types.ts';
-import { CAPTION_NUDGE_PX } from '../style/caption-style.ts';
+import { CAPTION_NUDGE_PX, getCaptionStyleOptions } from '../style/caption-style.ts';
 import { padTextOverVideo, videoAcrossOf, videoBandOf } from '../style/text-over-video.ts';
 import { isWideTitlePlayRes, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
@@ -395,7 +395,8 @@ function fitLines(
     outline: base.outline + titleLayersExtraOutline(plan),
   };
   const fit = title.fit === true && floorY !== null;
-  const captionSize = captionSizeOf(document);
+  const captionLook = { ...captionOptionsIn(document.layout, document.options), playRes };
+  const { fontSize: captionSize } = getCaptionStyleOptions(document.layout, captionLook);
   const chosenSize = Math.min(style.line1Size, style.line2Size);
   const leastSize = document.options.titleCard
     ? LEAST_SHARE.onCard * captionSize
@@ -404,24 +405,13 @@ function fitLines(
       : undefined;
   const wrapped =
     title.mode === 'fixed'
-      ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, leastSize })
+      ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, leastSize, captionSize })
       : null;
   const filled = fit ? fitTitleStyle(style, lines, { ...width, floorY, line2On: on.line2 }) : style;
   const fitted = wrapped ?? filled;
   if (!titleWordLooks(title.emphasisKeywords)) return fitted;
   const growOf = (text: string) => tallestWord(text, title.emphasisKeywords) - 1;
   return growTitleRows(fitted, texts, growOf, { floorY: bottom, minTop });
-}
-
-const captionSizeIn = ({ captionStyle }: CaptionRenderOptions) => (captionStyle === 'large-bottom' ? 94 : 82);
-
-/** The size of the captions' letters in pixels of the document's grid. */
-function captionSizeOf({ options, playRes, scale }: DocumentContext): number {
-  const { captionScale = 1 } = options;
-  return scalePlayResPx(
-    captionSizeIn(options) * captionScale * getCaptionAspectFontBoost(playRes, captionScale),
-    scale,
-  );
 }
 
 /** By how much the captions below a title in the middle stand higher than usual. */
@@ -443,7 +433,7 @@ function fitFloor(
   if (floor === null) return null;
   // On wide frames captions are larger, so a title in the middle must end higher up.
   const boost = getCaptionAspectFontBoost(playRes, options.captionScale);
-  const captionSize = captionSizeIn(options);
+  const captionSize = options.captionStyle === 'large-bottom' ? 94 : 82;
   const lift =
     boost > 1 && preset === 'title-middle-caption-bottom'
       ? 2 * Math.ceil(captionSize * (options.captionScale ?? 1) * (boost - 1))

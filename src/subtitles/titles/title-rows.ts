@@ -265,6 +265,8 @@ interface WrapOptions {
   fit?: boolean;
   /** A line gets another row only when its letters would otherwise be smaller than this. */
   leastSize?: number;
+  /** Fewer rows aren't worth letters that become smaller than this. */
+  captionSize?: number;
 }
 
 type Wrapped = Pick<Folded, 'rows' | 'widest' | 'torn' | 'isLone' | 'isSplit'>;
@@ -288,7 +290,14 @@ const combined = <Item>(lists: readonly (readonly Item[])[]): Item[][] =>
 export function wrapTitleStyle(
   style: TitleStyleOptions,
   measures: TitleMeasures,
-  { fit = false, leastSize = Infinity, floorY, minTop, ...width }: TitleWidth & BlockLimits & WrapOptions,
+  {
+    fit = false,
+    leastSize = Infinity,
+    captionSize = 0,
+    floorY,
+    minTop,
+    ...width
+  }: TitleWidth & BlockLimits & WrapOptions,
 ): TitleStyleOptions | null {
   const three = hasLine3(style);
   const reversed = style.line2MarginV < style.line1MarginV;
@@ -401,7 +410,11 @@ export function wrapTitleStyle(
   const wrapped = layOut(folded);
   // Where the room is too low for so many rows, lines that aren't wrapped may keep larger letters.
   const flat = wrapped.isShrunk ? layOut(foldedIn(1)) : wrapped;
-  const even = Math.min(...flat.sizes) >= WORTH_A_ROW * Math.min(...wrapped.sizes) ? flat : wrapped;
+  const smallestOf = ({ sizes }: typeof flat) => Math.min(...sizes);
+  const isWorthFewer = (fewer: typeof flat, more: typeof flat) =>
+    smallestOf(fewer) >= WORTH_A_ROW * smallestOf(more) &&
+    (smallestOf(fewer) >= captionSize || smallestOf(more) < captionSize);
+  const even = isWorthFewer(flat, wrapped) ? flat : wrapped;
   // The rows were counted for letters that the room is too low for. Fewer of them may have letters as large.
   const others = wrapped.isShrunk
     ? combined(
@@ -417,9 +430,7 @@ export function wrapTitleStyle(
     .map(layOut)
     .filter(({ worth, torn }) => worth >= even.worth && torn <= even.torn)
     .reduce((best, next) => {
-      const [size, bestSize] = [next, best].map(({ sizes }) => Math.min(...sizes)) as [number, number];
-      const isBetter =
-        rowCount(next) < rowCount(best) ? size >= WORTH_A_ROW * bestSize : WORTH_A_ROW * size > bestSize;
+      const isBetter = rowCount(next) < rowCount(best) ? isWorthFewer(next, best) : !isWorthFewer(best, next);
       return isBetter ? next : best;
     }, even);
   if (usual.worth === 1) return usual.block;
