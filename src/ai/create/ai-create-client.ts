@@ -329,9 +329,12 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     },
 
     /** Requests a sermon drama. `status` is the HTTP status, `code` the server's reason for refusing. */
-    async drama(json: Record<string, unknown>): Promise<Done<Reply> & { status?: number; code?: string }> {
+    async drama(
+      json: Record<string, unknown>,
+      earlier?: Pick<ServerCall, 'place' | 'isSamePlace'>,
+    ): Promise<Done<Reply> & { status?: number; code?: string }> {
       if (json.kind !== 'drama') return failed('invalid');
-      const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama });
+      const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama, ...earlier });
       const { status, body } = reply;
       if (status === 200 || status === 202) return body ? { ok: true, status, body } : failed('upstream');
       const code =
