@@ -96,7 +96,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionBoxColor: 'white',
       backgroundStrength: 90,
       captionColor: 'ink',
-      captionScale: 1.05,
+      captionScale: 1,
       captionAlign: 'left',
       captionLineMode: 'one',
       captionAnimation: 'elevate-group',
@@ -145,7 +145,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     design: {
       layout: 'blur-background',
       captionFontPreset: 'pretendard-bold',
-      captionScale: 1.1,
+      captionScale: 1,
       captionAnimation: 'bounce',
       captionAnimationColor: 'yellow',
       captionOutlines: [{ color: '#000000', width: 5 }],
@@ -194,7 +194,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     design: {
       layout: 'top-gradient',
       captionFontPreset: 'pretendard-black',
-      captionScale: 1.3,
+      captionScale: 1.2,
       captionLineMode: 'one',
       captionOutlines: [{ color: 'ink', width: 7 }],
       captionAnimation: 'karaoke',

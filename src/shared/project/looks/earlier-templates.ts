@@ -5,10 +5,10 @@ import { BUILT_IN_TEMPLATES, type Template, type TemplateDesign, without } from 
 
 const builtIn = (id: string): Template => BUILT_IN_TEMPLATES.find((each) => each.id === `builtin-${id}`)!;
 
-/** Before captions of 아래에 정리 were smaller than its long titles. */
-const withLargeCaptions = ({ design, ...template }: Template): Template => ({
+/** Before captions were smaller than long titles. */
+const captioned = (captionScale: number, { design, ...template }: Template): Template => ({
   ...template,
-  design: { ...design, captionScale: 1.15 },
+  design: { ...design, captionScale },
 });
 
 /** Before titles had a label of their canvas's colour where they lie on the picture. */
@@ -56,5 +56,9 @@ export const EARLIER_TEMPLATES: readonly Template[] = [
   bareTitle('letter', { outline: { color: '#f7dfe0', width: 12 } }),
   bareTitle('paper', { outline: { color: '#f7f7f5', width: 12 } }),
   ...['comic', 'neon'].map(inDoHyeon),
-  ...[builtIn('below'), inDoHyeon('below')].map(withLargeCaptions),
+  captioned(1.15, builtIn('below')),
+  captioned(1.15, inDoHyeon('below')),
+  captioned(1.3, builtIn('words')),
+  captioned(1.1, builtIn('variety')),
+  captioned(1.05, builtIn('tags')),
 ];
