@@ -96,7 +96,7 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionBoxColor: 'white',
       backgroundStrength: 90,
       captionColor: 'ink',
-      captionScale: 1,
+      captionScale: 1.05,
       captionAlign: 'left',
       captionLineMode: 'one',
       captionAnimation: 'elevate-group',

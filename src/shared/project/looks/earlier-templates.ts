@@ -60,5 +60,4 @@ export const EARLIER_TEMPLATES: readonly Template[] = [
   captioned(1.15, inDoHyeon('below')),
   captioned(1.3, builtIn('words')),
   captioned(1.1, builtIn('variety')),
-  captioned(1.05, builtIn('tags')),
 ];
