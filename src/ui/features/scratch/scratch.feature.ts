@@ -13,9 +13,10 @@ const isMade = selected(editor, ({ project }) => project.source?.scratch !== und
 /** The server forgets scripts and pictures after a day, and the user may not come back to the page by then. */
 const fetchWhatWasOrdered = () =>
   onUserChange(async ({ signedIn }) => {
-    if (!signedIn || isChurch()) return;
-    const [{ restorePage }, { fetchLost }, { fetchLostPlans }] = await Promise.all([
+    if (!signedIn) return;
+    const [{ restorePage }, { showOwnFilm }, { fetchLost }, { fetchLostPlans }] = await Promise.all([
       import('./flow/kept-page.ts'),
+      import('./flow/run-flow.ts'),
       import('./flow/scene-previews.ts'),
       import('./flow/ask-plan.ts'),
     ]);
@@ -25,6 +26,8 @@ const fetchWhatWasOrdered = () =>
       () => false,
     );
     if (!isRead) return;
+    void showOwnFilm();
+    if (isChurch()) return;
     fetchLost();
     fetchLostPlans();
   });

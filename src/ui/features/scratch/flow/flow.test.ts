@@ -54,6 +54,7 @@ const newCore = () => ({
   asset: call(),
   run: call(),
   resume: call(),
+  runs: vi.fn(async () => ({ ok: true, runs: [] as object[] })),
   made: call(),
   load: call(),
   create: call(),
@@ -754,6 +755,28 @@ test('the other versions of a film stay within reach while the next film is made
   backToEarlierFilm();
   expect(runs.get().paused).not.toBeNull();
 });
+
+test.each([
+  ['goes on', true],
+  ['was stopped', false],
+])(
+  'after a restart, the page shows its film that %s instead of offering a second order',
+  async (_, running) => {
+    await askPlan();
+    core.run.mockReturnValue(new Promise(() => {}));
+    void runScript();
+    const { flow } = page.get();
+    const next = await nextStart();
+    runs.set({ progress: null });
+    const rows = ['another', flow].map((each) => ({ flow: each, done: 9, all: 13, at: 0, running }));
+    core.runs.mockResolvedValue({ ok: true, runs: rows });
+    core.resume.mockReturnValue(new Promise(() => {}));
+    await (await import('./run-flow.ts')).showOwnFilm();
+    const { progress, paused } = next.runs.get();
+    expect([progress?.flow, paused?.view.flow]).toEqual(running ? [flow, undefined] : [undefined, flow]);
+    expect(core.resume.mock.calls).toEqual(running ? [[{ flow }]] : []);
+  },
+);
 
 test('a run that ends after the user has left takes nobody away from their screen', async () => {
   await askPlan();

@@ -19,8 +19,17 @@ import {
   sayFailure,
   scratchBridge,
 } from './page-state.ts';
-import { callAsOwner } from './page-users.ts';
-import { forgetRun, isSameFilm, type Made, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
+import { callAsOwner, isOthersPage } from './page-users.ts';
+import {
+  forgetRun,
+  isSameFilm,
+  type Made,
+  type RunState,
+  type RunView,
+  runs,
+  type Take,
+  UNAVAILABLE,
+} from './run-state.ts';
 import { withOrdersAhead } from './scene-previews.ts';
 
 /** Reasons after which the core can't resume a run. */
@@ -130,6 +139,33 @@ export async function resumeRun(flow: string): Promise<void> {
   if (known && !canResume(known.reason)) return;
   const start = { flow, title: known?.view.title, take: known?.take, before: known?.view, isResume: true };
   await startRun(start, () => scratchBridge().resume({ flow }));
+}
+
+/**
+ * After a restart, the page shows the film again that is made from its content: the core goes on with it, or it waits
+ * where it was stopped. Otherwise it looks as if nothing had been ordered, and the next press pays for the film anew.
+ */
+export async function showOwnFilm(): Promise<void> {
+  let waiting: RunState['paused'] = null;
+  const isOwn = (flow: string) =>
+    flow === page.get().flow && !runs.get().progress && runs.get().paused === waiting && !isOthersPage();
+  const follow = (flow: string) => {
+    if (!isOwn(flow)) return;
+    stopListening();
+    void resumeRun(flow);
+  };
+  // The core may go on only after it has asked whether the user has consented.
+  const stopListening = scratchBridge().onRunProgress(({ flow, made }) => !made && follow(flow));
+  const answer = await scratchBridge()
+    .runs()
+    .catch(() => UNAVAILABLE);
+  const row = answer.ok && answer.runs.find(({ flow, broken }) => !broken && isOwn(flow));
+  if (!row) return;
+  const { flow, done, all, at: startedAt } = row;
+  if (row.running || done === all) return follow(flow);
+  const view = { flow, title: '', board: null, done, all, percent: null, startedAt };
+  waiting = { view, reason: 'cancelled', hasRecord: true };
+  runs.set({ paused: waiting });
 }
 
 /** Opens a finished film. If its project was deleted, it is built again from the flow. */
