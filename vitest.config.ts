@@ -12,10 +12,10 @@ const patience = {
 };
 
 /**
- * This file takes minutes, so it runs first. At the end it would run alone. A clean checkout has no recorded times to
+ * These files take minutes, so they run first. At the end they would run alone. A clean checkout has no recorded times to
  * sort by.
  */
-const LONGEST = 'test/stage.test.ts';
+const LONGEST = ['src/server/orders/every-order.test.ts', 'test/stage.test.ts'];
 /**
  * The share of the unit tests that run before the last application test has begun. The rest are short and fill the end.
  */
@@ -29,12 +29,11 @@ const WALKS_IN_A_TURN = 6;
  */
 class TakeTurns extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLongest = ({ moduleId }: TestSpecification) => LONGEST.some((path) => moduleId.endsWith(path));
     const sorted = await super.sort(files);
-    const isLongest = ({ moduleId }: TestSpecification) => Number(moduleId.endsWith(LONGEST));
-    const walks = sorted
-      .filter(({ project }) => project.name === 'app')
-      .sort((one, other) => isLongest(other) - isLongest(one));
-    const units = sorted
+    const others = sorted.filter((file) => !isLongest(file));
+    const walks = others.filter(({ project }) => project.name === 'app');
+    const units = others
       .filter(({ project }) => project.name !== 'app')
       .sort((one, other) => one.project.name.localeCompare(other.project.name));
     const count = Math.max(1, Math.ceil(walks.length / WALKS_IN_A_TURN));
@@ -44,7 +43,8 @@ class TakeTurns extends BaseSequencer {
       ...part(walks, turn),
       ...part(units, turn, WALKS_BEGUN),
     ]);
-    return [...turns.flat(), ...units.slice(Math.round(WALKS_BEGUN * units.length))];
+    const rest = units.slice(Math.round(WALKS_BEGUN * units.length));
+    return [...sorted.filter(isLongest), ...turns.flat(), ...rest];
   }
 }
 

@@ -132,7 +132,8 @@ test('a set that takes too long is held for its account, and comes in parts with
   const { world, client, start, sent } = setUp();
   client.create.mockResolvedValueOnce({ ok: true, status: 'queued', jobId: 'job' });
   const { press: firstPress } = start();
-  const answers = await Promise.all([firstPress('set', { lines: ['가'] }), firstPress('set')]);
+  const pressSet = () => firstPress('set', { lines: ['가'] });
+  const answers = await Promise.all([pressSet(), pressSet()]);
   expect(answers).toMatchObject(Array(2).fill(no('unavailable', { held: true })));
   expect(client.cancel).toHaveBeenCalledWith('job');
 
