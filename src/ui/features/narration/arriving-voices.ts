@@ -4,7 +4,6 @@
  */
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
@@ -20,10 +19,13 @@ import { fetchLater, type Sound } from './lost-voices.ts';
 import { commit, type LatestClip, placeNarration } from './narration-actions.ts';
 import {
   failure,
+  fitsCuts,
   type Job,
   type JobPlace,
+  keepVoice,
   manner,
   narrating,
+  noteVoiceCuts,
   runSpeaking,
   setFailed,
   textOf,
@@ -75,7 +77,7 @@ function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {
 export const lateVoiceOf = (clipId: string, { voices } = lateVoices.get()) =>
   voices[clipId]?.findLast(({ projectId }) => !projectId || projectId === editor.get().project.id);
 
-const isClipThere = (clipId: string) => editor.get().project.clips.some(({ id }) => id === clipId);
+const openClip = (clipId: string) => editor.get().project.clips.find(({ id }) => id === clipId);
 
 /** Replaces what the panel says, for example that the voice hasn't come. */
 function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice): void {
@@ -87,13 +89,16 @@ function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice):
 export async function putLateVoice(clipId: string): Promise<void> {
   const voice = lateVoiceOf(clipId);
   const isThere = voice && (await isKept(voice.path));
+  const clip = openClip(clipId);
   // An undo may bring a deleted clip back, so the voice waits for it.
-  if (!voice || !isClipThere(clipId)) return;
+  if (!voice || !clip) return;
   noteLate(clipId, voice, false);
   const { id } = editor.get().project;
   if (!isThere) tell(id, clipId, { ...voice, outcome: failure(NARRATION_TEXTS.gone) });
-  else if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) }))
+  else if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) })) {
+    keepVoice(clip);
     tell(id, clipId, voice);
+  }
 }
 
 const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
@@ -128,9 +133,10 @@ async function lay(
   const { projectId, clipId, parts, wish } = ordered;
   const laid = await laidVoice(ordered, sound);
   if (!laid) return null;
+  if (!wish) noteVoiceCuts(sound.path, parts);
   const voice = { ...laid, projectId };
   const designFor = (clip: Clip, project: Project) => {
-    if ((wish || same(parts, chosenCuts(project, clip))) && isFor(clip)) return designWith(voice);
+    if (fitsCuts(sound.path, project, clip) && isFor(clip)) return designWith(voice);
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
     if (narration?.path === sound.path) return { narration };
@@ -142,9 +148,7 @@ async function lay(
   const isLate = placed !== 'placed' && placed !== 'waiting';
   noteLate(clipId, voice, isLate);
   if (placed === 'waiting') return { ...voice, outcome: failure(sentences(SAVE_TEXTS.waiting, voice.lacks)) };
-  const action = isClipThere(clipId)
-    ? { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) }
-    : undefined;
+  const action = openClip(clipId) ? { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) } : undefined;
   if (isLate && editor.get().project.id === projectId) editor.say(TEXTS.late, { action });
   return isLate ? null : voice;
 }

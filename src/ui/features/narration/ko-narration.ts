@@ -47,6 +47,7 @@ export const NARRATION_TEXTS = {
   remove: '나레이션 빼기',
   earlierVoice: '이전 목소리로',
   earlierGone: '이전 목소리는 소리 파일이 지워져서 되돌리지 못했어요',
+  earlierCuts: '이전 목소리는 지금과 다른 컷에 맞춰 만들어서 넣지 않았어요',
   sourceOff: '나레이션을 뺐어요. 영상 소리는 꺼져 있어요',
   sourceStillOff: '나레이션을 넣었어요. 영상 소리는 꺼져 있어요',
   sourceOn: '영상 소리 켜기',

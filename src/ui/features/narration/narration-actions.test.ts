@@ -275,6 +275,21 @@ test.each([
   expect([narration()?.path, told()]).toEqual(['another', NARRATION_TEXTS.earlierGone]);
 });
 
+test('an earlier voice comes back over other cuts only if the user wants it all the same', async () => {
+  const back = () => takeVoiceBack(editor.get().clip!);
+  await dubClip('hd');
+  editor.dispatch({ type: 'move-segment', clipId: clip.id, segmentId: 'b', toIndex: 0 });
+  voice.mockResolvedValueOnce({ ...VOICE, path: 'fitting' });
+  await dubClip('hd');
+  await back();
+  const { text, action } = editor.get().notice!;
+  expect([narration()?.path, text]).toEqual(['fitting', NARRATION_TEXTS.earlierCuts]);
+  await action!.onClick();
+  expect(narration()?.path).toBe('voice');
+  await back();
+  expect(narration()?.path).toBe('fitting');
+});
+
 test('a narration and a dub that others have replaced can be taken back', async () => {
   const heard = () =>
     narration()
@@ -356,6 +371,8 @@ test('a lost voice does not replace the one that the user has asked for since, e
   expect([narration()?.path, editor.get().notice?.text]).toEqual(['voice', REVOICE_TEXTS.late]);
   await putLateVoice(clip.id);
   expect(narration()?.path).toBe('late');
+  await takeVoiceBack(editor.get().clip!);
+  expect(narration()?.path).toBe('voice');
 });
 
 test('another voice waits for the word times, and for what the film leaves out', async () => {

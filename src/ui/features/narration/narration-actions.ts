@@ -31,13 +31,15 @@ import { translateAside, translateInto } from '#ui/features/translate/translate-
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { isFileGone, outputSeconds, stitchNarrationLines } from './join-lines.ts';
-import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import { REVOICE_TEXTS, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import { speakPart } from './lost-voices.ts';
 import {
   earlierVoicesOf,
   type FailedLine,
   failure,
+  fitsCuts,
   forgetVoice,
+  type HeardVoice,
   type Job,
   keepVoice,
   type Manner,
@@ -127,15 +129,26 @@ export async function commit(job: Job, place: Placing, keepsEarlier = false): Pr
   return failure((await latestClip(job)) ? TEXTS.changed : TEXTS.clipGone);
 }
 
-/** Gives the clip the latest of its earlier voices, unless its sound was deleted. */
-export async function takeVoiceBack(clip: Clip): Promise<void> {
+/**
+ * Gives the clip the latest of its earlier voices, unless its sound was deleted. One that was made for other cuts comes
+ * only if it is `wanted` all the same.
+ */
+export async function takeVoiceBack(clip: Clip, wanted?: HeardVoice): Promise<void> {
   const voice = earlierVoicesOf(clip).at(-1);
-  const isGone = voice?.narration && (await isFileGone(voice.narration.path));
-  const now = editor.get().clip;
+  const isGone = voice && (await isFileGone(voice.narration.path));
+  const { project, clip: now } = editor.get();
   if (!voice || now?.id !== clip.id) return;
-  if (!isGone) return playEarlierVoice(now);
-  forgetVoice(now, voice);
-  narrating.set({ told: { clipId: now.id, place: 'lines', outcome: failure(TEXTS.earlierGone) } });
+  if (isGone) {
+    forgetVoice(now, voice);
+    narrating.set({ told: { clipId: now.id, place: 'lines', outcome: failure(TEXTS.earlierGone) } });
+  } else if (voice === wanted || fitsCuts(voice.narration.path, project, now)) playEarlierVoice(now);
+  else {
+    const takeAnyway = () => {
+      editor.hush();
+      return takeVoiceBack(now, voice);
+    };
+    editor.say(TEXTS.earlierCuts, { action: { label: REVOICE_TEXTS.useLate, onClick: takeAnyway } });
+  }
 }
 
 const mannerOf = ({

@@ -1,7 +1,9 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 
+import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
-import type { Clip, Design, NarrationLine } from '#shared/project/project-types.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -39,7 +41,7 @@ const EARLIER_KEY = 'narration-earlier-texts';
 const EARLIER_VOICES_KEY = 'narration-earlier-voices';
 
 /** What a clip plays of a narration and of its source. */
-export type HeardVoice = Pick<Design, 'narration' | 'sourceVolume'>;
+export type HeardVoice = Required<Pick<Design, 'narration'>> & Pick<Design, 'sourceVolume'>;
 
 export const narrating = createStore({
   /** Typed texts by clip id, like `failed`. They outlive the application. */
@@ -131,6 +133,19 @@ export function playEarlierVoice(clip: Clip): void {
   const { narration, sourceVolume = null } = latest;
   editor.dispatch({ type: 'set-design', clipId: clip.id, design: { narration, sourceVolume } });
 }
+
+const CUTS_KEY = 'voice-cuts';
+/** By the path of a voice that replaces the source's sound, what its clip played when it was ordered (`chosenCuts`). */
+let voiceCuts = readAnswers<unknown>(CUTS_KEY);
+
+export function noteVoiceCuts(path: string, cuts: unknown): void {
+  voiceCuts = { ...voiceCuts, [path]: cuts };
+  keepAnswer(CUTS_KEY, path, cuts);
+}
+
+/** Whether a voice matches what the clip shows now. One that reads a text aloud suits any cuts. */
+export const fitsCuts = (path: string, project: Project, clip: Clip): boolean =>
+  voiceCuts[path] === undefined || same(voiceCuts[path], chosenCuts(project, clip));
 
 export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>
   narrating.set({ failed: { ...narrating.get().failed, [clipId]: lines } });
