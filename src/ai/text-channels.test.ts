@@ -180,6 +180,49 @@ test('an answer that was lost before the user changed his clip still comes, and 
   expect(paid).toEqual([...translated, ...lost, ...ordered]);
 });
 
+test('lost texts on the picture and a lost choice of music come also when what they name was corrected since', async () => {
+  const texts = (...all: string[]) => ({ texts: all.map((text, at) => ({ at, text, look: 'plain' })) });
+  const music = { fit: true, trackId: 'sea', reason: '바다와 어울려요' };
+  const answers: Record<string, object> = {
+    texts: texts('제주 바다로 가요', '바다 최고!', '29,900원이면 끝', '만 원대', '한 번 더'),
+    bgm: music,
+  };
+  const done = new Map<unknown, object>();
+  let isLost = true;
+  const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
+    const { kind } = json as { kind?: string };
+    const key = headers!['idempotency-key'];
+    if (kind && !done.has(key)) done.set(key, answers[kind]!);
+    const rest = { headers: new Headers(), bytes: new Uint8Array() };
+    return isLost
+      ? { kind: 'unanswered', timedOut: false }
+      : { kind: 'ok', status: 200, body: done.get(key), ...rest };
+  };
+  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
+  const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
+  const client = createCopyClient(server, ledger.noteUnstored);
+  const ask = (kind: string, ...said: string[]) => {
+    const lines = said.map((text, at) => ({ at, text }));
+    const more = kind === 'bgm' ? { tracks: [{ id: 'sea', label: '' }] } : { lines };
+    const request = { kind, text: said.join(' '), language: 'ko', madeFor: 'clip', ...more };
+    return ledger.duringPageRequest(
+      () => client.generate(request),
+      () => true,
+    );
+  };
+  for (const kind of ['texts', 'bgm'])
+    await ask(kind, '제주 바다로 가요', '가격은 29,900원이면 돼요', '한 번 더');
+  isLost = false;
+  const corrected = ['제주 산으로 가요', '가격은 19,900원이면 돼요', '한 번 더'];
+  expect(await ask('texts', ...corrected)).toMatchObject({
+    result: {
+      texts: [{ at: 0, text: '제주 산으로 가요' }, { text: '19,900원이면 끝' }, { text: '한 번 더' }],
+    },
+  });
+  expect(await ask('bgm', ...corrected)).toMatchObject({ result: { ...music, reason: undefined } });
+  expect(done.size).toBe(2);
+});
+
 test('the languages are the known ones in their own order', async () => {
   const told = ['ko', 'en', 'xx', 7];
   expect(

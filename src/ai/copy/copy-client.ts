@@ -1,10 +1,11 @@
 import { NUMERAL } from '#captions/korean-breaks.ts';
+import { titleFor } from '#editing/script/follow-words.ts';
 import type { Health, ServerAnswer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import { type CopyRequest, pickCopyRequest } from '#shared/copy-types.ts';
 import { bareWord, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { numbersIn } from '#shared/scratch/prices.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import type { CopyAnswer } from './requests.ts';
@@ -27,28 +28,65 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 interface CopyPlace {
   /** The words of the clip without their particles, and its numbers. Orders of earlier versions lack them. */
   words?: readonly string[];
+  /** The lines for which texts on the picture are written. */
+  lines?: readonly string[];
   /** What stays the same when the user changes his clip and asks again. */
   [wish: string]: unknown;
 }
 
-function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | undefined {
-  if (!madeFor || request.requestId) return undefined;
-  const { text, title = '', lines, tracks: _, ...wish } = request;
-  const said = `${text} ${title}`;
-  const stems = said.split(/\s+/).map((word) => splitParticle(bareWord(word)).stem);
-  // Texts on the picture come with times, which are those of these lines.
-  const times = request.kind === 'texts' ? lines?.map(({ at }) => at) : undefined;
-  return { madeFor, ...wish, times, words: [...new Set([...stems, ...numbersIn(said)])].filter(Boolean) };
+function wordsIn(text: string): string[] {
+  const stems = text.split(/\s+/).map((word) => splitParticle(bareWord(word)).stem);
+  return [...new Set([...stems, ...numbersIn(text)])].filter(Boolean);
 }
 
-const isSameWish = (one: unknown, other: unknown) =>
-  same({ ...asRecord(one), words: undefined }, { ...asRecord(other), words: undefined });
+function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | undefined {
+  if (!madeFor || request.requestId) return undefined;
+  const { text, title = '', lines: all, tracks: _, ...wish } = request;
+  const lines = request.kind === 'texts' ? all : undefined;
+  return {
+    madeFor,
+    ...wish,
+    // Texts on the picture come with times, which are those of these lines.
+    times: lines?.map(({ at }) => at),
+    lines: lines?.map((line) => line.text),
+    words: wordsIn(`${text} ${title}`),
+  };
+}
 
-/** Whether an answer says nothing that the clip no longer says. A number can be written in many ways. */
-function stillHolds(answer: object, { words }: CopyPlace, now: CopyPlace): boolean {
+const wishIn = (place: unknown) => ({ ...asRecord(place), words: undefined, lines: undefined });
+const isSameWish = (one: unknown, other: unknown) => same(wishIn(one), wishIn(other));
+
+const isNumber = (word: string) => /\d/.test(word) || NUMERAL.test(word);
+
+/**
+ * Corrects texts on the picture as the user has corrected their lines, which would also have happened if they had arrived
+ * before. Those that still say what is gone are left out.
+ */
+function textsFor(now: CopyPlace, { lines = [] }: CopyPlace, texts: unknown, gone: readonly string[]) {
+  const corrections = lines.map((before, at) => ({ before, text: now.lines![at]! }));
+  const isNumberGone = gone.some(isNumber);
+  const isSaid = (text: string) =>
+    !gone.some((word) => !isNumber(word) && text.includes(word)) &&
+    !(isNumberGone && wordsIn(text).some((word) => isNumber(word) && !now.words!.includes(word)));
+  return listOf(texts).flatMap((row) => {
+    const { text, ...rest } = asRecord(row) ?? {};
+    const corrected = typeof text === 'string' ? titleFor(text, corrections) : '';
+    return corrected && isSaid(corrected) ? { ...rest, text: corrected } : [];
+  });
+}
+
+/**
+ * Returns what a lost answer is worth for the clip as it is now, or null if another one must be written. It mustn't say what
+ * the clip no longer says. A number can be written in many ways.
+ */
+function latestOf(answer: Record<string, unknown>, was: CopyPlace, now: CopyPlace): object | null {
+  const gone = was.words?.filter((word) => !now.words!.includes(word));
   const told = JSON.stringify(answer);
-  const gone = words?.filter((word) => !now.words!.includes(word));
-  return !!gone && !gone.some((word) => /\d/.test(word) || NUMERAL.test(word) || told.includes(word));
+  if (gone && !gone.some((word) => isNumber(word) || told.includes(word))) return answer;
+  // The choice of music says nothing in the film. Only its reason may name what was corrected.
+  if (now.kind === 'bgm') return { ...answer, reason: undefined };
+  const texts = gone && now.kind === 'texts' ? textsFor(now, was, answer.texts, gone) : [];
+  return texts.length > 0 ? { ...answer, texts } : null;
 }
 
 export type CopyClient = ReturnType<typeof createCopyClient>;
@@ -89,8 +127,8 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
       const lostCall = { ...call, place, isSamePlace, onlyEarlier: true, timeoutMs: EARLIER_TIMEOUT_MS };
       const lost = place && (await server.call(lostCall));
       const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
-      if (earlier && stillHolds(earlier, lost!.earlierPlace as CopyPlace, place!))
-        return { ok: true, result: earlier };
+      const latest = earlier && latestOf(earlier, lost!.earlierPlace as CopyPlace, place!);
+      if (latest) return { ok: true, result: latest };
       const answer = await server.call({ ...call, place });
       if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object')
         return { ok: true, result: answer.body, ...(earlier && { earlier }) };
