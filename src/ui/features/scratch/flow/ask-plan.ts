@@ -129,7 +129,7 @@ const wantedPlan = (state: PageState) =>
 
 function showScript(script: Script, message: PageState['message'] = null): void {
   const { script: replaced, earlierScripts } = page.get();
-  if (hasFeels(runs.get())) runs.set({ paused: null });
+  if (hasFeels(runs.get())) runs.set({ paused: null, shownBefore: null });
   else {
     forgetRun();
     // Only a film's result leads to the earlier ones, whose other versions are paid for. One that is being made soon does.

@@ -766,6 +766,7 @@ test.each([
     core.run.mockReturnValue(new Promise(() => {}));
     void runScript();
     const { flow } = page.get();
+    editInput({ text: 'typed while the film is made' });
     const next = await nextStart();
     runs.set({ progress: null });
     const rows = ['another', flow].map((each) => ({ flow: each, done: 9, all: 13, at: 0, running }));

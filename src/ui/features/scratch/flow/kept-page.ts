@@ -3,10 +3,11 @@ import { FIRST_TEMPLATE, templateOf } from '#editing/scratch/ko-templates.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
+import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import { questionKey } from './ask-plan.ts';
 import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
 import { filmsOf, followUser, left } from './page-users.ts';
-import { type Made, type RunState, runs, writtenFeels } from './run-state.ts';
+import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './run-state.ts';
 
 /** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
@@ -40,10 +41,12 @@ const filmsIn = ({ made, feels, earlierFilms = [] }: Partial<RunState> = {}): Ke
     return written || (feels && film === made) ? { made: { ...film, take: film.take }, feels: written } : [];
   });
 
+const runsIn = (state?: Partial<RunState>) => ({ films: filmsIn(state), unfinished: unfinishedFlow(state) });
+
 const contentNow = () => ({
   ...contentOf(page.get()),
-  left: left.get().pages.map((each) => ({ ...contentOf(each), films: filmsIn(filmsOf.get(each.user!)) })),
-  films: filmsIn(runs.get()),
+  left: left.get().pages.map((each) => ({ ...contentOf(each), ...runsIn(filmsOf.get(each.user!)) })),
+  ...runsIn(runs.get()),
 });
 
 const send = createRevisionSender((revision) => scratchBridge().keepPage(revision));
@@ -88,7 +91,7 @@ function pageOf(kept: Record<string, unknown>): PageState {
   return { ...state, questions: questionsOf(kept.questions, state) };
 }
 
-function filmsFrom(films: unknown) {
+function runsFrom({ films, unfinished, flow }: Record<string, unknown>) {
   const earlierFilms = (listOf(films) as KeptFilm[]).map(({ made, feels }) => {
     if (feels) writtenFeels.set(made.take.first.run, feels);
     return made;
@@ -96,21 +99,27 @@ function filmsFrom(films: unknown) {
   const made = earlierFilms.pop() ?? null;
   // The next press fetches versions whose answer was lost.
   const isLost = made && !writtenFeels.has(made.take.first.run);
-  return { made, earlierFilms, feels: isLost ? ({ state: 'failed' } as const) : null };
+  return {
+    made,
+    earlierFilms,
+    feels: isLost ? ({ state: 'failed' } as const) : null,
+    // Earlier versions kept only the flow of a film whose material is still as it was.
+    shownBefore: scratchFlowOf(unfinished ?? flow),
+  };
 }
 
 async function restore(): Promise<void> {
   const answer = await scratchBridge().keptPage();
-  const { left: others, films, ...kept } = asRecord(answer.page) ?? {};
+  const { left: others, films, unfinished, ...kept } = asRecord(answer.page) ?? {};
   const pages = listOf(others).map((each) => {
-    const { films, ...own } = asRecord(each) ?? {};
+    const { films, unfinished, ...own } = asRecord(each) ?? {};
     const state = pageOf(own);
-    filmsOf.set(state.user!, filmsFrom(films));
+    filmsOf.set(state.user!, runsFrom({ ...own, films, unfinished }));
     return state;
   });
   left.set({ pages });
   if (answer.page) page.set(pageOf(kept));
-  runs.set(filmsFrom(films));
+  runs.set(runsFrom({ ...kept, films, unfinished }));
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);

@@ -34,7 +34,7 @@ function turnToUser(): void {
   const { input, linkProduct, items, template, seconds } = state;
   const own = left.get().pages.find((each) => each.user === user);
   left.set({ pages: [...left.get().pages.filter((each) => each !== own), state] });
-  const { made, paused, feels, earlierFilms } = runs.get();
+  const { made, paused, feels, earlierFilms, shownBefore } = runs.get();
   // Whether the film is somebody else's depends on who is signed in, so this reason isn't kept.
   const isOthers = paused?.reason === 'account';
   filmsOf.set(state.user, {
@@ -42,6 +42,7 @@ function turnToUser(): void {
     paused: isOthers ? { ...paused, reason: 'cancelled' } : paused,
     feels,
     earlierFilms,
+    shownBefore,
   });
   runs.set({ ...NO_RUN, earlierFilms: [], ...filmsOf.get(user) });
   // Who changes his account in the middle goes on with his material.

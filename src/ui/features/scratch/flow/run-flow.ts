@@ -29,6 +29,7 @@ import {
   runs,
   type Take,
   UNAVAILABLE,
+  unfinishedFlow,
 } from './run-state.ts';
 import { withOrdersAhead } from './scene-previews.ts';
 
@@ -142,13 +143,17 @@ export async function resumeRun(flow: string): Promise<void> {
 }
 
 /**
- * After a restart, the page shows the film again that is made from its content: the core goes on with it, or it waits
- * where it was stopped. Otherwise it looks as if nothing had been ordered, and the next press pays for the film anew.
+ * After a restart, the page shows the film again that it showed before, whatever the user has typed since the press: the
+ * core goes on with it, or it waits where it was stopped. Otherwise it looks as if nothing had been ordered, and the next
+ * press pays for the film anew.
  */
 export async function showOwnFilm(): Promise<void> {
   let waiting: RunState['paused'] = null;
   const isOwn = (flow: string) =>
-    flow === page.get().flow && !runs.get().progress && runs.get().paused === waiting && !isOthersPage();
+    flow === unfinishedFlow(runs.get()) &&
+    !runs.get().progress &&
+    runs.get().paused === waiting &&
+    !isOthersPage();
   const follow = (flow: string) => {
     if (!isOwn(flow)) return;
     stopListening();
@@ -165,7 +170,7 @@ export async function showOwnFilm(): Promise<void> {
   if (row.running || done === all) return follow(flow);
   const view = { flow, title: '', board: null, done, all, percent: null, startedAt };
   waiting = { view, reason: 'cancelled', hasRecord: true };
-  runs.set({ paused: waiting });
+  runs.set({ paused: waiting, shownBefore: null });
 }
 
 /** Opens a finished film. If its project was deleted, it is built again from the flow. */

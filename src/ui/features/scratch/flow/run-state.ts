@@ -58,6 +58,8 @@ export const NO_RUN = {
   /** `hasRecord`: the core has stored the run, so it can be resumed. */
   paused: null as { view: RunView; reason: string; hasRecord: boolean; take?: Take } | null,
   feels: null as FeelsPanel | null,
+  /** The flow that the last window showed, running or paused, until this one shows it again. */
+  shownBefore: null as string | null,
 };
 
 export const runs = createStore({
@@ -67,6 +69,10 @@ export const runs = createStore({
   earlierFilms: [] as Earlier<Made>,
 });
 export type RunState = ReturnType<typeof runs.get>;
+
+/** The flow that the next window has to show again. */
+export const unfinishedFlow = ({ progress, paused, shownBefore }: Partial<RunState> = {}) =>
+  progress?.flow ?? (paused?.hasRecord ? paused.view.flow : (shownBefore ?? null));
 
 /** The server's variants of a script, requested once for all versions of its film. */
 export const writtenFeels = new WeakMap<FirstTake['run'], unknown[]>();
