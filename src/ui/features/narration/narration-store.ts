@@ -36,6 +36,12 @@ export const manner = createStore<Manner>({
 });
 manner.subscribe(() => writeKept(MANNER_KEY, manner.get()));
 
+const NEW_VOICE_KEY = 'new-voice';
+
+/** The voice that replaces the one in the clip. It outlives the application for the same reason. */
+export const newVoice = createStore({ value: '', label: '', ...asRecord(readKept(NEW_VOICE_KEY)) });
+newVoice.subscribe(() => writeKept(NEW_VOICE_KEY, newVoice.get()));
+
 const TEXTS_KEY = 'narration-texts';
 const EARLIER_KEY = 'narration-earlier-texts';
 const EARLIER_VOICES_KEY = 'narration-earlier-voices';

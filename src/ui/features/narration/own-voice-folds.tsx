@@ -17,7 +17,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { JobButton, JobOutcome } from './job-parts.tsx';
 import { NARRATION_TEXTS, REVOICE_TEXTS, OWN_VOICE_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
-import { failure, manner, narrating } from './narration-store.ts';
+import { failure, manner, narrating, newVoice } from './narration-store.ts';
 import {
   deleteOwnVoice,
   keepRecording,
@@ -28,6 +28,7 @@ import {
 } from './own-voices.ts';
 import { type Recorder, recordVoice } from './record-voice.ts';
 import { changeVoice, dubClip } from './revoice.ts';
+import { isOwnVoice } from './speak-line.ts';
 
 const RECORDING_SECONDS = { consent: { least: 1, most: 20 }, sample: { least: 30, most: 120 } };
 /** The server's own voices for changing the clip's speech. */
@@ -139,21 +140,32 @@ function RecordButton({ least, most }: { least: number; most: number }) {
 }
 
 export function ChangeFold() {
-  const ids = useStore(ownVoices, (state) => state.ids);
-  const choices = [...ids.map((value, place) => ({ value, label: TEXTS.name(place + 1) })), ...GIVEN_VOICES];
-  const [picked, setPicked] = useState('');
-  const { value } = choices.find((choice) => choice.value === picked) ?? choices[0]!;
+  const { ids, isRead } = useStore(ownVoices, (state) => state);
+  const chosen = useStore(newVoice, (state) => state);
+  const own = ids.map((value, place) => ({ value, label: TEXTS.name(place + 1) }));
+  const isUnread = isOwnVoice(chosen.value) && !isRead && !ids.includes(chosen.value);
+  const choices = [...(isUnread ? [chosen] : []), ...own, ...GIVEN_VOICES];
+  const choice = choices.find(({ value }) => value === chosen.value) ?? choices[0]!;
   const hasOwnSpeeds = cutSpans(useClip()).some(({ rate = 1 }) => rate !== 1);
   return (
     <Fold title={REVOICE_TEXTS.change}>
       <p className={sound.note}>{REVOICE_TEXTS.changeAbout}</p>
       <LookRow label={REVOICE_TEXTS.voice}>
-        <Select label={REVOICE_TEXTS.voice} value={value} choices={choices} onChange={setPicked} />
+        <Select
+          label={REVOICE_TEXTS.voice}
+          value={choice.value}
+          choices={choices}
+          onChange={(picked) => newVoice.set(choices.find(({ value }) => value === picked)!)}
+        />
       </LookRow>
       <JobButton
         job="change"
         off={hasOwnSpeeds && REVOICE_TEXTS.ownSpeeds}
-        onClick={() => changeVoice(value)}
+        onClick={() => {
+          // Another voice may come first in the list by the next press.
+          newVoice.set(choice);
+          void changeVoice(choice.value);
+        }}
       >
         {REVOICE_TEXTS.changeNow}
       </JobButton>

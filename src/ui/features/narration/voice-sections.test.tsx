@@ -1,23 +1,54 @@
 // @vitest-environment jsdom
-import { act } from 'react';
+import { act, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { TtsVoice } from '#shared/speech.ts';
-import { VOICE_TEXTS } from './ko-narration.ts';
-import { manner } from './narration-store.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/project/editor-store.ts';
+import { REVOICE_TEXTS, VOICE_TEXTS } from './ko-narration.ts';
+import { manner, narrating } from './narration-store.ts';
+import { ChangeFold } from './own-voice-folds.tsx';
+import { ownVoices } from './own-voices.ts';
 import { VoiceSections } from './voice-sections.tsx';
 
+beforeAll(() => void vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true));
+
+/** Returns a function that presses a button of the view. */
+async function show(view: ReactNode) {
+  const place = document.createElement('div');
+  const root = createRoot(place);
+  await act(async () => root.render(view));
+  onTestFinished(() => act(async () => root.unmount()));
+  return (name: string) => {
+    const button = [...place.querySelectorAll('button')].find(({ textContent }) => textContent === name)!;
+    return act(async () => button.click());
+  };
+}
+
 test('only a list that holds voices can say that the chosen one is gone', async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const other: TtsVoice = { key: 'other', label: '다른 목소리', tier: 'standard', gender: 'female' };
   const voices = vi.fn(async () => ({ sample: false, voices: [other] }));
   voices.mockResolvedValueOnce({ sample: false, voices: [] });
   vi.stubGlobal('qxDesktop', { shorts: { translateLanguages: async () => ({}), tts: { voices } } });
   manner.set({ voice: 'chosen' });
-  const place = document.createElement('div');
-  await act(async () => createRoot(place).render(<VoiceSections />));
+  const press = await show(<VoiceSections />);
   expect(manner.get().voice).toBe('chosen');
-  const reload = [...place.querySelectorAll('button')].find((one) => one.textContent === VOICE_TEXTS.reload)!;
-  await act(async () => reload.click());
+  await press(VOICE_TEXTS.reload);
   expect(manner.get().voice).toBe('w1');
+});
+
+test('a clip’s speech is changed to the same voice again, whichever the list begins with by then', async () => {
+  const mine = '0a1b2c3d-0000-4000-8000-00000000000f';
+  const asked = new Set<unknown>();
+  const voice = async ({ voiceId }: { voiceId: string }) => ({ ok: !asked.add(voiceId), reason: 'late' });
+  const captions = async () => ({ timeMap: { spans: [], ids: [], playbackSpeed: 1 } });
+  vi.stubGlobal('qxDesktop', { shorts: { ai: { voice }, stage: { captions } } });
+  editor.open(sampleProject);
+  for (const ids of [[mine], [], [mine.replace('0', '1'), mine]]) {
+    await act(async () => ownVoices.set({ ids, isRead: ids.length > 0 }));
+    const press = await show(<ChangeFold />);
+    await press(REVOICE_TEXTS.changeNow);
+    await act(() => vi.waitUntil(() => !narrating.get().busy));
+  }
+  expect([...asked]).toEqual([mine]);
 });
