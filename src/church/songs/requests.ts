@@ -40,8 +40,11 @@ export interface SongRequests {
     song: Song;
     heard: readonly string[];
   }) => OkAnswer<MadeSong>;
-  /** Returns all songs that the user has neither put away nor replaced, the latest first, also after a restart. */
-  'church:song-heard': () => OkAnswer<{ songs: MadeSong[] }>;
+  /**
+   * Returns all songs that the user has neither put away nor replaced, the latest first, also after a restart. `isComing`:
+   * he has ordered another one, which arrives by itself.
+   */
+  'church:song-heard': () => OkAnswer<{ songs: MadeSong[]; isComing: boolean }>;
   /** Copies one version into the music library. Possible reasons: off, missing, add-failed. */
   'church:song-keep': (payload: { takeId: string; index: number }) => OkAnswer<{ asset: KeptSong }>;
   'church:song-reveal': (payload: { path: string }) => OkAnswer;
@@ -49,6 +52,6 @@ export interface SongRequests {
 }
 
 export interface SongPushes {
-  /** Another song can be heard, perhaps one that no page was waiting for. */
+  /** Another song can be heard, perhaps one that no page was waiting for, or one that was coming has been refunded. */
   'church:song-arrived': null;
 }

@@ -249,8 +249,10 @@ test('a song is paid for once, whatever comes between the press and the library'
   songs.fetchLost();
   looks = 0;
   await vi.waitUntil(() => looks > 20, PATIENCE_MS);
-  expect(await heardOf(songs)).toEqual([]);
+  expect(await songs.heard()).toMatchObject({ songs: [], isComing: false });
   session.token = user;
+  // The page says so, since the user would order another one with other words.
+  expect(await songs.heard()).toMatchObject({ isComing: true });
   await songs.idle();
   const [arrived, ...heard] = await heardOf(songs);
   // A song that no page has shown yet outlives the next one.

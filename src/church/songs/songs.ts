@@ -50,7 +50,7 @@ interface SongServices extends Pick<ChurchDeps, 'reveal' | 'account'> {
   parts: ChurchDeps['aiParts'];
   /** Folder of the songs. */
   dir: string;
-  /** Called when there is another song to hear. */
+  /** Called when there is another song to hear, or one that was coming won't come. */
   onArrived?(): void;
   quitting?: AbortSignal;
   patience?: Patience;
@@ -231,9 +231,11 @@ export function createSongHandlers({
   const arriving = createArriving(async () => {
     await reading;
     const client = parts()?.client;
-    for (const { user, wish } of await lostSongs())
-      if (client && user === account()) await makeOnce(client, wish);
-    return (await lostSongs()).length === 0;
+    const lost = await lostSongs();
+    for (const { user, wish } of lost) if (client && user === account()) await makeOnce(client, wish);
+    const left = await lostSongs();
+    if (left.length < lost.length) onArrived();
+    return left.length === 0;
   }, patience);
   quitting.addEventListener('abort', arriving.stopAll);
 
@@ -309,11 +311,13 @@ export function createSongHandlers({
     idle: arriving.idle,
 
     /** Returns the songs that the user has neither put away nor replaced, perhaps from an earlier run. */
-    async heard(): Promise<OkAnswer<{ songs: MadeSong[] }>> {
+    async heard(): Promise<OkAnswer<{ songs: MadeSong[]; isComing: boolean }>> {
       await reading;
       arriving.fetchLater();
+      const isComing = (await lostSongs()).some(({ user }) => user === account());
       const made = takesOf(account()).map((take) => madeSongOf(take).catch(() => null));
-      return { ok: true, songs: (await Promise.all(made)).filter((song) => song !== null).reverse() };
+      const songs = (await Promise.all(made)).filter((song) => song !== null).reverse();
+      return { ok: true, songs, isComing };
     },
 
     keep,

@@ -9,7 +9,10 @@ test('songs leave the page with their user, come back with him, and one that arr
   const made = [{ takeId: 'first', versions }];
   let tellArrived = () => {};
   const church = {
-    songHeard: async () => ({ ok: true, songs: auth.get().state?.email === 'one' ? [...made] : [] }),
+    songHeard: async () => {
+      const isOne = auth.get().state?.email === 'one';
+      return { ok: true, songs: isOne ? [...made] : [], isComing: isOne && made.length < 2 };
+    },
     onSongArrived(listener: () => void) {
       tellArrived = listener;
     },
@@ -19,6 +22,7 @@ test('songs leave the page with their user, come back with him, and one that arr
   signIn('one');
   followHeard();
   await expect.poll(shown).toEqual(['first']);
+  await expect.poll(() => songs.get().isComing).toBe(true);
   const [first] = songs.get().heard;
   made.unshift({ takeId: 'second', versions });
   tellArrived();

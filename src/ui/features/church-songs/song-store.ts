@@ -45,6 +45,8 @@ export const songs = createStore({
   isAccompaniment: stored.isAccompaniment === true,
   /** The songs that can be heard, the latest first. */
   heard: [] as readonly HeardSong[],
+  /** A song that was ordered before the application was closed is still being made. */
+  isComing: false,
   running: null as 'lyrics' | 'make' | null,
   /** A song can also be put away while another is made, which will take its place. */
   isKeeping: false,
@@ -181,6 +183,7 @@ const findHeard = () =>
     // The song that the last press couldn't get may have come.
     if (!found.every(shownAs)) songs.set({ failure: null });
     show(found);
+    songs.set({ isComing: answer.isComing });
   });
 
 let isFollowing = false;
@@ -192,6 +195,7 @@ export function followHeard(): void {
     church().onSongArrived(findHeard);
     onUserChange(() => {
       show([]);
+      songs.set({ isComing: false });
       void findHeard();
       fetchLostLyrics();
     });

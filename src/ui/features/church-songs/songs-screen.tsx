@@ -30,10 +30,8 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 };
 
 export function SongsScreen() {
-  const { typed, sheet, earlierSheets, isAccompaniment, heard, running, isKeeping } = useStore(
-    songs,
-    (state) => state,
-  );
+  const { typed, sheet, earlierSheets, isAccompaniment, heard, running, isKeeping, isComing, failure } =
+    useStore(songs, (state) => state);
   const { church } = useChurch();
   useEffect(followHeard, []);
   const hasNoServer = useServerLack() === 'none';
@@ -41,6 +39,7 @@ export function SongsScreen() {
   const missing = formFault(form);
   const off = (hasNoServer && SERVER.none(SONGS.needsServer)) || (running && SONGS.busy) || missing;
   const isWritten = hasWords(sheet);
+  const isMaking = running === 'make' || (isComing && failure?.step !== 'make');
   const fault = LYRIC_SECTIONS.map((section) => sectionFault(sheet, section)).find(Boolean);
   return (
     <div className={styles.screen}>
@@ -85,7 +84,7 @@ export function SongsScreen() {
                 </Button>
               )}
               <Button
-                kind={isWritten && heard.length === 0 ? 'main' : 'plain'}
+                kind={isWritten && heard.length === 0 && !isMaking ? 'main' : 'plain'}
                 size="large"
                 icon={<Music size={16} />}
                 busy={running === 'make'}
@@ -96,9 +95,7 @@ export function SongsScreen() {
               </Button>
             </div>
             {isWritten && fault && <OutcomeLine outcome={{ text: fault, failed: true }} />}
-            {running === 'make' && (
-              <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />
-            )}
+            {isMaking && <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />}
           </Step>
           {heard.length > 0 && <Takes heard={heard} isBusy={isKeeping} />}
         </div>
