@@ -35,6 +35,18 @@ export interface AiDraft {
   musicSeconds: number | null;
   sfxSeconds: number;
   tone: string;
+  /** What the form has filled in for a request, by its prompt. */
+  filled?: { for: string; prompt?: string; musicSeconds?: number };
+}
+
+/** The open clip that the form is for. */
+export interface ForClip {
+  projectId: string;
+  clipId: string;
+  seconds: number;
+  language?: string;
+  /** The prompt that is sent when the user types none. */
+  suggestions: Partial<Record<MakeKind, string>>;
 }
 
 export const FIRST_DRAFT: AiDraft = {

@@ -5,6 +5,7 @@ import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
 import { COMMENT_TONES } from '#shared/copy-types.ts';
 import { withLatest } from '#shared/earlier.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -39,8 +40,8 @@ const commentsKey = (user: string) => `ai-comments-${fnv1aKey(user)}`;
 
 const OFFERED_KEY = 'qx-ai-offered';
 const PROMPT_KEY = 'ai-prompt';
-const TONE_KEY = 'ai-comment-tone';
-const keptTone = readKept(TONE_KEY);
+const CHOICES_KEY = 'ai-choices';
+const keptChoices = asRecord(readKept(CHOICES_KEY));
 const offersNothing = (features: AiFeaturesAnswer | null) => !features || offeredKinds(features).length === 0;
 
 export const aiMake = createStore({
@@ -51,13 +52,14 @@ export const aiMake = createStore({
    */
   wasOffered: readKept(OFFERED_KEY) === true,
   /**
-   * What was typed outlives the application, and so does the tone of comments: those that came after it was closed wait
-   * for the same request.
+   * What was typed and chosen outlives the application. The same words with another length or format would be paid for
+   * again.
    */
   draft: {
     ...FIRST_DRAFT,
+    ...keptChoices,
     prompt: String(readKept(PROMPT_KEY) ?? ''),
-    tone: isMemberOf(COMMENT_TONES, keptTone) ? keptTone : FIRST_DRAFT.tone,
+    tone: isMemberOf(COMMENT_TONES, keptChoices?.tone) ? keptChoices.tone : FIRST_DRAFT.tone,
   } as AiDraft,
   run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
   isResuming: false,
@@ -85,8 +87,23 @@ export function showMadeBy(user: string): void {
 export function editDraft(change: Partial<AiDraft>): void {
   const draft = { ...aiMake.get().draft, ...change };
   aiMake.set({ draft });
-  if (change.prompt !== undefined) writeKept(PROMPT_KEY, draft.prompt);
-  if (change.tone !== undefined) writeKept(TONE_KEY, draft.tone);
+  const { prompt, ...choices } = draft;
+  writeKept(PROMPT_KEY, prompt);
+  writeKept(CHOICES_KEY, choices);
+}
+
+/**
+ * Lets the form suggest other words and another length once the result has come for which it had filled them in. The prompt
+ * of a result is empty if an earlier run has ordered it.
+ */
+export function emptyFilled(asked: string): void {
+  const { filled, prompt, musicSeconds } = aiMake.get().draft;
+  if (!filled || (asked && asked !== filled.for)) return;
+  editDraft({
+    filled: undefined,
+    prompt: prompt === filled.prompt ? '' : prompt,
+    musicSeconds: musicSeconds === filled.musicSeconds ? null : musicSeconds,
+  });
 }
 
 export function changeComments(clipId: string, made: AiComments): void {

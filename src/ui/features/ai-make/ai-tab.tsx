@@ -11,11 +11,12 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip, PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import styles from './ai-make.module.css';
+import type { ForClip } from './ai-request.ts';
 import { type AiComments, aiMake } from './ai-store.ts';
 import { insertAiComment, insertAiResult, insertAllAiComments, pickedCard } from './insert-made.ts';
 import { AI_TEXTS } from './ko-ai-make.ts';
 import { MadeList } from './made-list.tsx';
-import { type ForClip, MakeForm } from './make-form.tsx';
+import { MakeForm } from './make-form.tsx';
 
 const asPrompt = (text: string) => [...text.replace(/\s+/g, ' ').trim()].slice(0, AI_PROMPT_MAX).join('');
 

@@ -13,10 +13,9 @@ import { useStore } from '#ui/kit/state/store.ts';
 import styles from './ai-make.module.css';
 import {
   type AiDraft,
-  aiAssetRequest,
   aiMakeOptions,
   aspectChoices,
-  type MakeKind,
+  type ForClip,
   musicSecondsOf,
   offeredKinds,
   settledOption,
@@ -25,16 +24,7 @@ import {
 } from './ai-request.ts';
 import { aiMake, editDraft, readAiFeatures } from './ai-store.ts';
 import { AI_TEXTS, ASPECT_NAMES, KINDS, LOOK_NAMES, OPTION_NAMES, TONE_NAMES } from './ko-ai-make.ts';
-import { makeWithAi, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
-
-export interface ForClip {
-  projectId: string;
-  clipId: string;
-  seconds: number;
-  language?: string;
-  /** The prompt that is sent when the user types none. */
-  suggestions: Partial<Record<MakeKind, string>>;
-}
+import { makeFromForm, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
 
 interface ChoiceRowProps<Value extends string> {
   label: string;
@@ -165,12 +155,6 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
 
   const draft = { ...state.draft, kind };
   const suggested = clip?.suggestions[kind] ?? '';
-  const prompt = draft.prompt.trim() || suggested;
-  function make() {
-    const request = aiAssetRequest({ ...draft, prompt }, features!, clip?.seconds);
-    const language = kind === 'comments' ? clip?.language : undefined;
-    void makeWithAi({ ...request, language, projectId: clip?.projectId }, clip?.clipId);
-  }
   return (
     <div className={styles.form}>
       <Segmented
@@ -191,9 +175,9 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
       <Button
         kind={clip ? 'plain' : 'main'}
         icon={<WandSparkles size={15} />}
-        off={!prompt && AI_TEXTS.needsPrompt}
+        off={!draft.prompt.trim() && !suggested && AI_TEXTS.needsPrompt}
         busy={run !== null}
-        onClick={make}
+        onClick={() => makeFromForm(draft, features, clip)}
       >
         {AI_TEXTS.make(kind)}
       </Button>

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
-import { aiMake, editDraft, showMadeBy } from './ai-store.ts';
+import type { AiDraft } from './ai-request.ts';
+import { aiMake, showMadeBy } from './ai-store.ts';
 import { makeWithAi } from './make-runner.ts';
 
 test('comments that came while another user was signed in are there for the one who ordered them', async () => {
@@ -34,15 +36,39 @@ test('comments of an earlier press stay below the new ones', async () => {
   vi.unstubAllGlobals();
 });
 
-test('after a restart, the form asks for the same comments as before, which may have come meanwhile', async () => {
+test('the form asks for the same again, though playhead, clip and application have moved on', async () => {
   const items = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, value: string) => void items.set(key, value),
   });
-  editDraft({ prompt: '바다', tone: 'funny' });
-  vi.resetModules();
-  const next = await import('./ai-store.ts');
-  expect(next.aiMake.get().draft).toMatchObject({ prompt: '바다', tone: 'funny' });
+  const models = [{ id: 'quick', look: 'quick', options: ['5s', '10s'] }];
+  const offer = { on: ['video', 'music'], options: { music: ['fit'] }, video: { models } } as AiFeatures;
+  const answers: object[] = [{ ok: false, reason: 'late' }];
+  const create = vi.fn(async (_: object) => answers.pop() ?? { ok: true, asset: { kind: 'x', path: 'x' } });
+  const listAll = async () => [];
+  vi.stubGlobal('qxDesktop', { shorts: { ai: { features: async () => null, create }, assets: { listAll } } });
+
+  async function press(words: string, seconds: number, choices: Partial<AiDraft> = {}) {
+    vi.resetModules();
+    const [{ aiMake: form, editDraft: edit }, { makeFromForm }] = [
+      await import('./ai-store.ts'),
+      await import('./make-runner.ts'),
+    ];
+    edit(choices);
+    const suggestions = { video: words };
+    await makeFromForm(form.get().draft, offer, { projectId: 'p', clipId: 'c', seconds, suggestions });
+    return form.get().draft;
+  }
+  await press('바다', 10, { kind: 'video', options: { video: '10s' }, tone: 'funny' });
+  expect(await press('하늘', 10)).toMatchObject({ prompt: '', tone: 'funny' });
+  answers.push({ ok: false, reason: 'late' });
+  await press('', 9.98, { kind: 'music', prompt: '잔잔하게', vocals: true });
+  expect(await press('', 10.02)).toMatchObject({ prompt: '잔잔하게', musicSeconds: null });
+
+  const [video, again, music, anew] = create.mock.calls.map(([request]) => request);
+  expect(video).toMatchObject({ prompt: '바다', option: '10s' });
+  expect(again).toEqual(video);
+  expect(anew).toEqual(music);
   vi.unstubAllGlobals();
 });

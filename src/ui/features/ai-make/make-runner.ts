@@ -1,12 +1,22 @@
 // Sends AI requests, waits for long jobs, and collects results of jobs from earlier sessions.
+import type { AiFeatures } from '#ai/create/ai-features.ts';
 import type { AiAsset, AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
-import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
-import { type AiResult, addComments, aiMake, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
+import { type AiDraft, aiAssetRequest, FIRST_DRAFT, type ForClip, offeredKinds } from './ai-request.ts';
+import {
+  type AiResult,
+  addComments,
+  aiMake,
+  editDraft,
+  emptyFilled,
+  isSeenBy,
+  readAiFeatures,
+  userNow,
+} from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 import { type PicturePlace, pictureNote, putOrdered } from './placed-pictures.ts';
 
@@ -20,6 +30,7 @@ export async function keepResult(answer: AiCreateResult, asked: Omit<AiResult, '
   const { results } = aiMake.get();
   // A job can be reported twice: to the request that started it and to the code that resumes old jobs.
   const prompt = asked.prompt || (results.find((result) => result.path === path)?.prompt ?? '');
+  emptyFilled(prompt);
   aiMake.set({
     results: [{ ...asked, prompt, path }, ...results.filter((result) => result.path !== path)],
     outcome: { text: answer.keyFailed ? AI_TEXTS.keyFailed : AI_TEXTS.made },
@@ -77,6 +88,26 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   } else await keepResult(end, { kind, option, prompt });
   aiMake.set({ run: null });
   return end;
+}
+
+/**
+ * Sends what the form shows. What the form fills in, the words at the playhead and the clip's length, may differ by the next
+ * press. So it stays in the fields until the result has come, and a press after a lost answer asks for the same.
+ */
+export function makeFromForm(draft: AiDraft, features: AiFeatures, clip?: ForClip) {
+  const { kind, musicSeconds } = draft;
+  const typed = draft.prompt.trim();
+  const prompt = typed || (clip?.suggestions[kind] ?? '');
+  const request = aiAssetRequest({ ...draft, prompt }, features, clip?.seconds);
+  const isComments = kind === 'comments';
+  const filled = {
+    // Comments are known by their clip.
+    ...(!typed && !isComments && { prompt }),
+    ...(request.option === 'fit' && musicSeconds === null && { musicSeconds: request.seconds }),
+  };
+  if (Object.keys(filled).length > 0) editDraft({ ...filled, filled: { for: prompt, ...filled } });
+  const language = isComments ? clip?.language : undefined;
+  return makeWithAi({ ...request, language, projectId: clip?.projectId }, clip?.clipId);
 }
 
 /** Returns a picture, or an error message. */
