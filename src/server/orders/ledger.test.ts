@@ -263,6 +263,22 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
   expect(send).not.toHaveBeenCalled();
 });
 
+test('a text that a page received just before a power cut is laid into its place, once', async () => {
+  const { send, restart, ledger } = setUp();
+  const PATH = '/api/longform-plan';
+  const call = { path: PATH, json: { sentences: [] }, place: '바다', timeoutMs: 60_000 } as const;
+  send.mockResolvedValue(answered({ plan: {} }));
+  const ask = () => ledger().call({ ...call, bearer: 'required' }, send);
+  await ledger().duringPageRequest(ask, () => true);
+  const lay = vi.fn(async () => true);
+  for (let start = 0; start < 2; start += 1) {
+    restart({ isKilled: true });
+    ledger().layWith(PATH, lay);
+    while (!(await ledger().fetchTexts(send))) await new Promise(setImmediate);
+  }
+  expect(lay).toHaveBeenCalledOnce();
+});
+
 test('what a page has received is there again for an hour, and after a power cut for an hour of the next run', async () => {
   const { state, send, press, restart, storedText } = setUp();
   /** Returns how many requests were sent, and whether the page learns that it has had the answer before. */

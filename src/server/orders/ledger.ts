@@ -61,6 +61,9 @@ function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
   return answer.status >= 500 && error !== 'busy' && error !== 'off' ? 'open' : 'refused';
 }
 
+/** Whether the page may not have the result. */
+const isMissing = ({ receivedAt, mayBeLost }: Order) => receivedAt === undefined || mayBeLost === true;
+
 const jobOf = (answer: ServerAnswer): string | undefined => {
   const jobId = 'body' in answer ? asRecord(answer.body)?.jobId : undefined;
   return typeof jobId === 'string' ? jobId : undefined;
@@ -240,7 +243,8 @@ export function createLedger({
     isAwaited: boolean,
   ): Promise<void> {
     const page = ofPage.getStore();
-    const answered = { ...order, answer: { status, body, lines }, receivedAt: undefined };
+    const answer = { status, body, lines };
+    const answered = { ...order, answer, receivedAt: undefined, mayBeLost: undefined };
     if (isAwaited && survives === 'by caller') return;
     if (isAwaited && !page) return store.remove(order.id);
     const isWritten = await keepForNext(answered);
@@ -447,7 +451,7 @@ export function createLedger({
     const { isSamePlace, onlyEarlier } = asked;
     if (!isSamePlace || asked.onlyOpen) return null;
     const own = wishOf(asked, cost);
-    const open = (await mine()).filter(({ path, receivedAt }) => path === asked.path && !receivedAt);
+    const open = (await mine()).filter((each) => each.path === asked.path && isMissing(each));
     if (!onlyEarlier && open.some(({ wish }) => wish === own)) return null;
     const earlier = open.find(
       ({ id, place, wish }) =>
@@ -542,8 +546,7 @@ export function createLedger({
         await ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
       }
       const unlaid = (await mine()).filter(
-        ({ path, place, answer, receivedAt }) =>
-          place !== undefined && answer && receivedAt === undefined && layers.has(path),
+        (each) => each.place !== undefined && each.answer && isMissing(each) && layers.has(each.path),
       );
       // A page may just be receiving one that has come since the last look.
       for (const each of unlaid.filter(({ id }) => unreceived.includes(id))) {
@@ -552,7 +555,7 @@ export function createLedger({
         if (isLaid === null) continue;
         // The application may end before the project is saved, so the same wish gets it again for an hour.
         const received = { receivedAt: now(), receivedFor: [String(asRecord(place)?.projectId ?? '')] };
-        await keepForNext({ ...each, place: undefined, ...(isLaid && received) });
+        await keepForNext({ ...each, place: undefined, mayBeLost: undefined, ...(isLaid && received) });
       }
       unreceived = unlaid.map(({ id }) => id);
       return unlaid.length === 0 && !(await store.list()).some(isLost);
@@ -617,7 +620,7 @@ export function createLedger({
     /** Takes answers back that a page has received and couldn't use. The same wishes then get them. */
     async giveBack(ids: readonly unknown[]): Promise<void> {
       const isGiven = ({ id }: Order) => ids.includes(id);
-      for (const { receivedAt, ...order } of (await store.list()).filter(isGiven)) {
+      for (const { receivedAt, mayBeLost: _, ...order } of (await store.list()).filter(isGiven)) {
         receivers.delete(order.id);
         if (receivedAt !== undefined) await keepForNext(order);
       }

@@ -29,6 +29,8 @@ export interface Order {
   receivedAt?: number;
   /** The projects for which it was received, with an empty text for none. */
   receivedFor?: string[];
+  /** A power cut came so soon after it was received that the page may not have saved it. */
+  mayBeLost?: true;
 }
 
 /** How long the server keeps a result, in milliseconds. Afterwards an order can't be fetched any more. */
@@ -72,19 +74,20 @@ export function createOrderStore(dir: string, now = Date.now) {
 
   async function read(): Promise<void> {
     const names: string[] = await readdir(dir).catch(() => []);
-    const savedUntil = names.includes(RUNNING) ? Number(await files.read(runningPath)) : now();
+    const savedUntil = names.includes(RUNNING) ? Number(await files.read(runningPath)) : Infinity;
     for (const name of names.filter((each) => each !== RUNNING)) {
       const path = join(dir, name);
       const text = await files.read(path);
       // What can't be read now may be whole, and readable at the next start.
       if (text === null) continue;
       const order = name.endsWith('.json') && orderOf(text);
-      // The page may have lost it, and the next start may be days away.
-      if (order && order.receivedAt !== undefined && order.receivedAt >= savedUntil) order.receivedAt = now();
+      // The next start may be days away.
+      if (order && order.receivedAt !== undefined && order.receivedAt >= savedUntil)
+        Object.assign(order, { receivedAt: now(), mayBeLost: true });
       if (order && !isOld(order)) orders.set(order.id, order);
       else await files.remove(path);
     }
-    await files.write(runningPath, `${savedUntil}`).catch(() => {});
+    await files.write(runningPath, `${Math.min(savedUntil, now())}`).catch(() => {});
   }
   let saving: NodeJS.Timeout | undefined;
   function noteSavedLater(): void {
