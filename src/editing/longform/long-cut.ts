@@ -1,5 +1,6 @@
 // Makes one clip of a whole long video. It keeps what a plan selects, or everything, without pauses and fillers.
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { idsFrom, isValidId } from '#shared/ids.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -21,6 +22,8 @@ export interface LongformAsk {
 
 /** An answer that arrived after the user had left its screen. */
 export interface HeldLongform extends LongformAsk {
+  /** Tells this long cut from others, also when it comes twice. Earlier versions had none. */
+  id?: string;
   plan: LongformPlan | null;
   transcriptKey: string;
   askedAt: number;
@@ -113,7 +116,7 @@ export function longformKeepMap(
   return { keeps, keptSeconds, sourceSeconds, fillers, pauses };
 }
 
-/** Returns null when the project has another transcript by now. */
+/** Returns null when the project has another transcript by now, and no commands when it has this very cut. */
 export function heldLongformCommands(
   project: Project,
   value: unknown,
@@ -127,5 +130,8 @@ export function heldLongformCommands(
     settings: cleanCutSettings(held.settings),
     title: planText(held.title, MAX_LONG_TITLE_CHARS) || fallbackTitle,
   };
-  return longformCommands(project, cleanLongformPlan(held.plan, source.durationSeconds), ask, newId);
+  const plan = cleanLongformPlan(held.plan, source.durationSeconds);
+  const commands = longformCommands(project, plan, ask, isValidId(held.id) ? idsFrom(held.id) : newId);
+  const [add] = commands;
+  return add && applyCommand(project, add) === project ? [] : commands;
 }

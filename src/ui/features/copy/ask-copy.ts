@@ -1,8 +1,9 @@
+import type { CopyAnswer } from '#ai/copy/requests.ts';
 import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import type { CopyRequest } from '#shared/copy-types.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, newIdsOf, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
 
 /**
@@ -21,24 +22,34 @@ const SENTENCES: Record<string, string> = {
 
 /**
  * Asks the server to write texts for a clip, and asks again after a sign-in or a consent. `read` returns null for an
- * unusable result.
+ * unusable result. After a restart, the first answer may be one that the clip already has. `isThere` recognises it by the
+ * ids that `read` got for it, if the value has any.
  */
 export async function askCopy<Value>(
   clip: Clip,
   wish: Omit<CopyRequest, 'text' | 'language'>,
-  read: (result: object) => Value | null,
+  read: (result: object, newId: () => string) => Value | null,
+  isThere?: (value: Value) => boolean,
 ): Promise<Written<Value>> {
   const text = copyTextOf(clip);
   if (!text) return { failure: COPY_TEXTS.noScript };
+  const isAnswerThere = (answer: CopyAnswer) => {
+    const value = answer.ok ? read(answer.result, newIdsOf(answer)) : null;
+    return value !== null && isThere?.(value) === true;
+  };
   for (;;) {
     const request: CopyRequest = { ...wish, text, language: 'ko', madeFor: clip.id };
-    const answer = await askForOthers(() => qxDesktop!.shorts.copy.generate(request)).catch(() => null);
+    const answer = await askForOthers(
+      () => qxDesktop!.shorts.copy.generate(request),
+      isThere && isAnswerThere,
+    ).catch(() => null);
     if (answer?.ok) {
-      const value = read(answer.result);
+      const newId = newIdsOf(answer);
+      const value = read(answer.result, newId);
       if (value === null) return { failure: COPY_TEXTS.failed };
       return {
         value,
-        earlier: answer.earlier && read(answer.earlier),
+        earlier: answer.earlier && read(answer.earlier, newId),
         giveBack: () => void giveBack(answer),
         noteSaved: () => noteSaved(answer),
       };

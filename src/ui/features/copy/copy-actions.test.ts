@@ -20,6 +20,22 @@ test('written texts reach their scenes, although the clip was cut and another on
   expect(other!.design.layers ?? []).toEqual([]);
 });
 
+test('texts that the clip has are not added again after a restart', async () => {
+  let made = 0;
+  const generate = async () => {
+    made += 1;
+    return { ok: true, result: { texts: [{ at: made, seconds: 1, text: `${made}`, look: 'plain' }] } };
+  };
+  const { ask, orders, reload } = paidRequest('/api/copy', generate);
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate: ask } }, orders });
+  editor.open(sampleProject);
+  const press = () => writeTexts(editor.get().clip!, { tone: 'auto', frequency: 'many' });
+  await press();
+  reload();
+  await press();
+  expect(editor.get().clip!.design.layers).toMatchObject([{ text: '1' }, { text: '2' }]);
+});
+
 test('texts for a clip that was deleted meanwhile are there for the next press, and the one after asks anew', async () => {
   const texts = [{ at: 1, seconds: 1, text: '바다', look: 'plain' }];
   const generate = vi.fn(async () => ({ ok: true, result: { texts } }));

@@ -58,8 +58,12 @@ export async function writeTexts(
 ): Promise<Written<number>> {
   const { id: projectId } = editor.get().project;
   const lines = joinedLines(asked);
-  const written = await askCopy(asked, { kind: 'texts', lines, ...wish }, (result) =>
-    some(readTextLayers(result, asked, newId)),
+  const { layers: before = [] } = asked.design;
+  const written = await askCopy(
+    asked,
+    { kind: 'texts', lines, ...wish },
+    (result, newTextId) => some(readTextLayers(result, asked, newTextId)),
+    (texts) => texts.some((text) => before.some(({ id }) => id === text.id)),
   );
   if ('failure' in written) return written;
   let layers: TextLayer[] = [];

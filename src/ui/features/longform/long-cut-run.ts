@@ -12,6 +12,7 @@ import {
 } from '#editing/longform/plan.ts';
 import { wholeRange } from '#editing/proposals/asking/ask.ts';
 import { transcriptLines } from '#editing/script/caption-lines.ts';
+import { idsFrom } from '#shared/ids.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
@@ -122,7 +123,12 @@ export async function askLongformPlan(
     const { signal } = run.skipping;
     const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
     const project = wish ? await Promise.race([withGraft(shown), skipped]) : shown;
-    const held = { ...ask, transcriptKey: transcriptKeyOf(project.transcript!), askedAt: run.startedAt };
+    const held = {
+      ...ask,
+      id: newId(),
+      transcriptKey: transcriptKeyOf(project.transcript!),
+      askedAt: run.startedAt,
+    };
     const { ok, plan, note } =
       wish && !signal.aborted
         ? await askPlan(project, wish, held)
@@ -132,7 +138,8 @@ export async function askLongformPlan(
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);
-    if (take) await take(...longCutClips(longformCommands(editor.get().project, plan, ask, newId), note));
+    if (take)
+      await take(...longCutClips(longformCommands(editor.get().project, plan, ask, idsFrom(held.id)), note));
     else if (ok) await putAside(id, 'longform', { ...held, plan });
   } finally {
     runs.set({ [id]: undefined });

@@ -25,6 +25,7 @@ test('a long cut that comes while clips are being added becomes one more, and wa
   const { id: projectId, transcript } = sampleProject;
   const plan = { keep: [{ start: 0, end: 4 }] };
   const value = {
+    id: 'planned',
     plan,
     settings: cleanCutSettings(null),
     title: '다듬은 영상',
@@ -65,4 +66,10 @@ test('a long cut that comes while clips are being added becomes one more, and wa
   await vi.waitFor(() =>
     expect(held.drop.mock.calls).toEqual([[{ projectId, kind: 'longform', isTaken: true }]]),
   );
+
+  // The window was closed after the project was saved, and before the core knew.
+  waiting.set('longform', value);
+  await takeHeldAnswers(projectId);
+  expect(editor.get().project.clips).toHaveLength(2);
+  await vi.waitFor(() => expect(held.drop).toHaveBeenCalledTimes(2));
 });

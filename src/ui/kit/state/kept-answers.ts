@@ -2,6 +2,8 @@
  * Answers of an AI that only the page knows, by what they were made for. They are kept on this computer, because asking
  * again would cost again.
  */
+import { idsFrom } from '#shared/ids.ts';
+import { newId } from '#shared/project/project-types.ts';
 import { asRecord, isText, listOf } from '#shared/record.ts';
 import { readKept, writeKept } from './page-storage.ts';
 
@@ -22,6 +24,12 @@ export function keepAnswer(key: string, madeFor: string, answer: unknown): void 
 
 /** The ids of what the core has ordered for this answer. */
 export const ordersOf = (answer: unknown) => listOf(asRecord(answer)?.orders).filter(isText);
+
+/** Makes the ids of what this answer adds to a project. */
+export function newIdsOf(answer: unknown): () => string {
+  const order = ordersOf(answer).at(-1);
+  return order ? idsFrom(order) : newId;
+}
 
 /**
  * Gives back what the core has ordered for this answer and the page couldn't use, for example because its clip was
