@@ -44,6 +44,7 @@ export async function askPlan(
       scratchPlanId: takes?.planId,
       feelsBase: takes?.base,
       feelIds: takes?.ids,
+      onlyOpen,
     };
     const answer = await written(client, ledger, request, field, (list) =>
       Array.isArray(list) ? list : null,

@@ -9,7 +9,9 @@ import {
   feelRunRequest,
 } from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import type { ScratchRunRequest } from '#shared/scratch/run.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
@@ -30,30 +32,48 @@ async function runNow({ run, projectId }: FirstTake) {
   return loaded?.ok ? withFilmLines(run, loaded.project as Project) : run;
 }
 
+/** Asks for other versions of a run. Returns whether the server may still hold them. */
+async function fetchFeels({ request }: FirstTake, run: ScratchRunRequest, onlyOpen?: true): Promise<boolean> {
+  if (writtenFeels.has(run)) return false;
+  const feels = { planId: run.planId!, base: baseFeel(run), ids: FEELS.map(({ id }) => id) };
+  const answer = await callPlan({ ...request, feels, onlyOpen });
+  if (!answer.ok) return answer.reason !== 'gone';
+  if (feelChoices(BASE_FEEL.id, answer.feels, run).length > 0) writtenFeels.set(run, answer.feels!);
+  return false;
+}
+
 export async function askFeels(): Promise<void> {
-  const { made } = runs.get();
-  const take = made?.take;
-  const planId = take?.first.run.planId;
-  if (!take || !planId || runs.get().feels?.state === 'loading') return;
-  const { request } = take.first;
+  const { made, feels } = runs.get();
+  if (!made?.take?.first.run.planId || feels?.state === 'loading') return;
+  const { take } = made;
   const loading = { state: 'loading' } as const;
   runs.set({ feels: loading });
-  const run = await runNow(take.first);
+  const { asked, ...first } = take.first;
+  const now = await runNow(first);
   if (runs.get().feels !== loading) return;
-  if (!writtenFeels.has(run)) {
-    const answer = await callPlan({
-      ...request,
-      feels: { planId, base: baseFeel(run), ids: FEELS.map(({ id }) => id) },
-    });
-    if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0)
-      writtenFeels.set(run, answer.feels!);
+
+  let shown = made;
+  const note = (change: Partial<FirstTake>) => {
+    if (runs.get().made !== shown) return;
+    shown = { ...made, take: { ...take, first: { ...first, ...change } } };
+    runs.set({ made: shown });
+  };
+  // Those that were lost are paid for, and come first, though a line was corrected since.
+  const lost = asked && !same(asked, now) ? asked : null;
+  const isOut = lost !== null && (await fetchFeels(first, lost, true));
+  const run = lost && (isOut || writtenFeels.has(lost)) ? lost : now;
+  if (run === now) {
+    note({ asked: now });
+    await fetchFeels(first, now);
   }
-  const isWritten = writtenFeels.has(run);
-  if (isWritten && runs.get().made === made)
-    runs.set({ made: { ...made, take: { ...take, first: { ...take.first, run } } } });
+  if (writtenFeels.has(run)) note({ run });
   if (runs.get().feels !== loading) return;
   // Without versions of the corrected film, those of the earlier one are all that the user has.
-  const state = isWritten ? 'ready' : writtenFeels.has(take.first.run) ? 'earlier' : 'failed';
+  const state = writtenFeels.has(now)
+    ? 'ready'
+    : [run, first.run].some((each) => writtenFeels.has(each))
+      ? 'earlier'
+      : 'failed';
   runs.set({ feels: { state } });
 }
 

@@ -359,6 +359,28 @@ test('other versions that are being written during a power cut come with the nex
   expect([repeated, next.runs.get().feels]).toEqual([ordered, { state: 'ready' }]);
 });
 
+test('other versions whose answer was lost come before those of a film that was corrected since', async () => {
+  await makeFilm();
+  const correct = (word: string) => {
+    const { text } = runs.get().made!.take!.first.run.plan.scenes[0]!;
+    const captions = [{ fromSeconds: 0, text: text.replace(/^\S+/, word) }];
+    const clips = [{ segments: [{ sourceStart: 0, captions }] }];
+    const source = { scratch: { scenes: [{ start: 0, end: 2 }] } };
+    core.load.mockResolvedValue({ ok: true, project: { source, clips } });
+  };
+  const press = async (answer: object) => {
+    core.plan.mockResolvedValueOnce(answer);
+    await askFeels();
+    return [core.plan.mock.lastCall![0].onlyOpen, runs.get().feels?.state];
+  };
+  correct('하나');
+  expect(await press({ ok: false, reason: 'unavailable' })).toEqual([undefined, 'failed']);
+  correct('둘이');
+  expect(await press({ ok: false, reason: 'unavailable' })).toEqual([true, 'failed']);
+  expect(await press(feelsAnswer('calm'))).toEqual([true, 'earlier']);
+  expect(await press(feelsAnswer('punchy'))).toEqual([undefined, 'ready']);
+});
+
 test('a script that is being written during a power cut arrives at the next start', async () => {
   core.plan.mockReturnValueOnce(new Promise(() => {}));
   void askPlan();
