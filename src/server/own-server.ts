@@ -67,6 +67,9 @@ export type ServerAnswer = (
   settle?(): Promise<void>;
 };
 
+/** For callers that report a full disk by the error of a failed write, when the answer's kind is "no-space". */
+export const noSpaceError = () => new Error('ENOSPC: no space for an order');
+
 /** How old a status report, or a failure to get one, may be. With 0 for both the server is always asked. */
 export interface HealthKeep {
   keepMs: number;

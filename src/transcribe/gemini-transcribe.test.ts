@@ -8,6 +8,7 @@ import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer, type OwnServerOptions } from '#server/own-server.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { DEV_TOKEN } from '../../test/fixtures/stand-in/accounts.ts';
 import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speech.ts';
 import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
@@ -67,11 +68,13 @@ async function setUp({
   client,
   access,
   user = () => 'minsu',
+  ordersDir = join(dir, randomUUID()),
   ...settings
 }: SpeechSettings & {
   client?: Partial<GeminiTranscriberOptions>;
   access?: Partial<OwnServerOptions>;
   user?: () => string;
+  ordersDir?: string;
 } = {}) {
   const standIn = await startStandIn();
   Object.assign(standIn.speech, settings);
@@ -82,7 +85,7 @@ async function setUp({
     getAccessToken: async () => DEV_TOKEN,
     ...access,
   });
-  const store = createOrderStore(join(dir, randomUUID()));
+  const store = createOrderStore(ordersDir);
   const ledger = createLedger({ store, account: user });
   const transcriber = createGeminiTranscriber({
     ownServer: withLedger(server, ledger),
@@ -307,6 +310,15 @@ test.each<[name: string, refusals: Refusal[], outcome: string, requests: number]
   );
   expect(await end).toBe(outcome);
   expect(asked.chunks).toHaveLength(requests);
+});
+
+test('nothing is sent while the disk is full, and the error says so', async () => {
+  const ordersDir = join(dir, randomUUID());
+  // A file where the folder should be fails like a full disk.
+  writeFileSync(ordersDir, '');
+  const { asked, transcribe } = await setUp({ ordersDir });
+  const error = await transcribe('short.wav').catch((thrown) => thrown);
+  expect([errorFailCode(error), asked.chunks.length]).toEqual(['space', 0]);
 });
 
 test.each([

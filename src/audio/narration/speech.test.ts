@@ -70,6 +70,12 @@ test.each([
   },
 );
 
+test('a disk that is full before a sentence is ordered is named', async () => {
+  const server = { isConfigured: true, call: async () => ({ kind: 'no-space' }) as const };
+  const client = createTtsClient({ server, dir: 'unused', toMp3: async () => null });
+  expect(await client.speak(PLAIN)).toEqual({ ok: false, reason: 'space' });
+});
+
 test('a bad request is not sent, and a bad answer leaves no file', async () => {
   const { speech, calls } = await setUp();
   const bad = [{ speed: 1.05 }, { voice: 'w3' }, { text: '' }, { text: 'a'.repeat(501) }, { style: 'loud' }];

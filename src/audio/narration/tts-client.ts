@@ -8,7 +8,7 @@ import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { jsonOf } from '#server/http-call.ts';
-import type { OwnServer } from '#server/own-server.ts';
+import { noSpaceError, type OwnServer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { finiteNumber } from '#shared/numbers.ts';
@@ -127,6 +127,7 @@ export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptio
       timeoutMs: TIMEOUT_MS,
       maxBytes: MAX_ANSWER_BYTES,
     });
+    if (answer.kind === 'no-space') throw noSpaceError();
     const spoken = await keepAnswer(request, (answer.kind === 'ok' && asRecord(answer.body)) || {});
     await answer.settle?.();
     return spoken;

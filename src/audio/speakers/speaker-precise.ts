@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { eachLimit } from '#kit/each-limit.ts';
-import type { OwnServer, ServerAnswer } from '#server/own-server.ts';
+import { noSpaceError, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import { anyNumber, listOf, recordOf } from '#shared/project/checks/fields.ts';
 import type { SpeakerRow } from '#shared/project/project-types.ts';
@@ -177,6 +177,7 @@ export function createSpeakerLabeler({
         signal,
         timeoutMs: CALL_TIMEOUT_MS,
       });
+      if (answer.kind === 'no-space') throw noSpaceError();
       const status = answer.kind === 'refused' ? answer.status : 0;
       if (answer.kind === 'no-token' || status === 401) throw new LabelFailure('signed-out');
       const turns = answer.kind === 'ok' && turnsIn(answer.body, capability);

@@ -383,7 +383,7 @@ test('an answer that was of no use yet waits for the same wish, also after a res
   await vi.waitUntil(() => ledger().losses().length === 0);
 });
 
-test('what can be repeated is on the disk before it is sent, and a full disk sends nothing', async () => {
+test('what can be repeated is on the disk before it is sent, and a full disk sends only what brings a text', async () => {
   const { dir, send, press, restart, ledger } = setUp();
   const [path, json] = ORDERS[0]!;
   send.mockImplementationOnce(async () => {
@@ -396,8 +396,16 @@ test('what can be repeated is on the disk before it is sent, and a full disk sen
   // A file where the folder should be fails like a full disk.
   const full = setUp(join(dir, 'file'));
   writeFileSync(full.dir, '');
-  expect(await full.press(path, json)).toMatchObject({ kind: 'no-space' });
+  full.send.mockResolvedValue(answered({ lines: [] }));
+  const files: [ServerAddress, object][] = [
+    [path, json],
+    ['/api/tts', { text: '바다' }],
+    ['/api/transcribe', { audio: 'a' }],
+    ['/api/ai-create', { kind: 'church-thumb', step: 'bg' }],
+  ];
+  for (const order of files) expect(await full.press(...order)).toMatchObject({ kind: 'no-space' });
   expect(full.send).not.toHaveBeenCalled();
+  expect(await full.press('/api/translate', { lines: [] })).toMatchObject({ kind: 'ok' });
 });
 
 // A link to itself can't be read, like a file that another program holds. On Windows it counts as missing.

@@ -319,8 +319,8 @@ export function createLedger({
       try {
         await store.put(order);
       } catch {
-        // What comes with its answer needs no room to be of use.
-        if (cost.survives === 'by id') {
+        // A text is of use as soon as it has come. A sound or a picture has to be stored first.
+        if (cost.survives !== 'by answer' || cost.isPicture) {
           await store.remove(order.id);
           return { kind: 'no-space' } as const;
         }

@@ -29,6 +29,8 @@ export interface Cost {
    * fetched by whoever stores their files.
    */
   isText?: true;
+  /** The answer itself is a picture. */
+  isPicture?: true;
   /**
    * The milliseconds after which an answer has usually come. A request that was stopped and takes longer hangs, so the
    * same wish waits no longer for it.
@@ -50,6 +52,7 @@ const paid =
     costing(survives, loss);
 const WRITTEN = costing('by answer', 'ai');
 const TEXT: CostOf = () => WRITTEN;
+const PICTURE: Cost = { ...WRITTEN, isPicture: true };
 const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', loss: null, isWhole });
 /** Fields of a finished job that name files. */
 const FILES = ['url', 'songs', 'thumbs', 'lines'];
@@ -163,7 +166,8 @@ export const SERVER_PATHS = {
     if (kind === 'drama' && step === 'pick') return STORIES;
     if (option === 'song-lyrics') return SONG_LYRICS;
     if (option === 'ask') return QUESTIONS;
-    return kind === 'church-thumb' ? WRITTEN : JOB;
+    if (kind === 'church-thumb') return step === 'bg' ? PICTURE : WRITTEN;
+    return JOB;
   },
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 

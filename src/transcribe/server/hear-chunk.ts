@@ -1,5 +1,5 @@
 import { createSerialQueue } from '#kit/serial-queue.ts';
-import type { OwnServer, ServerAnswer } from '#server/own-server.ts';
+import { noSpaceError, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
@@ -123,6 +123,7 @@ export function createChunkHearing({
     isCutOff = answer.kind === 'unanswered' || answer.kind === 'never-sent';
     if (answer.kind === 'ok') return answer;
     if (answer.kind === 'no-token') throw reasonError('signed-out');
+    if (answer.kind === 'no-space') throw noSpaceError();
     if (answer.kind === 'malformed' || answer.kind === 'too-big') throw reasonError('parse-failed');
     if (answer.kind !== 'refused') return undefined;
     const { status } = answer;
