@@ -152,11 +152,11 @@ test('another picture is baked in beside the earlier swaps without a server, and
 });
 
 test.each([
-  ['picture', 'image', { way: 'new' }, 'image check'],
-  ['video', 'video', VIDEO, 'check video'],
+  ['picture', 'image', { way: 'new' }, { way: 'new' }, 'image check'],
+  ['video', 'video', VIDEO, { ...VIDEO, i2v: { model: 'still-2' } }, 'check video'],
 ])(
   'a new %s is bought once, whatever comes between the press and the project',
-  async (_, option, way, bought) => {
+  async (_, option, way, later, bought) => {
     const { swap, scenes, ask, scratch, client, session, jobs, bake, dir } = await setUp({ check: true });
     const unplaced: string[] = [];
     scratch.onAck = ({ jobId }) =>
@@ -177,7 +177,7 @@ test.each([
     const { token } = session;
     session.token = null;
     release();
-    expect(await swap(way)).toEqual({ ok: false, reason: 'auth', held: true });
+    expect(await swap(later)).toEqual({ ok: false, reason: 'auth', held: true });
     session.token = token;
 
     const fetchResult = vi.spyOn(client, 'fetchResult').mockResolvedValue({ ok: false, reason: 'failed' });
@@ -185,14 +185,14 @@ test.each([
     fetchResult.mockRestore();
 
     bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 2 });
-    expect(await swap(way)).toEqual({ ok: false, reason: 'material' });
+    expect(await swap(later)).toEqual({ ok: false, reason: 'material' });
     const refused = await swap(way);
     await ask('swap-landed', { key: refused.key, applied: false });
     const vanished = await swap(way);
     rmSync(vanished.build.file.path);
     expect((await scenes()).landing).toBeUndefined();
 
-    const { key, image } = await swap(way);
+    const { key, image } = await swap(later);
     expect([image, jobs(), unplaced]).toEqual([refused.image, bought, []]);
     await ask('swap-landed', { key, applied: true });
     const { image: another } = await swap({ ...way, swaps: { 0: { image, motion: 0 } } });

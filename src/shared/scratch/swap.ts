@@ -48,12 +48,11 @@ export interface RevideoStep extends SwapStep {
 }
 
 /** `file` is there once the video has arrived. */
-export type OrderedVideo = Pick<RevideoStep, 'start' | 'model' | 'note' | 'file' | 'used'>;
+export type OrderedVideo = Pick<RevideoStep, 'start' | 'note' | 'file' | 'used'>;
 
 interface VideoWish {
   /** What the scene shows: a picture, or a video that is to be made again. */
   shown: string | null;
-  model?: string;
   wish?: string;
 }
 
@@ -63,8 +62,9 @@ export const videoStartOf = (videos: readonly OrderedVideo[], shown: string | nu
 
 /**
  * The video that a press gets instead of ordering another one, among those of a scene in the order of their making.
- * Without a wish it gets any, because after a restart nobody remembers the exact words. One that was in the project
- * counts again when the user has gone back to what the scene showed before.
+ * Without a wish it gets any, because after a restart nobody remembers the exact words. Which model makes it is the server's
+ * choice, and can be another one by then. One that was in the project counts again when the user has gone back to what the
+ * scene showed before.
  */
 export function videoFor<Video extends OrderedVideo>(
   videos: readonly Video[],
@@ -73,11 +73,8 @@ export function videoFor<Video extends OrderedVideo>(
   const start = videoStartOf(videos, asked.shown);
   const shownAt = videos.findIndex(({ file }) => file && file === asked.shown);
   const same = videos.filter(
-    ({ start: from, model, note, used }, at) =>
-      from === start &&
-      model === asked.model &&
-      (!asked.wish || note === asked.wish) &&
-      (!used || at > shownAt),
+    ({ start: from, note, used }, at) =>
+      from === start && (!asked.wish || note === asked.wish) && (!used || at > shownAt),
   );
   return same.find(({ file, used }) => file && !used) ?? same.findLast(({ file }) => file) ?? same[0];
 }

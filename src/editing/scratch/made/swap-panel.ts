@@ -54,7 +54,7 @@ export function swapPanelOf(
   const current = swapped ?? entry.file;
   const videoOnly = swapped ? isMovie(swapped) : entry.got === 'video';
   const { videos = [] } = entry;
-  const there = videoFor(videos, { shown: current, model, wish });
+  const there = videoFor(videos, { shown: current, wish });
   const textOr = (text: string) =>
     there ? (there.used ? SWAP_TEXTS.videoBack : SWAP_TEXTS.fetchVideo) : text;
   const firstPicture = firstPictureOf(entry);

@@ -50,7 +50,7 @@ export async function revideo(
   const { run, scene, signal, ask, user } = press;
   const { client, model } = hands;
   const videos = [...ownVideosOf(run, scene), ...videosOf(run, scene, user)];
-  const wish = { shown: shownIn(press, swaps), model, wish: ask };
+  const wish = { shown: shownIn(press, swaps), wish: ask };
   const start = videoStartOf(videos, wish.shown);
   if (!start) return failed('nostart');
 

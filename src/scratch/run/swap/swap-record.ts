@@ -89,8 +89,8 @@ export const videosOf = (run: ScratchRun, scene: number, user: string | null) =>
 /** The video that the film itself has made from a picture of the scene. It was in the project from the beginning. */
 export function ownVideosOf(run: ScratchRun, scene: number): (OrderedVideo & { file: string })[] {
   const { kind, file } = materialOf(run, scene) ?? {};
-  const [start, model] = [i2vStartOf(run, scene), run.i2v?.model];
-  return kind === 'video' && isFlowFile(file) && start && model ? [{ start, model, file, used: true }] : [];
+  const start = run.i2v && i2vStartOf(run, scene);
+  return kind === 'video' && isFlowFile(file) && start ? [{ start, file, used: true }] : [];
 }
 
 export const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
@@ -132,7 +132,7 @@ export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): S
       lost: kind === 'lost' || last?.status === 'lost' || undefined,
       videos: [
         ...ownVideosOf(run, scene),
-        ...videos.map(({ start, model, note, file, used }) => ({ start, model, note, file, used })),
+        ...videos.map(({ start, note, file, used }) => ({ start, note, file, used })),
       ],
     };
   });
