@@ -1,6 +1,5 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { askCandidates, hasScenes, type RecommendAsk, storedSession } from '#editing/proposals/asking/ask.ts';
-import { isTextSession } from '#editing/proposals/text-session.ts';
+import { type Arrival, askCandidates, hasOrders, type RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { failed } from '#shared/answer.ts';
@@ -96,21 +95,18 @@ export function registerRecommendChannels(
     return projectId ? joined(`${tag}|${JSON.stringify(request)}`, work) : work();
   });
 
-  ledger.layWith(RECOMMEND_PATH, async (place, body) => {
+  ledger.layWith(RECOMMEND_PATH, async (place, body, order) => {
     const { projectId, ask, session } = asRecord(place) ?? {};
     if (!isValidId(projectId) || !isRecommendResponse(body, client.rules)) return false;
     if ((await held.peek(projectId)).includes('recommend')) return null;
     const project = await loadProject(projectId);
     const { candidates } = body;
     // When only one of two lengths has come, the page shows it, and keeps it for another press for both.
-    if (!project || hasScenes(project, candidates)) return false;
-    const came = async () => ({ ok: true as const, candidates });
+    if (!project || hasOrders(project, [order])) return false;
+    const came = async () => ({ ok: true as const, candidates, orders: [order] });
     const answer = await askCandidates(came, project, ask as RecommendAsk, newId);
     if (!answer.ok) return false;
-    // Whoever has asked for others since then goes on with those, and gets these behind them.
-    const shown = storedSession(project);
-    const isLate = shown !== null && shown.id !== session && !isTextSession(shown);
-    const value = { ...answer.arrival, more: answer.arrival.more || isLate };
+    const value: Arrival = { ...answer.arrival, asked: typeof session === 'string' ? session : null };
     // The page looks for what is held when a job has ended.
     const { ok } = await jobBoard.track({ kind: 'recommend', projectId }, () =>
       held.put({ projectId, kind: 'recommend', value }),

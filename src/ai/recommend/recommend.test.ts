@@ -120,7 +120,7 @@ test('scenes whose answer was lost come into their project, unless it has them',
   const asked = { genre: 'talk', lengths: ['30s'], instructions: '바다', range: { from: 0, to: 9 } };
   await ask({ ...BODY, ask: asked });
   const { place } = call.mock.lastCall![0];
-  const lay = () => late.layWith.mock.lastCall![1](place, { candidates: [CANDIDATE] }, '');
+  const lay = () => late.layWith.mock.lastCall![1](place, { candidates: [CANDIDATE] }, 'order');
   expect(await lay()).toBe(true);
   const session = sessionWith(late.project, late.put.mock.lastCall![0].value)!;
   expect(session).toMatchObject({ candidates: [{ endSeconds: 9 }], length: '30s', instructions: '바다' });
@@ -129,7 +129,12 @@ test('scenes whose answer was lost come into their project, unless it has them',
 
   // The user has asked for others since then, and is looking at those.
   const [scene] = session.candidates;
-  const others = { ...session, id: 'others', candidates: [{ ...scene!, id: 'other', endSeconds: 5 }] };
+  const others = {
+    ...session,
+    id: 'others',
+    orders: [],
+    candidates: [{ ...scene!, id: 'other', endSeconds: 5 }],
+  };
   late.project = { ...late.project, recommendations: others };
   expect(await lay()).toBe(true);
   const { candidates } = sessionWith(late.project, late.put.mock.lastCall![0].value)!;

@@ -318,6 +318,8 @@ export interface RecommendSession {
   talk?: boolean;
   /** What other requests have brought and isn't shown now, the latest last. It is paid for. */
   earlier?: readonly SceneSet[];
+  /** The ids of the orders that have brought all these scenes, so that none is added twice. */
+  orders?: readonly string[];
   [field: string]: unknown;
 }
 

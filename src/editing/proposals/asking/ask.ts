@@ -1,10 +1,8 @@
 // Turns a transcript into the server's proposals for a project. It needs no screen: `askCandidates` calls the server,
 // and `sessionWith` turns the answer into the project's session, at once or when the project is next opened.
 import type { RecommendAnswer, RecommendBody, RecommendRange } from '#ai/recommend/requests.ts';
-import type { FailedAnswer } from '#shared/answer.ts';
-import { same } from '#shared/project/checks/fields.ts';
+import { type FailedAnswer, ordersOf } from '#shared/answer.ts';
 import {
-  candidateRanges,
   isCandidateSet,
   isRecommendSession,
   keepableCandidate,
@@ -20,6 +18,7 @@ import type {
 import { asRecord } from '#shared/record.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
 import type { SourceStretch } from '../../script/script-cuts.ts';
+import { isTextSession } from '../text-session.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots } from './genre-spots.ts';
 import { withFresh, withMore } from './session-scenes.ts';
@@ -43,6 +42,11 @@ export interface RecommendAsk {
 export interface Arrival {
   session: RecommendSession;
   more: boolean;
+  /**
+   * The id of the session that the user saw when he asked, or null for none. Only given when the scenes come by themselves:
+   * whoever has got others since then goes on with those, and finds these behind them.
+   */
+  asked?: string | null;
 }
 
 export const secondsOfLength = (length: string): number => Number.parseInt(length, 10);
@@ -110,7 +114,7 @@ export async function askCandidates(
         () => ({ ok: false }) as const,
       );
       if (!answer.ok) return answer;
-      const kept = { ok: true as const, candidates: answer.candidates.map(keepable) };
+      const kept = { ...answer, candidates: answer.candidates.map(keepable) };
       return isCandidateSet(kept) ? kept : { ok: false };
     }),
   );
@@ -127,6 +131,7 @@ export async function askCandidates(
     instructions: ask.instructions.trim(),
     range: ask.range,
     look: null,
+    orders: answers.flatMap(ordersOf),
   };
   const { partial, partialReason } = runs;
   return { ok: true, arrival: { session, more: ask.avoid !== undefined }, partial, partialReason };
@@ -141,11 +146,10 @@ export function storedSession({ recommendations, transcript }: Project): Recomme
   return fits ? recommendations : null;
 }
 
-/** Whether the project has all these scenes, among those that are shown or behind them. */
-export function hasScenes(project: Project, scenes: readonly RecommendCandidate[]): boolean {
-  const { candidates = [], earlier = [] } = storedSession(project) ?? {};
-  const spans = [candidates, ...earlier.map((set) => set.candidates)].flat().map(candidateRanges);
-  return scenes.every((one) => spans.some((span) => same(span, candidateRanges(one))));
+/** Whether the project has got everything from these orders. The user may have removed some of it since. */
+export function hasOrders(project: Project, orders: readonly string[] = []): boolean {
+  const known = storedSession(project)?.orders ?? [];
+  return orders.length > 0 && orders.every((order) => known.includes(order));
 }
 
 /**
@@ -153,9 +157,12 @@ export function hasScenes(project: Project, scenes: readonly RecommendCandidate[
  * or picked. Returns null when the data is no valid answer or belongs to another transcript.
  */
 export function sessionWith(project: Project, arrival: unknown): RecommendSession | null {
-  const { session: given, more } = asRecord(arrival) ?? {};
+  const { session: given, more, asked } = asRecord(arrival) ?? {};
   const fresh = storedSession({ ...project, recommendations: given as RecommendSession });
   const before = storedSession(project);
   if (!fresh || !before) return fresh;
-  return more === true ? withMore(before, fresh.candidates) : withFresh(before, fresh);
+  if (hasOrders(project, fresh.orders)) return before;
+  const isLate = asked !== undefined && asked !== before.id && !isTextSession(before);
+  const next = more === true || isLate ? withMore(before, fresh.candidates) : withFresh(before, fresh);
+  return { ...next, orders: [...new Set([...(before.orders ?? []), ...(fresh.orders ?? [])])] };
 }

@@ -3,7 +3,7 @@ import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate, RecommendSession } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { type Arrival, askCandidates, type RecommendAsk, sessionWith } from './ask.ts';
+import { type Arrival, askCandidates, hasOrders, type RecommendAsk, sessionWith } from './ask.ts';
 import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots, isQuestionLine } from './genre-spots.ts';
@@ -125,6 +125,40 @@ test('every scene that was paid for can be seen again, whatever came after it an
   }
   const all = [scenes(6, 0), ...[200, 400, 600].map((from) => scenes(12, from))].flatMap(startsOf);
   expect([...seen].sort((one, other) => one - other)).toEqual(all);
+});
+
+test('two lengths that come late are shown together, and no scene twice, even if one length comes again', async () => {
+  const startsOf = (list: readonly RecommendCandidate[] = []) =>
+    list.map(({ startSeconds }) => startSeconds).toSorted((one, other) => one - other);
+  async function arrival(...runs: [order: string, starts: number[]][]): Promise<Arrival> {
+    const coming = runs.map(([order, starts]) => ({
+      ...good(starts.map((start) => scene('c', start))),
+      orders: [order],
+    }));
+    const lengths = ['30s', '60s'].slice(0, runs.length);
+    const answer = await askCandidates(
+      async () => coming.shift()!,
+      sampleProject,
+      { ...ASK, lengths },
+      () => runs[0]![0],
+    );
+    if (!answer.ok) throw new Error('no answer');
+    return answer.arrival;
+  }
+  const short = { ...(await arrival(['short', [0, 10]])), asked: null };
+  const long = { ...(await arrival(['long', [0.5, 20]])), asked: null };
+  let project = sampleProject;
+  for (const late of [short, long, long]) project = keeping(sessionWith(project, late)!);
+  expect(startsOf(project.recommendations!.candidates)).toEqual([0, 10, 20]);
+  expect(hasOrders(project, ['short', 'long'])).toBe(true);
+
+  // The user has picked one, and gets the first length once more, together with another second one.
+  const { candidates } = project.recommendations!;
+  const view = { picked: [candidates[0]!.id], sort: 'score' as const, length: 'all' as const };
+  project = keeping({ ...project.recommendations!, view });
+  const again = sessionWith(project, await arrival(['short', [0, 10]], ['other', [30]]))!;
+  expect(startsOf(again.candidates)).toEqual([0, 10, 30]);
+  expect(again.earlier?.map((set) => startsOf(set.candidates))).toEqual([[20]]);
 });
 
 test('ranges to avoid join where they touch, then where they are nearest, and tell when no room is left', () => {

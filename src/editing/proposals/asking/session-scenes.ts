@@ -50,12 +50,15 @@ function showInstead(
 ): RecommendSession {
   const staying = before.candidates.filter(({ id }) => isNeeded(before, id));
   const ids = new Set(before.candidates.map(({ id }) => id));
-  const coming = next.candidates.map((one) => ({ ...one, id: freeId(one.id, ids) }));
+  // The same request may bring a scene once more.
+  const isIn = (scenes: readonly RecommendCandidate[]) => (one: RecommendCandidate) =>
+    scenes.some((other) => same(one, { ...other, id: one.id }));
+  const coming = next.candidates
+    .filter((one) => !isIn(staying)(one))
+    .map((one) => ({ ...one, id: freeId(one.id, ids) }));
   const room = Math.max(MAX_RECOMMEND_CANDIDATES - staying.length, MIN_NEW_CANDIDATES);
   const candidates = [...coming.slice(0, room), ...staying].slice(0, MAX_RECOMMEND_CANDIDATES);
-  // After a restart, the same request may bring the same scenes once more.
-  const isLeft = (one: RecommendCandidate) =>
-    !candidates.some((other) => same(one, { ...other, id: one.id }));
+  const isLeft = (one: RecommendCandidate) => !isIn(candidates)(one);
   const { lengths: _, ...choices } = before;
   const shown: RecommendSession = {
     ...choices,
@@ -65,7 +68,9 @@ function showInstead(
     ...(before.view && { view: { ...before.view, length: 'all' } }),
   };
   const replaced = setOf(before, before.candidates.filter(isLeft));
-  const earlier = withReplaced(behind(replaced), setOf(shown, coming.filter(isLeft)));
+  const earlier = withReplaced(behind(replaced), setOf(shown, coming.filter(isLeft)))
+    .map((set) => ({ ...set, candidates: set.candidates.filter(isLeft) }))
+    .filter((set) => set.candidates.length > 0);
   return withCandidates({ ...shown, earlier }, candidates);
 }
 

@@ -206,6 +206,7 @@ const isFormedSession = check<RecommendSession>(
     translateTo: text(2, 16),
     talk: flag,
     earlier: every(passing(isSceneSet)),
+    orders: every(text(1, MAX_ID_CHARS)),
   },
   [...IN_EACH_SET, 'id', 'transcriptKey', 'look', 'clipIds'],
 );

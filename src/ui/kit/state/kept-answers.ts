@@ -2,9 +2,10 @@
  * Answers of an AI that only the page knows, by what they were made for. They are kept on this computer, because asking
  * again would cost again.
  */
+import { ordersOf } from '#shared/answer.ts';
 import { idsFrom } from '#shared/ids.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { asRecord, isText, listOf } from '#shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 import { readKept, writeKept } from './page-storage.ts';
 
 /** This many answers are kept under each key, however long they are. */
@@ -21,9 +22,6 @@ export function keepAnswer(key: string, madeFor: string, answer: unknown): void 
   while (latest.length > LEAST_KEPT && JSON.stringify(latest).length > MOST_LETTERS) latest = latest.slice(1);
   writeKept(key, Object.fromEntries(latest));
 }
-
-/** The ids of what the core has ordered for this answer. */
-export const ordersOf = (answer: unknown) => listOf(asRecord(answer)?.orders).filter(isText);
 
 /** Makes the ids of what this answer adds to a project. */
 export function newIdsOf(answer: unknown): () => string {

@@ -52,3 +52,29 @@ test.each([
     expect(await press(next)).toEqual(next);
   },
 );
+
+test('after a restart, the press for two lengths orders others, though not all scenes had room in the list', async () => {
+  const recommend = vi.fn(async ({ targetLength }: RecommendBody): Promise<RecommendAnswer> => {
+    const texts = { title: '바다', hook: '', reason: '', emphasisKeywords: [] };
+    const candidates = Array.from({ length: 8 }, (_, at) => ({
+      ...texts,
+      id: `${at}`,
+      startSeconds: at,
+      endSeconds: at + Number.parseInt(targetLength, 10),
+    }));
+    return { ok: true, candidates };
+  });
+  const { ask, reload, orders } = paidRequest('/api/recommend', recommend);
+  // The server doesn't learn the session.
+  const sent = ({ session: _, ...body }: RecommendBody) => ask(body);
+  vi.stubGlobal('qxDesktop', { shorts: { recommend: sent }, orders });
+  editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
+  const press = () => {
+    const { project } = editor.get();
+    return runRecommend(project, { ...askOf(project, null), lengths: BOTH });
+  };
+  await press();
+  reload();
+  await press();
+  expect(recommend.mock.calls.map(([{ targetLength }]) => targetLength)).toEqual([...BOTH, ...BOTH]);
+});

@@ -2,7 +2,7 @@
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import {
   askCandidates,
-  hasScenes,
+  hasOrders,
   type RecommendAsk,
   sentencesIn,
   sessionWith,
@@ -11,7 +11,6 @@ import {
 import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { answerRefusal, type Refusal } from '#ui/account/sheets.ts';
@@ -20,7 +19,7 @@ import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
-import { askForOthers, giveBack, keepAnswer, ordersOf, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
 import { saveSession } from '../pick.ts';
@@ -33,23 +32,6 @@ const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', t
 
 /** The latest request for each project. Results of earlier ones are ignored. */
 const wanted = new Map<string, object>();
-
-/**
- * When only one of two lengths has come, its order is kept here with both. Each is paid for by itself, so the same press
- * gets it again. Who asks for it alone has seen its scenes, and wants others.
- */
-const HALVES_KEY = 'seen-halves';
-
-const isSeenHalf = (answer: RecommendAnswer, { lengths }: RecommendAsk) =>
-  ordersOf(answer).some((order) => {
-    const seenWith = readAnswers<readonly string[]>(HALVES_KEY)[order];
-    return seenWith !== undefined && !same(seenWith, lengths);
-  });
-
-async function keepHalf(answer: RecommendAnswer, { lengths }: RecommendAsk): Promise<void> {
-  for (const order of ordersOf(answer)) keepAnswer(HALVES_KEY, order, lengths);
-  await giveBack(answer);
-}
 
 const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
 
@@ -122,22 +104,33 @@ export async function runRecommend(
   async function recommend(body: RecommendBody) {
     const session = storedSession(shown)?.id;
     const asked = { ...body, ...sermonFields, session, ask: { ...ask, lengths: [body.targetLength] } };
-    const request = () => qxDesktop!.shorts.recommend(asked);
-    const first = await askForOthers(request, (told) => told.ok && hasScenes(shown, told.candidates));
-    const answer = isSeenHalf(first, ask) ? await request() : first;
+    const answer = await qxDesktop!.shorts.recommend(asked);
     if (answer.ok) came.push(answer);
     return answer;
   }
   const project = await withGraft(shown, isMore ? 0 : undefined);
 
+  /**
+   * What was received before may come once more, in case that it was lost. If the project has all of it, others are
+   * ordered. If one of two lengths is missing, only that one is.
+   */
+  async function askOnce() {
+    const request = () => askCandidates(recommend, project, { ...ask, genre }, newId);
+    const first = await request();
+    const now = isOpen(id) ? editor.get().project : shown;
+    const isThere = first.ok && !first.partial && hasOrders(now, first.arrival.session.orders);
+    return isThere && isWanted() ? request() : first;
+  }
+
   async function call(): Promise<Partial<FlowState>> {
     if (!isWanted()) return {};
-    const answer = await askCandidates(recommend, project, { ...ask, genre }, newId);
+    const answer = await askOnce();
     if (!isWanted()) {
       came.forEach(giveBack);
       return {};
     }
-    if (answer.ok && answer.partial) await Promise.all(came.map((half) => keepHalf(half, ask)));
+    // Each length is paid for by itself, so the same press gets this one again, with the other.
+    if (answer.ok && answer.partial) await Promise.all(came.map(giveBack));
     if (answer.ok) {
       const notes = [answer.partial && partialNote(answer.partialReason), cutOffNote(project, ask)];
       const end = await deliver(id, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
