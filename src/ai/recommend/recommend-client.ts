@@ -24,6 +24,8 @@ const REASONS: Partial<Record<string, string>> = {
   'no-server': 'no-server',
   'no-token': 'signed-out',
   stopped: 'cancelled',
+  unanswered: 'network',
+  'never-sent': 'network',
 };
 
 /** The name under which a request can be stopped: a project's first proposals, or additional ones. */

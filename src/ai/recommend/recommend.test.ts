@@ -169,6 +169,13 @@ test.each<[object, number, string | undefined]>([
   expect(noteUse).not.toHaveBeenCalled();
 });
 
+test('an answer that was lost is told from a refusal, since the same request can still get it', async () => {
+  const { ask } = setUp(() => {
+    throw new Error('gone');
+  });
+  expect(await ask(BODY)).toEqual({ ok: false, reason: 'network' });
+});
+
 test.each<[object, boolean]>([
   [{ pieces: [range(10, 20), range(0, 10)], mood: 7, hookAt: 'soon' }, true],
   [{ pieces: [range(0, 10), range(5, 15)] }, false],

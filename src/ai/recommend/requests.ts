@@ -48,8 +48,8 @@ export interface RecommendBody extends RecommendRequest {
 }
 
 /**
- * The proposed clips. The reasons for a failure are no-server, signed-out, cancelled, too-long, empty, and those of the
- * consent check. Most failures have none.
+ * The proposed clips. The reasons for a failure are no-server, signed-out, network, cancelled, too-long, empty, and those
+ * of the consent check. Most failures have none. After "network", the same request gets the answer that was lost.
  */
 export type RecommendAnswer = OkAnswer<{ candidates: RecommendCandidate[] }>;
 

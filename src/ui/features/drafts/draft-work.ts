@@ -1,3 +1,4 @@
+import type { RecommendBody } from '#ai/recommend/requests.ts';
 import type { QxDesktop } from '#bridge/contract.ts';
 import {
   AUTO_CLIPS,
@@ -41,6 +42,29 @@ const REFUSALS: Record<string, DraftReason> = {
 };
 const reasonOf = ({ reason }: { reason?: string }, own: DraftReason) => REFUSALS[reason ?? ''] ?? own;
 
+const PAUSE_MS = 30_000;
+/** Lasts for an hour. */
+const MOST_TRIES = 120;
+
+/** Nobody is there to press again, so what failed for want of a connection or of room on the disk is repeated. */
+async function patiently<Answer>(
+  attempt: () => Promise<Answer>,
+  isFinal: (answer: Answer) => boolean,
+): Promise<Answer> {
+  let answer = await attempt();
+  for (let tries = 1; !isFinal(answer) && tries < MOST_TRIES; tries += 1) {
+    await new Promise((done) => setTimeout(done, PAUSE_MS));
+    answer = await attempt();
+  }
+  return answer;
+}
+
+/** Whether the same call can succeed once the network is back. What was paid for by then isn't paid for again. */
+const isCutOff = (answer: object) =>
+  ('code' in answer && answer.code === 'network') || ('reason' in answer && answer.reason === 'network');
+const onceOnline = <Answer extends object>(attempt: () => Promise<Answer>) =>
+  patiently(attempt, (answer) => !isCutOff(answer));
+
 const fitsLength = (seconds: number) => seconds >= AUTO_MIN_SECONDS && seconds <= AUTO_MAX_SECONDS;
 
 async function download({ bridge, ticket, videoId, title, projectId, language, entries }: Draft): Stepped {
@@ -50,7 +74,8 @@ async function download({ bridge, ticket, videoId, title, projectId, language, e
   if (peek.ok && !peek.cached && peek.durationSeconds && !fitsLength(peek.durationSeconds)) return 'length';
 
   const prompt = dictionaryPrompt(entries);
-  const answer = await bridge.shorts.autoDraft.download({ ticket, url, language, prompt, title });
+  const { autoDraft } = bridge.shorts;
+  const answer = await onceOnline(() => autoDraft.download({ ticket, url, language, prompt, title }));
   if (!('file' in answer))
     return answer.reason === 'cancelled' ? 'stopped' : answer.code === 'live' ? 'live' : 'download';
   const { file } = answer;
@@ -73,9 +98,9 @@ async function transcribe({ bridge, ticket, language, entries }: Draft, project:
       language,
       durationSeconds,
     });
-  let answer = await hear();
+  let answer = await onceOnline(hear);
   const lacksModel = !answer.ok && answer.reason === 'model-not-ready';
-  if (lacksModel && (await bridge.transcribe.downloadModel()).ok) answer = await hear();
+  if (lacksModel && (await bridge.transcribe.downloadModel()).ok) answer = await onceOnline(hear);
   if (!answer.ok) return reasonOf(answer, 'transcribe');
   const transcript = splitLongSentences(answer.transcript);
   const heard = applyCommand(project, { type: 'set-transcript', transcript, entries });
@@ -96,29 +121,19 @@ async function makeClips({ bridge, ticket }: Draft, project: Project): Stepped {
   const ask = { ...last, genre: await offeredGenre(last.genre), lengths: last.lengths.slice(0, 1) };
   const { recommend } = bridge.shorts.autoDraft;
   noteAsked(project.source?.fingerprint);
-  const answer = await askCandidates((body) => recommend({ ...body, ticket }), project, ask, newId);
+  const call = (body: RecommendBody) => onceOnline(() => recommend({ ...body, ticket }));
+  const answer = await askCandidates(call, project, ask, newId);
   if (!answer.ok) return reasonOf(answer, 'recommend');
   const { session } = answer.arrival;
   const { commands, clipIds } = pickedCommands(project, session, bestScenes(project, session));
   return clipIds.length > 0 ? (await withNewClips(project, commands)).project : 'recommend';
 }
 
-const SAVE_PAUSE_MS = 30_000;
-/** Lasts for an hour. The project contains paid proposals, and a full disk may have room again. */
-const MOST_SAVES = 120;
-
 async function save({ bridge }: Draft, project: Project): Stepped {
   const create = () =>
     bridge.project.create({ id: project.id, name: project.name, project }).catch(() => null);
-  const createLater = async () => {
-    let answer = null;
-    for (let tries = 1; !answer && tries < MOST_SAVES; tries += 1) {
-      await new Promise((done) => setTimeout(done, SAVE_PAUSE_MS));
-      answer = await create();
-    }
-    return answer;
-  };
-  // Only a disk that refuses rejects the call.
+  // Only a disk that refuses rejects the call. The project contains paid proposals.
+  const createLater = () => patiently(create, Boolean);
   const answer = (await create()) ?? (await duringWork('unsaved', createLater));
   return answer?.ok ? project : 'save';
 }
