@@ -3,7 +3,7 @@ import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { followGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askLongformPlan, skipPlan } from './long-cut-run.ts';
+import { askLongformPlan, lastWish, skipPlan } from './long-cut-run.ts';
 
 afterEach(() => {
   editor.close();
@@ -34,4 +34,14 @@ test('a plan that is skipped while the second hearing is awaited is never asked 
   skipPlan(projectId);
   await making;
   expect(plan).not.toHaveBeenCalled();
+});
+
+test('the form shows the wish again for which a plan was being made when the application ended', () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  const plan = () => new Promise(() => {});
+  vi.stubGlobal('qxDesktop', { shorts: { longform: { plan } } });
+  const wish = { target: '5-10', mustInclude: '표 읽는 법' } as const;
+  void askLongformPlan(sampleProject, { settings: cleanCutSettings(null), title: '' }, wish);
+  expect(lastWish(sampleProject.id)).toEqual(wish);
 });

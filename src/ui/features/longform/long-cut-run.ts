@@ -26,6 +26,7 @@ import { putAside } from '#ui/features/jobs/job-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
@@ -53,6 +54,11 @@ interface PlanWish {
   target: LongformTarget;
   mustInclude: string;
 }
+
+const WISHES_KEY = 'long-cut-wishes';
+/** What was wished for last. The same press after a restart then gets the plan that is paid for. */
+export const lastWish = (projectId: string): PlanWish =>
+  readAnswers<PlanWish>(WISHES_KEY)[projectId] ?? { target: 'all', mustInclude: '' };
 
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
@@ -111,6 +117,7 @@ export async function askLongformPlan(
 ): Promise<void> {
   const { id } = shown;
   if (runs.get()[id] || !shown.transcript) return;
+  if (wish) keepAnswer(WISHES_KEY, id, wish);
   const run: LongRun = {
     stage: wish ? 'planning' : 'listening',
     startedAt: Date.now(),
@@ -160,7 +167,7 @@ export function useLongCut(project: Project, onClips: OnClips) {
   const { id } = project;
   const run = useStore(runs, (all) => all[id]);
   const [settings, setSettings] = useState(() => cleanCutSettings(readKept(SETTINGS_KEY)));
-  const [wish, setWish] = useState<PlanWish>({ target: 'all', mustInclude: '' });
+  const [wish, setWish] = useState(() => lastWish(id));
   const [wantsAi, setAi] = useState<boolean | null>(null);
   const offersAi = useAnswer(readSupported)[0] === true;
   const isSignedIn = useAuth()?.signedIn === true;

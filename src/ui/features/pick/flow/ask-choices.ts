@@ -1,4 +1,4 @@
-import { type RecommendAsk, sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
+import { type RecommendAsk, sentencesIn, storedSession, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { isChurch } from '#shared/edition.ts';
 import { listOf, oneOf } from '#shared/project/checks/fields.ts';
@@ -14,6 +14,7 @@ import { asRecord } from '#shared/record.ts';
 import { clockText } from '#shared/time-text.ts';
 import { readChoices, rememberChoices } from '#ui/editor/films/remembered-choices.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { ASK } from '../ko-pick.ts';
 
@@ -74,7 +75,25 @@ export function cutOffNote({ transcript }: Project, { range }: RecommendAsk): st
   return unsent ? ASK.cutOff(clockText(unsent.start)) : null;
 }
 
-export function rememberAsk({ genre, lengths, instructions }: RecommendAsk): void {
+const ASKED_KEY = 'asked-scenes';
+/** The scenes that a request was made beside. Those that it brings have another id. */
+const besides = (project: Project) => {
+  const session = storedSession(project);
+  return session && !isTextSession(session) ? session.id : null;
+};
+
+/**
+ * What the form shows first. After a restart that is what was asked for last, until its scenes have come: they are paid
+ * for, and another wish would be paid for as well.
+ */
+export function firstAsk(project: Project, session: RecommendSession | null): RecommendAsk {
+  const asked = readAnswers<{ ask: RecommendAsk; besides: string | null }>(ASKED_KEY)[project.id];
+  return asked?.besides === besides(project) ? asked.ask : askOf(project, session);
+}
+
+export function rememberAsk(project: Project, ask: RecommendAsk): void {
+  const { genre, lengths, instructions } = ask;
+  keepAnswer(ASKED_KEY, project.id, { ask, besides: besides(project) });
   writeKept(LAST_KEY, { genre, lengths });
   rememberChoices({ howto: 'ai', lastAskNote: [instructions, ...(readChoices().lastAskNote ?? [])] });
 }

@@ -23,7 +23,7 @@ import { ASK, MAKE, PICK, RUN } from '../ko-pick.ts';
 import screen from '../pick.module.css';
 import { ownClipCommands, proposalsOf, wholeClipCommands } from '../pick.ts';
 import { PickScreen, type PickScreenProps } from '../pick-screen.tsx';
-import { askOf, rememberAsk, useOffers } from './ask-choices.ts';
+import { askOf, firstAsk, rememberAsk, useOffers } from './ask-choices.ts';
 import { AskForm } from './ask-form.tsx';
 import { AUTO_ASK_KEYS, appAutoAsk } from './auto-ask.ts';
 import styles from './flow.module.css';
@@ -115,11 +115,11 @@ export function RecommendFlow(props: RecommendFlowProps) {
   }
 
   const way = flow.view;
-  const ask = flow.draft ?? askOf(project, session);
+  const ask = flow.draft ?? firstAsk(project, session);
   const whole = wholeRange(project);
   const STARTS: Record<Howto, () => unknown> = {
     ai() {
-      rememberAsk(ask);
+      rememberAsk(project, ask);
       void runRecommend(project, ask);
     },
     long: long.start,

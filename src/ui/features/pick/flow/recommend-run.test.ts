@@ -3,7 +3,7 @@ import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import { sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { paidRequest } from '../../../../../test/fixtures/paid-answers.ts';
-import { askOf } from './ask-choices.ts';
+import { askOf, firstAsk, rememberAsk } from './ask-choices.ts';
 import { cancelRecommend, runRecommend } from './recommend-run.ts';
 
 afterEach(() => {
@@ -77,4 +77,21 @@ test('after a restart, the press for two lengths orders others, though not all s
   reload();
   await press();
   expect(recommend.mock.calls.map(([{ targetLength }]) => targetLength)).toEqual([...BOTH, ...BOTH]);
+});
+
+test('until its scenes have come, the form shows what was asked for, so that the same press gets them after a restart', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  const scene = { id: 'a', title: '바다', hook: '', reason: '', emphasisKeywords: [], startSeconds: 0 };
+  const recommend = async () => ({ ok: true, candidates: [{ ...scene, endSeconds: 4 }] });
+  vi.stubGlobal('qxDesktop', { shorts: { recommend } });
+  editor.open({ ...sampleProject, transcript: transcriptOf('바다가 정말 좋아요') });
+  const { project } = editor.get();
+  const usual = askOf(project, null);
+  const asked = { ...usual, lengths: BOTH, instructions: '파도' };
+  rememberAsk(project, asked);
+  expect(firstAsk(project, null)).toEqual(asked);
+  await runRecommend(project, usual);
+  const { project: now } = editor.get();
+  expect(firstAsk(now, now.recommendations!)).toEqual(usual);
 });
