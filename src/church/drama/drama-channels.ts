@@ -8,7 +8,6 @@ import { pushToAsker } from '#bridge/push.ts';
 import { countDown } from '#kit/count-down.ts';
 import { isFile } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
-import { errorFailCode } from '#shared/fail-codes.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord, listOf, textOf } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
@@ -21,6 +20,7 @@ import { pickBodyOf } from './page-fields.ts';
 import { pickStories } from './pick-stories.ts';
 import type { ShownEpisode } from './requests.ts';
 import { createDramaRunner } from './run/drama-runner.ts';
+import { stopReasonOf } from './run/episode-work.ts';
 import type { EpisodeSummary } from './run/summaries.ts';
 
 type Fields = Record<string, unknown>;
@@ -28,7 +28,7 @@ type Fields = Record<string, unknown>;
 const runIdOf = ({ runId }: Fields) => String(runId ?? '');
 const episodeOf = (request: Fields) => [runIdOf(request), Number(request.item) || 0] as const;
 
-const failureOf = (error: unknown) => failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
+const failureOf = (error: unknown) => failed(stopReasonOf(error));
 
 function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void) {
   return createDramaRunner({
@@ -158,7 +158,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   const made = (request: Fields) =>
     runner.made(...episodeOf(request), request.projectId, textOf(request.video));
 
-  handle('church:drama-pick', safe(pick, failureOf));
+  handle('church:drama-pick', safe(pick));
   handle('church:drama-start', safe(start, failureOf));
   handle('church:drama-runs', safe(runs, failureOf));
   handle('church:drama-cast-ok', safe(castOk, failureOf));

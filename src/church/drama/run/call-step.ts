@@ -84,7 +84,7 @@ async function fetchTo(
   if (fetched.ok) {
     const placed = await placeInto(work.dir, fetched.path, file);
     await client.discard(fetched.path);
-    if (!placed.ok) throw new Stop(placed.reason === 'space' ? 'space' : 'unavailable');
+    if (!placed.ok) throw new Stop(placed.reason === 'space' ? 'space' : 'files');
     return true;
   }
   if (NEVER_RECEIVED.includes(fetched.reason)) return false;

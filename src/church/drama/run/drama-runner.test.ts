@@ -346,6 +346,22 @@ test('a result that a full disk refused is still there after the resume', async 
   expect(paid()).toBe(ALL_STILL);
 });
 
+test("a folder that can't be written isn't reported as the server's fault", async () => {
+  const { start, server, dir, ended, runner, paid } = await begin();
+  // A file where the episode's folder should be.
+  server.before = (body) => {
+    if ('try' in body) writeFileSync(join(dir, runId, '0'), '');
+    return undefined;
+  };
+  const runId = await start();
+  expect(await ended()).toMatchObject({ stopReason: 'files' });
+  server.before = () => undefined;
+  rmSync(join(dir, runId, '0'));
+  await runner.resume(runId);
+  await ended();
+  expect(paid()).toBe(ALL_STILL);
+});
+
 test.each(['plan', 'clip1.0'])(
   'when a run was stopped at %s, that is fetched while it is paused, and nothing else is ordered',
   async (name) => {

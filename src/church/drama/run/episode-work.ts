@@ -60,7 +60,8 @@ export class Stop extends Error {
 export const hasSound = async ({ item, dir, keepSound }: EpisodeWork) =>
   (await isFile(item.source)) || keepSound(item, dir);
 
+/** The client doesn't throw when the server can't be reached. So any other error comes from a file of this computer. */
 export function stopReasonOf(error: unknown): string {
   if (error instanceof Stop) return error.reason;
-  return errorFailCode(error) === 'space' ? 'space' : 'unavailable';
+  return errorFailCode(error) === 'space' ? 'space' : 'files';
 }
