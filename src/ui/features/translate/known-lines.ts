@@ -1,12 +1,12 @@
 /**
- * Lines that were translated since the page was opened, and those of cards and replaced languages also from before. Undo
+ * Lines that were translated since the page was opened, and those of clips, cards and replaced languages also from before. Undo
  * may take a translation back, a clip may be made of a card's scene later, and its captions may get their first language
  * again. None of it is paid for again.
  */
 import { captionsOf } from '#editing/translation/translate-captions.ts';
 import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
-import type { Clip } from '#shared/project/project-types.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
 import { listOf } from '#shared/record.ts';
 import type { TranslateLine } from '#shared/translation.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -34,6 +34,13 @@ export const knownLine = (projectId: string, language: string, text: string) =>
 
 export const rememberLine = (projectId: string, language: string, text: string, translated: string) =>
   void known.set(keyOf(projectId, language, text), translated);
+
+/** The clips of a project have translations from before the page was opened. */
+export function rememberClips({ id, clips }: Project, language: string): void {
+  for (const { text, translation } of clips.flatMap(captionsOf))
+    if (translation?.language === language && !knownLine(id, language, text))
+      rememberLine(id, language, text, translation.text);
+}
 
 /** Returns the known translations, under the ids of their lines. */
 export const knownLines = (

@@ -43,7 +43,7 @@ import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { keepReplaced, knownLine, knownLines, rememberLine } from './known-lines.ts';
+import { keepReplaced, knownLine, knownLines, rememberClips, rememberLine } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { rememberLanguage } from './languages.ts';
 
@@ -99,6 +99,7 @@ export const translationTurn = createSerialQueue();
 /** Leaves out the captions that have been translated into this language since they were asked for. */
 async function stillLacking({ projectId, clip }: AskedClip, captions: readonly Caption[], language: string) {
   const project = await latestProject(projectId);
+  if (project) rememberClips(project, language);
   const now = project && clipIn(project, clip.id);
   const translations = new Map(now && captionsOf(now).map((line) => [line.captionId, line.translation]));
   return captions.filter(({ captionId, translation }) => {
@@ -111,6 +112,8 @@ async function stillLacking({ projectId, clip }: AskedClip, captions: readonly C
 export const translateUnknown =
   ({ projectId }: Pick<AskedClip, 'projectId'>): Translate =>
   async ({ language, lines }) => {
+    const project = await latestProject(projectId);
+    if (project) rememberClips(project, language);
     const came = knownLines(projectId, language, lines);
     const lacking = lines.filter(({ id }) => !came.some((line) => line.id === id));
     if (lacking.length === 0) return { ok: true, lines: came };

@@ -83,6 +83,20 @@ test('a new clip has the lines that were translated on its card', async () => {
   expect(sent).toEqual(captionsOf(project.clips[0]!).map(({ text }) => text));
 });
 
+test('lines that another clip of the project has are not translated again after a restart', async () => {
+  const translate = serve(true);
+  const [caption] = captionsOf(project.clips[0]!);
+  const entry = { captionId: caption!.captionId, language: 'ja', text: '海' };
+  editor.open(edited(project, ...translationCommands(project.clips[0], [caption!], [entry])));
+  const work = translateUnknown({ projectId: project.id });
+  const line = { id: 'copied', text: caption!.text };
+  expect(await work({ language: 'ja', lines: [line] })).toEqual({
+    ok: true,
+    lines: [{ id: 'copied', text: '海' }],
+  });
+  expect(translate).not.toHaveBeenCalled();
+});
+
 test("after a restart, a card's lines are still translated, for the card and for its clip", async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
