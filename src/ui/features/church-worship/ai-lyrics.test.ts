@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
 import { aiLyrics, askAboutLyrics, takeLyricsBack } from './ai-lyrics.ts';
 
 test('what the user has corrected on the stage meanwhile stays', async () => {
@@ -55,4 +56,27 @@ test('an answer reaches the project that was closed meanwhile, also after a full
   expect(save.mock.lastCall![0].project.clips[0]!.lyrics!.lines).toMatchObject([
     { text: '아침 햇살', time: { start: 1, end: 3 } },
   ]);
+});
+
+test('after a restart, the form shows what was asked for, and the next press brings other times', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  let made = 0;
+  const answer = async () => {
+    made += 1;
+    return { ok: true, lines: [{ text: '아침 햇살', start: made, end: made + 1, sure: true }] };
+  };
+  const { ask, reload, orders } = paidRequest('/api/church/lyric-sync', answer);
+  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync: ask }, orders });
+  editor.open(sampleProject);
+  aiLyrics.set({ mode: 'transcribe', hints: '햇살' });
+  await askAboutLyrics();
+  await vi.waitUntil(() => kept.has('saved-orders'));
+  reload();
+  vi.resetModules();
+  const { aiLyrics: next } = await import('./ai-lyrics.ts');
+  expect(next.get()).toMatchObject({ mode: 'transcribe', hints: '햇살' });
+  await askAboutLyrics();
+  expect(made).toBe(2);
 });

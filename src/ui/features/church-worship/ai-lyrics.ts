@@ -6,12 +6,15 @@ import { lyricsFromAnswer } from '#church/worship/sheet/lyric-lines.ts';
 import { failed } from '#shared/answer.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
-import { same } from '#shared/project/checks/fields.ts';
+import { oneOf, same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, LyricLine, Lyrics, Project } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import { allSaved } from '#ui/editor/project/activity.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { giveBack, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { AI } from './ko-worship.ts';
 
@@ -23,11 +26,20 @@ interface Arrived {
 }
 
 const EARLIER_KEY = 'earlier-clip-lyrics';
+const CHOICES_KEY = 'lyric-choices';
+
+/** What was asked for last. The same press after a restart then gets the lyrics that are paid for. */
+function lastChoices() {
+  const { mode, hints, focus } = asRecord(readKept(CHOICES_KEY)) ?? {};
+  return {
+    mode: oneOf(Object.keys(AI.modes) as LyricMode[])(mode) ?? 'sync',
+    hints: typeof hints === 'string' ? hints : '',
+    focus: focus === true,
+  };
+}
 
 export const aiLyrics = createStore({
-  mode: 'sync' as LyricMode,
-  hints: '',
-  focus: false,
+  ...lastChoices(),
   /** The clip that the server is working on. */
   runningFor: null as string | null,
   failure: null as { clipId: string; reason: string } | null,
@@ -94,7 +106,10 @@ export async function askAboutLyrics(): Promise<void> {
     hints: hints.split(','),
     focus,
   };
-  const answer = await qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed'));
+  writeKept(CHOICES_KEY, { mode, hints, focus });
+  const answer = await askForOthers(() =>
+    qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed')),
+  );
   let reason = answer.ok ? null : (answer.reason ?? 'failed');
   if (answer.ok) {
     let told = '';
@@ -109,6 +124,7 @@ export async function askAboutLyrics(): Promise<void> {
       keepEarlier(clip.id, withReplaced(earlierLyrics(before), lyricsOf(before)));
     if (placed === 'waiting') reason = placed;
     if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
+    if (placed === 'placed') void allSaved().then(() => noteSaved(answer));
     if (placed === 'placed' && editor.get().project.id === project.id) editor.say(told, { undo: true });
   }
   aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });
