@@ -9,13 +9,17 @@ import { COPY_TEXTS as TEXTS } from './ko-copy.ts';
 test('another press leaves the titles and opening lines that were paid for before, also after a restart', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   let presses = 0;
-  const generate = async ({ kind }: { kind: string }) => {
+  const wishes: unknown[] = [];
+  const generate = async ({ kind, instruction }: { kind: string; instruction: string }) => {
+    wishes.push(instruction);
     const text = `${kind} ${++presses}`;
     return { ok: true, result: { hook: text, titles: [{ line1: '바다', line2: text }] } };
   };
   vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
   // Earlier versions kept a single opening line.
   localStorage.setItem('copy-hook', '{"clip":"hook 0"}');
+  // The last run asked for these. Only the same wish gets what was lost.
+  localStorage.setItem('copy-wishes', '{"titles":"funny"}');
   const { TitleCopy } = await import('./copy-views.tsx');
   editor.open(sampleProject);
   const place = document.body.appendChild(document.createElement('div'));
@@ -26,4 +30,11 @@ test('another press leaves the titles and opening lines that were paid for befor
   const shown = () => [...place.querySelectorAll('q, li strong')].map(({ textContent }) => textContent);
   expect(shown()).toEqual(['hook 3', 'hook 0', 'titles 2', 'titles 1']);
   expect(JSON.parse(localStorage.getItem('copy-titles')!).clip).toHaveLength(2);
+  const field = place.querySelector('input')!;
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, 'calm');
+  await act(async () => field.dispatchEvent(new Event('input', { bubbles: true })));
+  expect([wishes, JSON.parse(localStorage.getItem('copy-wishes')!).titles]).toEqual([
+    ['funny', 'funny', 'funny'],
+    'calm',
+  ]);
 });

@@ -13,6 +13,7 @@ import {
 import { withLatest } from '#shared/earlier.ts';
 import { cutSpans, outputTimeAt } from '#shared/project/cuts/cut-times.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { useDesign } from '#ui/editor/looks/edit-look.ts';
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { playhead } from '#ui/editor/playing/playhead.ts';
@@ -24,6 +25,7 @@ import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore, type Store, useStore } from '#ui/kit/state/store.ts';
 import type { Written } from './ask-copy.ts';
 import styles from './copy.module.css';
@@ -73,14 +75,20 @@ const ANSWERS = {
   texts: newAnswers<number>(),
 };
 
-/** What the user has asked for. It outlives the panel as the answers do. */
+const WISHES_KEY = 'copy-wishes';
+/**
+ * What the user has asked for. It outlives the panel and the application as the answers do, since one that was lost comes
+ * only to the same wish.
+ */
 const wishes = createStore({
   concept: 'any' as TitleConcept | 'any',
   titles: '',
   tone: 'auto' as TextTone,
   frequency: 'some' as TextFrequency,
   texts: '',
+  ...asRecord(readKept(WISHES_KEY)),
 });
+wishes.subscribe(() => writeKept(WISHES_KEY, wishes.get()));
 
 /** The request for the open clip. Another press only adds to its earlier answers, because they are paid for. */
 function useAsking<Item>(answers: Answers<Item>) {
