@@ -96,7 +96,7 @@ export async function putLateVoice(clipId: string): Promise<void> {
   const { id } = editor.get().project;
   if (!isThere) tell(id, clipId, { ...voice, outcome: failure(NARRATION_TEXTS.gone) });
   else if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) })) {
-    keepVoice(clip);
+    keepVoice(clip, id);
     tell(id, clipId, voice);
   }
 }

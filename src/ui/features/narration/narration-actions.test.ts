@@ -548,12 +548,27 @@ test('the typed text stays within reach, however many texts were written in its 
   setText(clip.id, '내가 쓴 글');
   await translateForNarration();
   const written = textOf(clip);
-  replaceText(clip, '또 다른 글');
+  replaceText({ clip, projectId: project.id }, '또 다른 글');
   const seen = Array.from({ length: 4 }, () => {
     takeTextBack(clip);
     return textOf(clip);
   });
   expect(seen).toEqual([written, '내가 쓴 글', '또 다른 글', written]);
+});
+
+test('a text that arrives late stays with its own sermon drama, though old ones share the id of their clip', async () => {
+  const drama = (id: string): Project => ({ ...project, id, clips: [{ ...project.clips[0]!, id: 'drama' }] });
+  const open = (id: string) => {
+    editor.open(drama(id));
+    return editor.get().clip!;
+  };
+  const first = open('drama-first');
+  setText('drama', '첫째 글');
+  expect(textOf(open('drama-second'))).not.toBe('첫째 글');
+  setText('drama', '둘째 글');
+  replaceText({ clip: first, projectId: 'drama-first' }, '늦게 온 글');
+  expect(textOf(editor.get().clip!)).toBe('둘째 글');
+  expect(textOf(open('drama-first'))).toBe('늦게 온 글');
 });
 
 test('a line in the user’s own voice whose answer was lost is fetched, and the next press asks for the same', async () => {

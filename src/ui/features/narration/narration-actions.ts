@@ -75,7 +75,7 @@ export async function placeNarration(
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
-  if (keepsEarlier && before) keepVoice(before);
+  if (keepsEarlier && before) keepVoice(before, projectId);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   // It offers the source's sound, which the new narration may have replaced.
   if (SOURCE_OFFERS.includes(editor.get().notice?.text)) editor.hush();
@@ -275,10 +275,10 @@ export const retryFailedLine = (index: number) =>
   });
 
 export const writeHookLine = () =>
-  runJob('hook', 'text', async ({ clip }) => {
-    const written = await suggestHook(clip, '');
+  runJob('hook', 'text', async (job) => {
+    const written = await suggestHook(job.clip, '');
     if ('failure' in written) return failure(written.failure);
-    replaceText(clip, written.value, written.earlier);
+    replaceText(job, written.value, written.earlier);
     return null;
   });
 
@@ -331,7 +331,7 @@ export const translateForNarration = () =>
     const { lang } = manner.get();
     const now = await translatedClip(job, lang);
     if (!('clip' in now)) return now;
-    replaceText(now.clip, translatedScript(now.clip, lang));
+    replaceText({ ...job, clip: now.clip }, translatedScript(now.clip, lang));
     return fontTrouble.get().languages.includes(lang)
       ? failure(TRANSLATE_TEXTS.noFont(languageName(lang)))
       : { text: TEXTS.translated(languageName(lang)) };

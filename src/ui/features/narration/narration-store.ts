@@ -73,61 +73,80 @@ export const narrating = createStore({
 
 export const failure = (text: string): Outcome => ({ text, failed: true });
 
-/** Until the user types, the field contains the text of the clip's narration. */
-export const textOf = ({ id, design }: Clip, { texts } = narrating.get()) =>
-  texts[id] ?? design.narration?.lines?.map(({ text }) => text).join(' ') ?? '';
+/**
+ * The id under which texts and voices are kept for a clip. The clips of old sermon dramas share one id, so they also need
+ * that of their project. What was kept before for all of them is there until each has its own.
+ */
+const keyOf = (clipId: string, projectId = editor.get().project.id) =>
+  clipId === 'drama' ? `${projectId}/${clipId}` : clipId;
 
-export function setText(clipId: string, text: string): void {
-  narrating.set({ texts: { ...narrating.get().texts, [clipId]: text } });
-  keepAnswer(TEXTS_KEY, clipId, text);
+/** Until the user types, the field contains the text of the clip's narration. */
+export const textOf = ({ id, design }: Clip, { texts } = narrating.get(), key = keyOf(id)) =>
+  texts[key] ?? texts[id] ?? design.narration?.lines?.map(({ text }) => text).join(' ') ?? '';
+
+export function setText(clipId: string, text: string, key = keyOf(clipId)): void {
+  narrating.set({ texts: { ...narrating.get().texts, [key]: text } });
+  keepAnswer(TEXTS_KEY, key, text);
 }
 
-function setEarlier(clipId: string, texts: Earlier<string>): void {
-  narrating.set({ earlierTexts: { ...narrating.get().earlierTexts, [clipId]: texts } });
-  keepAnswer(EARLIER_KEY, clipId, texts);
+function setEarlier(key: string, texts: Earlier<string>): void {
+  narrating.set({ earlierTexts: { ...narrating.get().earlierTexts, [key]: texts } });
+  keepAnswer(EARLIER_KEY, key, texts);
 }
 
 /** The texts that can be taken back instead of the one that is there. */
-export const earlierOf = (clip: Clip, state = narrating.get()) =>
-  (state.earlierTexts[clip.id] ?? []).filter((text) => text !== textOf(clip, state).trim());
+export const earlierOf = (clip: Clip, state = narrating.get(), key = keyOf(clip.id)) =>
+  (state.earlierTexts[key] ?? state.earlierTexts[clip.id] ?? []).filter(
+    (text) => text !== textOf(clip, state, key).trim(),
+  );
 
 /**
- * Replaces the whole text. All earlier ones can be taken back, since the user's own may lie behind several written ones.
- * `lost` was written before, and has arrived only now.
+ * Replaces the whole text for a job's clip. All earlier ones can be taken back, since the user's own may lie behind several
+ * written ones. `lost` was written before, and has arrived only now.
  */
-export function replaceText(clip: Clip, text: string, lost: string | null = null): void {
-  const replaced = textOf(clip).trim();
-  const earlier = withReplaced(earlierOf(clip), lost);
-  setEarlier(clip.id, replaced === text ? earlier : withReplaced(earlier, replaced || null));
-  setText(clip.id, text);
+export function replaceText(
+  { clip, projectId }: Pick<Job, 'clip' | 'projectId'>,
+  text: string,
+  lost: string | null = null,
+): void {
+  const key = keyOf(clip.id, projectId);
+  const replaced = textOf(clip, undefined, key).trim();
+  const earlier = withReplaced(earlierOf(clip, undefined, key), lost);
+  setEarlier(key, replaced === text ? earlier : withReplaced(earlier, replaced || null));
+  setText(clip.id, text, key);
 }
 
 /** Takes back the latest of the earlier texts. The one that it replaces comes round after all others. */
 export function takeTextBack(clip: Clip): void {
   const { latest, earlier } = takeBack(earlierOf(clip), textOf(clip).trim() || null);
   if (latest === undefined) return;
-  setEarlier(clip.id, earlier);
+  setEarlier(keyOf(clip.id), earlier);
   setText(clip.id, latest);
 }
 
 const heardIn = ({ design: { narration, sourceVolume } }: Clip): HeardVoice | null =>
   narration ? { narration, sourceVolume } : null;
 
-function setEarlierVoices(clipId: string, voices: Earlier<HeardVoice>): void {
-  narrating.set({ earlierVoices: { ...narrating.get().earlierVoices, [clipId]: voices } });
-  keepAnswer(EARLIER_VOICES_KEY, clipId, voices);
+function setEarlierVoices(key: string, voices: Earlier<HeardVoice>): void {
+  narrating.set({ earlierVoices: { ...narrating.get().earlierVoices, [key]: voices } });
+  keepAnswer(EARLIER_VOICES_KEY, key, voices);
 }
 
 /** The voices that the clip can have back. Undo may have brought one of them back already. */
-export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get()) =>
-  (earlierVoices[clip.id] ?? []).filter(({ narration }) => narration?.path !== clip.design.narration?.path);
+export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get(), key = keyOf(clip.id)) =>
+  (earlierVoices[key] ?? earlierVoices[clip.id] ?? []).filter(
+    ({ narration }) => narration?.path !== clip.design.narration?.path,
+  );
 
-export const keepVoice = (clip: Clip) =>
-  setEarlierVoices(clip.id, withReplaced(earlierVoicesOf(clip), heardIn(clip)));
+/** Keeps what the clip of this project has played until now. */
+export function keepVoice(clip: Clip, projectId: string): void {
+  const key = keyOf(clip.id, projectId);
+  setEarlierVoices(key, withReplaced(earlierVoicesOf(clip, undefined, key), heardIn(clip)));
+}
 
 export const forgetVoice = (clip: Clip, voice: HeardVoice) =>
   setEarlierVoices(
-    clip.id,
+    keyOf(clip.id),
     earlierVoicesOf(clip).filter((each) => each !== voice),
   );
 
@@ -135,7 +154,7 @@ export const forgetVoice = (clip: Clip, voice: HeardVoice) =>
 export function playEarlierVoice(clip: Clip): void {
   const { latest, earlier } = takeBack(earlierVoicesOf(clip), heardIn(clip));
   if (!latest) return;
-  setEarlierVoices(clip.id, earlier);
+  setEarlierVoices(keyOf(clip.id), earlier);
   const { narration, sourceVolume = null } = latest;
   editor.dispatch({ type: 'set-design', clipId: clip.id, design: { narration, sourceVolume } });
 }
