@@ -7,23 +7,31 @@ import { type FirstLine, sourceOfLine } from './first-lines.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
-/** Keeps only the given scenes, together with all data that is stored by scene number. */
+/**
+ * Keeps only the given scenes, together with all data that is stored by scene number. The pictures of the others are paid
+ * for, too.
+ */
 function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPlanned {
-  const { plan, picks, source, own, previews, ordered, voices } = planned;
+  const { plan, picks, source, own, previews = [], ordered = [], left, voices } = planned;
   const aligned = <Item>(list: readonly Item[]) => kept.map((index) => list[index]!);
-  const renumbered = <Entry extends { scene: number }>(entries?: readonly Entry[]) =>
-    entries
-      ?.map((entry) => ({ ...entry, scene: kept.indexOf(entry.scene) }))
-      .filter(({ scene }) => scene >= 0);
+  const isKept = ({ scene }: { scene: number }) => kept.includes(scene);
+  const isOut = ({ scene }: { scene: number }) => !kept.includes(scene);
+  const placeOf = (scene: number) => Math.min(kept.filter((index) => index < scene).length, kept.length - 1);
+  const renumbered = <Entry extends { scene: number }>(entries: readonly Entry[] = []) =>
+    entries.map((entry) => ({ ...entry, scene: placeOf(entry.scene) }));
   return {
     ...planned,
     plan: { ...plan, scenes: aligned(plan.scenes) },
     picks: aligned(picks),
     source: source && aligned(source),
     own: own && aligned(own),
-    previews: renumbered(previews),
-    ordered: renumbered(ordered),
-    voices: renumbered(voices),
+    previews: renumbered(previews.filter(isKept)),
+    ordered: renumbered(ordered.filter(isKept)),
+    left: {
+      previews: renumbered([...(left?.previews ?? []), ...previews.filter(isOut)]),
+      ordered: renumbered([...(left?.ordered ?? []), ...ordered.filter(isOut)]),
+    },
+    voices: renumbered(voices?.filter(isKept)),
   };
 }
 

@@ -83,6 +83,8 @@ export interface ScratchPlanned {
   previews?: ScenePreview[];
   /** What was last ordered for the scenes whose pictures are drawn before the run, and when, in milliseconds. */
   ordered?: { scene: number; request: SceneOrder; at: number }[];
+  /** The pictures of scenes that were taken out. They name the scene that has come to their place. */
+  left?: Pick<ScratchPlanned, 'previews' | 'ordered'>;
   voices?: HeardVoice[];
   planId?: string;
 }

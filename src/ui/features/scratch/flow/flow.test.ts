@@ -496,6 +496,23 @@ test('the video takes over what was ordered ahead, though its answer was lost', 
   ]);
 });
 
+test('the pictures of scenes that were taken out wait in the editor, also one whose answer was lost', async () => {
+  core.plan.mockResolvedValueOnce({ ok: true, plan: planOf(5, 'cartoon') });
+  await askPlan();
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'seen.png' });
+  await previewScene(3);
+  core.asset.mockRejectedValueOnce(new Error('gone'));
+  await previewScene(1);
+  const late = core.asset.mock.lastCall![0].requestId;
+  cutPlan((planned) => dropScene(dropScene(planned, 3), 1));
+  core.run.mockResolvedValue({ ok: false, reason: 'space' });
+  await runScript();
+  expect(newRun(core.run.mock.lastCall![0])!.redraws).toMatchObject([
+    { status: 'done', file: 'seen.png' },
+    { status: 'sent', requestId: late },
+  ]);
+});
+
 test('a picture whose answer was lost arrives without another press, also where its scene has moved', async () => {
   await askPlan();
   vi.useFakeTimers();

@@ -1,5 +1,5 @@
 // Creates previews of a scene's voice and picture. Both are paid for, so the final run reuses them.
-import type { SceneOrder } from '#editing/scratch/plan/planned.ts';
+import type { SceneOrder, ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { promptWithNote } from '#editing/scratch/run/prompts.ts';
 import type { AssetAnswer, MaterialFailure } from '#scratch/channels/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
@@ -136,8 +136,11 @@ const SERVER_KEEPS_MS = 24 * 60 * 60_000;
 const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
 /** The pictures whose answers were lost. The server draws or keeps them, and they are paid for. */
-const openPictures = ({ planned, asked }: Script) =>
-  (planned.ordered ?? []).flatMap((order) => {
+const openPictures = (
+  { planned, asked }: Script,
+  { ordered = [] }: Pick<ScratchPlanned, 'ordered'> = planned,
+) =>
+  ordered.flatMap((order) => {
     const requestId = asked?.[keyOf(pictureOf(order.request))];
     return requestId && Date.now() - order.at < SERVER_KEEPS_MS ? { ...order, requestId } : [];
   });
@@ -148,6 +151,7 @@ const openPictures = ({ planned, asked }: Script) =>
  */
 export function withOrdersAhead(script: Script, run: ScratchRunRequest): ScratchRunRequest {
   const { picks } = run;
+  const { previews = [], left = {} } = script.planned;
   const open = openPictures(script);
   const scenes = run.scenes.map((scene, at) => {
     const drawsOwn = picks[at] === 'image' && scene.imageFrom === at && !scene.preview;
@@ -156,9 +160,16 @@ export function withOrdersAhead(script: Script, run: ScratchRunRequest): Scratch
     return image || voice ? { ...scene, ordered: { image, voice } } : scene;
   });
   // The film shows the picture that the user sees. One that should have replaced it waits in the editor.
-  const late = open.filter(({ scene, requestId }) => scenes[scene]?.ordered?.image !== requestId);
+  const late = [
+    ...open.filter(({ scene, requestId }) => scenes[scene]?.ordered?.image !== requestId),
+    ...openPictures(script, left),
+  ];
   const drawn: DrawnAhead[] = [
-    ...(script.planned.previews ?? []).map(({ scene, requestId, file }) => ({ scene, requestId, file })),
+    ...[...previews, ...(left.previews ?? [])].map(({ scene, requestId, file }) => ({
+      scene,
+      requestId,
+      file,
+    })),
     ...late.map(({ scene, requestId, at }) => ({ scene, requestId, at })),
   ];
   const isHeard = scenes.some(({ ordered }) => ordered?.voice);
