@@ -38,6 +38,10 @@ test('a paid analysis is there again for who returns to its channel, and after t
   await analyzeChannel();
   expect(channel.get().analysis).toMatchObject({ isCut: true, insights: { sections: {} } });
 
+  // The answer may still be on its way, and only the same wish gets it.
+  const asked = { input: '@river', picked: ['aaaaaaaaaaa'], seed: 'autumn', withScript: true };
+  channel.set(asked);
   vi.resetModules();
-  expect((await import('./channel-store.ts')).channel.get().analysis).toEqual(channel.get().analysis);
+  const { analysis } = channel.get();
+  expect((await import('./channel-store.ts')).channel.get()).toMatchObject({ ...asked, analysis });
 });

@@ -19,7 +19,7 @@ import { type ChannelPlan, unsavedPlans } from '#channel/plans/plan-records.ts';
 import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#channel/plans/plan-request.ts';
 import { channelKey } from '#channel/watch/watch-rules.ts';
 import type { OkAnswer } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, isText, listOf, textOf } from '#shared/record.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
@@ -63,18 +63,29 @@ function keepAnalysis(analysis: Analysis): void {
   if (!writeKept(ANALYSES_KEY, analyses)) writeKept(ANALYSES_KEY, [analysis]);
 }
 
+const ASKED_KEY = 'channel-asked';
+
+/** What was typed and chosen last. The same press after a restart then gets what was ordered and hasn't been seen. */
+function lastAsked() {
+  const { input, picked, seed, withScript } = asRecord(readKept(ASKED_KEY)) ?? {};
+  const isSeen = analyses[0] !== undefined && isSameChannel(input, analyses[0].of);
+  return {
+    input: isSeen ? '' : textOf(input),
+    picked: listOf(picked).filter(isText) as readonly string[],
+    seed: textOf(seed),
+    withScript: withScript === true,
+  };
+}
+
 export const channel = createStore({
+  ...lastAsked(),
   tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
-  input: '',
   analysis: analyses[0] ?? null,
   /** Results so far; only while an analysis runs. */
   partial: null as PartialInsights | null,
   analysisNote: null as Outcome | null,
 
   saved: [] as readonly SavedVideo[],
-  picked: [] as readonly string[],
-  seed: '',
-  withScript: false,
   isMaking: false,
   planNote: null as Outcome | null,
   list: null as Answer<'qx:shorts:channel:plans:list'> | null,
@@ -87,6 +98,10 @@ export const channel = createStore({
 });
 
 keepInMindWhile(channel, ({ unsaved }) => unsaved.length > 0, 'unsaved');
+channel.subscribe(() => {
+  const { input, picked, seed, withScript } = channel.get();
+  writeKept(ASKED_KEY, { input, picked, seed, withScript });
+});
 
 export type ChannelState = ReturnType<typeof channel.get>;
 
