@@ -141,8 +141,11 @@ function showScript(script: Script, message: PageState['message'] = null): void 
 const withoutPlan = (request: PlanRequest) =>
   page.get().lostPlans.filter((lost) => !same(lost.request, request));
 
-/** Returns whether the server may hold this script no more, or another user's page is shown. */
-async function fetchPlan(lost: LostPlan): Promise<boolean> {
+/**
+ * Returns whether the server may hold this script no more, or another user's page is shown. `kept` is the script that the
+ * page has brought from the last run.
+ */
+async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean> {
   const isLost = () => page.get().lostPlans.some(({ request }) => same(request, lost.request));
   if (!isLost()) return true;
   if (isOthersPage() || page.get().asking) return false;
@@ -155,6 +158,13 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   const { script, earlierScripts, message } = page.get();
   const others = withoutPlan(lost.request);
   const isStale = !hasNoInput(page.get()) && !same(wantedPlan(page.get()), lost.request);
+  const isAsBefore = script === kept && !isPreviewing(page.get()) && !runs.get().progress;
+  if (script && fetched && !isStale && isAsBefore) {
+    // The kept one was written for other material than the page shows, and nothing tells that any more.
+    page.set({ lostPlans: others });
+    showScript(fetched);
+    return true;
+  }
   // The user may be working with the present script, so this one lies behind it until he asks for it.
   page.set({
     lostPlans: script && fetched ? [...others, { ...lost, arrivedAt: fetched.at }] : others,
@@ -171,10 +181,10 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   return true;
 }
 
-/** Fetches the scripts whose answers were lost. */
-export function fetchLostPlans(): void {
+/** Fetches the scripts whose answers were lost. `kept` is the script that the page has brought from the last run. */
+export function fetchLostPlans(kept?: Script | null): void {
   for (const lost of page.get().lostPlans)
-    if (!lost.arrivedAt) void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost));
+    if (!lost.arrivedAt) void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost, kept));
 }
 
 /** Shows a script that was ordered before, and has arrived since. Returns whether there was one. */

@@ -396,6 +396,24 @@ test('a script that is being written during a power cut arrives at the next star
   expect(later).toEqual([[{ ...ordered, onlyOpen: true }]]);
 });
 
+test('a script that is being written for new material during a power cut takes the place of the old one', async () => {
+  await askPlan();
+  editInput({ text: '강아지 이야기' });
+  core.plan.mockReturnValueOnce(new Promise(() => {}));
+  void askPlan();
+  await vi.waitUntil(() => core.plan.mock.calls.length > 1);
+  const next = await nextStart();
+  const { fetchLostPlans } = await import('./ask-plan.ts');
+  vi.useFakeTimers();
+  fetchLostPlans(next.page.get().script);
+  await vi.advanceTimersByTimeAsync(60_000);
+  const { script, earlierScripts } = next.page.get();
+  expect([script, ...earlierScripts].map((each) => each!.input.text)).toEqual([
+    '강아지 이야기',
+    '고양이 이야기',
+  ]);
+});
+
 test('a script whose answer was lost arrives by itself behind the present one, and the same press shows it', async () => {
   vi.useFakeTimers();
   const lose = () => core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
