@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join, resolve } from 'node:path';
@@ -345,6 +345,18 @@ test('the window survives its page, a second start and a power cut', async () =>
   const second = launch('second', '--열기=길');
   await once(second.child, 'exit');
   expect(await told('second-instance')).toEqual(['--열기=길']);
+
+  // The browser soon has the next value on the disk, however much the page has stored before.
+  const database = join(dir, 'second/browser/Default/Local Storage/leveldb');
+  const isWritten = async (text: string) => {
+    const files = (await readdir(database)).map((name) => readFile(join(database, name), 'latin1'));
+    return (await Promise.all(files.map((file) => file.catch(() => '')))).some((file) => file.includes(text));
+  };
+  for (const text of [`large ${'x'.repeat(1_500_000)}`, 'small value']) {
+    await page.evaluate((value) => localStorage.setItem(value.slice(0, 5), value), text);
+    await expect.poll(() => isWritten(text.slice(0, 11)), { timeout: 20_000 }).toBe(true);
+  }
+  await page.evaluate(() => localStorage.removeItem('large'));
 
   // In a power cut the browser can't write any more what the page has just stored.
   await page.evaluate(() => {

@@ -2,9 +2,8 @@ import type { KeptValue } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
 /**
- * Tells the core each value that the page stores. The browser writes them to the disk only seconds later, under constant
- * use up to a minute, so a power cut would lose the last ones. `last` are those that the core has: what the browser
- * lacks of them is put back. The text of this function is written into the document, so it must not use anything
+ * Tells the core each value that the page stores. The browser writes them to the disk only a second later, so a power cut
+ * would lose the last ones. `last` are those that the core has: what the browser lacks of them is put back. The text of this function is written into the document, so it must not use anything
  * outside itself.
  */
 export function keepStorage(link: PageLink, last: readonly KeptValue[]): void {

@@ -48,7 +48,7 @@ export const RECEIVED_KEPT_MS = 60 * 60_000;
  * until which the page has surely saved what it received.
  */
 const RUNNING = 'running';
-/** The browser saves what its page keeps up to a minute later. */
+/** A project or the page's own storage may be written a little later than its answer was received. */
 const SAVED_AFTER_MS = 2 * 60_000;
 
 function orderOf(text: string | null): Order | null {
