@@ -713,6 +713,8 @@ test('a late script says when it was written for other material than the page sh
     script: { input: { text: '고양이 이야기' } },
     message: { at: 'plan', text: MESSAGES.stale },
   });
+  vi.useRealTimers();
+  expect((await nextStart()).page.get().message?.text).toBe(MESSAGES.stale);
 });
 
 test('a link that is still being read when a film is ready stays for the next one', async () => {
