@@ -466,6 +466,8 @@ test('a run that was under way when the application ended goes on by itself', as
   runner.stopAll();
   await until(() => !runner.isDriving());
   release();
+  // The page is still open, and lists the runs again.
+  await runner.list();
   const next = launch();
   await next.continueCutOff();
   await until(() => !next.isDriving());

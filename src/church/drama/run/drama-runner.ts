@@ -320,7 +320,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       const runs = await store.readable();
       const summaries = await Promise.allSettled(
         runs.map(async (run) => {
-          if (run.status === 'running' && !driven.includes(run.id)) {
+          if (run.status === 'running' && !driven.includes(run.id) && !isQuitting) {
             pause(run, run.stopReason ?? 'closed');
             await store.writeRun(run).catch(() => {});
           }
