@@ -75,7 +75,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
 
   async function unmade(page: Fields): Promise<Fields> {
-    // The pictures for a film's other versions lie with the run of its first one, which is removed after a week.
+    // The pictures for a film's other versions lie with the run of its first one, which is removed some time after its project.
     const kept = await Promise.all(
       listOf(page.films).map(async (film) => ((await hasRun(firstFlowOf(film))) ? [film] : [])),
     );

@@ -55,8 +55,13 @@ export async function flowFoldersIn(root: string): Promise<string[]> {
   return entries.filter((entry) => entry.isDirectory() && FLOW_RE.test(entry.name)).map(({ name }) => name);
 }
 
-async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' | { stall: ScratchRun }> {
+async function verdictOn(
+  dir: string,
+  nowMs: number,
+  hasProject: (id: string) => boolean,
+): Promise<'keep' | 'remove' | { stall: ScratchRun }> {
   const run = await readRun(dir);
+  if (run?.status === 'done' && run.projectId && hasProject(run.projectId)) return 'keep';
   const isOld = nowMs - ((await modifiedAt(runPathOf(dir))) ?? (await modifiedAt(dir)) ?? nowMs) > KEEP_MS;
   if (!run || !holdsResults(run)) return isOld ? 'remove' : 'keep';
 
@@ -70,16 +75,20 @@ async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' 
   return { stall: { ...run, stalledAt: nowMs, status: run.status === 'running' ? 'paused' : run.status } };
 }
 
-/** Returns the number of removed folders. Never rejects. */
+/**
+ * A finished film needs its flow as long as its project is there: whoever changes one of its pictures would otherwise have to
+ * pay for the whole film again. Returns the number of removed folders. Never rejects.
+ */
 export async function pruneRuns(
   root: string,
   nowMs: number,
   isActive: (flow: string) => boolean,
+  hasProject: (id: string) => boolean = () => false,
 ): Promise<number> {
   let removed = 0;
   for (const flow of await flowFoldersIn(root)) {
     const dir = join(root, flow);
-    const verdict = await verdictOn(dir, nowMs).catch(() => 'keep' as const);
+    const verdict = await verdictOn(dir, nowMs, hasProject).catch(() => 'keep' as const);
     // Whether the flow is active is checked last, because the user may have resumed it meanwhile.
     if (verdict === 'keep' || isActive(flow)) continue;
     if (verdict === 'remove')

@@ -128,7 +128,7 @@ test('a damaged record is read from its copy, or gives its usable ids to the nex
   ]);
 });
 
-test('old flows go at once, those with something paid for three days later, and a running one never', async () => {
+test('old flows go at once, those with something paid for three days later, and one that runs or whose film is there never', async () => {
   const root = testFolder();
   const now = Date.now();
   const unpaid = { ...runOf(['image']), status: 'paused' };
@@ -137,6 +137,7 @@ test('old flows go at once, those with something paid for three days later, and 
     unpaid,
     active: unpaid,
     finished: { ...unpaid, status: 'done' },
+    used: { ...unpaid, status: 'done', projectId: 'film' },
     paid: { ...unpaid, status: 'running', steps: unpaid.steps.map((step) => ({ ...step, status: 'done' })) },
     revideo: { ...unpaid, status: 'done', revideos: [{ ...swapStep, kind: 'video', status: 'done' }] },
     waiting: {
@@ -150,15 +151,20 @@ test('old flows go at once, those with something paid for three days later, and 
   // Reading a folder fails like a file that another program holds.
   mkdirSync(join(root, 'locked', 'run.json'), { recursive: true });
   const leftAfter = async (days: number) => {
-    await pruneRuns(root, now + days * DAY, (flow) => flow === 'active');
+    await pruneRuns(
+      root,
+      now + days * DAY,
+      (flow) => flow === 'active',
+      (id) => id === 'film',
+    );
     return readdirSync(root).sort().join(' ');
   };
-  expect(await leftAfter(6)).toBe('active finished held locked paid revideo unpaid waiting');
-  expect(await leftAfter(8)).toBe('active locked paid revideo waiting');
+  expect(await leftAfter(6)).toBe('active finished held locked paid revideo unpaid used waiting');
+  expect(await leftAfter(8)).toBe('active locked paid revideo used waiting');
   // A film that was broken off lately is continued by itself. This one mustn't look like that.
   expect((await loadRun(join(root, 'paid')))?.status).toBe('paused');
-  expect(await leftAfter(10)).toBe('active locked paid revideo waiting');
-  expect(await leftAfter(12)).toBe('active locked waiting');
+  expect(await leftAfter(10)).toBe('active locked paid revideo used waiting');
+  expect(await leftAfter(12)).toBe('active locked used waiting');
 });
 
 test('the sweep takes only what an earlier run left half written', async () => {

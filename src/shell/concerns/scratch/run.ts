@@ -3,6 +3,7 @@ import { createAiPendingStore } from '#ai/made/pending-store.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { untilFinal } from '#kit/patience.ts';
 import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
+import { listProjectIds } from '#projects/usage-scan.ts';
 import { registerFlowChannels } from '#scratch/channels/flow-channels.ts';
 import { createFlowRuns } from '#scratch/channels/flow-runs.ts';
 import { createKeptPage } from '#scratch/channels/kept-page.ts';
@@ -89,10 +90,12 @@ export function buildScratchRun(core: Core): Concern {
       void swaps.fetchAll();
       const prune = async (files: string[]) => {
         const isNeeded = (folder: string) => files.some((path) => isPathInside(folder, path));
+        const projects = await listProjectIds(core.folders.getProjectsRootDir());
         const flows = await pruneRuns(
           root,
           Date.now(),
           (flow) => isAtWork(flow) || isNeeded(join(root, flow)),
+          (id) => !projects || projects.includes(id),
         );
         // Copies of photos that no page names any more.
         const held = join(root, HELD_FOLDER);
