@@ -133,6 +133,7 @@ export const BRIDGE = {
   },
   orders: {
     giveBack: ['qx:shorts:orders:give-back', 'payload', null],
+    areComing: ['qx:shorts:orders:coming', 'payload', null],
   },
   held: {
     take: ['qx:shorts:held:take', 'payload', null],

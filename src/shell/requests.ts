@@ -45,6 +45,8 @@ export interface ShellRequests {
   'qx:shorts:jobs:quit-losses': (payload: { reload: boolean }) => QuitLoss[];
   /** Takes the ids of orders whose answers the page couldn't use. The same wishes then get them again. */
   'qx:shorts:orders:give-back': (ids: readonly string[]) => void;
+  /** Whether this project still gets something by itself that was ordered before. */
+  'qx:shorts:orders:coming': (projectId: string) => boolean;
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
   'qx:shorts:held:drop': (payload: HeldPayload & { isTaken?: true }) => boolean;
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];

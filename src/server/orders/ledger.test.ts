@@ -263,6 +263,23 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
   expect(send).not.toHaveBeenCalled();
 });
 
+test('a project knows that something comes to it, until that is laid in', async () => {
+  const { send, ledger } = setUp();
+  const PATH = '/api/longform-plan';
+  const call = { path: PATH, json: { sentences: [] }, place: { projectId: 'a' }, timeoutMs: 60_000 } as const;
+  ledger().layWith(PATH, async () => true);
+  const comingTo = () => Promise.all(['a', 'b'].map(ledger().areComing));
+  send.mockResolvedValue(LOST);
+  await ledger().duringPageRequest(
+    () => ledger().call({ ...call, bearer: 'required' }, send),
+    () => true,
+  );
+  expect(await comingTo()).toEqual([true, false]);
+  send.mockResolvedValue(answered({ plan: {} }));
+  while (!(await ledger().fetchTexts(send))) await new Promise(setImmediate);
+  expect(await comingTo()).toEqual([false, false]);
+});
+
 test('a text that a page received just before a power cut is laid into its place, once', async () => {
   const { send, restart, ledger } = setUp();
   const PATH = '/api/longform-plan';

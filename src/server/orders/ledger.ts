@@ -561,6 +561,16 @@ export function createLedger({
       return unlaid.length === 0 && !(await store.list()).some(isLost);
     },
 
+    /** Whether results that were ordered for this project will be laid into it without another press. */
+    areComing: async (projectId: unknown): Promise<boolean> =>
+      (await mine()).some(
+        (each) =>
+          layers.has(each.path) &&
+          isMissing(each) &&
+          !unheard.has(each.id) &&
+          asRecord(each.place)?.projectId === projectId,
+      ),
+
     /** Tells how results from this path are laid into their place when they come without another press. */
     layWith: (path: PaidPath, lay: Lay) => void layers.set(path, lay),
 

@@ -11,7 +11,7 @@ import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
 import { longCutClips, longTitleOf } from '#ui/features/longform/long-cut-run.ts';
-import { setFlow } from '#ui/features/pick/flow/flow-store.ts';
+import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 
@@ -57,7 +57,11 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
         .catch(() => {});
     const arrival = await take('recommend');
     // An earlier message may say that nothing has come.
-    if (arrival && putArrival(arrival)) setFlow(projectId, { outcome: null });
+    if (arrival && putArrival(arrival)) {
+      const { view, draft } = flowOf(projectId);
+      // Who is just writing another wish goes on with that.
+      setFlow(projectId, { outcome: null, ...(view === 'ai' && !draft && { view: 'cards' }) });
+    }
     if (arrival) dropOnceSaved('recommend');
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();

@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { sentencesIn, storedSession, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -68,6 +68,28 @@ function flowAutoAsk(project: Project): boolean {
   });
 }
 
+const LOOK_MS = 3000;
+
+/** After a restart, the core fetches what was ordered before. Who doesn't know would order it anew in other words. */
+function useComing(projectId: string): boolean {
+  const [areComing, setComing] = useState(false);
+  useEffect(() => {
+    let isShown = true;
+    const look = () =>
+      qxDesktop!.orders.areComing(projectId).then(
+        (now) => isShown && setComing(now),
+        () => {},
+      );
+    void look();
+    const timer = setInterval(look, LOOK_MS);
+    return () => {
+      isShown = false;
+      clearInterval(timer);
+    };
+  }, [projectId]);
+  return areComing;
+}
+
 /** Leads from a transcript to clips: choosing their kind, waiting for the server, and its cards. */
 export function RecommendFlow(props: RecommendFlowProps) {
   const { project, onClips, onHome, onResume } = props;
@@ -78,6 +100,7 @@ export function RecommendFlow(props: RecommendFlowProps) {
   const hasServer = useAuth()?.recommendConfigured === true;
   const session = useMemo(() => proposalsOf(project), [project]);
   const elsewhere = useStore(jobs, () => runningAsk(id));
+  const areComing = useComing(id);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
   useEffect(() => {
@@ -152,7 +175,15 @@ export function RecommendFlow(props: RecommendFlowProps) {
     </>,
     <>
       <span>
-        {flow.outcome ? <OutcomeLine outcome={flow.outcome} /> : way === 'long' ? long.summary : off}
+        {flow.outcome ? (
+          <OutcomeLine outcome={flow.outcome} />
+        ) : areComing ? (
+          RUN.coming
+        ) : way === 'long' ? (
+          long.summary
+        ) : (
+          off
+        )}
       </span>
       {onResume && (
         <Button kind="quiet" size="large" onClick={onResume}>
