@@ -113,7 +113,7 @@ test('a style that could not be converted is not asked for again', async () => {
   expect(unable.calls[0]![1]?.body).toBe(JSON.stringify(PLAIN));
 });
 
-test('a start clears what a kill has left and the oldest sounds, but none of a project and no paid voice for free ones', async () => {
+test('a start clears what a kill has left and the oldest sounds, but none of a project or of an earlier voice, and no paid voice for free ones', async () => {
   const { dir, speech } = await setUp();
   const put = async (name: string, days: number) => {
     await writeFile(join(dir, name), 'ID3');
@@ -123,6 +123,8 @@ test('a start clears what a kill has left and the oldest sounds, but none of a p
   await put(nameOf('w1|1|abc'), 900);
   for (let age = 1; age <= 201; age += 1) await put(`${age}.mp3`, age);
   await put('ai-speak.mp3', 900);
+  const inputs = ['1.mp3', '201.mp3'].map((name, at) => ({ path: join(dir, name), at }));
+  await writeFile(join(dir, `stitch-${'0'.repeat(16)}.json`), JSON.stringify({ inputs, totalSeconds: 3 }));
   await speech.speak(PLAIN);
   await speech.speak({ ...PLAIN, text: 'new' });
 
@@ -131,10 +133,10 @@ test('a start clears what a kill has left and the oldest sounds, but none of a p
   await put(`${'b'.repeat(40)}.wav`, 6);
   await removeStaleStyleTemps(dir);
   await pruneSentences(dir, async () => null);
-  expect(await readdir(dir)).toHaveLength(206);
+  expect(await readdir(dir)).toHaveLength(207);
   await pruneSentences(dir, async () => new Set([join(dir, '200.mp3')]));
   const left = await readdir(dir);
-  expect(left).toHaveLength(204);
+  expect(left).toHaveLength(206);
   expect(left.filter((name) => [...stale, '199.mp3', 'ai-speak.mp3'].includes(name))).toEqual([
     'ai-speak.mp3',
   ]);

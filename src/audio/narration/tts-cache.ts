@@ -4,15 +4,16 @@
 // entry.
 import { readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import { replacePrivateFileSync, sweepKilledCopies, sweepTemporaryFiles } from '#kit/atomic-file.ts';
+import { unlessMissing } from '#kit/file-facts.ts';
 import { rmSync } from '#kit/patient-files.ts';
 import { jsonOf } from '#server/http-call.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { TtsRequest } from '#shared/speech.ts';
-import { RECIPE_NAME, STITCH_NAME } from './narration-stitch.ts';
+import { RECIPE_NAME, readRecipe, STITCH_NAME } from './narration-stitch.ts';
 import type { SpokenSentence } from './requests.ts';
 import type { TtsClient } from './tts-client.ts';
 
@@ -97,9 +98,16 @@ export function recordStitch(dir: string, stem: string, seconds: number): void {
   noteSeconds(dir, { [stem]: seconds }, pruneOldest(dir, STITCH_NAME, MAX_STITCH_FILES));
 }
 
+/** The names of the sentences from which a track is made. Rejects when its recipe can't be read now. */
+async function sentencesOf(recipePath: string): Promise<string[]> {
+  const recipe = readRecipe(jsonOf(await readFile(recipePath).catch(unlessMissing)));
+  return recipe?.inputs.map(({ path }) => basename(path)) ?? [];
+}
+
 /**
  * Deletes old sentences. They were paid for, and without them and its recipe a track can't be made again. So everything
- * that saved projects use is kept, however much it is. `inUse` returns null when it can't tell what they use.
+ * that saved projects use is kept, however much it is, and so are the sentences of every recipe: a clip can have its earlier
+ * voices back, which no project names. `inUse` returns null when it can't tell what projects use.
  */
 export async function pruneSentences(
   dir: string,
@@ -116,9 +124,13 @@ export async function pruneSentences(
   if (!used) return;
   // A file that was requested meanwhile is about to be used, so it stays.
   const idle = oldest.filter(({ name, at }) => !used.has(soundOf(name)) && usedAt(dir, name) === at);
-  const names = idle.map(({ name }) => name);
-  for (const name of names) remove(dir, name);
-  noteSeconds(dir, {}, names);
+  const old = new Set(idle.map(({ name }) => name));
+  const recipes = namesIn(dir, RECIPE_NAME).filter((name) => !old.has(name));
+  const needed = await Promise.all(recipes.map((name) => sentencesOf(join(dir, name)))).catch(() => null);
+  if (!needed) return;
+  for (const name of needed.flat()) old.delete(name);
+  for (const name of old) remove(dir, name);
+  noteSeconds(dir, {}, [...old]);
 }
 
 /** Must run at the start, when nothing is being converted or written. */

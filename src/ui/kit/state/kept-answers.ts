@@ -15,12 +15,12 @@ const MOST_LETTERS = 200_000;
 
 export const readAnswers = <Answer>(key: string) => (asRecord(readKept(key)) ?? {}) as Record<string, Answer>;
 
-/** The oldest answers are forgotten. */
+/** The oldest answers are forgotten, also when the page's room is full. */
 export function keepAnswer(key: string, madeFor: string, answer: unknown): void {
   const { [madeFor]: _, ...others } = readAnswers(key);
   let latest = [...Object.entries(others), [madeFor, answer]];
   while (latest.length > LEAST_KEPT && JSON.stringify(latest).length > MOST_LETTERS) latest = latest.slice(1);
-  writeKept(key, Object.fromEntries(latest));
+  while (!writeKept(key, Object.fromEntries(latest)) && latest.length > 1) latest = latest.slice(1);
 }
 
 /** Makes the ids of what this answer adds to a project. */
