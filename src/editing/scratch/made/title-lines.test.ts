@@ -41,7 +41,11 @@ test.each(SCRATCH_TEMPLATES)(
         buildRenderCandidate({}, []),
         5,
         'blur-background',
-        { title: drawnTitle(readPayload({ title: shown }).title), sourceAspectRatio: 9 / 16 },
+        {
+          title: drawnTitle(readPayload({ title: shown }).title),
+          titleBackground: shown.background,
+          sourceAspectRatio: 9 / 16,
+        },
         SERVICES,
       );
       const box = stageTextRects(text!, { widthOf: () => null })!.title!;

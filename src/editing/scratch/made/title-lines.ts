@@ -15,7 +15,7 @@ const LONG_LOOKS = [
   { rows: 4, room: 12, scale: 90 },
   { rows: 5, room: 15, scale: 74 },
 ] as const;
-const RAISED = { offsetY: -8 };
+const RAISED = { offsetY: -6 };
 
 /** How closely the two words belong together between which the lines break. */
 function tearOf([first = '', second]: readonly string[]): number {
