@@ -257,14 +257,17 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
   /** Removes the pictures of a video unless work for it is running. Returns their number. */
   async function dropInput(inputPath: string): Promise<number> {
     await record.aiReady;
+    const isIts = (entry: Owned) => resolve(record.placeOf(entry.inputPath)) === resolve(inputPath);
+    const known = [...record.slots].filter(([, slot]) => isIts(slot));
+    // A project has a copy of its video. The pictures are those of the original, which may be on a drive that isn't connected.
+    if (known.length === 0) return 0;
     // Another video may have taken the path of one that was renamed.
     await record.inputPathOf(inputPath);
-    const isIts = (entry: Owned) => resolve(record.placeOf(entry.inputPath)) === resolve(inputPath);
     if (isPicked(inputPath) || [...aiRuns.values()].some(isIts)) {
       log('drop skip-open');
       return 0;
     }
-    const dropped = [...record.slots].filter(([, slot]) => isIts(slot));
+    const dropped = known.filter(([, slot]) => isIts(slot));
     await Promise.all(dropped.map(record.dropSlot));
     if (dropped.length > 0) await record.write();
     log(`drop ${dropped.length}`);

@@ -406,6 +406,18 @@ test('nothing is sent whose id can not be written, and the next press begins as 
   expect([(await press('one')).ok, (await press('fix', { from })).ok]).toEqual([true, true]);
 });
 
+test('a video on a drive keeps its pictures when a project with a copy of it is removed', async () => {
+  const { at, video, start } = setUp();
+  writeFileSync(video.path, 'video');
+  const { press, state, dropInput } = start();
+  await press('set');
+  rmSync(video.path);
+  writeFileSync(at('copy.mp4'), 'video');
+  await dropInput(at('copy.mp4'));
+  writeFileSync(video.path, 'video');
+  expect((await state()).items).toHaveLength(3);
+});
+
 test('a video’s pictures go with its last project', async () => {
   const { at, video, toolInputs, start } = setUp();
   const { press, dropInput } = start();
