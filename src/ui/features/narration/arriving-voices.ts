@@ -101,24 +101,26 @@ export async function putLateVoice(clipId: string): Promise<void> {
   }
 }
 
+const placeOf = ({ wish, request }: OrderedVoice): JobPlace =>
+  wish ? 'text' : request.step === 'dub' ? 'dub' : 'change';
+
 const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
 
-async function laidVoice(
-  { request, wish, leftOut = 0 }: OrderedVoice,
-  { path, cut, trimmed }: Sound,
-): Promise<LaidVoice | null> {
+async function laidVoice(ordered: OrderedVoice, { path, cut, trimmed }: Sound): Promise<LaidVoice | null> {
+  const { request, wish, leftOut = 0 } = ordered;
+  const place = placeOf(ordered);
   if (wish) {
     const line = await spokenLine(wish, { path });
-    return line && { path, line, place: 'text', lacks: '', outcome: { text: NARRATION_TEXTS.done } };
+    return line && { path, line, place, lacks: '', outcome: { text: NARRATION_TEXTS.done } };
   }
   if (request.step !== 'dub') {
     const lacks = cut ? TEXTS.changedPartly : '';
-    return { path, place: 'change', lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
+    return { path, place, lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
   }
   const lacks = sentences(leftOut && TEXTS.leftOut(leftOut), trimmed && TEXTS.trimmed(trimmed));
   return {
     path,
-    place: 'dub',
+    place,
     lacks,
     outcome: { text: sentences(TEXTS.dubbed, lacks), failed: leftOut > 0 },
   };
@@ -200,7 +202,7 @@ export async function putOver(
   const { key, voice } = noteOrdered({ projectId: job.projectId, clip }, request, { parts, leftOut });
   const answer = await job.outliving(() => askVoice(voice.request));
   if (!answer.ok) {
-    void fetchLater(key, layArrived);
+    void fetchOrdered(key);
     return failure(answer.failure);
   }
   const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
@@ -225,7 +227,7 @@ export const speakNarration = () =>
     const speak = () => speakLine(text, how);
     const told = await (key ? job.outliving(speak) : speak());
     if (key && told.ok) setOrderedVoice(key);
-    else if (key) void fetchLater(key, layArrived);
+    else if (key) void fetchOrdered(key);
     if (!told.ok) return failure(told.failure);
     const trouble = await commit(job, () => [told.line], true);
     if (!trouble) setFailed(job.clip.id, []);
@@ -238,7 +240,21 @@ async function layArrived(voice: OrderedVoice, sound: Sound): Promise<void> {
   if (laid) tell(voice.projectId, voice.clipId, laid);
 }
 
-/** Fetches what this user ordered before the window was closed. */
+const COMING: Outcome = { text: TEXTS.coming };
+
+async function fetchOrdered(key: string): Promise<void> {
+  await fetchLater(key, layArrived);
+  if (!orderedVoices()[key] && narrating.get().told?.outcome === COMING) narrating.set({ told: null });
+}
+
+/**
+ * Fetches what this user ordered before the window was closed. The panel says so, since he would order another one with
+ * other words.
+ */
 export function fetchOrderedVoices(): void {
-  for (const key of Object.keys(orderedVoices())) void fetchLater(key, layArrived);
+  for (const [key, voice] of Object.entries(orderedVoices())) {
+    if (voice && 'clipId' in voice && voice.user === userKey() && !voice.isOutdated)
+      narrating.set({ told: { clipId: voice.clipId, place: placeOf(voice), outcome: COMING } });
+    void fetchOrdered(key);
+  }
 }

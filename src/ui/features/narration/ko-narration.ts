@@ -144,6 +144,7 @@ export const REVOICE_TEXTS = {
   dubLanguage: '위에서 한국어가 아닌 언어를 골라 주세요',
   dubbed: '더빙을 넣고 영상 소리는 껐어요',
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
+  coming: '앞서 맡긴 목소리를 아직 만들고 있어요. 다 되면 저절로 들어가요',
   late: '목소리를 다 만들었지만, 그사이 클립이 바뀌어서 넣지 않았어요',
   useLate: '그래도 넣기',
   same: '이 목소리는 이미 들어 있어요',

@@ -11,7 +11,8 @@ import { pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
-import { lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
+import { fetchOrderedVoices, lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
+
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
 import {
   redoLine,
@@ -582,6 +583,21 @@ test('a line in the user’s own voice whose answer was lost is fetched, and the
   const [[asked]] = voice.mock.calls as [[object]];
   expect(voice.mock.calls).toEqual([[asked], [{ ...asked, onlyOpen: true }], [asked]]);
   expect(narration()?.path).toBe('voice');
+});
+
+test('after a restart, the panel says that a voice is still being made, until it can’t come any more', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  voice.mockResolvedValue({ ok: false, reason: 'late' } as never);
+  onTestFinished(() => void voice.mockResolvedValue(VOICE));
+  await changeVoice('e3');
+  // A new page remembers the order, but not what the panel said.
+  narrating.set({ told: null });
+  fetchOrderedVoices();
+  expect(told()).toBe(REVOICE_TEXTS.coming);
+  voice.mockResolvedValue({ ok: false, reason: 'gone' } as never);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(told()).toBeUndefined();
 });
 
 test('an own voice that was stopped stays out of the clip, and is fetched though its answer was lost', async () => {
