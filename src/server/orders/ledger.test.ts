@@ -511,15 +511,22 @@ test.each([
   expect(orders()).toBe(2);
 });
 
-test('what was paid for before an update comes after it, although the wish is known by other fields since', async () => {
-  const { send, press, sentIds, restart, ledger } = setUp();
-  const [path, json] = ['/api/design-reference', { images: [{ data: 'b' }, { data: 'a' }] }] as const;
-  send.mockResolvedValueOnce(LOST).mockResolvedValue(answered({}));
-  await ledger().call({ path, json, wish: json, bearer: 'required', timeoutMs: 60_000 }, send);
-  restart();
-  await press(path, json);
-  expect(new Set(sentIds()).size).toBe(1);
-});
+test.each([
+  ['/api/design-reference', { images: [{ data: 'b' }, { data: 'a' }] }, 'its path'],
+  ['/api/ai-create', { kind: 'voice-change', audio: 'https://a' }, 'its caller'],
+] as const)(
+  'what was paid for before an update comes after it: %s %j, whose wish is told by %s since',
+  async (path, json, by) => {
+    const { send, sentIds, restart, ledger } = setUp();
+    const call = { path, json, bearer: 'required', timeoutMs: 60_000 } as const;
+    const [before, since] = by === 'its caller' ? [undefined, 'a'] : [json, undefined];
+    send.mockResolvedValueOnce(LOST).mockResolvedValue(answered({}));
+    await ledger().call({ ...call, wish: before }, send);
+    restart();
+    await ledger().call({ ...call, wish: since }, send);
+    expect(new Set(sentIds()).size).toBe(1);
+  },
+);
 
 test('a gateway that lost its connection doesn’t end an order', async () => {
   const { send, press, sentIds } = setUp();

@@ -383,7 +383,7 @@ export function createLedger({
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       // Earlier versions had no rule for some wishes, and knew these by the whole request.
-      const earlierWish = cost.wishOf ? wishOf(asked, { ...cost, wishOf: undefined }) : wish;
+      const earlierWish = wishOf({ ...asked, wish: undefined }, { ...cost, wishOf: undefined });
       const open = (await openFor(wish, cost)) ?? (await openFor(earlierWish, cost));
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
