@@ -328,6 +328,29 @@ test('what a page has received is there again for an hour, and after a power cut
   ]);
 });
 
+test('a page learns that it has had a script before, of which the server repeats only the address', async () => {
+  const { send, restart, storedText, ledger } = setUp();
+  const body = { jobId: 'job', status: 'done', url: 'https://x' };
+  send.mockResolvedValue(answered(body));
+  const json = { kind: 'scratch', option: 'plan' };
+  const ask = () =>
+    ledger().duringPageRequest<{ ok: true; orders?: string[]; isRepeated?: true }>(
+      async () => {
+        await ledger().call({ path: '/api/ai-create', json, bearer: 'required', timeoutMs: 60_000 }, send);
+        await ledger().onceReceived('job', async () => {});
+        return { ok: true };
+      },
+      () => true,
+    );
+  const first = await ask();
+  await vi.waitUntil(() => storedText().includes('receivedAt'));
+  restart();
+  const [again, other] = [await ask(), await ask()];
+  expect([first, again, other].map(({ isRepeated }) => isRepeated)).toEqual([undefined, true, undefined]);
+  expect(again.orders).toEqual(first.orders);
+  expect(other.orders).not.toEqual(first.orders);
+});
+
 test('after a power cut, what the page had saved long before doesn’t come again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -644,6 +644,12 @@ export function createLedger({
     async onceReceived(jobId: string, confirm: () => Promise<unknown>): Promise<void> {
       const page = ofPage.getStore();
       if (!page) return void (await confirm());
+      const answered = (await mine()).find((each) => each.jobId === jobId);
+      // An answer that names a file isn't kept here, so nothing has told the page yet which order it belongs to.
+      if (answered && !page.orders.includes(answered.id)) {
+        page.orders.push(answered.id);
+        if (answered.receivedAt !== undefined) page.isRepeated = true;
+      }
       page.endings.push(async () => {
         const order = (await mine()).find((each) => each.jobId === jobId);
         if (order) await noteReceived(order, page);
