@@ -138,6 +138,27 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
   expect([existsSync(build.file.path), jobs()]).toEqual([true, 'check check image image video voice-all']);
 });
 
+test('who stops a film to correct its script pays only for what he has changed', async () => {
+  const { ask, scratch, baked, jobs, dir } = await setUp();
+  const scenes = (text: string, prompt: string) => [
+    { pick: 'image' as const, prompt: 'a cup', planned: { text } },
+    { pick: 'image' as const, prompt },
+  ];
+  const release = scratch.hold('image');
+  const stopped = ask('run', bodyOf(scenes('지금 39,000원이에요.', 'a bag'), { voiceOne: true }));
+  await vi.waitUntil(() => jobs() === 'image image voice-all', 90_000);
+  await ask('stop', FLOW);
+  await stopped;
+  release();
+  const corrected = bodyOf(scenes('지금 36,000원이에요.', 'a hat'), { voiceOne: true, corrected: true });
+  expect(await ask('run', corrected)).toMatchObject({ ok: true, fellBack: 0 });
+  expect(jobs()).toBe('image image image voice-all voice-all');
+  expect(scratch.ledger.at(-1)!.request).toMatchObject({ prompt: expect.stringContaining('a hat') });
+  expect(baked().scenes).toHaveLength(2);
+  // The picture that no longer fits is paid for, and waits in the editor.
+  expect((await loadRun(dir))!.redraws).toMatchObject([{ scene: 1, kind: 'image' }]);
+});
+
 const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });
 
 test.each([

@@ -10,11 +10,13 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import type { RunAnswer, RunRow, ScratchRun } from '#shared/scratch/run.ts';
 import type { SceneClient } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
+import { correctedRun } from '../run/record/corrected-run.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
 import { copyOwnFiles } from '../run/record/own-copies.ts';
 import { loadRun, readRun, requestIdsIn, runPathOf, saveRun } from '../run/record/run-file.ts';
@@ -172,17 +174,24 @@ export function createFlowRuns(services: FlowServices) {
   const stored: Start = async (dir) =>
     (await readRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
 
-  /** A damaged record gives its request ids to the new one, because results may already be paid for. */
+  /**
+   * A damaged record gives its request ids to the new one, because results may already be paid for. A whole one is used as
+   * it is, unless the page says that the user has corrected the script. He can do that until the film is made.
+   */
   async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
     const found = await stored(dir);
-    if (typeof found !== 'string') return found;
+    const before = typeof found === 'string' ? null : found;
+    const isOwn = before?.account === (services.account() ?? undefined);
+    const mayCorrect = asRecord(payload)?.corrected === true && isOwn && before?.status !== 'done';
+    if (before && !mayCorrect) return before;
     // Text cards would take its place, and the rest of the film would be paid for.
     if (await hasMovedVideo(payload, intake)) return 'moved';
     const body = await narrowRun(payload, dir, intake);
-    const run = found === 'broken' ? salvageRun(await requestIdsIn(dir), body) : newRun(body);
-    if (!run) return found;
-    run.account = services.account() ?? undefined;
-    await copyOwnFiles(run, dir);
+    const begun = found === 'broken' ? salvageRun(await requestIdsIn(dir), body) : newRun(body);
+    if (!begun) return found;
+    begun.account = services.account() ?? undefined;
+    await copyOwnFiles(begun, dir);
+    const run = before ? correctedRun(before, begun) : begun;
     if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
     await saveRun(dir, run);
     return run;

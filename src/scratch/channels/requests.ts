@@ -145,8 +145,11 @@ export interface ScratchRequests {
   'qx:shorts:scratch:build': (payload: BakeInput) => BakeAnswer;
   /** Stops the bake of one flow, or all bakes when no flow is named. */
   'qx:shorts:scratch:build-cancel': (payload?: { flow?: string }) => { ok: true; stopped: number };
-  /** Joins the flow if it is running, and resumes it if it has a record. */
-  'qx:shorts:scratch:run': (payload: ScratchRunRequest) => RunAnswer;
+  /**
+   * Joins the flow if it is running, and resumes it if it has a record. With `corrected`, its film is made from the script
+   * as it is now.
+   */
+  'qx:shorts:scratch:run': (payload: ScratchRunRequest & { corrected?: true }) => RunAnswer;
   'qx:shorts:scratch:resume': (payload: { flow: string }) => RunAnswer;
   'qx:shorts:scratch:runs': () => OkAnswer<{ runs: RunRow[] }>;
   /** Reports that the project of the flow's reel was saved. */

@@ -13,10 +13,8 @@ import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
-import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
-import { pageKept } from './kept-page.ts';
 import {
   hasNoInput,
   isPreviewing,
@@ -24,7 +22,6 @@ import {
   materialFor,
   type PageState,
   page,
-  questionKey,
   type Script,
   sayFailure,
   scratchBridge,
@@ -34,6 +31,9 @@ import {
 import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
+
+export const questionKey = ({ template, input }: PageState) =>
+  `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
 
 export const shownQuestions = (state: PageState) =>
   state.questions.find(({ key }) => key === questionKey(state))?.cards ?? null;
@@ -138,11 +138,6 @@ function showScript(script: Script, message: PageState['message'] = null): void 
   page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message });
 }
 
-/** Whoever presses again after the next start has this script, and wants another one. */
-async function noteKept(answer: unknown): Promise<void> {
-  if (await pageKept()) noteSaved(answer);
-}
-
 const withoutPlan = (request: PlanRequest) =>
   page.get().lostPlans.filter((lost) => !same(lost.request, request));
 
@@ -154,11 +149,9 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
   const isLost = () => page.get().lostPlans.some(({ request }) => same(request, lost.request));
   if (!isLost()) return true;
   if (isOthersPage() || page.get().asking) return false;
-  const answer = await askForOthers(() =>
-    scratchBridge()
-      .plan({ ...lost.request, onlyOpen: true })
-      .catch(() => UNAVAILABLE),
-  );
+  const answer = await scratchBridge()
+    .plan({ ...lost.request, onlyOpen: true })
+    .catch(() => UNAVAILABLE);
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
@@ -170,7 +163,6 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
     // The kept one was written for other material than the page shows, and nothing tells that any more.
     page.set({ lostPlans: others });
     showScript(fetched);
-    void noteKept(answer);
     return true;
   }
   // The user may be working with the present script, so this one lies behind it until he asks for it.
@@ -186,7 +178,6 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
         ...materialFor(fetched),
       }),
   });
-  void noteKept(answer);
   return true;
 }
 
@@ -223,7 +214,7 @@ export async function askPlan(): Promise<void> {
     // Counts as lost until it is here. The next start then fetches it after a power cut, whatever the user changes.
     lostPlans: [...withoutPlan(request), { request, input }],
   });
-  const answer = await askForOthers(() => callPlan(request));
+  const answer = await callPlan(request);
   const offered = await offeredMaterials();
   if (!isCurrent()) return;
   page.set({ asking: null });
@@ -236,6 +227,5 @@ export async function askPlan(): Promise<void> {
   if (script) showScript(script, isStale ? STALE : null);
   else sayFailure('settings', MESSAGES.unusablePlan);
   page.set({ lostPlans: withoutPlan(request) });
-  void noteKept(answer);
   fetchLostPlans();
 }

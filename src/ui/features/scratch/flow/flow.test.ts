@@ -28,18 +28,14 @@ import {
   undoEmptying,
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
-import { openMade, resumeRun, runScript } from './run-flow.ts';
+import { goOn, openMade, resumeRun, runScript } from './run-flow.ts';
 import { backToEarlierFilm, NO_RUN, runs, writtenFeels } from './run-state.ts';
 import { listenScene, previewScene } from './scene-previews.ts';
 
 vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
 vi.mock('#ui/features/home/home-store.ts', () => ({ projectList: { refresh: vi.fn() } }));
 
-const storage = new Map<string, string>();
-vi.stubGlobal('localStorage', {
-  getItem: (key: string) => storage.get(key) ?? null,
-  setItem: (key: string, value: string) => void storage.set(key, value),
-});
+vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} });
 
 const PLAN = { ok: true, plan: planOf(4, 'cartoon') };
 const call = () => vi.fn<(payload: Record<string, unknown>) => Promise<object>>(async () => ({ ok: true }));
@@ -400,19 +396,6 @@ test('a script that is being written during a power cut arrives at the next star
   expect(later).toEqual([[{ ...ordered, onlyOpen: true }]]);
 });
 
-test('whoever asks for another script after a restart doesn’t get the one that the page has', async () => {
-  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()];
-  const answerOf = (id: string, isRepeated?: true) => ({ ...PLAN, planId: id, orders: [id], isRepeated });
-  core.plan.mockResolvedValueOnce(answerOf(first));
-  await askPlan();
-  const next = await nextStart();
-  const { askPlan: askAgain } = await import('./ask-plan.ts');
-  core.plan.mockResolvedValueOnce(answerOf(first, true)).mockResolvedValueOnce(answerOf(second));
-  await askAgain();
-  const { script, earlierScripts } = next.page.get();
-  expect([script, ...earlierScripts].map((each) => each!.planned.planId)).toEqual([second, first]);
-});
-
 test('a script that is being written for new material during a power cut takes the place of the old one', async () => {
   await askPlan();
   editInput({ text: '강아지 이야기' });
@@ -675,6 +658,22 @@ test('a project that can’t be read is never written over, and a made video tel
   writtenFeels.set(runs.get().made!.take!.first.run, [{}]);
   await openMade(runs.get().made!);
   expect(runs.get()).toMatchObject({ paused: null, made: { lacks: RESULT.gone }, earlierFilms: [] });
+});
+
+test('the script of a film that was stopped can be corrected, and the film goes on with it', async () => {
+  await askPlan();
+  core.run.mockResolvedValueOnce({ ok: false, reason: 'cancelled', paused: true });
+  await runScript();
+  const { flow } = runs.get().paused!.view;
+  expect(page.get().script).toBeNull();
+  backToEarlierScript();
+  editPlan((planned) => setSceneLine(planned, 1, '지금 36,000원이에요.'));
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  await goOn(flow);
+  const { plan, ...request } = core.run.mock.lastCall![0] as unknown as ScratchRunRequest;
+  expect([plan.scenes[1]!.text, request]).toMatchObject(['지금 36,000원이에요.', { flow, corrected: true }]);
+  expect([page.get().script, page.get().earlierScripts]).toEqual([null, []]);
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {

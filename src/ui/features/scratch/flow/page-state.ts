@@ -84,10 +84,6 @@ keepInMindWhile(
 /** What was emptied, by the user or after a film was made from it. */
 export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
-/** What questions are about. */
-export const questionKey = ({ template, input }: PageState) =>
-  `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
-
 /** Items count under every template, since the user may have typed them before choosing another one. */
 export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
 
@@ -145,8 +141,15 @@ export function backToEarlierScript(): void {
   });
 }
 
-/** Removes a script from which a video is being made, also where the page was emptied meanwhile. */
-export function dropScript({ settings: { flow } }: Script): void {
+/** Puts a script aside whose film was stopped. Whoever wants to correct it takes it back. */
+export function putScriptAside(flow: string): void {
+  const { script, earlierScripts } = page.get();
+  if (script?.settings.flow === flow)
+    page.set({ script: null, earlierScripts: withReplaced(earlierScripts, script) });
+}
+
+/** Removes a script whose film is made, also where the page was emptied meanwhile. */
+export function dropScript(flow: string): void {
   const isOther = ({ settings }: Script) => settings.flow !== flow;
   const without = (state: PageState) => ({
     ...state,

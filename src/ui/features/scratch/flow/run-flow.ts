@@ -16,6 +16,7 @@ import {
   isPreviewing,
   page,
   preparedRun,
+  putScriptAside,
   sayFailure,
   scratchBridge,
 } from './page-state.ts';
@@ -61,6 +62,7 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const { flow, user, earlierScripts, lostPlans } = page.get();
   // No film was made from the other scripts.
   if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ user, earlierScripts, lostPlans });
+  dropScript(view.flow);
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);
@@ -127,10 +129,9 @@ export async function runScript(): Promise<void> {
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
   page.set({ flow: run.flow });
   await startRun({ flow: run.flow, title: run.plan.title, take }, () =>
-    scratchBridge().run(withOrdersAhead(script, run)),
+    scratchBridge().run({ ...withOrdersAhead(script, run), corrected: true }),
   );
-  // Once the core has stored the run, changes to the script would have no effect.
-  if (runs.get().paused?.hasRecord !== false) dropScript(state.script);
+  if (runs.get().paused?.hasRecord) putScriptAside(run.flow);
 }
 
 /** Resumes a paused run, or follows a running one. */
@@ -140,6 +141,11 @@ export async function resumeRun(flow: string): Promise<void> {
   if (known && !canResume(known.reason)) return;
   const start = { flow, title: known?.view.title, take: known?.take, before: known?.view, isResume: true };
   await startRun(start, () => scratchBridge().resume({ flow }));
+}
+
+/** Goes on with a film that was stopped, with its script as the user has corrected it since. */
+export function goOn(flow: string): Promise<void> {
+  return page.get().script?.settings.flow === flow ? runScript() : resumeRun(flow);
 }
 
 /**

@@ -5,7 +5,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { useNow } from '#ui/kit/state/use-now.ts';
-import { canResume, resumeRun, stopRun } from '../flow/run-flow.ts';
+import { canResume, goOn, stopRun } from '../flow/run-flow.ts';
 import { type RunState, type RunView, runs } from '../flow/run-state.ts';
 import { CARD_STATES, FAILURES, PICK_NAMES, RUN, STAGE_NAMES, WAITING } from '../ko-scratch.ts';
 import { Section, useScrollTo } from './parts.tsx';
@@ -108,12 +108,7 @@ function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
           {goesOn && <p className={shared.note}>{RUN.nothingLost}</p>}
         </div>
         {goesOn && (
-          <Button
-            kind="main"
-            size="large"
-            icon={<Play size={15} />}
-            onClick={() => void resumeRun(view.flow)}
-          >
+          <Button kind="main" size="large" icon={<Play size={15} />} onClick={() => void goOn(view.flow)}>
             {RUN.resume}
           </Button>
         )}
