@@ -51,6 +51,14 @@ test('a value is given once, in the order of what happened', async () => {
   expect(await readdir(dir)).toEqual([]);
 });
 
+test('scenes that arrive while others wait are added to them', async () => {
+  const key = { projectId: 'a', kind: 'recommend' };
+  for (const value of [{ scenes: 1 }, { scenes: 2 }, [{ scenes: 3 }]]) await held.put({ ...key, value });
+  expect(await held.take(key)).toEqual([{ scenes: 1 }, { scenes: 2 }, { scenes: 3 }]);
+  await held.put({ ...key, value: { scenes: 4 } });
+  expect(await held.take(key)).toEqual({ scenes: 4 });
+});
+
 test('what a full disk refuses is there all the same, and is written once there is room', async () => {
   await writeFile(dir, 'stands in the way');
   const key = { projectId: 'a', kind: 'transcript' };

@@ -101,16 +101,21 @@ export function createHeldStore(dir: string) {
     },
 
     /**
-     * Replaces the stored value for a project and kind. On a full disk the value can be taken at once, too, and is
-     * written later.
+     * Stores a value for a project and kind. A transcript replaces the one before. Whatever else still waits there was paid
+     * for by itself, so the value then becomes a list with the latest at the end. On a full disk it can be taken at once,
+     * too, and is written later.
      */
     async put({ value, ...key }: HeldKey & { value?: unknown }) {
       const path = pathOf(key);
-      const text = path === null ? undefined : jsonOf(value);
-      if (path === null || text === undefined) return failed('invalid');
-      if (Buffer.byteLength(text) > MAX_BYTES[key.kind as HeldKind]) return failed('too-big');
-      await inTurn(() => write(path, text));
-      return { ok: true as const };
+      const own = path === null ? undefined : jsonOf(value);
+      if (path === null || own === undefined) return failed('invalid');
+      return inTurn(async () => {
+        const waiting = key.kind === 'transcript' ? null : parse(await readText(key));
+        const text = waiting === null ? own : JSON.stringify([waiting, value].flat());
+        if (Buffer.byteLength(text) > MAX_BYTES[key.kind as HeldKind]) return failed('too-big');
+        await write(path, text);
+        return { ok: true as const };
+      });
     },
 
     /**

@@ -72,4 +72,17 @@ test('a long cut that comes while clips are being added becomes one more, and wa
   await takeHeldAnswers(projectId);
   expect(editor.get().project.clips).toHaveLength(2);
   await vi.waitFor(() => expect(held.drop).toHaveBeenCalledTimes(2));
+
+  // Two others have come since.
+  waiting.set('longform', [
+    { ...value, id: 'second', title: '둘째' },
+    { ...value, id: 'third', title: '셋째' },
+  ]);
+  while (waiting.size > 0) await takeHeldAnswers(projectId);
+  expect(
+    editor
+      .get()
+      .project.clips.slice(2)
+      .map(({ title }) => title),
+  ).toEqual(['둘째', '셋째']);
 });

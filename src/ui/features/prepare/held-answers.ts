@@ -37,15 +37,16 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     void allSaved()
       .then(() => held.drop({ projectId, kind, isTaken: true }))
       .catch(() => {});
-  async function take(kind: 'recommend' | 'longform'): Promise<unknown> {
+  /** Several results may have arrived. The latest comes last. */
+  async function take(kind: 'recommend' | 'longform'): Promise<unknown[]> {
     const value = isOpen() ? await held.take({ projectId, kind }) : null;
-    if (value === null) return null;
+    if (value === null) return [];
     if (!isOpen()) {
       await putAside(projectId, kind, value);
-      return null;
+      return [];
     }
     noteTaken(projectId);
-    return value;
+    return [value].flat();
   }
   return inTurn(async () => {
     // After a power cut, a transcript can still wait for the project that was just saved with it.
@@ -55,25 +56,28 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
         .then(() => held.drop({ projectId, kind: 'transcript' }))
         .then(() => noteTaken(projectId))
         .catch(() => {});
-    const arrival = await take('recommend');
+    const arrivals = await take('recommend');
     // An earlier message may say that nothing has come.
-    if (arrival && putArrival(arrival)) {
+    if (arrivals.filter(putArrival).length > 0) {
       const { view, draft } = flowOf(projectId);
       // Who is just writing another wish goes on with that.
       setFlow(projectId, { outcome: null, ...(view === 'ai' && !draft && { view: 'cards' }) });
     }
-    if (arrival) dropOnceSaved('recommend');
+    if (arrivals.length > 0) dropOnceSaved('recommend');
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();
       // The cut without a plan may just be coming into the project.
       await clipsAdded();
     }
-    const value = await take('longform');
+    const plans = await take('longform');
+    const [value, ...later] = plans;
     const { project } = editor.get();
     const commands = heldLongformCommands(project, value, newId, longTitleOf(project));
     // What couldn't be added waits until the project is opened again.
     if (commands?.length && !(await makeLongform(commands).catch(() => false)))
-      await held.put({ projectId, kind: 'longform', value });
+      await held.put({ projectId, kind: 'longform', value: plans });
+    // The first one may have opened the editor, which then takes the next.
+    else if (later.length > 0) await putAside(projectId, 'longform', later);
     else if (value) dropOnceSaved('longform');
   }).catch(() => {});
 }
