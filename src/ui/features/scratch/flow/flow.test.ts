@@ -560,6 +560,33 @@ test('a voice whose answer was lost is fetched without another press, which then
   expect(page.get().script).toMatchObject({ asked: {}, planned: { voices: [{ scene: 1, file: 'v.mp3' }] } });
 });
 
+test('what was ordered for a script arrives while that lies behind another one, or on a page that was emptied', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  core.asset.mockRejectedValue(new Error('gone'));
+  core.voice.mockRejectedValueOnce(new Error('gone'));
+  await askPlan();
+  await previewScene(1);
+  await askPlan();
+  await previewScene(2);
+  await listenScene(2);
+  emptyWithUndo();
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'first.png' });
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'second.png' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  undoEmptying();
+  const { script, earlierScripts } = page.get();
+  expect([...earlierScripts, script].map((each) => each!.planned.previews)).toMatchObject([
+    [{ scene: 1, file: 'first.png' }],
+    [{ scene: 2, file: 'second.png' }],
+  ]);
+  const idsOf = (method: 'asset' | 'voice') => core[method].mock.calls.map(([{ requestId }]) => requestId);
+  expect([idsOf('asset').slice(2), idsOf('voice')[1]]).toEqual([
+    idsOf('asset').slice(0, 2),
+    idsOf('voice')[0],
+  ]);
+});
+
 test('who has reached a limit is told so beside the scene', async () => {
   await askPlan();
   core.asset.mockResolvedValue({ ok: false, reason: 'busy', limit: 'daily', unsent: true });

@@ -14,7 +14,16 @@ import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { FAILURES, PLAN } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
-import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
+import {
+  editPlan,
+  emptied,
+  type PageState,
+  page,
+  preparedRun,
+  type Script,
+  sayFailure,
+  scratchBridge,
+} from './page-state.ts';
 import { callAsOwner } from './page-users.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
 
@@ -37,12 +46,17 @@ const isSettled = ({ reason = 'unavailable', refunded, jobId, paidFetchFailed }:
 /** What the user is told about a failure. */
 const whyOf = ({ limit, reason }: Partial<MaterialFailure>) => limit ?? reason;
 
+const withoutAsked = ({ asked = {}, ...script }: Script, key: string): Script => {
+  const { [key]: _, ...others } = asked;
+  return { ...script, asked: others };
+};
+
 /** Notes the id under which something was requested, or forgets it. */
 function noteAsked({ settings }: Script, key: string, requestId?: string): void {
   const { script } = page.get();
   if (script?.settings !== settings) return;
-  const { [key]: _, ...others } = script.asked ?? {};
-  page.set({ script: { ...script, asked: requestId ? { ...others, [key]: requestId } : others } });
+  const without = withoutAsked(script, key);
+  page.set({ script: requestId ? { ...without, asked: { ...without.asked, [key]: requestId } } : without });
 }
 
 /** Another user can't continue a request. */
@@ -73,10 +87,8 @@ async function callOnce<Done extends { ok: true }>(
   return { answer, requestId };
 }
 
-function editableScript(): Script | null {
-  const { script, asking } = page.get();
-  return script && !isChurch() && asking !== 'plan' && !runs.get().progress ? script : null;
-}
+const mayOrder = () => !isChurch() && page.get().asking !== 'plan' && !runs.get().progress;
+const editableScript = () => (mayOrder() ? page.get().script : null);
 
 const isShown = ({ settings }: Script) => page.get().script?.settings === settings;
 
@@ -85,6 +97,8 @@ function play(script: Script, file: string): boolean {
   if (sound) void toggleListening(file, async () => narrationAudioUrl(sound));
   return sound !== undefined;
 }
+
+type Hearing = ReturnType<typeof hearingOf>;
 
 /** The request for hearing a line before the run. */
 const hearingOf = ({ flow, plan, voiceId, language }: ScratchRunRequest, scene: number) => ({
@@ -177,70 +191,100 @@ export function withOrdersAhead(script: Script, run: ScratchRunRequest): Scratch
 }
 
 type PictureAnswer = AssetAnswer | typeof UNAVAILABLE | FailedAnswer;
+type Picture = Extract<AssetAnswer, { ok: true }> & { file: string };
 
-/** Shows a picture in the scene for which it was ordered, wherever that stands now. Returns whether there is one. */
-function showPicture(request: SceneOrder, requestId: string, answer: PictureAnswer): boolean {
-  if (!answer.ok || answer.kind !== 'image' || !answer.file) return false;
-  const { file, thumb } = answer;
-  editPlan((planned) => {
-    const scene = planned.ordered?.find((each) => each.request === request)?.scene;
-    const others = (planned.previews ?? []).filter((each) => each.file !== file);
-    const preview = { scene: scene!, file, requestId, prompt: request.prompt, thumb };
-    return scene === undefined ? planned : { ...planned, previews: [preview, ...others] };
+const isPicture = (answer: PictureAnswer): answer is Picture =>
+  answer.ok && answer.kind === 'image' && Boolean(answer.file);
+
+/** Shows a picture in the scene for which it was ordered, wherever that stands now. */
+function withPicture(
+  planned: ScratchPlanned,
+  request: SceneOrder,
+  requestId: string,
+  { file, thumb }: Picture,
+): ScratchPlanned {
+  const scene = planned.ordered?.find((each) => each.request === request)?.scene;
+  const others = (planned.previews ?? []).filter((each) => each.file !== file);
+  const preview = { scene: scene!, file, requestId, prompt: request.prompt, thumb };
+  return scene === undefined ? planned : { ...planned, previews: [preview, ...others] };
+}
+
+/** The scripts that the user can take back are paid for like the one that he sees, with all that was ordered for them. */
+const scriptsNow = () =>
+  [page.get(), ...emptied.get().pages].flatMap(({ script, earlierScripts }) =>
+    script ? [script, ...earlierScripts] : earlierScripts,
+  );
+
+function changeScripts(change: (script: Script) => Script): void {
+  const changed = (state: PageState) => ({
+    ...state,
+    script: state.script && change(state.script),
+    earlierScripts: state.earlierScripts.map(change),
   });
-  return true;
+  page.set(changed(page.get()));
+  emptied.set({ pages: emptied.get().pages.map(changed) });
 }
 
 async function fetchPicture(requestId: string): Promise<boolean> {
-  const open = () =>
-    page.get().script && openPictures(page.get().script!).find((each) => each.requestId === requestId);
+  const orderIn = (script: Script | null) =>
+    script && openPictures(script).find((each) => each.requestId === requestId);
+  const open = () => scriptsNow().map(orderIn).find(Boolean);
   const order = open();
   if (!order) return true;
-  const script = editableScript();
-  if (!script || page.get().drawing.includes(order.scene)) return false;
-  const { request } = order;
+  const { script, drawing } = page.get();
+  const shown = orderIn(script);
+  if (!mayOrder() || (shown && drawing.includes(shown.scene))) return false;
   const answer = await scratchBridge()
-    .asset({ ...request, requestId })
+    .asset({ ...order.request, requestId })
     .catch(() => UNAVAILABLE);
   // The user may have pressed again, or have begun the film.
-  if (!open() || !isShown(script)) return true;
+  if (!open()) return true;
   if (!answer.ok && !isSettled(answer)) return false;
-  noteAsked(script, keyOf(pictureOf(request)));
-  if (showPicture(request, requestId, answer) && page.get().message?.at === order.scene)
-    page.set({ message: null });
+  changeScripts((each) => {
+    const own = orderIn(each);
+    if (!own) return each;
+    const settled = withoutAsked(each, keyOf(pictureOf(own.request)));
+    if (!isPicture(answer)) return settled;
+    return { ...settled, planned: withPicture(each.planned, own.request, requestId, answer) };
+  });
+  if (shown && isPicture(answer) && page.get().message?.at === shown.scene) page.set({ message: null });
   return true;
 }
 
 /** The voices whose answers were lost. Their age isn't known, only that the script is older. */
-function openVoices(script: Script) {
-  if (Date.now() - script.at >= SERVER_KEEPS_MS) return [];
-  const run = withOrdersAhead(script, preparedRun(script, page.get()));
-  return run.scenes.flatMap(({ ordered }, scene) =>
-    ordered?.voice ? { scene, request: hearingOf(run, scene), requestId: ordered.voice } : [],
-  );
-}
+const openVoices = ({ asked = {}, at }: Script) =>
+  Object.entries(asked).flatMap(([key, requestId]) => {
+    const [, request] = JSON.parse(key) as [unknown, Hearing | ReturnType<typeof pictureOf>];
+    const isOpen = !Array.isArray(request) && keyOf(request) === key && Date.now() - at < SERVER_KEEPS_MS;
+    return isOpen ? { request, requestId } : [];
+  });
 
 /** The next press and the film find the voice on this computer, by its id. So the script keeps that. */
 async function fetchVoice(requestId: string): Promise<boolean> {
-  const { script, listening } = page.get();
-  const order = script && openVoices(script).find((each) => each.requestId === requestId);
+  const order = scriptsNow()
+    .flatMap(openVoices)
+    .find((each) => each.requestId === requestId);
   if (!order) return true;
-  if (!editableScript() || listening !== null) return false;
-  const { scene, request } = order;
+  if (!mayOrder() || page.get().listening !== null) return false;
+  const { request } = order;
   const answer = await scratchBridge()
-    .voice({ ...request, scene, requestId })
+    // Its file isn't named after a scene.
+    .voice({ ...request, scene: 0, requestId })
     .catch(() => UNAVAILABLE);
-  if (!answer.ok && isSettled(answer)) noteAsked(script, keyOf(request));
-  return answer.ok || isSettled(answer);
+  if (answer.ok || !isSettled(answer)) return answer.ok;
+  changeScripts((each) =>
+    each.asked?.[keyOf(request)] === requestId ? withoutAsked(each, keyOf(request)) : each,
+  );
+  return true;
 }
 
 /** Fetches the pictures and voices whose answers were lost, for as long as the server keeps them. */
 export function fetchLost(): void {
-  const { script } = page.get();
-  if (!script) return;
-  for (const { requestId } of openPictures(script))
+  const scripts = scriptsNow();
+  for (const { requestId } of scripts.flatMap((script) => openPictures(script)))
     void repeatLater(requestId, () => fetchPicture(requestId));
-  for (const { requestId } of openVoices(script)) void repeatLater(requestId, () => fetchVoice(requestId));
+  for (const { requestId } of scripts.flatMap(openVoices))
+    void repeatLater(requestId, () => fetchVoice(requestId));
 }
 
 /** Returns whether the picture was created. */
@@ -276,9 +320,13 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
   );
-  if (!isShown(script)) return false;
+  if (!isShown(script)) {
+    fetchLost();
+    return false;
+  }
   page.set({ drawing: page.get().drawing.filter((each) => each !== scene) });
-  if (!showPicture(request, requestId, answer)) {
+  if (isPicture(answer)) editPlan((planned) => withPicture(planned, request, requestId, answer));
+  else {
     sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : whyOf(answer)));
     fetchLost();
     return false;
