@@ -381,14 +381,18 @@ test('only files that the user picked are opened, and a stored flow may open its
 });
 
 test('the page finds its material again after a restart, until a video is made from it', async () => {
-  const { ask, root, scratchPickedPhotos, scratchPickedVideos } = await setUp();
+  const { ask, root, dir, scratchPickedPhotos, scratchPickedVideos } = await setUp();
   const names = ['mine', 'slice', 'late', 'clip', 'foreign'];
   const [mine, slice, late, clip, foreign] = names.map((name) => join(root, name));
   for (const name of names) writeFileSync(join(root, name), '');
   scratchPickedPhotos.add(mine!).add(slice!).add(late!);
   scratchPickedVideos.add(clip!);
   const input = { photos: [{ path: mine, slices: [{ path: slice }] }, { path: foreign }] };
-  const script = { settings: FLOW, input: { videos: [{ path: clip }, { path: foreign }] } };
+  const script = {
+    settings: FLOW,
+    input: { videos: [{ path: clip }, { path: foreign }] },
+    planned: { previews: [{ file: 'drawn.png' }] },
+  };
   // The page has other material by now than when this script was ordered.
   const lostPlans = [{ input: { photos: [{ path: late }] } }];
   const page = { flow: null, input, script, lostPlans };
@@ -396,7 +400,10 @@ test('the page finds its material again after a restart, until a video is made f
 
   const picked = createPickedPaths();
   const next = createKeptPage(root, picked);
-  expect([await next.files(), await next.load()]).toMatchObject([[mine, slice, late, clip], page]);
+  expect([await next.files(), await next.load()]).toMatchObject([
+    [mine, slice, late, clip, join(dir, 'drawn.png')],
+    page,
+  ]);
   expect(picked).toEqual({
     scratchPickedPhotos: new Set([mine, slice, late]),
     scratchPickedVideos: new Set([clip]),

@@ -11,17 +11,19 @@ import { jsonOf } from '#server/http-call.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { asRecord, isText, listOf } from '#shared/record.ts';
-import { scratchFlowOf } from '#shared/scratch/ids.ts';
+import { isFlowFile, scratchFlowOf } from '#shared/scratch/ids.ts';
 import { allPicked, type PickedPaths } from '../intake/picked-paths.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { loadRun, runPathOf } from '../run/record/run-file.ts';
 
 type Fields = Record<string, unknown>;
 
+/** This user's page, and those of others who have signed in. */
+const pagesIn = (page: Fields) => [page, ...listOf(page.left).map((each) => asRecord(each) ?? {})];
+
 /** The photos or videos in the material on the page and in that of its scripts, also of those on their way, as paths. */
 function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
-  const pages = [page, ...listOf(page.left).map((each) => asRecord(each) ?? {})];
-  const holders = pages.flatMap((each) => [
+  const holders = pagesIn(page).flatMap((each) => [
     each,
     each.script,
     ...listOf(each.earlierScripts),
@@ -31,6 +33,18 @@ function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
   const files = inputs.flatMap((input) => listOf(input?.[kind]).map(asRecord));
   return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);
 }
+
+/** The pictures and voices that were made ahead for the page's scripts, by their flow. */
+const madeAheadIn = (page: Fields): [flow: string, file: string][] =>
+  pagesIn(page)
+    .flatMap(({ script, earlierScripts }) => [script, ...listOf(earlierScripts)])
+    .flatMap((script) => {
+      const { settings, planned } = asRecord(script) ?? {};
+      const flow = scratchFlowOf(asRecord(settings)?.flow);
+      const { previews, voices } = asRecord(planned) ?? {};
+      const files = [...listOf(previews), ...listOf(voices)].map((made) => asRecord(made)?.file);
+      return flow ? files.filter(isFlowFile).map((file): [string, string] => [flow, file]) : [];
+    });
 
 /** The paths that were picked, also of files on a drive that isn't connected now. */
 const pickedAmong = async (picked: ReadonlySet<string>, paths: readonly unknown[]) => [
@@ -120,8 +134,8 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
 
     /** The files that the page still needs. Rejects when that can't be told. */
     files: async (): Promise<string[]> => {
-      const { photos, videos } = await inTurn(read);
-      return [...photos, ...videos];
+      const { page, photos, videos } = await inTurn(read);
+      return [...photos, ...videos, ...madeAheadIn(page ?? {}).map((made) => join(root, ...made))];
     },
 
     idle: () => inTurn(() => {}),

@@ -13,7 +13,7 @@ import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf } from './feel-flow.ts';
-import { restorePage } from './kept-page.ts';
+import { pageKept, restorePage } from './kept-page.ts';
 import {
   backToEarlierPicture,
   backToEarlierScript,
@@ -618,6 +618,30 @@ test('a day after a lost answer, when the server has forgotten it, the line is d
   onTestFinished(() => void vi.useRealTimers());
   core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
   expect(await previewScene(1)).toBe(true);
+});
+
+test('a script outlives the week for which the server draws for it if a picture was drawn', async () => {
+  await askPlan();
+  await pageKept();
+  const kept = [];
+  const { at } = page.get().script!;
+  onTestFinished(() => void vi.useRealTimers());
+  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
+  for (const days of [6, 8]) {
+    vi.setSystemTime(at + days * 24 * 60 * 60_000);
+    const { script, message } = (await nextStart()).page.get();
+    kept.push([script !== null, message]);
+  }
+  vi.setSystemTime(at);
+  await previewScene(1);
+  await pageKept();
+  vi.setSystemTime(at + 8 * 24 * 60 * 60_000);
+  const { script, message } = (await nextStart()).page.get();
+  expect([...kept, [script?.planned.previews?.length, message?.text]]).toEqual([
+    [true, null],
+    [false, null],
+    [1, MESSAGES.oldScript],
+  ]);
 });
 
 test('a line is heard once for each voice, and the run takes over that of the chosen one', async () => {

@@ -4,12 +4,13 @@ import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
+import { MESSAGES } from '../ko-scratch.ts';
 import { questionKey } from './ask-plan.ts';
 import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
 import { filmsOf, followUser, left } from './page-users.ts';
 import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './run-state.ts';
 
-/** After this time, the server draws no more pictures for a script, and the core deletes those that it drew. */
+/** After this time, the server draws no more pictures for a script. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 /** What was emptied is gone with the window. Its scripts are paid for, so they lie behind those of the page. */
@@ -71,8 +72,13 @@ function keep(): void {
 /** Resolves when the page's present content is on the disk; to false if it can't be written. */
 export const pageKept = () => writing;
 
-const fresh = (scripts: unknown) =>
-  listOf(scripts).filter((script) => Date.now() - Number(asRecord(script)?.at) < SCRIPT_MS) as Script[];
+const isOld = ({ at }: Script) => !(Date.now() - at < SCRIPT_MS);
+
+/** Pictures that were drawn for an old script are paid for, and a film can still be made of them. */
+const usable = (scripts: unknown) =>
+  (listOf(scripts).filter(asRecord) as Script[]).filter(
+    (script) => !isOld(script) || script.planned?.previews?.length,
+  );
 
 /** Earlier versions kept only the latest questions, or null, and their key didn't name the link or document. */
 function questionsOf(kept: unknown, state: PageState): PageState['questions'] {
@@ -83,13 +89,15 @@ function questionsOf(kept: unknown, state: PageState): PageState['questions'] {
 }
 
 function pageOf(kept: Record<string, unknown>): PageState {
-  const state = {
+  const script = usable([kept.script])[0] ?? null;
+  const state: PageState = {
     ...emptyPage(),
     ...kept,
     template: templateOf(kept.template) ?? FIRST_TEMPLATE,
-    script: fresh([kept.script])[0] ?? null,
-    earlierScripts: fresh(kept.earlierScripts),
+    script,
+    earlierScripts: usable(kept.earlierScripts),
   };
+  if (script && isOld(script)) state.message = { at: 'plan', text: MESSAGES.oldScript };
   return { ...state, questions: questionsOf(kept.questions, state) };
 }
 
