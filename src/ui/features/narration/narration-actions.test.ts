@@ -21,7 +21,15 @@ import {
   takeVoiceBack,
   translateForNarration,
 } from './narration-actions.ts';
-import { manner, narrating, replaceText, setText, takeTextBack, textOf } from './narration-store.ts';
+import {
+  keepEarlierVoices,
+  manner,
+  narrating,
+  replaceText,
+  setText,
+  takeTextBack,
+  textOf,
+} from './narration-store.ts';
 import { deleteOwnVoice, keepRecording, ownVoices, sendRecording, startConsent } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
@@ -305,6 +313,10 @@ test('a narration and a dub that others have replaced can be taken back', async 
   await read('B.');
   expect(editor.get().notice?.text).toBe(NARRATION_TEXTS.sourceStillOff);
   await read('C.');
+  // At the next start, the clean-up of sounds leaves them.
+  await keepEarlierVoices();
+  for (const path of ['A.', 'voice', 'B.']) expect(keep).toHaveBeenCalledWith({ paths: [path] });
+
   const back: string[] = [];
   for (const _ of [1, 2, 3]) {
     await takeVoiceBack(editor.get().clip!);

@@ -138,6 +138,15 @@ export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get(),
     ({ narration }) => narration?.path !== clip.design.narration?.path,
   );
 
+/**
+ * No project names the earlier voices. So each start counts as a use of them, and the clean-up of sounds, which leaves those
+ * that were used last, leaves them.
+ */
+export async function keepEarlierVoices(): Promise<void> {
+  const voices = Object.values(narrating.get().earlierVoices).flat();
+  for (const { narration } of voices) await qxDesktop!.shorts.tts.keep({ paths: [narration.path] });
+}
+
 /** Keeps what the clip of this project has played until now. */
 export function keepVoice(clip: Clip, projectId: string): void {
   const key = keyOf(clip.id, projectId);

@@ -36,7 +36,15 @@ export const feature: Feature = {
       load: async () => (await import('./stage-narration.ts')).createStageNarration,
     },
   ],
-  startUp: [{ id: 'ordered-voices', order: 410, waits: 'idle', run: fetchWhatWasOrdered }],
+  startUp: [
+    { id: 'ordered-voices', order: 410, waits: 'idle', run: fetchWhatWasOrdered },
+    {
+      id: 'earlier-voices',
+      order: 420,
+      waits: 'idle',
+      run: async () => (await import('./narration-store.ts')).keepEarlierVoices(),
+    },
+  ],
   renderSteps: [
     {
       id: 'narration',
