@@ -138,10 +138,10 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
   expect([existsSync(build.file.path), jobs()]).toEqual([true, 'check check image image video voice-all']);
 });
 
-test('who stops a film to correct its script pays only for what he has changed', async () => {
+test('who corrects the script of a stopped or finished film pays only for what he has changed', async () => {
   const { ask, scratch, baked, jobs, dir } = await setUp();
   const scenes = (text: string, prompt: string) => [
-    { pick: 'image' as const, prompt: 'a cup', planned: { text } },
+    { pick: 'image' as const, prompt: `a cup, ${text}`, planned: { text } },
     { pick: 'image' as const, prompt },
   ];
   const release = scratch.hold('image');
@@ -157,6 +157,15 @@ test('who stops a film to correct its script pays only for what he has changed',
   expect(baked().scenes).toHaveLength(2);
   // The picture that no longer fits is paid for, and waits in the editor.
   expect((await loadRun(dir))!.redraws).toMatchObject([{ scene: 1, kind: 'image' }]);
+
+  await ask('made', { ...FLOW, projectId: 'project' });
+  const again = bodyOf(scenes('지금 35,000원이에요.', 'a hat'), {
+    voiceOne: true,
+    flow: 'next',
+    from: 'flow',
+  });
+  expect(await ask('run', again)).toMatchObject({ ok: true, fellBack: 0 });
+  expect(jobs()).toBe('image image image voice-all voice-all voice-all');
 });
 
 const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });

@@ -1,8 +1,8 @@
 /** Manages the running flows, each with its own runner, and the paused ones stored on the disk. */
 
-import { existsSync } from 'node:fs';
-import { copyFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { constants, existsSync } from 'node:fs';
+import { copyFile, cp } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { fileExists, fileSize } from '#kit/file-facts.ts';
 import { RecentMap } from '#kit/recent-map.ts';
@@ -174,18 +174,36 @@ export function createFlowRuns(services: FlowServices) {
   const stored: Start = async (dir) =>
     (await readRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
 
+  /** Begins a flow with all files of a finished one. Returns that one's record, or null. */
+  async function copyFlow(from: unknown, dir: string): Promise<ScratchRun | null> {
+    const flow = scratchFlowOf(from);
+    if (!flow) return null;
+    // What is just arriving there would be gone before it is copied.
+    await arriving.stop(flow);
+    try {
+      const run = await loadRun(join(root, flow));
+      if (run?.account !== (services.account() ?? undefined)) return null;
+      const filter = (path: string) => !/^(?:\.|run\.json)/.test(basename(path));
+      await cp(join(root, flow), dir, { recursive: true, mode: constants.COPYFILE_FICLONE, filter });
+      return run ?? null;
+    } finally {
+      arriving.fetchLater(flow);
+    }
+  }
+
   /**
    * A damaged record gives its request ids to the new one, because results may already be paid for. A whole one is used as
    * it is, unless the page says that the user has corrected the script. He can do that until the film is made.
    */
   async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
+    const { corrected, from } = asRecord(payload) ?? {};
     const found = await stored(dir);
-    const before = typeof found === 'string' ? null : found;
-    const isOwn = before?.account === (services.account() ?? undefined);
-    const mayCorrect = asRecord(payload)?.corrected === true && isOwn && before?.status !== 'done';
-    if (before && !mayCorrect) return before;
+    const own = typeof found === 'string' ? null : found;
+    const isOwn = own?.account === (services.account() ?? undefined);
+    if (own && !(corrected === true && isOwn && own.status !== 'done')) return own;
     // Text cards would take its place, and the rest of the film would be paid for.
     if (await hasMovedVideo(payload, intake)) return 'moved';
+    const before = found === 'notfound' ? await copyFlow(from, dir) : own;
     const body = await narrowRun(payload, dir, intake);
     const begun = found === 'broken' ? salvageRun(await requestIdsIn(dir), body) : newRun(body);
     if (!begun) return found;

@@ -147,9 +147,9 @@ export interface ScratchRequests {
   'qx:shorts:scratch:build-cancel': (payload?: { flow?: string }) => { ok: true; stopped: number };
   /**
    * Joins the flow if it is running, and resumes it if it has a record. With `corrected`, its film is made from the script
-   * as it is now.
+   * as it is now. `from` is the flow of a finished film, from which a new one takes what still fits.
    */
-  'qx:shorts:scratch:run': (payload: ScratchRunRequest & { corrected?: true }) => RunAnswer;
+  'qx:shorts:scratch:run': (payload: ScratchRunRequest & { corrected?: true; from?: string }) => RunAnswer;
   'qx:shorts:scratch:resume': (payload: { flow: string }) => RunAnswer;
   'qx:shorts:scratch:runs': () => OkAnswer<{ runs: RunRow[] }>;
   /** Reports that the project of the flow's reel was saved. */

@@ -42,7 +42,7 @@ export const SWAP_TEXTS = {
   done: (number: number) => `${number}번째 장면을 바꿨어요`,
   refused: '그사이 영상이 달라져서 넣지 않았어요. 다시 누르면 받아 둔 것으로 바꿔요',
 
-  voiceOff: '목소리는 고치기 전 숫자를 말해요. 영상 없이 만들기에서 다시 만들면 새로 읽어요',
+  voiceOff: '목소리는 고치기 전 숫자를 말해요. 영상 없이 만들기에서 이전 대본을 고쳐 만들면 새로 읽어요',
   cardsMaking: '글자 카드의 말을 고치고 있어요',
   cardsNew: '글자 카드의 말도 고쳤어요',
   cardsOld: '글자 카드에는 고치기 전 말이 남아 있을 수 있어요',

@@ -1,12 +1,15 @@
 /**
- * Lets the user correct the script of a film that was stopped. What was ordered for it and still fits isn't ordered again,
- * and the pictures that no longer fit wait in the editor.
+ * Lets the user correct the script of a film that was stopped or is finished. What was ordered for it and still fits isn't
+ * ordered again, and the pictures that no longer fit wait in the editor.
  */
 import { basename } from 'node:path';
 import { same } from '#shared/project/checks/fields.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import type { RedrawStep } from '#shared/scratch/swap.ts';
 import { imageOptionOf, isServerStep } from './run-steps.ts';
+
+/** Pictures show no writing, so another price or time needs no other picture. */
+const withoutNumbers = (prompt: string) => prompt.replace(/\d[\d.,:]*/g, '#');
 
 /** What the server was asked for with a step. */
 function orderOf({ plan, picks, scenes, voiceId, language }: ScratchRun, step: ScratchStep): unknown {
@@ -18,8 +21,8 @@ function orderOf({ plan, picks, scenes, voiceId, language }: ScratchRun, step: S
     key,
     option,
     picks[scene],
-    prompt,
-    videoPrompt,
+    withoutNumbers(prompt),
+    withoutNumbers(videoPrompt),
     photo && basename(photo),
     productScene,
     place,
@@ -27,7 +30,7 @@ function orderOf({ plan, picks, scenes, voiceId, language }: ScratchRun, step: S
   ];
 }
 
-/** `before` is the record of the flow, and `now` that of the corrected script. */
+/** `before` is the record of the film, and `now` that of the corrected script. */
 export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
   const isSameLine = ({ scene = 0 }: ScratchStep) =>
     before.plan.scenes[scene]?.text === now.plan.scenes[scene]?.text;
@@ -55,5 +58,6 @@ export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
     .filter(({ requestId }, at) => known.findIndex((other) => other.requestId === requestId) === at)
     .filter(({ requestId }) => steps.every((step) => step.requestId !== requestId))
     .map((redraw, at) => ({ ...redraw, key: `redraw-${at}` }));
-  return { ...now, steps, redraws: redraws.length > 0 ? redraws : undefined };
+  const revideos = before.revideos?.filter(({ scene }) => scene < now.scenes.length);
+  return { ...now, steps, redraws: redraws.length > 0 ? redraws : undefined, revideos };
 }

@@ -711,7 +711,7 @@ test('a project that can’t be read is never written over, and a made video tel
   expect(runs.get()).toMatchObject({ paused: null, made: { lacks: RESULT.gone }, earlierFilms: [] });
 });
 
-test('the script of a film that was stopped can be corrected, and the film goes on with it', async () => {
+test('the script of a film that was stopped or is finished can be corrected, and keeps what still fits', async () => {
   await askPlan();
   core.run.mockResolvedValueOnce({ ok: false, reason: 'cancelled', paused: true });
   await runScript();
@@ -724,7 +724,12 @@ test('the script of a film that was stopped can be corrected, and the film goes 
   await goOn(flow);
   const { plan, ...request } = core.run.mock.lastCall![0] as unknown as ScratchRunRequest;
   expect([plan.scenes[1]!.text, request]).toMatchObject(['지금 36,000원이에요.', { flow, corrected: true }]);
-  expect([page.get().script, page.get().earlierScripts]).toEqual([null, []]);
+  expect(page.get().script).toBeNull();
+
+  backToEarlierScript();
+  await runScript();
+  const [next] = core.run.mock.lastCall!;
+  expect([next.from, next.flow === flow]).toEqual([flow, false]);
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {
@@ -748,7 +753,8 @@ test('scripts that are left when a film is ready come back with their photos and
   backToEarlierScript();
   expect(page.get()).toMatchObject({ voiceId: 'v-0123456789', input: { photos: first } });
   const next = await nextStart();
-  next.backToEarlierScript();
+  // The script of the film comes in between.
+  for (let press = 0; press < 2; press += 1) next.backToEarlierScript();
   expect(next.page.get()).toMatchObject({ voiceId: undefined, input: { photos: second } });
 });
 

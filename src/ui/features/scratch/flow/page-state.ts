@@ -30,6 +30,10 @@ export interface Script {
   at: number;
   /** Ids of requests for pictures and voices whose outcome is unknown, by user and request. */
   asked?: Readonly<Record<string, string>>;
+  /** Its film is finished. Another one takes from it what still fits. */
+  isMade?: true;
+  /** The flow of the film from which this one takes something. */
+  from?: string;
 }
 
 export interface LostPlan extends Pick<Script, 'request' | 'input'> {
@@ -148,15 +152,25 @@ export function putScriptAside(flow: string): void {
     page.set({ script: null, earlierScripts: withReplaced(earlierScripts, script) });
 }
 
-/** Removes a script whose film is made, also where the page was emptied meanwhile. */
-export function dropScript(flow: string): void {
+/**
+ * Takes a script away whose film is made, also where the page was emptied meanwhile. The last one comes back after all
+ * others, for a film that says one line otherwise.
+ */
+export function putMadeScriptAside(flow: string): void {
   const isOther = ({ settings }: Script) => settings.flow !== flow;
+  const scriptsOf = ({ script, earlierScripts }: PageState) => [
+    ...earlierScripts,
+    ...(script ? [script] : []),
+  ];
   const without = (state: PageState) => ({
     ...state,
     script: state.script && isOther(state.script) ? state.script : null,
     earlierScripts: state.earlierScripts.filter(isOther),
   });
-  page.set(without(page.get()));
+  const made = [page.get(), ...emptied.get().pages].flatMap(scriptsOf).find((each) => !isOther(each));
+  const now = without(page.get());
+  const others = now.earlierScripts.filter(({ isMade }) => !isMade);
+  page.set(made ? { ...now, earlierScripts: [{ ...made, isMade: true }, ...others] } : now);
   emptied.set({ pages: emptied.get().pages.map(without) });
 }
 

@@ -1,5 +1,6 @@
 import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
 import { takeBack } from '#shared/earlier.ts';
+import { newId } from '#shared/project/project-types.ts';
 import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -10,12 +11,12 @@ import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
 import {
-  dropScript,
   emptyWithUndo,
   isAwaiting,
   isPreviewing,
   page,
   preparedRun,
+  putMadeScriptAside,
   putScriptAside,
   sayFailure,
   scratchBridge,
@@ -62,7 +63,7 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const { flow, user, earlierScripts, lostPlans } = page.get();
   // No film was made from the other scripts.
   if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ user, earlierScripts, lostPlans });
-  dropScript(view.flow);
+  putMadeScriptAside(view.flow);
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);
@@ -124,12 +125,15 @@ export async function runScript(): Promise<void> {
     const owner = await callAsOwner(async () => ({ ok: true }) as const);
     return owner.ok ? runScript() : sayFailure('plan', failureText(FAILURES.plan, owner.reason));
   }
-  const { script } = state;
+  const { isMade, ...known } = state.script;
+  const { settings } = known;
+  const anew = { ...known, from: settings.flow, settings: { ...settings, flow: newId() } };
+  const script = isMade ? anew : known;
   const run = preparedRun(script, state);
-  const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
-  page.set({ flow: run.flow });
+  const take = { first: { request: script.request, run }, feel: BASE_FEEL.id };
+  page.set({ script, flow: run.flow });
   await startRun({ flow: run.flow, title: run.plan.title, take }, () =>
-    scratchBridge().run({ ...withOrdersAhead(script, run), corrected: true }),
+    scratchBridge().run({ ...withOrdersAhead(script, run), corrected: true, from: script.from }),
   );
   if (runs.get().paused?.hasRecord) putScriptAside(run.flow);
 }
