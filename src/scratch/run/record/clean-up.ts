@@ -33,7 +33,8 @@ const holdsRedraw = (run: ScratchRun) =>
   swapStepsOf(run).some(({ status, used, bad }) => status === 'sent' || (status === 'done' && !used && !bad));
 
 function holdsResults(run: ScratchRun): boolean {
-  if (run.status === 'done') return holdsRedraw(run);
+  // The user can still take the film's project back from the trash.
+  if (run.status === 'done') return holdsRedraw(run) || run.projectId !== null;
   const paid = run.steps.filter((step) => isServerStep(step) && step.option !== 'voice-part');
   return (
     run.status === 'built' ||

@@ -137,6 +137,7 @@ test('old flows go at once, those with something paid for three days later, and 
     unpaid,
     active: unpaid,
     finished: { ...unpaid, status: 'done' },
+    trashed: { ...unpaid, status: 'done', projectId: 'removed' },
     used: { ...unpaid, status: 'done', projectId: 'film' },
     paid: { ...unpaid, status: 'running', steps: unpaid.steps.map((step) => ({ ...step, status: 'done' })) },
     revideo: { ...unpaid, status: 'done', revideos: [{ ...swapStep, kind: 'video', status: 'done' }] },
@@ -159,11 +160,11 @@ test('old flows go at once, those with something paid for three days later, and 
     );
     return readdirSync(root).sort().join(' ');
   };
-  expect(await leftAfter(6)).toBe('active finished held locked paid revideo unpaid used waiting');
-  expect(await leftAfter(8)).toBe('active locked paid revideo used waiting');
+  expect(await leftAfter(6)).toBe('active finished held locked paid revideo trashed unpaid used waiting');
+  expect(await leftAfter(8)).toBe('active locked paid revideo trashed used waiting');
   // A film that was broken off lately is continued by itself. This one mustn't look like that.
   expect((await loadRun(join(root, 'paid')))?.status).toBe('paused');
-  expect(await leftAfter(10)).toBe('active locked paid revideo used waiting');
+  expect(await leftAfter(10)).toBe('active locked paid revideo trashed used waiting');
   expect(await leftAfter(12)).toBe('active locked used waiting');
 });
 
