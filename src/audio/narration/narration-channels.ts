@@ -62,15 +62,14 @@ export function registerNarrationChannels(
   });
 
   handle('qx:shorts:tts:keep', (_event, payload) => {
-    const asked = listOf(payload?.paths);
-    const kept = asked
+    const asked = listOf(payload?.paths)
       .filter((path) => typeof path === 'string')
-      .slice(0, MAX_KEPT_PATHS)
-      .filter(files.isNarrationPathAllowed);
-    for (const path of kept) {
-      touchNarrationFile(path);
+      .slice(0, MAX_KEPT_PATHS);
+    const kept = asked.filter(files.isNarrationPathAllowed);
+    for (const path of kept) touchNarrationFile(path);
+    // A track whose file was cleaned away is made again from its recipe.
+    for (const path of asked.filter(files.isInTtsDir))
       if (isStitchName(basename(path))) touchNarrationFile(recipeNameOf(path));
-    }
     return { ok: true, kept: kept.length };
   });
 

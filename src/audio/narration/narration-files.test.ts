@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -45,6 +45,10 @@ test('a track is joined once, and made again from its recipe while its sentences
 
   await ask('stitch', { inputs, totalSeconds: 4, replaces: path });
   expect(files.isNarrationPathAllowed(path)).toBe(false);
+  // Recipes that were used last are cleaned away last.
+  await utimes(recipeNameOf(path), 1, 1);
+  expect(await ask('keep', { paths: [path] })).toEqual({ ok: true, kept: 0 });
+  expect((await stat(recipeNameOf(path))).mtimeMs).toBeGreaterThan(1e12);
   expect(await ask('read', { path })).toMatchObject({ ok: true, mime: 'audio/mp4' });
   expect(await ask('read', { path: '/etc/hosts' })).toEqual({ ok: false });
 
