@@ -489,6 +489,19 @@ test('nothing is ordered for a film whose video is no longer there', async () =>
   expect([answer, scratch.ledger, existsSync(dir)]).toEqual([{ ok: false, reason: 'moved' }, [], false]);
 });
 
+test('a film waits for a video whose drive was taken away while it is made', async () => {
+  const { ask, services, root, scratchPickedVideos } = await setUp();
+  const path = join(root, 'trip.mp4');
+  writeFileSync(path, 'video');
+  scratchPickedVideos.add(path);
+  services.intake.scratchCutClip = async ({ clip }) => {
+    rmSync(clip.path);
+    return { ok: false, reason: 'failed' };
+  };
+  const request = bodyOf([{ pick: 'own-video', clip: { path, start: 0, end: 1 } }]);
+  expect(await ask('run', request)).toMatchObject({ ok: false, paused: true, reason: 'moved' });
+});
+
 test('the list has a flow that will soon be removed first, then the newest', async () => {
   const { ask, root } = await setUp();
   for (let at = 0; at < 7; at += 1)

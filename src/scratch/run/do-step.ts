@@ -40,11 +40,13 @@ export function pauseIfStopped({ signal }: Running): void {
   if (signal.aborted) throw new Pause('cancelled');
 }
 
-/** A stop, a full disk or an outage says nothing about the picture, so the flow pauses and the scene uses no fallback. */
+/** What says nothing about the picture. The flow pauses, and the scene uses no fallback. */
+const HINDRANCES = ['space', 'unavailable', 'moved'];
+
 function pauseIfHindered(running: Running, answer: StepAnswer): void {
   if (answer.ok) return;
   pauseIfStopped(running);
-  if (answer.reason === 'space' || answer.reason === 'unavailable') throw new Pause(answer.reason);
+  if (HINDRANCES.includes(answer.reason)) throw new Pause(answer.reason);
 }
 
 async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean): Promise<Material | null> {

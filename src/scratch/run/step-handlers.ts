@@ -3,6 +3,7 @@
 import { join } from 'node:path';
 import type { Waits } from '#ai/create/until-settled.ts';
 import { lookOf } from '#editing/scratch/made/title-card.ts';
+import { fileExists } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import type { TextCard } from '#shared/scratch/cards.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
@@ -169,7 +170,10 @@ export function assetsFrom({
     })),
     'own-video': guarded(async ({ step, run, dir, signal }) => {
       const clip = clipOf(run.scenes[step.scene]?.clip);
-      return clip ? cutClip({ clip, index: step.scene, dir, signal }) : failed('invalid');
+      if (!clip) return failed('invalid');
+      const cut = await cutClip({ clip, index: step.scene, dir, signal });
+      // It may lie on a stick that was pulled out.
+      return cut.ok || (await fileExists(clip.path)) ? cut : failed('moved');
     }),
   };
 }
