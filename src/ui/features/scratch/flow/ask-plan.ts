@@ -115,8 +115,6 @@ function scriptOf(
   return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
 }
 
-const STALE = { at: 'plan', text: MESSAGES.stale } as const;
-
 /** What a press would ask for now. */
 const wantedPlan = (state: PageState) =>
   planRequest(
@@ -127,7 +125,15 @@ const wantedPlan = (state: PageState) =>
     answerLines(shownQuestions(state) ?? []),
   );
 
-function showScript(script: Script, message: PageState['message'] = null): void {
+/** Whether the user has changed the material from which the shown script was written. */
+export function isOutdated(state: PageState): boolean {
+  const { script } = state;
+  if (!script || hasNoInput(state)) return false;
+  const { template, input } = wantedPlan(state);
+  return !same([template, input], [script.request.template, script.request.input]);
+}
+
+function showScript(script: Script): void {
   const { script: replaced, earlierScripts } = page.get();
   if (hasFeels(runs.get())) runs.set({ paused: null, shownBefore: null });
   else {
@@ -135,7 +141,7 @@ function showScript(script: Script, message: PageState['message'] = null): void 
     // Only a film's result leads to the earlier ones, whose other versions are paid for. One that is being made soon does.
     if (!runs.get().progress) backToEarlierFilm();
   }
-  page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message });
+  page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message: null });
 }
 
 const withoutPlan = (request: PlanRequest) =>
@@ -174,7 +180,7 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
         script: fetched,
         // It doesn't belong to the film that is being made from the earlier one.
         flow: null,
-        message: isStale ? STALE : message?.at === 'settings' ? null : message,
+        message: message?.at === 'settings' ? null : message,
         ...materialFor(fetched),
       }),
   });
@@ -223,8 +229,7 @@ export async function askPlan(): Promise<void> {
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);
-  const isStale = page.get().revision !== state.revision;
-  if (script) showScript(script, isStale ? STALE : null);
+  if (script) showScript(script);
   else sayFailure('settings', MESSAGES.unusablePlan);
   page.set({ lostPlans: withoutPlan(request) });
   fetchLostPlans();

@@ -110,6 +110,10 @@ export async function runFeel(): Promise<void> {
 
   const isCurrent = thisDraft();
   runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });
+  // The page tells that these were written before the film was corrected. Whoever presses again wants them all the same.
+  const isCorrected = feels.state === 'ready' && !same(await runNow(first), first.run);
+  if (runs.get().made !== made) return;
+  if (isCorrected) return runs.set({ feels: { ...feels, state: 'earlier' } });
   const begun = await seed(first.projectId, first, choice).catch(() => null);
   if (runs.get().made !== made) return;
   if (!begun || !isCurrent())

@@ -11,8 +11,8 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { askPlan, shownQuestions } from './ask-plan.ts';
-import { askFeels, choicesOf } from './feel-flow.ts';
+import { askPlan, isOutdated, shownQuestions } from './ask-plan.ts';
+import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
 import { pageKept, restorePage } from './kept-page.ts';
 import {
   backToEarlierPicture,
@@ -165,10 +165,13 @@ test('a script for input that has changed says so, and one that comes while the 
   const asked = askPlan();
   editInput({ text: '강아지 이야기' });
   await asked;
-  expect(page.get()).toMatchObject({
-    script: { planned: { picks: { length: 4 } } },
-    message: { at: 'plan' },
-  });
+  expect([page.get().script, isOutdated(page.get())]).toMatchObject([
+    { planned: { picks: { length: 4 } } },
+    true,
+  ]);
+  editInput({ text: '고양이 이야기' });
+  expect(isOutdated(page.get())).toBe(false);
+  editInput({ text: '강아지 이야기' });
 
   page.set({ script: null });
   const late = askPlan();
@@ -782,12 +785,10 @@ test('a late script says when it was written for other material than the page sh
   await askPlan();
   editInput({ text: '강아지 이야기' });
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(page.get()).toMatchObject({
-    script: { input: { text: '고양이 이야기' } },
-    message: { at: 'plan', text: MESSAGES.stale },
-  });
   vi.useRealTimers();
-  expect((await nextStart()).page.get().message?.text).toBe(MESSAGES.stale);
+  const next = await nextStart();
+  for (const state of [page.get(), next.page.get()])
+    expect([state.script!.input.text, isOutdated(state)]).toEqual(['고양이 이야기', true]);
 });
 
 test('a link that is still being read when a film is ready stays for the next one', async () => {
@@ -836,6 +837,11 @@ test('the other versions of a film are still there when the next script comes', 
   core.plan.mockResolvedValueOnce(feelsAnswer('punchy'));
   await askFeels();
   expect(shown()).toEqual(['ready', ['punchy']]);
+
+  captions[0]!.text = captions[0]!.text.replace(/^\S+/, '또고친말');
+  runs.set({ feels: { state: 'ready', picked: 'punchy' } });
+  await runFeel();
+  expect([shown()[0], core.seed.mock.calls]).toEqual(['earlier', []]);
 });
 
 test('the other versions of a film stay within reach while the next film is made, and after it', async () => {

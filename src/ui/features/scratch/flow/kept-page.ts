@@ -23,11 +23,9 @@ const earlierOf = ({ user, earlierScripts }: PageState) => {
 const contentOf = (state: PageState) => {
   const { flow, input, linkProduct, items, template, seconds, voiceId, questions } = state;
   const { user, revision, script, lostPlans } = state;
-  // That the script was written for other material is still true at the next start.
-  const message = state.message?.at === 'plan' && !state.message.failed ? state.message : null;
   const earlierScripts = earlierOf(state);
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
-  return { ...texts, user, revision, message, script, earlierScripts, lostPlans };
+  return { ...texts, user, revision, script, earlierScripts, lostPlans };
 };
 
 interface KeptFilm {

@@ -6,6 +6,7 @@ import { picturesToDraw } from '#editing/scratch/run/run-request.ts';
 import { plannedSeconds } from '#editing/scratch/text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { isOutdated } from '../flow/ask-plan.ts';
 import {
   backToEarlierScript,
   cutPlan,
@@ -30,6 +31,7 @@ export function PlanSection({ script }: { script: Script }) {
   const busy = useStore(page, (state) =>
     state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing,
   );
+  const isOld = useStore(page, isOutdated);
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
@@ -48,6 +50,12 @@ export function PlanSection({ script }: { script: Script }) {
   return (
     <Section ref={ref} title={PLAN.title} aside={about}>
       <MessageLine at="plan" />
+      {isOld && (
+        <p className={styles.ask} role="status">
+          <CircleAlert size={15} />
+          {MESSAGES.stale}
+        </p>
+      )}
       <div className={styles.head}>
         <strong>{run.plan.title}</strong>
         <span>{run.plan.hook}</span>
