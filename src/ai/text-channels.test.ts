@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
@@ -178,6 +180,39 @@ test('an answer that was lost before the user changed his clip still comes, and 
   const lost = ['29,900원', '다른 클립', ...shops];
   const ordered = ['하늘,파도', '19,900원', '9,900원', '국수 이만 원', '국수 네 시'];
   expect(paid).toEqual([...translated, ...lost, ...ordered]);
+});
+
+test('lines that came from a lost answer right before a power cut come again, though a corrected one was new', async () => {
+  const [folder, paid] = [testFolder(), new Map<string, { text: string }[]>()];
+  let isLost = true;
+  const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
+    const key = headers!['idempotency-key']!;
+    const lines = paid.get(key) ?? (json as { lines: { text: string }[] }).lines;
+    paid.set(key, lines);
+    if (isLost) return { kind: 'unanswered', timedOut: false };
+    return { kind: 'ok', status: 200, body: { lines }, headers: new Headers(), bytes: new Uint8Array() };
+  };
+  const start = () => {
+    const ledger = createLedger({ store: createOrderStore(folder), account: () => 'minsu' });
+    const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
+    return (...texts: string[]) => {
+      const lines = texts.map((text, at) => line(`${at}`, text));
+      return ledger.duringPageRequest(
+        () => createTranslateClient(server).translate({ language: 'en', lines }),
+        () => true,
+      );
+    };
+  };
+  const translate = start();
+  await translate('바다', '산', '굉장히');
+  isLost = false;
+  await translate('바다', '산', '정말');
+  const stored = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  const left = JSON.stringify({ lines: [line('2', '굉장히')] }).slice(1, -1);
+  await vi.waitUntil(() => ['"receivedAt"', left].every((part) => stored().join().includes(part)));
+  await start()('바다', '산', '정말');
+  const texts = [...paid.values()].map((lines) => lines.map(({ text }) => text));
+  expect(texts).toEqual([['바다', '산', '굉장히'], ['정말']]);
 });
 
 test('lost texts on the picture and a lost choice of music come also when what they name was corrected since', async () => {

@@ -271,7 +271,10 @@ export function createLedger({
    */
   async function noteReceived(order: Order, page: PageRequest): Promise<void> {
     const place = page.left.get(order.id);
-    if (place) return void (await keepForNext({ ...order, place }));
+    if (place) {
+      const partReceived = { at: now(), place: order.partReceived?.place ?? order.place };
+      return void (await keepForNext({ ...order, place, partReceived }));
+    }
     setReceiver(order.id, page);
     if (page.isStored) return store.remove(order.id);
     const receivedFor = [...(order.receivedFor ?? []), page.projectId ?? ''];

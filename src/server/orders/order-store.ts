@@ -29,6 +29,8 @@ export interface Order {
   receivedAt?: number;
   /** The projects for which it was received, with an empty text for none. */
   receivedFor?: string[];
+  /** When a page last received only a part of the answer, and the place of the whole. `place` is that of the rest. */
+  partReceived?: { at: number; place: unknown };
   /** A power cut came so soon after it was received that the page may not have saved it. */
   mayBeLost?: true;
 }
@@ -80,22 +82,25 @@ export function createOrderStore(dir: string, now = Date.now) {
       const text = await files.read(path);
       // What can't be read now may be whole, and readable at the next start.
       if (text === null) continue;
-      const order = name.endsWith('.json') && orderOf(text);
+      const order = name.endsWith('.json') ? orderOf(text) : null;
       // The next start may be days away.
-      if (order && order.receivedAt !== undefined && order.receivedAt >= savedUntil)
+      if (order?.receivedAt !== undefined && order.receivedAt >= savedUntil)
         Object.assign(order, { receivedAt: now(), mayBeLost: true });
+      if (order?.partReceived && order.partReceived.at >= savedUntil) order.place = order.partReceived.place;
       if (order && !isOld(order)) orders.set(order.id, order);
       else await files.remove(path);
     }
     await files.write(runningPath, `${Math.min(savedUntil, now())}`).catch(() => {});
   }
+  const lastReceived = ({ receivedAt = 0, partReceived }: Order) =>
+    Math.max(receivedAt, partReceived?.at ?? 0);
   let saving: NodeJS.Timeout | undefined;
   function noteSavedLater(): void {
     saving ??= setTimeout(() => {
       saving = undefined;
       const savedUntil = now() - SAVED_AFTER_MS;
       void files.write(runningPath, `${savedUntil}`).catch(() => {});
-      if ([...orders.values()].some(({ receivedAt = 0 }) => receivedAt >= savedUntil)) noteSavedLater();
+      if ([...orders.values()].some((order) => lastReceived(order) >= savedUntil)) noteSavedLater();
     }, SAVED_AFTER_MS).unref();
   }
   let reading: Promise<void> | null = null;
@@ -137,7 +142,7 @@ export function createOrderStore(dir: string, now = Date.now) {
     async put(order: Order): Promise<void> {
       await ready();
       orders.set(order.id, order);
-      if (order.receivedAt !== undefined) noteSavedLater();
+      if (lastReceived(order) > 0) noteSavedLater();
       await files.write(pathOf(order.id), JSON.stringify({ version: 1, ...order }));
     },
   };
