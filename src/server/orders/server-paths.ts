@@ -3,6 +3,7 @@
  * adds one has to decide whether the user pays for it.
  */
 import { asRecord, listOf } from '#shared/record.ts';
+import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 
 /**
@@ -60,12 +61,13 @@ const JOB = byId(
   ({ jobId, status, ...result }) =>
     typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
 );
-/** The questions before a script are asked about its topic. Its length can still change. */
+/** The questions before a script are asked about its topic. Its length and the prices in it can still change. */
 const QUESTIONS: Cost = {
   ...JOB,
   wishOf({ scratch }) {
     const { template, input } = asRecord(scratch) ?? {};
-    return ['ask', template, asRecord(input)?.text ?? input];
+    const { text = input } = asRecord(input) ?? {};
+    return ['ask', template, typeof text === 'string' ? withoutNumbers(text) : text];
   },
 };
 const SONG_LYRICS: Cost = { ...JOB, isText: true };

@@ -260,3 +260,6 @@ export function splitLabel(label: string): string[] {
   );
   return [label.slice(0, at).trim(), label.slice(at).trim()].filter(Boolean);
 }
+
+/** Leaves what a text is about, whatever its prices, times and counts are. */
+export const withoutNumbers = (text: string): string => text.replace(/\d[\d.,:]*/g, '#');

@@ -4,12 +4,10 @@
  */
 import { basename } from 'node:path';
 import { same } from '#shared/project/checks/fields.ts';
+import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import type { RedrawStep } from '#shared/scratch/swap.ts';
 import { imageOptionOf, isServerStep } from './run-steps.ts';
-
-/** Pictures show no writing, so another price or time needs no other picture. */
-const withoutNumbers = (prompt: string) => prompt.replace(/\d[\d.,:]*/g, '#');
 
 /** What the server was asked for with a step. */
 function orderOf({ plan, picks, scenes, voiceId, language }: ScratchRun, step: ScratchStep): unknown {
@@ -17,6 +15,7 @@ function orderOf({ plan, picks, scenes, voiceId, language }: ScratchRun, step: S
   if (step.kind === 'scratch')
     return [key, option, voiceId, language, lines.map((line) => plan.scenes[line]?.text)];
   const { prompt, videoPrompt, photo, productScene, place, people } = scenes[scene]!;
+  // Pictures show no writing, so another price or time needs no other picture.
   return [
     key,
     option,

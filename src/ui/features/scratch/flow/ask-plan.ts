@@ -11,6 +11,7 @@ import { withReplaced } from '#shared/earlier.ts';
 import { isChurch } from '#shared/edition.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { numbersIn, withoutNumbers } from '#shared/scratch/prices.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
@@ -35,8 +36,17 @@ import { sceneModelOf } from './scene-model.ts';
 export const questionKey = ({ template, input }: PageState) =>
   `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
 
-export const shownQuestions = (state: PageState) =>
-  state.questions.find(({ key }) => key === questionKey(state))?.cards ?? null;
+/** A corrected price in the topic changes neither the questions nor the answers, unless these name it. */
+export function shownQuestions(state: PageState): readonly PlanQuestion[] | null {
+  const now = questionKey(state);
+  const isFor = ({ key, cards }: PageState['questions'][number]) => {
+    const gone = numbersIn(key).filter((number) => !numbersIn(now).includes(number));
+    const said = numbersIn(JSON.stringify(cards));
+    return withoutNumbers(key) === withoutNumbers(now) && !gone.some((number) => said.includes(number));
+  };
+  const own = state.questions.find(({ key }) => key === now) ?? state.questions.findLast(isFor);
+  return own?.cards ?? null;
+}
 
 function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
   const others = page.get().questions.filter((each) => each.key !== key);

@@ -51,6 +51,9 @@ export async function askFeels(): Promise<void> {
   const { asked, ...first } = take.first;
   const now = await runNow(first);
   if (runs.get().feels !== loading) return;
+  // The user may not have seen those that are there. The next press orders others for the film as it is now.
+  if (!feels && writtenFeels.has(first.run) && !same(now, first.run))
+    return runs.set({ feels: { state: 'earlier' } });
 
   let shown = made;
   const note = (change: Partial<FirstTake>) => {

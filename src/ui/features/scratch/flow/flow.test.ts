@@ -213,6 +213,20 @@ test('the page outlives the application with what was ordered for it, and asks b
   expect(pageLosses()).toEqual([]);
 });
 
+test('questions and their answers stay when a price in the topic is corrected that they don’t name', () => {
+  editInput({ text: '재고 앱, 월 4,900원' });
+  const cards = [{ q: '누가 쓰나요?', options: ['가게 주인', '직원'], pick: 1 }];
+  const named = [{ q: '얼마로 말할까요?', options: ['4,900원', '오천 원'], pick: 0 }];
+  for (const [asked, expected] of [
+    [cards, cards],
+    [named, null],
+  ]) {
+    page.set({ questions: [{ key: `${page.get().template.id} 재고 앱, 월 4,900원`, cards: asked! }] });
+    editInput({ text: '재고 앱, 월 3,900원' });
+    expect(shownQuestions(page.get())).toEqual(expected);
+  }
+});
+
 test('questions about a link that an earlier version kept are there after the update', async () => {
   editInput({ text: '', link: { url: 'https://cat.test', text: '고양이' } });
   const cards = [{ q: '누가 볼까요?', options: ['아이', '어른'], pick: 1 }];
@@ -842,6 +856,11 @@ test('the other versions of a film are still there when the next script comes', 
   runs.set({ feels: { state: 'ready', picked: 'punchy' } });
   await runFeel();
   expect([shown()[0], core.seed.mock.calls]).toEqual(['earlier', []]);
+  // Whoever comes back sees what is paid for before he orders others.
+  runs.set({ feels: null });
+  const orders = core.plan.mock.calls.length;
+  await askFeels();
+  expect([shown(), core.plan.mock.calls.length]).toEqual([['earlier', ['punchy']], orders]);
 });
 
 test('the other versions of a film stay within reach while the next film is made, and after it', async () => {
