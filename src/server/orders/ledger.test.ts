@@ -263,6 +263,41 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
   expect(send).not.toHaveBeenCalled();
 });
 
+test('what was stopped comes once the user asks for something else in the same project', async () => {
+  const { send, onLostText, restart, storedText, ledger } = setUp();
+  const PATH = '/api/longform-plan';
+  const press = (said: string, projectId: string, signal?: AbortSignal) => {
+    const json = { sentences: [{ text: said }] };
+    const call = { path: PATH, json, place: { projectId, said }, signal, timeoutMs: 60_000 } as const;
+    return ledger().duringPageRequest(
+      () => ledger().call({ ...call, bearer: 'required' }, send),
+      () => true,
+    );
+  };
+  const laid: unknown[] = [];
+  const fetchAll = async () => {
+    ledger().layWith(PATH, async (place) => laid.push(place) > 0);
+    while (!(await ledger().fetchTexts(send))) await new Promise(setImmediate);
+    return laid.length;
+  };
+  const stop = new AbortController();
+  send.mockImplementationOnce(async () => {
+    stop.abort();
+    return answered({ plan: {} });
+  });
+  await press('배우자', 'a', stop.signal);
+  await vi.waitUntil(() => storedText().includes('"answer"'));
+  restart();
+  send.mockResolvedValue(answered({ plan: {} }));
+  const counts = [await fetchAll()];
+  await press('좋은 배우자', 'b');
+  counts.push(await fetchAll());
+  expect([counts, onLostText.mock.calls]).toEqual([[0, 0], []]);
+  await press('좋은 배우자', 'a');
+  await fetchAll();
+  expect([laid, onLostText.mock.calls.length]).toEqual([[{ projectId: 'a', said: '배우자' }], 1]);
+});
+
 test('a project knows that something comes to it, until that is laid in', async () => {
   const { send, ledger } = setUp();
   const PATH = '/api/longform-plan';

@@ -363,6 +363,24 @@ export function createLedger({
     return createHash('sha256').update(text).digest('hex');
   }
 
+  /**
+   * Whoever has stopped something to ask in other words has paid for both. So the first result comes after the second.
+   * Returns whether there is one.
+   */
+  async function takeUpStopped({ path, place, isStopped }: Order): Promise<boolean> {
+    const projectId = asRecord(place)?.projectId;
+    if (isStopped || projectId === undefined) return false;
+    const stopped = (await mine()).filter(
+      (each) => each.isStopped && each.path === path && asRecord(each.place)?.projectId === projectId,
+    );
+    for (const each of stopped) {
+      // It may still be on its way.
+      delete each.isStopped;
+      await store.put(each).catch(() => {});
+    }
+    return stopped.length > 0;
+  }
+
   async function order(
     asked: ServerCall,
     cost: Cost,
@@ -392,10 +410,11 @@ export function createLedger({
       const id = open?.id ?? randomUUID();
       const placed: Order = {
         ...(open ?? { id, account: user, path: asked.path, wish, at: now(), ...(isById && { json }) }),
-        ...(asked.place !== undefined && { place: asked.place }),
+        ...(asked.place !== undefined && { place: asked.place, isStopped: undefined }),
       };
-      // Whoever stops it goes on without it.
-      asked.signal?.addEventListener('abort', () => delete placed.place);
+      asked.signal?.addEventListener('abort', () => {
+        placed.isStopped = true;
+      });
       const call: ServerCall = { ...asked, json: { requestId: isById ? id : given, ...json } };
       if (!isById) {
         call.headers = { ...asked.headers, 'idempotency-key': id };
@@ -421,7 +440,8 @@ export function createLedger({
       if (isNowhere) unheard.add(id);
       else unheard.delete(id);
       const isLost = fateOf(told, cost) === 'open' && (cost.isText || !isById);
-      if (!asked.onlyOpen && (isLost || (placed.place !== undefined && !isAwaited()))) onLostText?.();
+      const isLeftToLay = placed.place !== undefined && !placed.isStopped && !isAwaited();
+      if (!asked.onlyOpen && (isLost || isLeftToLay || (await takeUpStopped(placed)))) onLostText?.();
       return isNowhere ? { kind: 'not-open' } : { ...told, requestId: id, orderedAt: placed.at };
     };
     const run = joined ?? begin(wish, carriedOut);
@@ -549,7 +569,12 @@ export function createLedger({
         await ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
       }
       const unlaid = (await mine()).filter(
-        (each) => each.place !== undefined && each.answer && isMissing(each) && layers.has(each.path),
+        (each) =>
+          each.place !== undefined &&
+          !each.isStopped &&
+          each.answer &&
+          isMissing(each) &&
+          layers.has(each.path),
       );
       // A page may just be receiving one that has come since the last look.
       for (const each of unlaid.filter(({ id }) => unreceived.includes(id))) {
@@ -569,6 +594,7 @@ export function createLedger({
       (await mine()).some(
         (each) =>
           layers.has(each.path) &&
+          !each.isStopped &&
           isMissing(each) &&
           !unheard.has(each.id) &&
           asRecord(each.place)?.projectId === projectId,

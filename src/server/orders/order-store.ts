@@ -21,6 +21,8 @@ export interface Order {
   json?: Record<string, unknown>;
   /** Where the result belongs, if it is laid there without another press. */
   place?: unknown;
+  /** The user goes on without it, so it isn't laid into its place until he asks for something there again. */
+  isStopped?: true;
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
   /** The answer, which no page has received yet, or only lately. */
