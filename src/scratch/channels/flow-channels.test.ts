@@ -418,7 +418,8 @@ test('the page finds its material again after a restart, until a video is made f
     scratchPickedVideos: new Set([clip]),
   });
   await ask('run', bodyOf(['card']));
-  expect(await next.load()).toMatchObject({ input, script: null });
+  // Whoever wants to correct the script of a stopped film takes it back.
+  expect(await next.load()).toMatchObject({ input, script: null, earlierScripts: [script] });
   const earlierScript = { input, settings: { flow: 'other' } };
   await ask('keep-page', { base: 'a', name: 'of an earlier version', change: { value: { earlierScript } } });
   expect(await next.load()).toMatchObject({ earlierScripts: [earlierScript] });
@@ -438,7 +439,9 @@ test('the page finds its material again after a restart, until a video is made f
     films: [films[0]],
   });
   await ask('made', { ...FLOW, projectId: 'project' });
-  expect(await next.load()).not.toHaveProperty('input');
+  const after = await next.load();
+  expect(after).toMatchObject({ earlierScripts: [{ ...script, isMade: true }] });
+  expect(after).not.toHaveProperty('input');
 
   // Reading a folder fails like a file that another program holds.
   rmSync(join(root, 'page.json'));

@@ -81,12 +81,20 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     return { page: kept?.version === 1 ? asRecord(kept.page) : null, photos: photos!, videos: videos! };
   }
 
-  /** Once a run has its own record, changes to the script from which it is made would have no effect. */
   async function hasRun(flow: unknown): Promise<boolean> {
     const id = scratchFlowOf(flow);
     return id !== null && fileExists(runPathOf(join(root, id)));
   }
-  const isRun = (script: unknown) => hasRun(asRecord(asRecord(script)?.settings)?.flow);
+
+  async function isDone(flow: unknown): Promise<boolean> {
+    const id = scratchFlowOf(flow);
+    return id !== null && (await loadRun(join(root, id)))?.status === 'done';
+  }
+
+  const flowOfScript = (script: unknown) => asRecord(asRecord(script)?.settings)?.flow;
+  /** The film may have been finished without the page. Its record takes no corrections any more. */
+  const withFilm = async (script: unknown) =>
+    (await isDone(flowOfScript(script))) ? { ...asRecord(script), isMade: true } : script;
 
   async function unmade(page: Fields): Promise<Fields> {
     // The pictures for a film's other versions lie with the run of its first one, which is removed some time after its project.
@@ -95,15 +103,14 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     );
     const films = kept.flat();
     // Earlier versions kept only the latest of them.
-    const scripts = listOf(page.earlierScripts ?? [page.earlierScript]);
-    const earlier = await Promise.all(scripts.map(async (script) => ((await isRun(script)) ? [] : script)));
-    const earlierScripts = earlier.flat();
+    const scripts = listOf(page.earlierScripts ?? [page.earlierScript]).filter(asRecord);
+    // Once its film is begun, a script lies behind the others. Whoever wants to correct it takes it back.
+    const isBegun = await hasRun(flowOfScript(page.script));
+    const earlierScripts = await Promise.all([...scripts, ...(isBegun ? [page.script] : [])].map(withFilm));
     // Until the film is there, its user may still want to change what he has typed.
-    const flow = scratchFlowOf(page.flow);
-    if (flow && (await loadRun(join(root, flow)))?.status === 'done')
+    if (await isDone(page.flow))
       return { user: page.user, lostPlans: listOf(page.lostPlans), earlierScripts, films };
-    const script = (await isRun(page.script)) ? null : page.script;
-    return { ...page, script, earlierScripts, films };
+    return { ...page, script: isBegun ? null : page.script, earlierScripts, films };
   }
 
   return {
