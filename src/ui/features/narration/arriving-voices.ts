@@ -230,7 +230,7 @@ export const speakNarration = () =>
     else if (key) void fetchOrdered(key);
     if (!told.ok) return failure(told.failure);
     const trouble = await commit(job, () => [told.line], true);
-    if (!trouble) setFailed(job.clip.id, []);
+    if (!trouble) setFailed(job, []);
     return trouble ?? { text: told.note ?? NARRATION_TEXTS.done };
   });
 

@@ -102,6 +102,18 @@ test('sentences that failed side by side come back in their order, whichever is 
   expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A.', 'B.', 'C.', 'D.', 'E.']);
 });
 
+test('a sentence that the narration lacks is also told at the next start', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  onTestFinished(() => void vi.stubGlobal('localStorage', undefined));
+  setText(clip.id, 'A. 9,900원. C.');
+  refused = ['9,900원.'];
+  await speakAllLines();
+  vi.resetModules();
+  const next = await import('./narration-store.ts');
+  expect(next.narrating.get().failed[clip.id]).toEqual([{ text: '9,900원.', after: 1 }]);
+});
+
 test('a narration that is taken back while a line is spoken stays away', async () => {
   setText(clip.id, 'A. B.');
   await speakAllLines();

@@ -36,6 +36,7 @@ import { speakPart } from './lost-voices.ts';
 import {
   earlierVoicesOf,
   type FailedLine,
+  failedOf,
   failure,
   fitsCuts,
   forgetVoice,
@@ -217,7 +218,7 @@ export const speakAllLines = () =>
     const place: Placing = (room) => spreadLines(lines, room);
     const trouble = lines.length === 0 ? failure(why) : await commit(job, place, true);
     if (trouble) return trouble;
-    setFailed(job.clip.id, failed);
+    setFailed(job, failed);
     return failed.length > 0
       ? failure(TEXTS.partial(lines.length, sentences.length))
       : { text: note ?? TEXTS.done };
@@ -260,7 +261,7 @@ export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') 
 
 export const retryFailedLine = (index: number) =>
   runSpeaking(`failed ${index}`, 'lines', async (job) => {
-    const failed = narrating.get().failed[job.clip.id]!;
+    const failed = failedOf(job.clip)!;
     const { text, after } = failed[index]!;
     const spoken = await speakPart(text, manner.get());
     if (!spoken.ok) return failure(spoken.failure);
@@ -270,7 +271,7 @@ export const retryFailedLine = (index: number) =>
     if (trouble) return trouble;
     // Later lines that had also failed now have one more line before them.
     const moved = failed.map((line, place) => (place > index ? { ...line, after: line.after + 1 } : line));
-    setFailed(job.clip.id, moved.toSpliced(index, 1));
+    setFailed(job, moved.toSpliced(index, 1));
     return spoken.note ? { text: spoken.note } : null;
   });
 

@@ -44,6 +44,7 @@ newVoice.subscribe(() => writeKept(NEW_VOICE_KEY, newVoice.get()));
 
 const TEXTS_KEY = 'narration-texts';
 const EARLIER_KEY = 'narration-earlier-texts';
+const FAILED_KEY = 'narration-unread-lines';
 const EARLIER_VOICES_KEY = 'narration-earlier-voices';
 
 /** What a clip plays of a narration and of its source. */
@@ -61,7 +62,8 @@ export const narrating = createStore({
   earlierVoices: readAnswers<Earlier<HeardVoice>>(EARLIER_VOICES_KEY) as Readonly<
     Record<string, Earlier<HeardVoice>>
   >,
-  failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
+  /** What the clip's narration lacks. */
+  failed: readAnswers<readonly FailedLine[]>(FAILED_KEY) as Readonly<Record<string, readonly FailedLine[]>>,
   busy: null as string | null,
   stopper: null as { place: JobPlace; stop(): void } | null,
   told: null as { clipId: string; place: JobPlace; outcome: Outcome } | null,
@@ -181,8 +183,16 @@ export function noteVoiceCuts(path: string, cuts: unknown): void {
 export const fitsCuts = (path: string, project: Project, clip: Clip): boolean =>
   voiceCuts[path] === undefined || same(voiceCuts[path], chosenCuts(project, clip));
 
-export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>
-  narrating.set({ failed: { ...narrating.get().failed, [clipId]: lines } });
+export const failedOf = ({ id }: Clip, { failed } = narrating.get()) => failed[keyOf(id)];
+
+export function setFailed(
+  { clip, projectId }: Pick<Job, 'clip' | 'projectId'>,
+  lines: readonly FailedLine[],
+) {
+  const key = keyOf(clip.id, projectId);
+  narrating.set({ failed: { ...narrating.get().failed, [key]: lines } });
+  keepAnswer(FAILED_KEY, key, lines);
+}
 
 export interface Job {
   projectId: string;

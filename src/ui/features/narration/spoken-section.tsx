@@ -21,7 +21,7 @@ import { SPEED_NAMES, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import { redoLine, retryFailedLine, speakAgain, takeVoiceBack } from './narration-actions.ts';
 import { readNarration } from './narration-audio.ts';
-import { earlierVoicesOf, failure, manner, narrating } from './narration-store.ts';
+import { earlierVoicesOf, failedOf, failure, manner, narrating } from './narration-store.ts';
 import { removeNarration } from './remove-narration.ts';
 import { isOwnVoice } from './speak-line.ts';
 
@@ -31,11 +31,10 @@ const LEAST_CUT_OFF_SECONDS = 0.05;
 
 export function SpokenSection({ narration }: { narration: Narration }) {
   const clip = useClip();
-  const { id } = clip;
   const seconds = useOutputSeconds();
   const isBusy = useStore(narrating, ({ busy }) => busy !== null);
   const hasEarlier = useStore(narrating, (state) => earlierVoicesOf(clip, state).length > 0);
-  const failed = useStore(narrating, (state) => state.failed[id]) ?? [];
+  const failed = useStore(narrating, (state) => failedOf(clip, state)) ?? [];
   const isGone = useStore(narrating, ({ gonePath }) => gonePath === narration.path);
   const lines = linesIn(narration, seconds);
   const cutOff = cutOffSeconds(narration, seconds);
