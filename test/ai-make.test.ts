@@ -100,5 +100,12 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await again.page.locator('::-p-text(바다)').click();
   await hands.press('AI', 'tab');
   await hands.sees('만든 댓글');
-  await again.quit();
+
+  again.child.kill('SIGKILL');
+  await again.ended;
+  const last = await startAgainst(standIn, { userDataDir });
+  await sizeWindow(last);
+  await last.page.locator('::-p-text(재료 만들기)').click();
+  await handsOn(last).sees(LOST_PROMPT);
+  await last.quit();
 }, 300_000);

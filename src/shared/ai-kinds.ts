@@ -97,6 +97,8 @@ export interface AiMadeRow {
   shareConsent?: boolean;
   /** The content of a sound. Pictures and videos are named after theirs. */
   sha1?: string;
+  /** Who has ordered the file, and with which words. The prompt is empty if it isn't known any more. */
+  order?: { account: string; prompt: string };
 }
 /** The rows by absolute path of their file, the oldest first. */
 export type AiMadeRows = Record<string, AiMadeRow>;

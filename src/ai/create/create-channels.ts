@@ -4,7 +4,7 @@ import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { Patience } from '#kit/patience.ts';
 import { createArriving } from '#server/orders/arriving.ts';
-import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
+import { type AiKind, type AiMadeRow, aiKindOf } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
@@ -73,7 +73,18 @@ export function registerAiChannels(
       made.shareState(),
     ]);
     fetchLater(event);
-    return { ...features, made: rows, pending: jobs, share: shareState === 'on', shareState };
+    const isOthers = ({ order }: AiMadeRow) => order && order.account !== (account() ?? '');
+    const shown = Object.entries(rows).map(([path, row]) => [
+      path,
+      isOthers(row) ? { ...row, order: undefined } : row,
+    ]);
+    return {
+      ...features,
+      made: Object.fromEntries(shown),
+      pending: jobs,
+      share: shareState === 'on',
+      shareState,
+    };
   });
 
   handle('qx:shorts:ai:share', async (_event, payload) => {

@@ -7,6 +7,7 @@ import { createAiMadeStore } from '../made/made-store.ts';
 import { createAiPendingStore } from '../made/pending-store.ts';
 import { registerAiChannels } from './create-channels.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
+import type { AiFeaturesAnswer } from './requests.ts';
 
 const PICTURE = { kind: 'image', option: 'basic', prompt: '바다' };
 const VIDEO = { kind: 'video', option: '5s', prompt: '바다', model: 'quick-1' };
@@ -43,7 +44,7 @@ async function setUp(services: Partial<RunServices> = {}) {
 }
 
 test('two presses at once make one file, and a sticker that keeps its ground is still a picture', async () => {
-  const { runCreate, standIn, addLibraryFiles, row, leftInTemp } = await setUp();
+  const { runCreate, standIn, session, addLibraryFiles, row, leftInTemp } = await setUp();
   const sticker = { ...PICTURE, option: 'sticker' };
   const [one, other] = await Promise.all([runCreate(sticker), runCreate(sticker)]);
   expect(one).toMatchObject({ ok: true, keyFailed: true });
@@ -53,6 +54,7 @@ test('two presses at once make one file, and a sticker that keeps its ground is 
     provider: 'fal',
     at: expect.any(String),
     shareConsent: false,
+    order: { account: session.token, prompt: '바다' },
   });
   expect(leftInTemp()).toEqual([]);
 });
@@ -182,7 +184,7 @@ async function openPage() {
       made: core.made,
       voiceHandler: vi.fn(),
       board: { begin: () => '', end: () => true },
-      account: () => 'minsu',
+      account: () => core.session.token,
       log() {},
       onUsed() {},
       patience: { firstMs: 1, longestMs: 1, attempts: 50 },
@@ -227,6 +229,18 @@ test('what was lost or put off arrives while the application stays open, also af
   expect([await lostRequests(), await pending.list()]).toEqual([[], []]);
   const ids = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
   expect([new Set(ids).size, addLibraryFiles.mock.calls.length]).toEqual([3, 3]);
+});
+
+test('only the user who has ordered something is told later with which words', async () => {
+  const { call, session } = await openPage();
+  await call('create', PICTURE);
+  const orders = async () => {
+    const { made } = (await call('features')) as unknown as AiFeaturesAnswer;
+    return Object.values(made).map(({ order }) => order?.prompt);
+  };
+  expect(await orders()).toEqual(['바다']);
+  session.token = 'jiyoung';
+  expect(await orders()).toEqual([undefined]);
 });
 
 test('a lost order that the server then refuses to make is told, since the user waits for it', async () => {

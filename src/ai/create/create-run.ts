@@ -79,7 +79,8 @@ export function createAiRuns({
 
   async function receive(job: DoneJob, meta: Meta): Promise<AiCreateResult> {
     const { jobId, url, keyMissed } = job;
-    const { kind, option } = meta;
+    const { kind, option, prompt = '' } = meta;
+    const order = { account: account() ?? '', prompt };
     const medium = MEDIA_OF[kind];
     if (!medium || !url) return failed('failed');
     const fetched = await client.fetchResult(url, medium, { jobId, label: `ai-${kind}` });
@@ -100,6 +101,7 @@ export function createAiRuns({
         sticker: isKeyed || undefined,
         // Checks the downloaded file. In a sticker without its background, transparent parts would look black.
         shareConsent: await shareConsentOf(meta, inPath, medium, asset),
+        order,
       };
       await made.put(asset.path, row).catch(notSaved("AI-made file's label"));
       return {

@@ -12,9 +12,10 @@ export type ShareState = 'undecided' | 'on' | 'off';
 const SHARE_FIELDS = { undecided: {}, on: { share: 'on' }, off: { share: 'off', shareOff: true } };
 
 function rowOf(value: unknown, believesConsent = true): AiMadeRow | null {
-  const { at, provider, sticker, shareConsent, sha1, ...told } = asRecord(value) ?? {};
+  const { at, provider, sticker, shareConsent, sha1, order, ...told } = asRecord(value) ?? {};
   const kind = aiKindOf(told.kind);
   if (!kind || typeof at !== 'string' || at.length > MAX_TIME_LENGTH) return null;
+  const { account, prompt } = asRecord(order) ?? {};
   return {
     kind,
     provider: providerOf(provider),
@@ -22,6 +23,7 @@ function rowOf(value: unknown, believesConsent = true): AiMadeRow | null {
     sticker: sticker === true || undefined,
     shareConsent: typeof shareConsent === 'boolean' ? shareConsent && believesConsent : undefined,
     sha1: textOf(sha1) || undefined,
+    order: typeof account === 'string' ? { account, prompt: textOf(prompt) } : undefined,
   };
 }
 
@@ -101,7 +103,7 @@ export async function markAiCopy(made: Marks, { sourcePath, copyPath }: Copy): P
   const row = sourcePath !== copyPath && (await made.read())[sourcePath];
   if (!row) return false;
   return made
-    .put(copyPath, { ...row, at: new Date().toISOString(), shareConsent: undefined })
+    .put(copyPath, { ...row, at: new Date().toISOString(), shareConsent: undefined, order: undefined })
     .catch(() => false);
 }
 

@@ -1,7 +1,8 @@
-// What the server's AI can make, and the results since the application started. The store outlives the tab and the
+// What the server's AI can make, and its latest results. The store outlives the tab and the
 // screen that show it.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
+import type { AiMadeRows } from '#shared/ai-kinds.ts';
 import { COMMENT_TONES } from '#shared/copy-types.ts';
 import { withLatest } from '#shared/earlier.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
@@ -77,11 +78,25 @@ export const userNow = () => shownUser;
 /** Shows what this user has made, and keeps what the previous one has. */
 export function showMadeBy(user: string): void {
   if (user === shownUser) return;
-  const { results, comments } = aiMake.get();
+  const { results, comments, features } = aiMake.get();
   madeBy.set(shownUser, { results, comments });
   shownUser = user;
   const kept = { results: [], comments: readAnswers<AiComments>(commentsKey(user)) };
-  aiMake.set({ ...(madeBy.get(user) ?? kept), outcome: null });
+  const shown = madeBy.get(user) ?? kept;
+  aiMake.set({ ...shown, features: features && { ...features, made: {} }, outcome: null });
+}
+
+/** This long, results of an earlier run stay in the list, in milliseconds. The user may not have seen them. */
+const LISTED_MS = 24 * 60 * 60_000;
+
+/** Returns what this user has made since the application started, and lately before that. The newest comes first. */
+export function latestResults(results: readonly AiResult[], made: AiMadeRows): Omit<AiResult, 'option'>[] {
+  const earlier = Object.entries(made).flatMap(([path, { kind, at, order }]) =>
+    order && Date.now() - Date.parse(at) < LISTED_MS && !results.some((result) => result.path === path)
+      ? { kind, prompt: order.prompt, path }
+      : [],
+  );
+  return [...results, ...earlier.reverse()];
 }
 
 export function editDraft(change: Partial<AiDraft>): void {

@@ -9,10 +9,10 @@ import { IconButton } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import styles from './ai-make.module.css';
 import type { MakeKind } from './ai-request.ts';
-import { aiMake } from './ai-store.ts';
+import { aiMake, latestResults } from './ai-store.ts';
 import { AI_TEXTS, KINDS } from './ko-ai-make.ts';
 
-/** Results since the application started that are still in the library. */
+/** The latest results that are still in the library. */
 export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
   const results = useStore(aiMake, (state) => state.results);
   const made = useStore(aiMake, ({ features }) => features?.made) ?? {};
@@ -24,7 +24,7 @@ export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
   useEffect(() => {
     if (seen.current !== results) list.current?.firstElementChild?.scrollIntoView({ block: 'nearest' });
   }, [results]);
-  const rows = results.flatMap(({ kind, prompt, path }) => {
+  const rows = latestResults(results, made).flatMap(({ kind, prompt, path }) => {
     const item = items?.find((each) => each.path === path && !each.hidden);
     return item ? { item, name: prompt || AI_TEXTS.earlier(KINDS[kind as MakeKind]?.name ?? '') } : [];
   });
