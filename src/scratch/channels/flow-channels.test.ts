@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
 import { feelRunRequest } from '#editing/scratch/run/feels.ts';
+import { PHRASES } from '#editing/scratch/run/prompt-phrases.ts';
 import { channelRig } from '#exports/testing/channel-rig.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { fixFlavor } from '#shared/edition.ts';
@@ -166,6 +167,33 @@ test('who corrects the script of a stopped or finished film pays only for what h
   });
   expect(await ask('run', again)).toMatchObject({ ok: true, fellBack: 0 });
   expect(jobs()).toBe('image image image voice-all voice-all voice-all');
+});
+
+test('whoever takes a scene out of a film’s script pays for no other scene again', async () => {
+  const { ask, baked, jobs, dir, root } = await setUp();
+  const scenes = ['컵이에요.', '가방이에요.', '모자예요.'].map((text, at) => ({
+    pick: 'image' as const,
+    prompt: `${text} ${at > 0 ? PHRASES.reference : ''}`,
+    planned: { text },
+  }));
+  await ask('run', bodyOf(scenes, { look: 'clay' }));
+  await ask('made', { ...FLOW, projectId: 'project' });
+  const before = baked().scenes;
+  const run = (await loadRun(dir))!;
+  const revideo = { key: 'revideo-0', kind: 'video', requestId: randomUUID(), status: 'done' } as const;
+  await saveRun(dir, { ...run, revideos: [{ ...revideo, scene: 2, model: 'm', start: before[2]!.file! }] });
+  const [, second, third] = scenes;
+  const added = { ...third!, prompt: 'a shoe', planned: { text: '신발이에요.' } };
+  const next = [{ ...second!, prompt: second!.planned.text }, third!, added];
+  expect(await ask('run', bodyOf(next, { look: 'clay', flow: 'next', from: 'flow' }))).toMatchObject({
+    ok: true,
+  });
+  expect(jobs()).toBe('image image image image voice voice voice voice');
+  const after = baked().scenes;
+  expect([after[0]!.file, after[1]!.file]).toEqual([before[1]!.file, before[2]!.file]);
+  expect((await loadRun(join(root, 'next')))!.revideos).toMatchObject([{ scene: 1 }]);
+  // No voice has taken another one's file.
+  expect(new Set(after.map(({ voice }) => voice)).size).toBe(3);
 });
 
 const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });

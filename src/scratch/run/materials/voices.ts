@@ -70,14 +70,15 @@ async function received({ dir, requestId }: JobCall, stem: string) {
 
 const heardStem = (requestId: string) => `voice-heard-${requestId}`;
 
-/** Copies a recording into another flow's folder, where that flow finds it by the id of its request. */
+/** Copies a recording into a flow's folder under a name that no scene has. The flow finds it by the id of its request. */
 export async function copyVoice(from: string, to: string, file: string) {
   const side = `${parse(file).name}.json`;
   const requestId = asRecord(await readFile(join(from, side)).then(jsonOf, () => null))?.requestId;
   if (!isUuid(requestId)) return null;
-  const placed = await placeInto(to, join(from, file), `${heardStem(requestId)}.mp3`);
+  const name = `${heardStem(requestId)}.mp3`;
+  const placed = await placeInto(to, join(from, file), name);
   const answer = placed.ok ? await placeInto(to, join(from, side), `${heardStem(requestId)}.json`) : placed;
-  return answer.ok ? { ok: true as const, requestId } : answer;
+  return answer.ok ? { ok: true as const, requestId, file: name } : answer;
 }
 
 async function speak(call: JobCall, stem: string, { voiceId, language }: Speaker, request: object) {
