@@ -936,6 +936,23 @@ test.each([
   },
 );
 
+test('other versions can be ordered after restarts while a film is made, and once it is there', async () => {
+  const planId = crypto.randomUUID();
+  core.plan.mockResolvedValueOnce({ ...PLAN, planId });
+  await askPlan();
+  core.run.mockReturnValue(new Promise(() => {}));
+  void runScript();
+  const [run] = core.run.mock.lastCall!;
+  const next = await nextStart();
+  runs.set({ progress: null });
+  core.load.mockResolvedValue({ ok: true });
+  core.resume.mockResolvedValue(built(run));
+  await (await import('./run-flow.ts')).resumeRun(run.flow as string);
+  const film = { feels: null, made: { projectId: 'made', take: { first: { run: { planId } } } } };
+  expect(next.runs.get()).toMatchObject(film);
+  expect((await nextStart()).runs.get()).toMatchObject(film);
+});
+
 test('a run that ends after the user has left takes nobody away from their screen', async () => {
   await askPlan();
   const end = held<object>();

@@ -30,16 +30,17 @@ const contentOf = (state: PageState) => {
 
 interface KeptFilm {
   made: Made & Required<Pick<Made, 'take'>>;
-  /** Missing while its other versions are being written. */
-  feels?: unknown[];
+  /** Missing while its other versions are being written, and null if none were ordered. */
+  feels?: unknown[] | null;
 }
 
-/** The films whose other versions were ordered, the last one at the end. Only its result leads to them. */
+/** The last film, after those whose other versions were ordered. Only its result leads to these. */
 const filmsIn = ({ made, feels, earlierFilms = [] }: Partial<RunState> = {}): KeptFilm[] =>
   [...earlierFilms, made].flatMap((film) => {
     if (!film?.take) return [];
     const written = writtenFeels.get(film.take.first.run);
-    return written || (feels && film === made) ? { made: { ...film, take: film.take }, feels: written } : [];
+    if (!written && film !== made) return [];
+    return { made: { ...film, take: film.take }, feels: written ?? (feels ? undefined : null) };
   });
 
 const runsIn = (state?: Partial<RunState>) => ({ films: filmsIn(state), unfinished: unfinishedFlow(state) });
@@ -100,13 +101,14 @@ function pageOf(kept: Record<string, unknown>): PageState {
 }
 
 function runsFrom({ films, unfinished, flow }: Record<string, unknown>) {
-  const earlierFilms = (listOf(films) as KeptFilm[]).map(({ made, feels }) => {
+  const kept = listOf(films) as KeptFilm[];
+  const earlierFilms = kept.map(({ made, feels }) => {
     if (feels) writtenFeels.set(made.take.first.run, feels);
     return made;
   });
   const made = earlierFilms.pop() ?? null;
   // The next press fetches versions whose answer was lost.
-  const isLost = made && !writtenFeels.has(made.take.first.run);
+  const isLost = made && kept.at(-1)!.feels === undefined;
   return {
     made,
     earlierFilms,

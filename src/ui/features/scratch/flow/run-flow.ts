@@ -138,12 +138,21 @@ export async function runScript(): Promise<void> {
   if (runs.get().paused?.hasRecord) putScriptAside(run.flow);
 }
 
+/** After a restart, only its script tells what a film is made of. */
+function takeOf(flow: string): Take | undefined {
+  const { script, earlierScripts } = page.get();
+  const own = [script, ...earlierScripts].find((each) => each?.settings.flow === flow);
+  if (!own) return undefined;
+  return { first: { request: own.request, run: preparedRun(own, page.get()) }, feel: BASE_FEEL.id };
+}
+
 /** Resumes a paused run, or follows a running one. */
 export async function resumeRun(flow: string): Promise<void> {
   const { paused } = runs.get();
   const known = paused?.view.flow === flow ? paused : null;
   if (known && !canResume(known.reason)) return;
-  const start = { flow, title: known?.view.title, take: known?.take, before: known?.view, isResume: true };
+  const take = known?.take ?? takeOf(flow);
+  const start = { flow, title: known?.view.title, take, before: known?.view, isResume: true };
   await startRun(start, () => scratchBridge().resume({ flow }));
 }
 

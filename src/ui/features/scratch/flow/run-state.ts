@@ -32,7 +32,7 @@ export interface FirstTake {
   pictures?: readonly (string | null)[];
 }
 
-/** One version being made. A run resumed from the home screen has none, because its input is lost. */
+/** One version being made. A run has none if its script isn't on the page any more. */
 export interface Take {
   first: FirstTake;
   feel: string;
