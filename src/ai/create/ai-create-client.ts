@@ -76,6 +76,8 @@ type Given = {
   signal?: AbortSignal;
   /** Only fetches what was ordered before. If it has arrived or ended, the answer is "gone". */
   onlyOpen?: boolean;
+  /** What tells this wish from others, when a file is sent with it that may get another address. */
+  wish?: unknown;
 };
 /** The server's answer. `status` is 0 when there was none. */
 interface Reply {
@@ -161,11 +163,8 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return { ok: true, ...job };
   }
 
-  async function askJob(
-    request: AiCreateRequest,
-    { requestId, signal, onlyOpen }: Given,
-  ): Promise<JobAnswer> {
-    const reply = await send(CREATE_PATH, { json: { requestId, ...request }, signal, onlyOpen });
+  async function askJob(request: AiCreateRequest, { requestId, ...given }: Given): Promise<JobAnswer> {
+    const reply = await send(CREATE_PATH, { json: { requestId, ...request }, ...given });
     const answer = answerOf(reply, request.kind);
     return answer.ok && request.option === 'plan'
       ? { ...answer, requestId: requestId ?? reply.requestId }
@@ -197,16 +196,14 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     given?: Given,
   ): Promise<JobAnswer>;
   function create(asked: unknown, given?: Given): Promise<JobAnswer | CommentsAnswer>;
-  async function create(asked: unknown, { requestId, signal, onlyOpen }: Given = {}) {
+  async function create(asked: unknown, { requestId, ...given }: Given = {}) {
     const request = pickCreate(asked, isResultUrl);
     if (!request) return failed('invalid');
     const givenId = isUuid(requestId) ? requestId : undefined;
     // Another user who asks for the same orders it for himself.
-    const key = JSON.stringify([account(), request, givenId, onlyOpen]);
+    const key = JSON.stringify([account(), request, givenId, given.onlyOpen]);
     return joinPress(key, () =>
-      request.kind === 'comments'
-        ? askComments(request)
-        : askJob(request, { requestId: givenId, signal, onlyOpen }),
+      request.kind === 'comments' ? askComments(request) : askJob(request, { ...given, requestId: givenId }),
     );
   }
 

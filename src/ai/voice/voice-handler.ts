@@ -2,6 +2,7 @@
  * Requests for voices: cloning the user's voice, speaking text, replacing the voice in the source, and dubbing. The
  * resulting sounds are saved as narrations.
  */
+import { createHash } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { copyThrough } from '#kit/atomic-file.ts';
@@ -210,8 +211,9 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   async function soundOf(
     asked: { kind: SoundKind; [field: string]: unknown },
     { onlyOpen }: Body,
+    wish?: unknown,
   ): Promise<JobAnswer> {
-    const job = await client.create(asked, { onlyOpen: onlyOpen === true });
+    const job = await client.create(asked, { onlyOpen: onlyOpen === true, wish });
     if (!job.ok) return { ...job, reason: reasonForUser(job) };
     return job.status === 'done' ? job : client.poll(job.jobId);
   }
@@ -284,13 +286,18 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const wish = [voiceId, await fingerprintFile(source), spans, speed];
       const narration = await narrate('voice-change', wish, body, async () => {
         const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
-        const uploaded = await ledger.preparing('ai', async () => {
+        const sent = await ledger.preparing('ai', async () => {
           const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
-          return speech ? upload(speech) : failed('failed');
+          if (!speech) return failed('failed');
+          const uploaded = await upload(speech);
+          return uploaded.ok
+            ? { ...uploaded, sound: createHash('sha256').update(speech).digest('hex') }
+            : uploaded;
         });
-        if (!uploaded.ok) return uploaded;
-        const audio = uploaded.url;
-        const job = await soundOf({ kind: 'voice-change', option: 'sts', voiceId, audio, seconds }, body);
+        if (!sent.ok) return sent;
+        const audio = sent.url;
+        const asked = { kind: 'voice-change', option: 'sts', voiceId, audio, seconds } as const;
+        const job = await soundOf(asked, body, [voiceId, sent.sound]);
         return soundFrom(job, 'voice-change', speed, files);
       });
       return 'path' in narration ? { ...narration, cut } : narration;

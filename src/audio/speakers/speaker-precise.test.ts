@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -17,7 +17,8 @@ const TURNS = [
 function start(...statuses: number[]) {
   const tempDir = mkdtempSync(join(tmpdir(), 'speakers-'));
   onTestFinished(() => rmSync(tempDir, { recursive: true }));
-  const state = { token: 'one', posts: 0, gets: 0 };
+  const state = { token: 'one', posts: 0, gets: 0, videoPath: join(tempDir, 'talk.mp4') };
+  writeFileSync(state.videoPath, 'talk');
   const kept = new Map<string, unknown>();
   const { label } = createSpeakerLabeler({
     server: createOwnServer({
@@ -44,7 +45,7 @@ function start(...statuses: number[]) {
   const { signal } = new AbortController();
   const ask = (...pairs: [number, number][]) => {
     const ranges = cleanRanges(pairs.map(([from, to]) => ({ from, to })));
-    return label({ videoPath: 'talk.mp4', ranges, signal, tempDir, onProgress() {} });
+    return label({ videoPath: state.videoPath, ranges, signal, tempDir, onProgress() {} });
   };
   return { ask, state };
 }
@@ -78,6 +79,9 @@ test('chunks keep their edges when those of the clip move a little, and only wha
   };
   expect(await sentFor([10, 610])).toBe(10);
   expect(await sentFor([700, 750])).toBe(1);
+  const before = state.videoPath;
+  state.videoPath = `${before}.moved`;
+  renameSync(before, state.videoPath);
   expect(await sentFor([9.75, 610.25])).toBe(0);
   expect(await sentFor([10.25, 609.75], [700.1, 750])).toBe(0);
   expect(await sentFor([10, 620])).toBe(1);

@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { eachLimit } from '#kit/each-limit.ts';
+import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { noSpaceError, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import { anyNumber, listOf, recordOf } from '#shared/project/checks/fields.ts';
@@ -207,8 +208,10 @@ export function createSpeakerLabeler({
         .update(JSON.stringify([scopeOf(token), model, version, 'speakers', asked]))
         .update(by)
         .digest('hex');
-    const planKey = keyOf('plan', videoPath);
-    const earlier = cleanChunks(await cache.read(planKey)) ?? [];
+    const planKey = keyOf('plan', await quickFingerprint(videoPath).catch(() => videoPath));
+    // Earlier versions knew a video by its path, which changes when it is moved.
+    const plan = (await cache.read(planKey)) ?? (await cache.read(keyOf('plan', videoPath)));
+    const earlier = cleanChunks(plan) ?? [];
     const chunks = ranges.flatMap((range) => speakerChunks(range, earlier));
     if (chunks.length === 0) throw new LabelFailure('too-short');
     const overlaps = (one: Range, other: Range) => one.from < other.to && one.to > other.from;

@@ -1,6 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import fs, { copyFileSync, cpSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import fs, {
+  appendFileSync,
+  copyFileSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -222,6 +230,8 @@ async function createWorld({ flavor = 'pomka' }: Order) {
       leave();
       const source = join(media, `sea-${turn}.mp4`);
       copyFileSync(video, source);
+      // An empty part of its own makes it another video.
+      appendFileSync(source, `\0\0\0\x0cfree${String(turn).padStart(4)}`);
       const own = { projectId: `project${turn}`, text: `바다 ${turn}`, id: randomUUID(), video: source };
       Object.assign(world.wish, own);
       const { captionId } = sampleProject.clips[0]!.segments[1]!.captions[0]!;

@@ -363,6 +363,29 @@ test('what a page has received is there again for an hour, and after a power cut
   ]);
 });
 
+test('a page learns that it has had a script before, of which the server repeats only the address', async () => {
+  const { send, restart, storedText, ledger } = setUp();
+  const body = { jobId: 'job', status: 'done', url: 'https://x' };
+  send.mockResolvedValue(answered(body));
+  const json = { kind: 'scratch', option: 'plan' };
+  const ask = () =>
+    ledger().duringPageRequest<{ ok: true; orders?: string[]; isRepeated?: true }>(
+      async () => {
+        await ledger().call({ path: '/api/ai-create', json, bearer: 'required', timeoutMs: 60_000 }, send);
+        await ledger().onceReceived('job', async () => {});
+        return { ok: true };
+      },
+      () => true,
+    );
+  const first = await ask();
+  await vi.waitUntil(() => storedText().includes('receivedAt'));
+  restart();
+  const [again, other] = [await ask(), await ask()];
+  expect([first, again, other].map(({ isRepeated }) => isRepeated)).toEqual([undefined, true, undefined]);
+  expect(again.orders).toEqual(first.orders);
+  expect(other.orders).not.toEqual(first.orders);
+});
+
 test('after a power cut, what the page had saved long before doesn’t come again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -546,15 +569,22 @@ test.each([
   expect(orders()).toBe(2);
 });
 
-test('what was paid for before an update comes after it, although the wish is known by other fields since', async () => {
-  const { send, press, sentIds, restart, ledger } = setUp();
-  const [path, json] = ['/api/design-reference', { images: [{ data: 'b' }, { data: 'a' }] }] as const;
-  send.mockResolvedValueOnce(LOST).mockResolvedValue(answered({}));
-  await ledger().call({ path, json, wish: json, bearer: 'required', timeoutMs: 60_000 }, send);
-  restart();
-  await press(path, json);
-  expect(new Set(sentIds()).size).toBe(1);
-});
+test.each([
+  ['/api/design-reference', { images: [{ data: 'b' }, { data: 'a' }] }, 'its path'],
+  ['/api/ai-create', { kind: 'voice-change', audio: 'https://a' }, 'its caller'],
+] as const)(
+  'what was paid for before an update comes after it: %s %j, whose wish is told by %s since',
+  async (path, json, by) => {
+    const { send, sentIds, restart, ledger } = setUp();
+    const call = { path, json, bearer: 'required', timeoutMs: 60_000 } as const;
+    const [before, since] = by === 'its caller' ? [undefined, 'a'] : [json, undefined];
+    send.mockResolvedValueOnce(LOST).mockResolvedValue(answered({}));
+    await ledger().call({ ...call, wish: before }, send);
+    restart();
+    await ledger().call({ ...call, wish: since }, send);
+    expect(new Set(sentIds()).size).toBe(1);
+  },
+);
 
 test('a gateway that lost its connection doesn’t end an order', async () => {
   const { send, press, sentIds } = setUp();

@@ -404,7 +404,7 @@ export function createLedger({
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       // Earlier versions had no rule for some wishes, and knew these by the whole request.
-      const earlierWish = cost.wishOf ? wishOf(asked, { ...cost, wishOf: undefined }) : wish;
+      const earlierWish = wishOf({ ...asked, wish: undefined }, { ...cost, wishOf: undefined });
       const open = (await openFor(wish, cost)) ?? (await openFor(earlierWish, cost));
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
@@ -673,6 +673,12 @@ export function createLedger({
     async onceReceived(jobId: string, confirm: () => Promise<unknown>): Promise<void> {
       const page = ofPage.getStore();
       if (!page) return void (await confirm());
+      const answered = (await mine()).find((each) => each.jobId === jobId);
+      // An answer that names a file isn't kept here, so nothing has told the page yet which order it belongs to.
+      if (answered && !page.orders.includes(answered.id)) {
+        page.orders.push(answered.id);
+        if (answered.receivedAt !== undefined) page.isRepeated = true;
+      }
       page.endings.push(async () => {
         const order = (await mine()).find((each) => each.jobId === jobId);
         if (order) await noteReceived(order, page);

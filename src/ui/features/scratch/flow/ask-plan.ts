@@ -14,8 +14,10 @@ import { newId } from '#shared/project/project-types.ts';
 import { numbersIn, withoutNumbers } from '#shared/scratch/prices.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
+import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
+import { pageKept } from './kept-page.ts';
 import {
   hasNoInput,
   isPreviewing,
@@ -23,6 +25,7 @@ import {
   materialFor,
   type PageState,
   page,
+  questionKey,
   type Script,
   sayFailure,
   scratchBridge,
@@ -32,9 +35,6 @@ import {
 import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
-
-export const questionKey = ({ template, input }: PageState) =>
-  `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
 
 /** A corrected price in the topic changes neither the questions nor the answers, unless these name it. */
 export function shownQuestions(state: PageState): readonly PlanQuestion[] | null {
@@ -154,6 +154,11 @@ function showScript(script: Script): void {
   page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message: null });
 }
 
+/** Whoever presses again after the next start has this script, and wants another one. */
+async function noteKept(answer: unknown): Promise<void> {
+  if (await pageKept()) noteSaved(answer);
+}
+
 const withoutPlan = (request: PlanRequest) =>
   page.get().lostPlans.filter((lost) => !same(lost.request, request));
 
@@ -165,9 +170,11 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
   const isLost = () => page.get().lostPlans.some(({ request }) => same(request, lost.request));
   if (!isLost()) return true;
   if (isOthersPage() || page.get().asking) return false;
-  const answer = await scratchBridge()
-    .plan({ ...lost.request, onlyOpen: true })
-    .catch(() => UNAVAILABLE);
+  const answer = await askForOthers(() =>
+    scratchBridge()
+      .plan({ ...lost.request, onlyOpen: true })
+      .catch(() => UNAVAILABLE),
+  );
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
@@ -179,6 +186,7 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
     // The kept one was written for other material than the page shows, and nothing tells that any more.
     page.set({ lostPlans: others });
     showScript(fetched);
+    void noteKept(answer);
     return true;
   }
   // The user may be working with the present script, so this one lies behind it until he asks for it.
@@ -194,6 +202,7 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
         ...materialFor(fetched),
       }),
   });
+  void noteKept(answer);
   return true;
 }
 
@@ -230,7 +239,7 @@ export async function askPlan(): Promise<void> {
     // Counts as lost until it is here. The next start then fetches it after a power cut, whatever the user changes.
     lostPlans: [...withoutPlan(request), { request, input }],
   });
-  const answer = await callPlan(request);
+  const answer = await askForOthers(() => callPlan(request));
   const offered = await offeredMaterials();
   if (!isCurrent()) return;
   page.set({ asking: null });
@@ -242,5 +251,6 @@ export async function askPlan(): Promise<void> {
   if (script) showScript(script);
   else sayFailure('settings', MESSAGES.unusablePlan);
   page.set({ lostPlans: withoutPlan(request) });
+  void noteKept(answer);
   fetchLostPlans();
 }

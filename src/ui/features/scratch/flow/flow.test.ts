@@ -35,7 +35,11 @@ import { listenScene, previewScene } from './scene-previews.ts';
 vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
 vi.mock('#ui/features/home/home-store.ts', () => ({ projectList: { refresh: vi.fn() } }));
 
-vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} });
+const storage = new Map<string, string>();
+vi.stubGlobal('localStorage', {
+  getItem: (key: string) => storage.get(key) ?? null,
+  setItem: (key: string, value: string) => void storage.set(key, value),
+});
 
 const PLAN = { ok: true, plan: planOf(4, 'cartoon') };
 const call = () => vi.fn<(payload: Record<string, unknown>) => Promise<object>>(async () => ({ ok: true }));
@@ -411,6 +415,19 @@ test('a script that is being written during a power cut arrives at the next star
   expect(next.page.get().script).toBeTruthy();
   const [[ordered], ...later] = core.plan.mock.calls as [[object]];
   expect(later).toEqual([[{ ...ordered, onlyOpen: true }]]);
+});
+
+test('whoever asks for another script after a restart doesn’t get the one that the page has', async () => {
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()];
+  const answerOf = (id: string, isRepeated?: true) => ({ ...PLAN, planId: id, orders: [id], isRepeated });
+  core.plan.mockResolvedValueOnce(answerOf(first));
+  await askPlan();
+  const next = await nextStart();
+  const { askPlan: askAgain } = await import('./ask-plan.ts');
+  core.plan.mockResolvedValueOnce(answerOf(first, true)).mockResolvedValueOnce(answerOf(second));
+  await askAgain();
+  const { script, earlierScripts } = next.page.get();
+  expect([script, ...earlierScripts].map((each) => each!.planned.planId)).toEqual([second, first]);
 });
 
 test('a script that is being written for new material during a power cut takes the place of the old one', async () => {

@@ -5,8 +5,15 @@ import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import { MESSAGES } from '../ko-scratch.ts';
-import { questionKey } from './ask-plan.ts';
-import { emptied, emptyPage, type PageState, page, type Script, scratchBridge } from './page-state.ts';
+import {
+  emptied,
+  emptyPage,
+  type PageState,
+  page,
+  questionKey,
+  type Script,
+  scratchBridge,
+} from './page-state.ts';
 import { filmsOf, followUser, left } from './page-users.ts';
 import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './run-state.ts';
 

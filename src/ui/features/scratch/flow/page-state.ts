@@ -88,6 +88,10 @@ keepInMindWhile(
 /** What was emptied, by the user or after a film was made from it. */
 export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
+/** What questions are about. */
+export const questionKey = ({ template, input }: PageState) =>
+  `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
+
 /** Items count under every template, since the user may have typed them before choosing another one. */
 export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
 
