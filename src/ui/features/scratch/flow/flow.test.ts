@@ -930,6 +930,17 @@ test('the other versions of a film stay within reach while the next film is made
   expect(runs.get().paused).not.toBeNull();
 });
 
+test('the other versions of a film stay within reach when its script is corrected and made anew', async () => {
+  await makeFilm();
+  core.plan.mockResolvedValueOnce(feelsAnswer('calm'));
+  await askFeels();
+  const first = runs.get().made!;
+  backToEarlierScript();
+  await runScript();
+  expect(runs.get().made!.flow).not.toBe(first.flow);
+  expect(runs.get().earlierFilms).toEqual([first]);
+});
+
 test.each([
   ['goes on', true],
   ['was stopped', false],

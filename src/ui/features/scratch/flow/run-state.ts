@@ -94,6 +94,6 @@ export function backToEarlierFilm(): void {
   if (latest) runs.set({ feels: null, made: latest, earlierFilms: earlier });
 }
 
-/** All versions of a film lead to each other. */
+/** All versions of a film lead to each other. A film of the corrected script has versions of its own. */
 export const isSameFilm = (one: Pick<Made, 'take'>, other: Pick<Made, 'take'>) =>
-  one.take?.first.run.planId === other.take?.first.run.planId;
+  one.take?.first.run.flow === other.take?.first.run.flow;
