@@ -237,7 +237,11 @@ export const speakNarration = () =>
 async function layArrived(voice: OrderedVoice, sound: Sound): Promise<void> {
   const isWanted = ({ design }: Clip) => !voice.isOutdated && design.narration?.path === voice.narration;
   const laid = await lay(voice, sound, isWanted);
+  const { told } = narrating.get();
   if (laid) tell(voice.projectId, voice.clipId, laid);
+  // It waits at its clip, and the panel may still say that it hasn't come.
+  else if (!voice.isOutdated && told?.clipId === voice.clipId && told.place === placeOf(voice))
+    narrating.set({ told: null });
 }
 
 const COMING: Outcome = { text: TEXTS.coming };

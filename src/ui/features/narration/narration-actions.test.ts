@@ -385,6 +385,17 @@ test.each([
   },
 );
 
+test('once a lost voice waits at its clip, nothing says any more that the server didn’t answer', async () => {
+  useLateVoice();
+  voice.mockResolvedValueOnce(LOST);
+  await changeVoice('e1');
+  expect(told()).toBeTruthy();
+  editor.dispatch({ type: 'remove-clip', clipId: clip.id });
+  await vi.advanceTimersByTimeAsync(2000);
+  editor.undo();
+  expect([lateVoices.get().voices[clip.id]?.length, told()]).toEqual([1, undefined]);
+});
+
 test('a lost voice does not replace the one that the user has asked for since, even if that is the earlier one', async () => {
   useLateVoice();
   await changeVoice('e1');
