@@ -141,26 +141,30 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
 
 test('who corrects the script of a stopped or finished film pays only for what he has changed', async () => {
   const { ask, scratch, baked, jobs, dir } = await setUp();
-  const scenes = (text: string, prompt: string) => [
-    { pick: 'image' as const, prompt: `a cup, ${text}`, planned: { text } },
-    { pick: 'image' as const, prompt },
-  ];
+  const scenes = (...lines: string[]) =>
+    lines.map((text) => ({ pick: 'image' as const, prompt: text, planned: { text } }));
   const release = scratch.hold('image');
-  const stopped = ask('run', bodyOf(scenes('지금 39,000원이에요.', 'a bag'), { voiceOne: true }));
+  const stopped = ask(
+    'run',
+    bodyOf(scenes('월요일에 39,000원이에요.', '고양이가 와요.'), { voiceOne: true }),
+  );
   await vi.waitUntil(() => jobs() === 'image image voice-all', 90_000);
   await ask('stop', FLOW);
   await stopped;
   release();
-  const corrected = bodyOf(scenes('지금 36,000원이에요.', 'a hat'), { voiceOne: true, corrected: true });
+  const corrected = bodyOf(scenes('월요일에 36,000원이에요.', '강아지가 와요.'), {
+    voiceOne: true,
+    corrected: true,
+  });
   expect(await ask('run', corrected)).toMatchObject({ ok: true, fellBack: 0 });
   expect(jobs()).toBe('image image image voice-all voice-all');
-  expect(scratch.ledger.at(-1)!.request).toMatchObject({ prompt: expect.stringContaining('a hat') });
+  expect(scratch.ledger.at(-1)!.request).toMatchObject({ prompt: expect.stringContaining('강아지') });
   expect(baked().scenes).toHaveLength(2);
   // The picture that no longer fits is paid for, and waits in the editor.
   expect((await loadRun(dir))!.redraws).toMatchObject([{ scene: 1, kind: 'image' }]);
 
   await ask('made', { ...FLOW, projectId: 'project' });
-  const again = bodyOf(scenes('지금 35,000원이에요.', 'a hat'), {
+  const again = bodyOf(scenes('화요일에 36,000원이에요.', '강아지가 와요.'), {
     voiceOne: true,
     flow: 'next',
     from: 'flow',

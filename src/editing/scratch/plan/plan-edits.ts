@@ -59,7 +59,7 @@ export function trimScenes(planned: ScratchPlanned, count: number): ScratchPlann
 }
 
 /** Of a Korean line only words that can surely be pictured. Others, such as 첫째, would find nothing. */
-function pictureWordsOf(line: string): string {
+export function pictureWordsOf(line: string): string {
   const isKorean = HANGUL.test(line);
   return termsOf(line, isKorean ? 'ko' : 'en')
     .flatMap(({ label, query }) => (isKorean && label === query ? [] : query))
