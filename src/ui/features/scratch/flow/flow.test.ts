@@ -764,6 +764,16 @@ test('the script of a film that was stopped or is finished can be corrected, and
   await runScript();
   const [next] = core.run.mock.lastCall!;
   expect([next.from, next.flow === flow]).toEqual([flow, false]);
+
+  // So can those of the films before it.
+  editInput({ text: '강아지 이야기' });
+  await askPlan();
+  await runScript();
+  const topics = [1, 2].map(() => {
+    backToEarlierScript();
+    return page.get().script!.input.text;
+  });
+  expect(topics).toEqual(['강아지 이야기', '고양이 이야기']);
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {

@@ -156,10 +156,16 @@ export function putScriptAside(flow: string): void {
     page.set({ script: null, earlierScripts: withReplaced(earlierScripts, script) });
 }
 
-/**
- * Takes a script away whose film is made, also where the page was emptied meanwhile. The last one comes back after all
- * others, for a film that says one line otherwise.
- */
+const MADE_KEPT = 10;
+
+/** Adds the script of a finished film. It comes back after all those that have no film, the last one first. */
+function withMade(earlier: Earlier<Script>, made: Script): Earlier<Script> {
+  const isMade = (each: Script) => each.isMade === true;
+  const all = [...earlier.filter(isMade), { ...made, isMade: true } as const].slice(-MADE_KEPT);
+  return [...all, ...earlier.filter((each) => !isMade(each))];
+}
+
+/** Takes a script away whose film is made, also where the page was emptied meanwhile, and puts it behind the others. */
 export function putMadeScriptAside(flow: string): void {
   const isOther = ({ settings }: Script) => settings.flow !== flow;
   const scriptsOf = ({ script, earlierScripts }: PageState) => [
@@ -173,8 +179,7 @@ export function putMadeScriptAside(flow: string): void {
   });
   const made = [page.get(), ...emptied.get().pages].flatMap(scriptsOf).find((each) => !isOther(each));
   const now = without(page.get());
-  const others = now.earlierScripts.filter(({ isMade }) => !isMade);
-  page.set(made ? { ...now, earlierScripts: [{ ...made, isMade: true }, ...others] } : now);
+  page.set(made ? { ...now, earlierScripts: withMade(now.earlierScripts, made) } : now);
   emptied.set({ pages: emptied.get().pages.map(without) });
 }
 
