@@ -537,6 +537,29 @@ test('a film waits for a video whose drive was taken away while it is made', asy
   expect(await ask('run', request)).toMatchObject({ ok: false, paused: true, reason: 'moved' });
 });
 
+test('a film of a corrected script copies no video of the user’s that it doesn’t show', async () => {
+  const { ask, services, root, scratchPickedVideos } = await setUp();
+  const clips = ['trip', 'home'].map((name) => ({ path: join(root, `${name}.mp4`), start: 0, end: 1 }));
+  for (const { path } of clips) {
+    writeFileSync(path, 'video');
+    scratchPickedVideos.add(path);
+  }
+  services.intake.scratchCutClip = async ({ clip }) => ({
+    ok: true,
+    kind: 'own-video',
+    path: clip.path,
+  });
+  const bodyWith = (shown: typeof clips, more?: object) =>
+    bodyOf(
+      shown.map((clip) => ({ pick: 'own-video', clip })),
+      more,
+    );
+  await ask('run', bodyWith(clips));
+  await ask('made', { ...FLOW, projectId: 'project' });
+  await ask('run', bodyWith(clips.slice(0, 1), { flow: 'next', from: 'flow' }));
+  expect(readdirSync(join(root, 'next', 'own'), { recursive: true })).toEqual(['0', join('0', 'trip.mp4')]);
+});
+
 test('the list has a flow that will soon be removed first, then the newest', async () => {
   const { ask, root } = await setUp();
   for (let at = 0; at < 7; at += 1)

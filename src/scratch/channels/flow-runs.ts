@@ -189,7 +189,7 @@ export function createFlowRuns(services: FlowServices) {
   const stored: Start = async (dir) =>
     (await readRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
 
-  /** Begins a flow with all files of a finished one. Returns that one's record, or null. */
+  /** Begins a flow with what a finished one has made and received. Returns that one's record, or null. */
   async function copyFlow(from: unknown, dir: string): Promise<ScratchRun | null> {
     const flow = scratchFlowOf(from);
     if (!flow) return null;
@@ -197,10 +197,11 @@ export function createFlowRuns(services: FlowServices) {
     await arriving.stop(flow);
     try {
       const run = await loadRun(join(root, flow));
-      if (run?.account !== (services.account() ?? undefined)) return null;
-      const filter = (path: string) => !/^(?:\.|run\.json)/.test(basename(path));
+      if (!run || run.account !== (services.account() ?? undefined)) return null;
+      // The new flow names the user's own files itself. His videos may have gigabytes.
+      const filter = (path: string) => !/^(?:\.|run\.json|own$)/.test(basename(path));
       await cp(join(root, flow), dir, { recursive: true, mode: constants.COPYFILE_FICLONE, filter });
-      return run ?? null;
+      return run;
     } finally {
       arriving.fetchLater(flow);
     }
