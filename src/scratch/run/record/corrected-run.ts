@@ -8,7 +8,8 @@ import { PHRASES } from '#editing/scratch/run/prompt-phrases.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
-import type { RedrawStep } from '#shared/scratch/swap.ts';
+import type { RedrawStep, RevideoStep } from '#shared/scratch/swap.ts';
+import { i2vStartOf } from '../scene-material.ts';
 import { imageOptionOf, isServerStep } from './run-steps.ts';
 
 function isMostlySame(one = '', other = ''): boolean {
@@ -87,10 +88,29 @@ export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
   const sceneWith = (picture: string) =>
     steps.find(({ file }) => file === picture)?.scene ??
     now.scenes.findIndex(({ preview }) => preview === picture);
-  const revideos = before.revideos?.flatMap((step) => {
-    const scene = sceneWith(step.start);
-    if (scene >= 0) return { ...step, scene };
-    return step.scene < now.scenes.length ? step : [];
+  const videos = before.steps.flatMap((step): RevideoStep[] => {
+    const { kind, from, status, file, requestId, sentAt, scene = 0, key } = step;
+    const [start, model] = [i2vStartOf(before, scene), before.i2v?.model];
+    const isOrdered = requestId && (status === 'done' || status === 'sent');
+    if (
+      kind !== 'video' ||
+      !from ||
+      !start ||
+      !model ||
+      !isOrdered ||
+      steps.some((own) => own.requestId === requestId)
+    )
+      return [];
+    const received = status === 'done' && ({ file, used: true } as const);
+    return [{ key, kind, model, start, scene, requestId, status, sentAt, ...received }];
   });
-  return { ...now, steps, redraws: redraws.length > 0 ? redraws : undefined, revideos };
+  const revideos = [...(before.revideos ?? []), ...videos]
+    .flatMap((step) => {
+      const scene = sceneWith(step.start);
+      if (scene >= 0) return { ...step, scene };
+      return step.scene < now.scenes.length ? step : [];
+    })
+    .map((step, at) => ({ ...step, key: `revideo-${at}` }));
+  const unlessEmpty = <Entry>(list: Entry[]) => (list.length > 0 ? list : undefined);
+  return { ...now, steps, redraws: unlessEmpty(redraws), revideos: unlessEmpty(revideos) };
 }

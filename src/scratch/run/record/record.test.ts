@@ -5,6 +5,7 @@ import type { ScratchRun } from '#shared/scratch/run.ts';
 import { testFolder } from '../../../../test/fixtures/ai-client.ts';
 import { bodyOf, runOf, type TestScene } from '../testing/flows.ts';
 import { pruneRuns, sweepScratchParts } from './clean-up.ts';
+import { correctedRun } from './corrected-run.ts';
 import { newRun, salvageRun } from './new-run.ts';
 import { copyOwnFiles } from './own-copies.ts';
 import { loadRun, requestIdsIn, saveRun } from './run-file.ts';
@@ -186,4 +187,19 @@ test('the sweep takes only what an earlier run left half written', async () => {
     'voice-1.mp3',
   ]);
   expect(readdirSync(flow).sort()).toEqual(['.scratch-now.3-4-x.part', 'voice-1.mp3']);
+});
+
+test('the video of a line that now tells of something else waits in the editor', () => {
+  const runWith = (text: string) =>
+    runOf([{ pick: 'i2v', photo: '/cat.png', videoPrompt: text, planned: { text } }], {
+      i2v: { model: 'm-1' },
+    });
+  const before = runWith('고양이가 와요.');
+  const [picture, video] = ['photo', 'video'].map((kind) => before.steps.find((step) => step.kind === kind)!);
+  Object.assign(picture!, { status: 'done', file: 'photo-0.png' });
+  Object.assign(video!, { status: 'sent', sentAt: 1 });
+  const { revideos } = correctedRun(before, runWith('강아지가 와요.'));
+  expect(revideos).toMatchObject([
+    { scene: 0, status: 'sent', requestId: video!.requestId, start: 'photo-0.png' },
+  ]);
 });
