@@ -473,6 +473,13 @@ test('the page finds its material again after a restart, until a video is made f
   await ask('made', { ...FLOW, projectId: 'project' });
   const after = await next.load();
   expect(after).toMatchObject({ earlierScripts: [{ ...script, isMade: true }] });
+  // He was correcting both scripts when the application ended.
+  await saveRun(join(root, 'stopped'), { ...(await loadRun(dir))!, flow: 'stopped', status: 'paused' });
+  for (const taken of [{ ...script, isMade: true }, { settings: { flow: 'stopped' } }]) {
+    const value = { flow: null, input, script: taken };
+    await ask('keep-page', { base: null, name: taken.settings.flow, change: { value } });
+    expect(await next.load()).toMatchObject({ script: taken, earlierScripts: [] });
+  }
   expect(after).not.toHaveProperty('input');
 
   // Reading a folder fails like a file that another program holds.

@@ -86,15 +86,15 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     return id !== null && fileExists(runPathOf(join(root, id)));
   }
 
-  async function isDone(flow: unknown): Promise<boolean> {
+  async function statusOf(flow: unknown) {
     const id = scratchFlowOf(flow);
-    return id !== null && (await loadRun(join(root, id)))?.status === 'done';
+    return id === null ? undefined : (await loadRun(join(root, id)))?.status;
   }
 
   const flowOfScript = (script: unknown) => asRecord(asRecord(script)?.settings)?.flow;
   /** The film may have been finished without the page. Its record takes no corrections any more. */
   const withFilm = async (script: unknown) =>
-    (await isDone(flowOfScript(script))) ? { ...asRecord(script), isMade: true } : script;
+    (await statusOf(flowOfScript(script))) === 'done' ? { ...asRecord(script), isMade: true } : script;
 
   async function unmade(page: Fields): Promise<Fields> {
     // The pictures for a film's other versions lie with the run of its first one, which is removed some time after its project.
@@ -104,11 +104,14 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     const films = kept.flat();
     // Earlier versions kept only the latest of them.
     const scripts = listOf(page.earlierScripts ?? [page.earlierScript]).filter(asRecord);
+    // The user is correcting the script of a film that is stopped or finished.
+    const flow = flowOfScript(page.script);
+    const isTakenBack = asRecord(page.script)?.isMade === true || (await statusOf(flow)) === 'paused';
     // Once its film is begun, a script lies behind the others. Whoever wants to correct it takes it back.
-    const isBegun = await hasRun(flowOfScript(page.script));
+    const isBegun = !isTakenBack && (await hasRun(flow));
     const earlierScripts = await Promise.all([...scripts, ...(isBegun ? [page.script] : [])].map(withFilm));
     // Until the film is there, its user may still want to change what he has typed.
-    if (await isDone(page.flow))
+    if ((await statusOf(page.flow)) === 'done')
       return { user: page.user, lostPlans: listOf(page.lostPlans), earlierScripts, films };
     return { ...page, script: isBegun ? null : page.script, earlierScripts, films };
   }
@@ -127,8 +130,8 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     },
 
     /**
-     * Returns what was kept and has no video being made from it, and accepts the user's files in it again. Rejects when
-     * it can't be read, since an empty page would then be written over it.
+     * Returns what was kept, and accepts the user's files in it again. Rejects when it can't be read, since an empty page
+     * would then be written over it.
      */
     async load(): Promise<Fields | null> {
       const { page, photos, videos } = await inTurn(read);

@@ -137,7 +137,7 @@ export type SeedAnswer = OkAnswer<
 export interface ScratchRequests {
   /** Keeps the page's material and script for the next start. Answers once they are on the disk. */
   'qx:shorts:scratch:keep-page': (payload: Revision) => OkAnswer;
-  /** Returns what was kept. Null when there is nothing, or a video is being made from it. */
+  /** Returns what was kept, or null. The script of a film that is being made or finished lies behind the others. */
   'qx:shorts:scratch:kept-page': () => { page: Record<string, unknown> | null };
   'qx:shorts:scratch:plan': (payload: PlanRequest) => PlanAnswer;
   'qx:shorts:scratch:asset': (payload: AssetRequest) => AssetAnswer;

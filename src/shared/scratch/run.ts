@@ -227,7 +227,7 @@ export interface ScratchResult {
 /**
  * The result of a run. A paused run has the reason `cancelled` (the user stopped it), `space` (the disk is full),
  * `fetch` (a finished result did not arrive), `account` (another user is signed in), `unavailable`, `auth`, `canceled`, `busy`, `upstream`, one of the bake's
- * reasons, or `failed`. With the reason `moved`, one of the user's videos isn't there, and nothing was begun.
+ * reasons, or `failed`. With the reason `moved`, one of the user's videos isn't there. Without `paused`, nothing was begun.
  */
 export type RunAnswer =
   | ({ ok: true; build: ScratchBuild } & ScratchResult)
