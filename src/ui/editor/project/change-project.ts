@@ -12,6 +12,7 @@ import { keepInMind } from './activity.ts';
 import { applyEdits } from './edit-rules.ts';
 import { type Editor, editor } from './editor-store.ts';
 import { keepChange } from './kept-histories.ts';
+import { saveAtOnce } from './project-saver.ts';
 
 /**
  * Returns the commands for the project as it is now, or null when what the result was made for no longer exists. It is
@@ -49,6 +50,7 @@ function changeOpen(open: Editor, change: Change): Placed {
   const commands = plan(project);
   if (step) commands?.forEach((command) => void open.dispatchCoalesced(command, step, { goesOn: true }));
   else if (commands) open.dispatchAll(commands);
+  if (commands?.length) saveAtOnce();
   return commands ? 'placed' : 'unfit';
 }
 

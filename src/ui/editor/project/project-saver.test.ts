@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { createProjectChanges } from './change-project.ts';
 import { createEditor } from './editor-store.ts';
 import { createProjectSaver } from './project-saver.ts';
 
@@ -39,6 +40,15 @@ test('a change is on the disk 800 ms later, also while others follow it; a drag 
   rename('다섯');
   void saver.end();
   expect(written).toEqual(['셋', '넷', '다섯']);
+});
+
+test('a result that has come for the open project is written at once, together with what was typed', async () => {
+  const { editor, written, rename } = open();
+  const { changeProject } = createProjectChanges(editor, vi.fn());
+  rename('하나');
+  await changeProject(sampleProject.id, () => [{ type: 'rename-clip', clipId: 'clip', title: '둘' }]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(written).toEqual(['둘']);
 });
 
 test('what could not be written stays due, is told and tried again', async () => {

@@ -36,6 +36,14 @@ interface SaverOptions {
   now?: () => Date;
 }
 
+const savers = new Set<() => void>();
+
+/**
+ * Saves the open project without the usual pause. What the user has typed may wait a moment, but a result that was paid for
+ * may have no other copy that leads back to its clip.
+ */
+export const saveAtOnce = () => savers.forEach((save) => void save());
+
 /** Call this for the open project when it equals its version on the disk. */
 export function createProjectSaver({
   editor,
@@ -98,6 +106,13 @@ export function createProjectSaver({
     plan(SAVE_DELAY_MS);
   });
 
+  const saveNext = () => {
+    if (timer) clearTimeout(timer);
+    timer = null;
+    plan(0);
+  };
+  savers.add(saveNext);
+
   return {
     get: store.get,
     subscribe: store.subscribe,
@@ -111,6 +126,7 @@ export function createProjectSaver({
     },
     async end() {
       unsubscribe();
+      savers.delete(saveNext);
       hasEnded = true;
       for (const pauseMs of PAUSES_AFTER_END_MS) {
         if (await flush()) return true;
