@@ -511,7 +511,8 @@ test('capabilities are asked for once in ten seconds and user', async () => {
   ];
   const fetchImpl = vi.fn(async () => answers.shift() ?? Response.json({ model: 'm', version: 2 }));
   const create = (baseUrl: string) =>
-    createCapabilities(createOwnServer({ baseUrl, getAccessToken: async () => token, fetchImpl }));
+    createCapabilities(createOwnServer({ baseUrl, getAccessToken: async () => token, fetchImpl }))
+      .capabilities;
   const capabilities = create('https://server.invalid');
   const known = { model: 'm', version: '1' };
   expect(await Promise.all([capabilities(), capabilities()])).toEqual([known, known]);

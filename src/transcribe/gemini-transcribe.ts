@@ -62,7 +62,7 @@ export function createGeminiTranscriber({
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
 }: GeminiTranscriberOptions): ServerTranscriber & Pick<AnswerCache, 'hasUnwritten'> {
-  const capabilities = createCapabilities(ownServer);
+  const { capabilities, isCutOff } = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
 
   /** Throws when the server doesn't accept the request. */
@@ -86,6 +86,7 @@ export function createGeminiTranscriber({
 
   return {
     capabilities,
+    isCutOff,
     hasUnwritten: cache.hasUnwritten,
 
     async transcribe(request) {

@@ -1,9 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
+import { createOwnServer } from '#server/own-server.ts';
 import { posixTest as test } from '../../test/posix.ts';
 import { reasonError } from './cancelled-error.ts';
+import { createCapabilities } from './server/capabilities.ts';
 import { createHearingRig } from './testing/hearing-rig.ts';
 import type { ServerRequest, ServerTranscriber } from './types.ts';
 
@@ -131,6 +133,27 @@ test('failures name the step that failed', async () => {
   expect(await withoutModel.controller.start({ videoPath: short })).toMatchObject({
     reason: 'model-not-ready',
   });
+});
+
+test('a lost answer about the server is told from a refusal, since its speech could be heard there later', async () => {
+  const answers = [() => Promise.reject(new TypeError('fetch failed')), async () => Response.json({})];
+  const codes = [];
+  for (const fetchImpl of answers) {
+    const server = createOwnServer({
+      baseUrl: 'https://a.invalid',
+      getAccessToken: async () => 'a',
+      fetchImpl,
+    });
+    const cloud = { ...createCapabilities(server), transcribe: vi.fn() };
+    const env = { QX_WHISPER_MODEL_DIR: join(rig.dir, 'none') };
+    const { controller } = rig.controllerWith({ cloud, env });
+    for (const language of ['ko', 'auto']) {
+      const answer = await controller.start({ videoPath: short, language });
+      expect(answer).toMatchObject({ reason: 'model-not-ready' });
+      codes.push('code' in answer && answer.code);
+    }
+  }
+  expect(codes).toEqual(['network', 'network', false, false]);
 });
 
 test('a model that was damaged on the disk is told from a whole one, and fetched again', async () => {

@@ -171,6 +171,8 @@ interface ServerResult {
 export interface ServerTranscriber {
   /** Returns null when the server can't transcribe now. The answer is cached, so frequent calls are fine. */
   capabilities(): Promise<TranscribeCapabilities | null>;
+  /** Whether the last question about them got no answer, not even a refusal. The server may transcribe all the same. */
+  isCutOff?(): boolean;
   transcribe(request: ServerRequest): Promise<ServerResult>;
 }
 

@@ -48,7 +48,11 @@ export function createRoute(
     if (signal.aborted) return failed('cancelled');
     const isForServer = provider !== 'whisper' && language === 'ko' && (await isServerThere());
     if (signal.aborted) return failed('cancelled');
-    if (!isForServer && !model.ready()) return failed('model-not-ready');
+    if (!isForServer && !model.ready()) {
+      const isCutOff =
+        provider !== 'whisper' && ['ko', 'auto'].includes(language) && server?.client.isCutOff?.();
+      return { ...failed('model-not-ready'), ...(isCutOff && { code: 'network' }) };
+    }
     if (!(await isSourceFileOrGone(videoPath))) return failed('no-source');
     return isForServer ? 'server' : 'here';
   };
