@@ -940,6 +940,20 @@ test('the other versions of a film stay within reach while the next film is made
   expect(runs.get().paused).not.toBeNull();
 });
 
+test('the home screen goes on with a stopped film as its script was corrected before the restart', async () => {
+  await askPlan();
+  core.run.mockResolvedValue({ ok: false, reason: 'cancelled', paused: true });
+  await runScript();
+  const { flow } = runs.get().paused!.view;
+  backToEarlierScript();
+  editPlan((planned) => setSceneLine(planned, 1, '지금 36,000원이에요.'));
+  vi.resetModules();
+  (await import('#ui/account/auth-store.ts')).auth.set(auth.get());
+  await (await import('./run-flow.ts')).goOn(flow);
+  const { plan } = core.run.mock.lastCall![0] as unknown as ScratchRunRequest;
+  expect([plan.scenes[1]!.text, core.resume.mock.calls]).toEqual(['지금 36,000원이에요.', []]);
+});
+
 test('the other versions of a film stay within reach when its script is corrected and made anew', async () => {
   await makeFilm();
   core.plan.mockResolvedValueOnce(feelsAnswer('calm'));

@@ -9,6 +9,7 @@ import { projectList } from '#ui/features/home/home-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
+import { restorePage } from './kept-page.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
 import {
   emptyWithUndo,
@@ -157,7 +158,9 @@ export async function resumeRun(flow: string): Promise<void> {
 }
 
 /** Goes on with a film that was stopped, with its script as the user has corrected it since. */
-export function goOn(flow: string): Promise<void> {
+export async function goOn(flow: string): Promise<void> {
+  // The home screen offers the film before the page was shown. Without the page, it goes on as it was begun.
+  await restorePage().catch(() => {});
   return page.get().script?.settings.flow === flow ? runScript() : resumeRun(flow);
 }
 

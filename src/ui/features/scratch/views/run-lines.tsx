@@ -18,7 +18,7 @@ const WHEN = new Intl.DateTimeFormat('ko', {
 
 async function follow(flow: string): Promise<void> {
   go({ screen: 'scratch' });
-  await (await import('../flow/run-flow.ts')).resumeRun(flow);
+  await (await import('../flow/run-flow.ts')).goOn(flow);
 }
 
 function RunLine({ row, off }: { row: RunRow; off: string | false }) {
