@@ -38,7 +38,8 @@ const ORDERS: [ServerAddress, object, unknown][] = [
 
 /** The application from its start on a folder that earlier runs have left behind. */
 function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
-  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  // A file that no room was found for may be written just now.
+  onTestFinished(() => rmSync(dir, { recursive: true, force: true, maxRetries: 5 }));
   const state = { user: 'minsu', now: 1_000_000, isWaiting: true };
   const send = vi.fn<OwnServer['call']>();
   const onLostText = vi.fn();
