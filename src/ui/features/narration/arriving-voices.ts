@@ -30,7 +30,7 @@ import {
   setFailed,
   textOf,
 } from './narration-store.ts';
-import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
+import { forgetOnceSaved, type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
 import { askVoice, isKept, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
 const overSource = (path: string): Patch<Design> => ({
@@ -206,7 +206,7 @@ export async function putOver(
     return failure(answer.failure);
   }
   const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
-  setOrderedVoice(key);
+  void forgetOnceSaved(key);
   const { narration } = clip.design;
   if (narration && 'path' in answer && answer.path === narration.path && editor.get().clip?.id === clip.id)
     editor.say(TEXTS.same, {
@@ -226,10 +226,10 @@ export const speakNarration = () =>
     if (key) job.onStop(() => orderedVoices()[key] && setOrderedVoice(key, { user: userKey(), request }));
     const speak = () => speakLine(text, how);
     const told = await (key ? job.outliving(speak) : speak());
-    if (key && told.ok) setOrderedVoice(key);
-    else if (key) void fetchOrdered(key);
+    if (key && !told.ok) void fetchOrdered(key);
     if (!told.ok) return failure(told.failure);
     const trouble = await commit(job, () => [told.line], true);
+    if (key) void forgetOnceSaved(key);
     if (!trouble) setFailed(job, []);
     return trouble ?? { text: told.note ?? NARRATION_TEXTS.done };
   });

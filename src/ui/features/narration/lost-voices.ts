@@ -3,7 +3,7 @@ import type { AiVoiceAnswer } from '#ai/voice/voice-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { userKey } from '#ui/account/auth-store.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
-import { type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
+import { forgetOnceSaved, type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
 import { fetchVoice, isOwnVoice, speakLine, speechOf } from './speak-line.ts';
 
 /** With these reasons, nothing can arrive any more. */
@@ -22,7 +22,7 @@ export const fetchLater = (key: string, lay?: Lay): Promise<void> =>
     if (!voice) return true;
     if (answer.ok && 'path' in answer && 'clipId' in voice) await lay?.(voice, answer);
     const isOver = answer.ok || ENDS.includes(answer.reason);
-    if (isOver) setOrderedVoice(key);
+    if (isOver) await forgetOnceSaved(key);
     return isOver;
   });
 

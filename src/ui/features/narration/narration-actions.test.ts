@@ -7,7 +7,7 @@ import type { TranslateRequest } from '#shared/translation.ts';
 import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { auth, userKey } from '#ui/account/auth-store.ts';
 import { MAKE_TEXTS, SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
-import { pageLosses } from '#ui/editor/project/activity.ts';
+import { activity, pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
@@ -30,6 +30,7 @@ import {
   takeTextBack,
   textOf,
 } from './narration-store.ts';
+import { orderedVoices } from './ordered-voices.ts';
 import { deleteOwnVoice, keepRecording, ownVoices, sendRecording, startConsent } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { changeVoice, dubClip } from './revoice.ts';
@@ -618,6 +619,17 @@ test('a line in the user’s own voice whose answer was lost is fetched, and the
   const [[asked]] = voice.mock.calls as [[object]];
   expect(voice.mock.calls).toEqual([[asked], [{ ...asked, onlyOpen: true }], [asked]]);
   expect(narration()?.path).toBe('voice');
+});
+
+test('a voice is noted until its project is on the disk, since a power cut would take it out of the clip', async () => {
+  const noted = () => Object.values(orderedVoices()).filter(Boolean).length;
+  const before = noted();
+  activity.set({ isSaving: true });
+  await changeVoice('e5');
+  await Promise.resolve();
+  expect([narration()?.path, noted()]).toEqual(['voice', before + 1]);
+  activity.set({ isSaving: false });
+  await vi.waitFor(() => expect(noted()).toBe(before));
 });
 
 test('after a restart, the panel says that a voice is still being made, until it can’t come any more', async () => {

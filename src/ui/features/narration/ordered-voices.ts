@@ -1,5 +1,6 @@
 /** The voices that were ordered and haven't arrived. They are known to the next page, too. */
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import { allSaved } from '#ui/editor/project/activity.ts';
 import { readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import type { LineWish } from './speak-line.ts';
@@ -33,4 +34,10 @@ export const orderedVoices = () => ordered;
 export function setOrderedVoice(key: string, voice?: Ordered | OrderedVoice): void {
   ordered = { ...ordered, [key]: voice };
   writeKept(KEY, ordered);
+}
+
+/** Forgets a voice that has come. Until its project is on the disk, a power cut would take it out of the clip again. */
+export async function forgetOnceSaved(key: string): Promise<void> {
+  await allSaved();
+  setOrderedVoice(key);
 }
