@@ -183,8 +183,14 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     if (!comments) return refusalOf(reply);
     const isSamePlace = (other: unknown) => same(other, place);
     const lostCall = { json, place, isSamePlace, onlyEarlier: true, timeoutMs: TIMEOUT_MS.earlier };
-    const earlier = place && pickComments((await send('/api/copy', lostCall)).body);
-    return { ok: true, status: 'done', comments, ...(earlier && { earlier }) };
+    const earlier: AiComment[] = [];
+    // After a power cut, the first ones may be those that the clip already has.
+    for (let lost = place && (await send('/api/copy', lostCall)); lost; ) {
+      const written = pickComments(lost.body);
+      earlier.unshift(...(written ?? []));
+      lost = written ? await send('/api/copy', lostCall) : undefined;
+    }
+    return { ok: true, status: 'done', comments, ...(earlier.length > 0 && { earlier }) };
   }
 
   /**

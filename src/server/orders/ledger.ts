@@ -476,9 +476,15 @@ export function createLedger({
     const own = wishOf(asked, cost);
     const open = (await mine()).filter((each) => each.path === asked.path && isMissing(each));
     if (!onlyEarlier && open.some(({ wish }) => wish === own)) return null;
+    const answered = (onlyEarlier && ofPage.getStore()?.answered) || [];
     const earlier = open.find(
       ({ id, place, wish }) =>
-        place && wish !== own && !unheard.has(id) && !onTheirWay.has(wish) && isSamePlace(place),
+        place &&
+        wish !== own &&
+        !answered.includes(id) &&
+        !unheard.has(id) &&
+        !onTheirWay.has(wish) &&
+        isSamePlace(place),
     );
     if (!earlier) return null;
     const { place } = earlier;
