@@ -776,6 +776,17 @@ test('the script of a film that was stopped or is finished can be corrected, and
   expect(topics).toEqual(['강아지 이야기', '고양이 이야기']);
 });
 
+test('after a film, its own script comes back, and not the one from before a scene was taken out', async () => {
+  await askPlan();
+  cutPlan((planned) => dropScene(planned, 1));
+  editPlan((planned) => setSceneLine(planned, 2, '한 컵에 1,200원이에요.'));
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  backToEarlierScript();
+  expect(page.get().script!.planned.plan.scenes.map(({ text }) => text)).toContain('한 컵에 1,200원이에요.');
+});
+
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {
   const [first, second] = ['a', 'b'].map((path) => [{ path, base64: path, width: 1, height: 1 }]);
   editInput({ photos: first });

@@ -168,16 +168,18 @@ function withMade(earlier: Earlier<Script>, made: Script): Earlier<Script> {
 /** Takes a script away whose film is made, also where the page was emptied meanwhile, and puts it behind the others. */
 export function putMadeScriptAside(flow: string): void {
   const isOther = ({ settings }: Script) => settings.flow !== flow;
-  const scriptsOf = ({ script, earlierScripts }: PageState) => [
-    ...earlierScripts,
-    ...(script ? [script] : []),
-  ];
   const without = (state: PageState) => ({
     ...state,
     script: state.script && isOther(state.script) ? state.script : null,
     earlierScripts: state.earlierScripts.filter(isOther),
   });
-  const made = [page.get(), ...emptied.get().pages].flatMap(scriptsOf).find((each) => !isOther(each));
+  const pages = [page.get(), ...emptied.get().pages];
+  // Those from before a scene was taken out are of the same flow, and lie behind it.
+  const known = [
+    ...pages.flatMap((each) => each.earlierScripts),
+    ...pages.flatMap(({ script }) => script ?? []),
+  ];
+  const made = known.findLast((each) => !isOther(each));
   const now = without(page.get());
   page.set(made ? { ...now, earlierScripts: withMade(now.earlierScripts, made) } : now);
   emptied.set({ pages: emptied.get().pages.map(without) });
