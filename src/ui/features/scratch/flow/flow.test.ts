@@ -654,7 +654,7 @@ test('a day after a lost answer, when the server has forgotten it, the line is d
   expect(await previewScene(1)).toBe(true);
 });
 
-test('a script outlives the week for which the server draws for it if a picture was drawn', async () => {
+test('a script outlives the week for which the server draws for it if a picture was drawn, or its film made', async () => {
   await askPlan();
   await pageKept();
   const kept = [];
@@ -676,6 +676,13 @@ test('a script outlives the week for which the server draws for it if a picture 
     [false, null],
     [1, MESSAGES.oldScript],
   ]);
+
+  core.load.mockResolvedValue({ ok: true });
+  core.run.mockImplementation(async (run) => built(run));
+  editPlan((planned) => ({ ...planned, previews: [] }));
+  await runScript();
+  await pageKept();
+  expect((await nextStart()).page.get().earlierScripts).toHaveLength(1);
 });
 
 test('a line is heard once for each voice, and the run takes over that of the chosen one', async () => {
