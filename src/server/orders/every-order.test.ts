@@ -212,7 +212,8 @@ async function createWorld({ flavor = 'pomka' }: Order) {
         [...core.core.busyTests].some(([isBusy, loss]) => loss === 'unsaved' && isBusy());
       await vi.waitUntil(() => !isUnsaved(), PATIENCE_MS);
       await core.quit();
-      rmSync(userDataDir, { recursive: true });
+      // A write may still be on its way.
+      rmSync(userDataDir, { recursive: true, maxRetries: 5 });
       renameSync(left, userDataDir);
       items.clear();
       for (const [key, value] of saved) items.set(key, value);
