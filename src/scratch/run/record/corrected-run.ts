@@ -10,6 +10,7 @@ import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import type { RedrawStep, RevideoStep } from '#shared/scratch/swap.ts';
 import { i2vStartOf } from '../scene-material.ts';
+import { unlessEmpty } from './new-run.ts';
 import { imageOptionOf, isServerStep } from './run-steps.ts';
 
 function isMostlySame(one = '', other = ''): boolean {
@@ -111,6 +112,5 @@ export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
       return step.scene < now.scenes.length ? step : [];
     })
     .map((step, at) => ({ ...step, key: `revideo-${at}` }));
-  const unlessEmpty = <Entry>(list: Entry[]) => (list.length > 0 ? list : undefined);
   return { ...now, steps, redraws: unlessEmpty(redraws), revideos: unlessEmpty(revideos) };
 }

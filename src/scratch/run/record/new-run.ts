@@ -42,7 +42,7 @@ type Told = Record<string, unknown>;
 const isPath = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= 4096 && isAbsolute(value);
 const onlyTrue = (value: unknown) => value === true || undefined;
-const unlessEmpty = <Entry>(list: Entry[]) => (list.length > 0 ? list : undefined);
+export const unlessEmpty = <Entry>(list: Entry[]) => (list.length > 0 ? list : undefined);
 
 function modelOf(value: unknown) {
   const model = asRecord(value)?.model;

@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { useNow } from '#ui/kit/state/use-now.ts';
+import { page } from '../flow/page-state.ts';
 import { canResume, goOn, stopRun } from '../flow/run-flow.ts';
 import { type RunState, type RunView, runs } from '../flow/run-state.ts';
 import { CARD_STATES, FAILURES, PICK_NAMES, RUN, STAGE_NAMES, WAITING } from '../ko-scratch.ts';
@@ -93,6 +94,8 @@ function Running({ view }: { view: RunView }) {
 
 function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
   const goesOn = hasRecord && canResume(reason);
+  // While its script is shown, the button there goes on with it, and what was corrected is made anew.
+  const isCorrected = useStore(page, ({ script }) => script?.settings.flow === view.flow);
   const ref = useScrollTo(view);
   return (
     <Section
@@ -105,9 +108,9 @@ function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
           <p className={reason === 'cancelled' ? undefined : shared.failed} role="alert">
             {failureText(FAILURES.run, reason)}
           </p>
-          {goesOn && <p className={shared.note}>{RUN.nothingLost}</p>}
+          {goesOn && !isCorrected && <p className={shared.note}>{RUN.nothingLost}</p>}
         </div>
-        {goesOn && (
+        {goesOn && !isCorrected && (
           <Button kind="main" size="large" icon={<Play size={15} />} onClick={() => void goOn(view.flow)}>
             {RUN.resume}
           </Button>
