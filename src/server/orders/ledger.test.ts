@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileS
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { soon } from '../../../test/soon.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import { createLedger } from './ledger.ts';
 import { createOrderStore, KEPT_MS, RECEIVED_KEPT_MS } from './order-store.ts';
@@ -38,8 +39,8 @@ const ORDERS: [ServerAddress, object, unknown][] = [
 
 /** The application from its start on a folder that earlier runs have left behind. */
 function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
-  // A file that no room was found for may be written just now.
-  onTestFinished(() => rmSync(dir, { recursive: true, force: true, maxRetries: 5 }));
+  // A file that no room was found for may be written just now, into a folder that is being removed.
+  onTestFinished(() => vi.waitFor(() => rmSync(dir, { recursive: true, force: true }), soon));
   const state = { user: 'minsu', now: 1_000_000, isWaiting: true };
   const send = vi.fn<OwnServer['call']>();
   const onLostText = vi.fn();
