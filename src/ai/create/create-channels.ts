@@ -96,12 +96,19 @@ export function registerAiChannels(
   });
 
   async function create(
-    body: (Partial<Record<keyof Asked, unknown>> & { projectId?: unknown }) | null | undefined,
+    asked: (Partial<Record<keyof Asked, unknown>> & { projectId?: unknown }) | null | undefined,
   ) {
-    const kind = aiKindOf(body?.kind);
+    const kind = aiKindOf(asked?.kind);
+    const row = board.begin({ kind: 'ai', projectId: isValidId(asked?.projectId) ? asked.projectId : null });
+    const before = await runs.orderedBefore(asked);
+    let body = before ?? asked;
     promised.delete(runs.wishOf(body));
-    const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
     let result = await forPage(runCreate(body));
+    // The order never reached the server, which no longer takes its model.
+    if (before && !result.ok && result.reason === 'invalid') {
+      body = asked;
+      result = await forPage(runCreate(body));
+    }
     // It is no failure yet, since the answer is fetched by itself.
     if (!result.ok && ['unavailable', 'upstream'].includes(result.reason) && (await runs.isLost(body))) {
       result = failed('late');

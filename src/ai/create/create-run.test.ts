@@ -231,6 +231,27 @@ test('what was lost or put off arrives while the application stays open, also af
   expect([new Set(ids).size, addLibraryFiles.mock.calls.length]).toEqual([3, 3]);
 });
 
+test('a lost video is the same wish when the server now takes another model for its look', async () => {
+  const { call, standIn, ledger } = await openPage();
+  standIn.aiCreate.isSlow = true;
+  const press = (model: string, prompt = '바다') => call('create', { ...VIDEO, model, prompt });
+  standIn.fail('POST /api/ai-create', 'drop', 1);
+  expect(await press('earlier-1')).toMatchObject({ reason: 'late' });
+  const { jobId } = await press('quick-1');
+  expect((await ledger.open()).map(({ id }) => id)).toEqual([jobId]);
+
+  const listed = await press('quick-1', '산');
+  expect((await press('natural-1', '산')).jobId).not.toBe(listed.jobId);
+
+  // It never got there.
+  standIn.fail('POST /api/ai-create', async ({ json }, answer) =>
+    json.model === 'earlier-1' ? 400 : answer(),
+  );
+  standIn.fail('POST /api/ai-create', 'drop', 1);
+  await press('earlier-1', '들');
+  expect(await press('quick-1', '들')).toMatchObject({ ok: true });
+});
+
 test('only the user who has ordered something is told later with which words', async () => {
   const { call, session } = await openPage();
   await call('create', PICTURE);

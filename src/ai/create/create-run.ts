@@ -189,8 +189,27 @@ export function createAiRuns({
     });
   }
 
+  /**
+   * Returns the open order for the same wish, or null. Which model makes a video of the chosen look is the server's choice,
+   * and can be another one by now.
+   */
+  async function orderedBefore(body: unknown): Promise<AiCreateRequest | null> {
+    const request = pickCreate(body, client.isResultUrl);
+    if (!request?.model) return null;
+    const models = (await client.features()).video?.models ?? [];
+    const lookOf = (id?: string) => models.find((model) => model.id === id)?.look;
+    const open = (await ledger.open()).flatMap(({ json }) => pickCreate(json, client.isResultUrl) ?? []);
+    const same = open.filter((each) => wishOf({ ...each, model: request.model }) === wishOf(request));
+    return (
+      same.find(({ model }) => model === request.model) ??
+      same.find(({ model }) => [undefined, lookOf(request.model)].includes(lookOf(model))) ??
+      null
+    );
+  }
+
   return {
     lostRequests,
+    orderedBefore,
     wishOf,
     isLost: async (body: unknown) => (await lostRequests()).some((lost) => wishOf(lost) === wishOf(body)),
 
