@@ -146,6 +146,7 @@ test('an answer that was lost before the user changed his clip still comes, and 
     );
   await translate('바다', '산', '파도');
   await translate('네', '강', '들');
+  await suggest('39,900원');
   await suggest('29,900원');
   await suggest('다른 클립', 'other');
   const shops = ['국수 만 원', '국수 세 시', '국수'] as const;
@@ -163,7 +164,7 @@ test('an answer that was lost before the user changed his clip still comes, and 
   isBusy = true;
   expect(await suggest('19,900원')).toMatchObject({ ok: false });
   isBusy = false;
-  const corrected = { result: { text: '19,900원' }, earlier: { text: '29,900원' } };
+  const corrected = { result: { text: '19,900원' }, earlier: [{ text: '39,900원' }, { text: '29,900원' }] };
   expect(await suggest('19,900원')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');
   // What the titles don't say may change.
@@ -177,7 +178,7 @@ test('an answer that was lost before the user changed his clip still comes, and 
   expect(await suggest('국수 이만 원', shops[0])).toHaveProperty('earlier');
   expect(await suggest('국수 네 시', shops[1])).toHaveProperty('earlier');
   const translated = ['바다,산,파도', '네,강,들'];
-  const lost = ['29,900원', '다른 클립', ...shops];
+  const lost = ['39,900원', '29,900원', '다른 클립', ...shops];
   const ordered = ['하늘,파도', '19,900원', '9,900원', '국수 이만 원', '국수 네 시'];
   expect(paid).toEqual([...translated, ...lost, ...ordered]);
 });
@@ -256,6 +257,20 @@ test('lost texts on the picture and a lost choice of music come also when what t
   });
   expect(await ask('bgm', ...corrected)).toMatchObject({ result: { ...music, reason: undefined } });
   expect(done.size).toBe(2);
+
+  isLost = true;
+  await ask('texts', ...corrected);
+  isLost = false;
+  // The second scene is gone, and the other two have changed places.
+  expect(await ask('texts', corrected[2]!, corrected[0]!)).toMatchObject({
+    result: {
+      texts: [
+        { at: 1, text: '제주 바다로 가요' },
+        { at: 2, text: '한 번 더' },
+      ],
+    },
+  });
+  expect(done.size).toBe(3);
 });
 
 test('the languages are the known ones in their own order', async () => {

@@ -28,8 +28,9 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 interface CopyPlace {
   /** The words of the clip without their particles, and its numbers. Orders of earlier versions lack them. */
   words?: readonly string[];
-  /** The lines for which texts on the picture are written. */
+  /** The lines for which texts on the picture are written, and when they start. */
   lines?: readonly string[];
+  times?: readonly number[];
   /** What stays the same when the user changes his clip and asks again. */
   [wish: string]: unknown;
 }
@@ -46,32 +47,75 @@ function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | un
   return {
     madeFor,
     ...wish,
-    // Texts on the picture come with times, which are those of these lines.
     times: lines?.map(({ at }) => at),
     lines: lines?.map((line) => line.text),
     words: wordsIn(`${text} ${title}`),
   };
 }
 
-const wishIn = (place: unknown) => ({ ...asRecord(place), words: undefined, lines: undefined });
+const wishIn = (place: unknown) => ({
+  ...asRecord(place),
+  words: undefined,
+  lines: undefined,
+  times: undefined,
+});
 const isSameWish = (one: unknown, other: unknown) => same(wishIn(one), wishIn(other));
 
 const isNumber = (word: string) => /\d/.test(word) || NUMERAL.test(word);
 
+/** Two lines keep their distance when one of them is corrected, up to this many seconds. */
+const SAME_DISTANCE = 0.02;
+
 /**
- * Corrects texts on the picture as the user has corrected their lines, which would also have happened if they had arrived
- * before. Those that still say what is gone are left out.
+ * Returns the present place of each earlier line, or null if it is gone. The cuts may have been moved, and the lines
+ * corrected.
  */
-function textsFor(now: CopyPlace, { lines = [] }: CopyPlace, texts: unknown, gone: readonly string[]) {
-  const corrections = lines.map((before, at) => ({ before, text: now.lines![at]! }));
+function presentPlaces({ lines: was = [], times: then = [] }: CopyPlace, now: CopyPlace): (number | null)[] {
+  const [lines, times] = [now.lines!, now.times!];
+  const free = new Set(lines.keys());
+  const places = was.map((text) => {
+    const place = [...free].find((at) => lines[at] === text) ?? null;
+    if (place !== null) free.delete(place);
+    return place;
+  });
+  const follow = (at: number, neighbour: number) => {
+    // The clip's start stands before its first line.
+    const beside = neighbour < 0 ? -1 : places[neighbour];
+    if (places[at] !== null || beside === null || beside === undefined) return;
+    const place = beside + at - neighbour;
+    const distance = (all: readonly number[], one: number, other: number) => all[one]! - (all[other] ?? 0);
+    const isSame = Math.abs(distance(times, place, beside) - distance(then, at, neighbour)) < SAME_DISTANCE;
+    if (isSame && free.delete(place)) places[at] = place;
+  };
+  for (const at of was.keys()) follow(at, at - 1);
+  for (const at of [...was.keys()].reverse()) follow(at, at + 1);
+  return places;
+}
+
+/**
+ * Lays texts on the picture where their lines are now, and corrects them as the user has corrected these lines. Both would
+ * also have happened if they had arrived before. Those that still say what is gone are left out.
+ */
+function textsFor(now: CopyPlace, was: CopyPlace, texts: unknown, gone: readonly string[]) {
+  const { lines = [], times = [] } = was;
+  const places = presentPlaces(was, now);
+  const corrections = lines.flatMap((before, at) =>
+    places[at] === null ? [] : { before, text: now.lines![places[at]!]! },
+  );
   const isNumberGone = gone.some(isNumber);
   const isSaid = (text: string) =>
     !gone.some((word) => !isNumber(word) && text.includes(word)) &&
     !(isNumberGone && wordsIn(text).some((word) => isNumber(word) && !now.words!.includes(word)));
   return listOf(texts).flatMap((row) => {
-    const { text, ...rest } = asRecord(row) ?? {};
+    const { text, at, ...rest } = asRecord(row) ?? {};
+    const line = Math.max(
+      0,
+      times.findLastIndex((time) => time <= Number(at)),
+    );
+    const place = places[line] ?? null;
     const corrected = typeof text === 'string' ? titleFor(text, corrections) : '';
-    return corrected && isSaid(corrected) ? { ...rest, text: corrected } : [];
+    if (place === null || !corrected || !isSaid(corrected)) return [];
+    return { ...rest, text: corrected, at: Math.max(0, now.times![place]! + Number(at) - times[line]!) };
   });
 }
 
@@ -81,12 +125,14 @@ function textsFor(now: CopyPlace, { lines = [] }: CopyPlace, texts: unknown, gon
  */
 function latestOf(answer: Record<string, unknown>, was: CopyPlace, now: CopyPlace): object | null {
   const gone = was.words?.filter((word) => !now.words!.includes(word));
+  if (gone && now.kind === 'texts') {
+    const texts = textsFor(now, was, answer.texts, gone);
+    return texts.length > 0 ? { ...answer, texts } : null;
+  }
   const told = JSON.stringify(answer);
   if (gone && !gone.some((word) => isNumber(word) || told.includes(word))) return answer;
   // The choice of music says nothing in the film. Only its reason may name what was corrected.
-  if (now.kind === 'bgm') return { ...answer, reason: undefined };
-  const texts = gone && now.kind === 'texts' ? textsFor(now, was, answer.texts, gone) : [];
-  return texts.length > 0 ? { ...answer, texts } : null;
+  return now.kind === 'bgm' ? { ...answer, reason: undefined } : null;
 }
 
 export type CopyClient = ReturnType<typeof createCopyClient>;
@@ -125,15 +171,21 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
       } as const;
       const isSamePlace = (other: unknown) => isSameWish(other, place);
       const lostCall = { ...call, place, isSamePlace, onlyEarlier: true, timeoutMs: EARLIER_TIMEOUT_MS };
-      const lost = place && (await server.call(lostCall));
-      const earlier = lost?.kind === 'ok' ? asRecord(lost.body) : null;
-      const latest = earlier && latestOf(earlier, lost!.earlierPlace as CopyPlace, place!);
-      if (latest) return { ok: true, result: latest };
+      const earlier: object[] = [];
+      const withEarlier = (result: object) =>
+        ({ ok: true, result, ...(earlier.length > 0 && { earlier }) }) as const;
+      for (let lost = place && (await server.call(lostCall)); lost?.kind === 'ok'; ) {
+        const told = asRecord(lost.body);
+        const latest = told && latestOf(told, lost.earlierPlace as CopyPlace, place!);
+        if (latest) return withEarlier(latest);
+        if (told) earlier.push(told);
+        lost = await server.call(lostCall);
+      }
       const answer = await server.call({ ...call, place });
       if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object')
-        return { ok: true, result: answer.body, ...(earlier && { earlier }) };
-      // It says what the clip no longer says, such as an old price, so it only comes beside a new one.
-      if (earlier) noteUnstored();
+        return withEarlier(answer.body);
+      // They say what the clip no longer says, such as an old price, so they only come beside a new one.
+      if (earlier.length > 0) noteUnstored();
       const reason = reasonOf(answer, request.prefill === true);
       if (reason === 'unsupported') withdrawn = await readHealth();
       return failed(reason);

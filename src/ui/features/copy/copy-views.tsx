@@ -103,8 +103,8 @@ function useAsking<Item>(answers: Answers<Item>) {
       change({ isBusy: true });
       const written = await asked;
       if ('failure' in written) return change({ failure: written.failure });
-      const { value, earlier } = written;
-      const before = withLatest([earlier ?? []].flat() as Item[], answers.get()[id]?.items);
+      const { value, earlier = [] } = written;
+      const before = withLatest(earlier.toReversed().flat() as Item[], answers.get()[id]?.items);
       const all = withLatest([value].flat() as Item[], before);
       change({ items: all });
       if (!answers.key) return;

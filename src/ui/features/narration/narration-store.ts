@@ -104,16 +104,16 @@ export const earlierOf = (clip: Clip, state = narrating.get(), key = keyOf(clip.
 
 /**
  * Replaces the whole text for a job's clip. All earlier ones can be taken back, since the user's own may lie behind several
- * written ones. `lost` was written before, and has arrived only now.
+ * written ones. `lost` were written before, and have arrived only now.
  */
 export function replaceText(
   { clip, projectId }: Pick<Job, 'clip' | 'projectId'>,
   text: string,
-  lost: string | null = null,
+  lost: readonly string[] = [],
 ): void {
   const key = keyOf(clip.id, projectId);
   const replaced = textOf(clip, undefined, key).trim();
-  const earlier = withReplaced(earlierOf(clip, undefined, key), lost);
+  const earlier = [...earlierOf(clip, undefined, key), ...lost];
   setEarlier(key, replaced === text ? earlier : withReplaced(earlier, replaced || null));
   setText(clip.id, text, key);
 }

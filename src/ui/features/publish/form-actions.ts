@@ -119,7 +119,8 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
   }
   const texts = answer?.ok && writtenTexts(answer.result);
   if (!texts) return COPY_TEXTS.failed;
-  const earlier = withReplaced(set.earlierTexts, answer.earlier ? writtenTexts(answer.earlier) : null);
+  const lost = (answer.earlier ?? []).flatMap((each) => writtenTexts(each) ?? []);
+  const earlier = [...set.earlierTexts, ...lost];
   showTexts(texts, withReplaced(earlier, textsNow()));
   noteSaved(answer);
   return null;
