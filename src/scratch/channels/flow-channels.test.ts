@@ -140,37 +140,56 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
 });
 
 test('who corrects the script of a stopped or finished film pays only for what he has changed', async () => {
-  const { ask, scratch, baked, jobs, dir } = await setUp();
-  const scenes = (...lines: string[]) =>
-    lines.map((text) => ({ pick: 'image' as const, prompt: text, planned: { text } }));
+  const { ask, scratch, baked, jobs, dir, root } = await setUp();
+  const script = (flow: string, lines: string[], more = {}) =>
+    bodyOf(
+      lines.map((text) => ({ pick: 'image' as const, prompt: text, planned: { text } })),
+      { voiceOne: true, flow, ...more },
+    );
+  const read = () =>
+    scratch.ledger.flatMap(({ request }) => (request.voiceLines ? [request.voiceLines] : []));
+  const [old, price] = ['월요일에 39,000원이에요.', '월요일에 36,000원이에요.'];
   const release = scratch.hold('image');
-  const stopped = ask(
-    'run',
-    bodyOf(scenes('월요일에 39,000원이에요.', '고양이가 와요.'), { voiceOne: true }),
-  );
+  const stopped = ask('run', script('flow', [old, '고양이가 와요.', '또 와요.']));
   await vi.waitUntil(() => jobs() === 'image image voice-all', 90_000);
   await ask('stop', FLOW);
   await stopped;
   release();
-  const corrected = bodyOf(scenes('월요일에 36,000원이에요.', '강아지가 와요.'), {
-    voiceOne: true,
-    corrected: true,
-  });
+  const corrected = script('flow', [price, '강아지가 와요.', '또 와요.'], { corrected: true });
   expect(await ask('run', corrected)).toMatchObject({ ok: true, fellBack: 0 });
-  expect(jobs()).toBe('image image image voice-all voice-all');
-  expect(scratch.ledger.at(-1)!.request).toMatchObject({ prompt: expect.stringContaining('강아지') });
-  expect(baked().scenes).toHaveLength(2);
+  expect(jobs()).toBe('image image image image voice-all voice-all');
+  expect(read()).toEqual([
+    [old, '고양이가 와요.', '또 와요.'],
+    corrected.plan.scenes.slice(0, 2).map(({ text }) => text),
+  ]);
+  expect(baked().scenes).toHaveLength(3);
   // The picture that no longer fits is paid for, and waits in the editor.
   expect((await loadRun(dir))!.redraws).toMatchObject([{ scene: 1, kind: 'image' }]);
 
   await ask('made', { ...FLOW, projectId: 'project' });
-  const again = bodyOf(scenes('화요일에 36,000원이에요.', '강아지가 와요.'), {
-    voiceOne: true,
-    flow: 'next',
-    from: 'flow',
-  });
+  const again = script('next', ['화요일에 36,000원이에요.', '강아지가 와요.', '또 와요.'], { from: 'flow' });
   expect(await ask('run', again)).toMatchObject({ ok: true, fellBack: 0 });
-  expect(jobs()).toBe('image image image voice-all voice-all voice-all');
+  expect(read().slice(2)).toEqual([['화요일에 36,000원이에요.']]);
+
+  // Taken back, heard once more or in another order, nothing is new.
+  await ask('made', { flow: 'next', projectId: 'project' });
+  const heard = {
+    flow: 'next',
+    text: '강아지가 와요.',
+    language: 'ko',
+    preview: true,
+    requestId: randomUUID(),
+  };
+  expect(await ask('voice', heard)).toMatchObject({ ok: true, audioBase64: expect.any(String) });
+  const back = script('back', ['또 와요.', old, '고양이가 와요.'], { from: 'next' });
+  expect(await ask('run', back)).toMatchObject({ ok: true, fellBack: 0 });
+  expect(await ask('run', back)).toMatchObject({ ok: true, fellBack: 0 });
+  expect(jobs()).toBe('image image image image voice-all voice-all voice-all');
+  // Each line is still heard in its own scene: the longest one takes the longest.
+  const [short, longest, cat] = baked().scenes.map(
+    ({ voice }) => readFileSync(join(root, 'back', voice!)).length,
+  ) as [number, number, number];
+  expect([short < cat, cat < longest]).toEqual([true, true]);
 });
 
 test('whoever takes a scene out of a film’s script pays for no other scene again', async () => {

@@ -11,11 +11,10 @@ import { createArriving } from '#server/orders/arriving.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
-import { isFlowFile, scratchFlowOf } from '#shared/scratch/ids.ts';
+import { scratchFlowOf } from '#shared/scratch/ids.ts';
 import type { RunAnswer, RunRow, ScratchRun } from '#shared/scratch/run.ts';
 import type { SceneClient } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
-import { copyVoice } from '../run/materials/voices.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
 import { correctedRun } from '../run/record/corrected-run.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
@@ -36,21 +35,7 @@ const ROWS_MAX = 5;
 
 type Asked =
   { readonly flow?: unknown; readonly projectId?: unknown; readonly ahead?: unknown } | null | undefined;
-type Start = (dir: string) => Promise<ScratchRun | 'broken' | 'notfound' | 'moved' | 'space'>;
-
-/**
- * Gives the voices of single lines names of their own. They are named after scenes, and another line may stand there in the
- * corrected script. Returns whether the disk has room for them.
- */
-async function renameVoices({ steps }: ScratchRun, dir: string): Promise<boolean> {
-  for (const step of steps) {
-    const copied = step.option === 'voice' && isFlowFile(step.file) && (await copyVoice(dir, dir, step.file));
-    if (!copied) continue;
-    if (copied.ok) step.file = copied.file;
-    else if (copied.reason === 'space') return false;
-  }
-  return true;
-}
+type Start = (dir: string) => Promise<ScratchRun | 'broken' | 'notfound' | 'moved'>;
 
 export type FlowRuns = ReturnType<typeof createFlowRuns>;
 
@@ -220,7 +205,6 @@ export function createFlowRuns(services: FlowServices) {
     // Text cards would take its place, and the rest of the film would be paid for.
     if (await hasMovedVideo(payload, intake)) return 'moved';
     const before = found === 'notfound' ? await copyFlow(from, dir) : own;
-    if (before && !(await renameVoices(before, dir))) return 'space';
     const body = await narrowRun(payload, dir, intake);
     const begun = found === 'broken' ? salvageRun(await requestIdsIn(dir), body) : newRun(body);
     if (!begun) return found;

@@ -18,6 +18,7 @@ import { cardFor } from '../run/materials/text-card.ts';
 import { voiceFor } from '../run/materials/voices.ts';
 import { notedPrompt, previewCheckList } from '../run/prompts.ts';
 import { cutOrNone } from '../run/record/clean-plan.ts';
+import { spokenInFilm } from '../run/spoken-before.ts';
 import type { AssetAnswer, AssetRequest, MaterialFailure, VoiceAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { scratchThumbOf } from './thumbs.ts';
@@ -115,8 +116,11 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
         textUpTo(asked.voiceId, 40),
         textUpTo(asked.language, 4),
       ];
+      const dir = join(root, flow);
       const wish = { text, voiceId, language, scene: asked.scene, heard };
-      const answer = await withJob(asked, join(root, flow), (call) => voiceFor(call, wish));
+      const answer =
+        (heard ? await spokenInFilm(dir, wish, asked.requestId) : null) ??
+        (await withJob(asked, dir, (call) => voiceFor(call, wish)));
       if (!answer.ok) {
         const { reason, refunded, paidFetchFailed }: MaterialFailure = answer;
         log('scratch-voice', wordsFor({ [reason]: true, refunded, 'paid-fetch-failed': paidFetchFailed }));

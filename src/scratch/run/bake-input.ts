@@ -120,9 +120,12 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly 
   });
 }
 
-const voiceTempoOf = ({ steps }: ScratchRun) =>
-  steps
-    .map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempoOf(tempo) : undefined))
+const voiceTempoOf = ({ steps, scenes }: ScratchRun) =>
+  [
+    ...steps.map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempo : undefined)),
+    ...scenes.map(({ voicePreview }) => voicePreview?.tempo),
+  ]
+    .map(tempoOf)
     .find(Boolean);
 
 /**

@@ -19,6 +19,7 @@ import { saveRun } from './record/run-file.ts';
 import { isServerStep, stepSceneOf } from './record/run-steps.ts';
 import { resultOf } from './run-views.ts';
 import { isMaterialStep, materialStepOf, voiceLineScenes } from './scene-material.ts';
+import { takeSpokenLines } from './spoken-before.ts';
 
 const IMAGE_LANES = 2;
 /** Number for the files of spare photos. The scenes' own photos have lower numbers. */
@@ -73,6 +74,7 @@ async function addVoiceParts({ run, persist }: Running): Promise<void> {
 
 async function gather(running: Running): Promise<void> {
   const { run } = running;
+  await takeSpokenLines(running);
   const voices = () => run.steps.filter(({ kind }) => kind === 'scratch') as SceneStep[];
   await inLanes(running, voices(), 1);
   await addVoiceParts(running);

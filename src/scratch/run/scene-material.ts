@@ -73,10 +73,15 @@ export const voiceLineScenes = (run: ScratchRun, { lines }: Pick<ScratchStep, 'l
     ? lines
     : spokenScenes(run);
 
-export function voiceOf(run: ScratchRun, scene: number): string | null {
+/** Returns the file and the tempo of the line that is heard in a scene. */
+export function spokenIn(run: ScratchRun, scene: number): { file: string; tempo?: number } | null {
   const voices = run.steps.filter(({ kind, status }) => kind === 'scratch' && status === 'done');
   const all = voices.find(({ option }) => option === 'voice-all');
-  if (Array.isArray(all?.parts)) return fileOrNull(all.parts[voiceLineScenes(run, all).indexOf(scene)]);
+  const part = all?.parts?.[voiceLineScenes(run, all).indexOf(scene)];
+  if (all && isFlowFile(part)) return { file: part, tempo: all.tempo };
   const own = voices.find((step) => step !== all && step.scene === scene && step.file);
-  return fileOrNull(own?.file ?? run.scenes[scene]?.voicePreview?.file);
+  const { file, tempo } = own ?? run.scenes[scene]?.voicePreview ?? {};
+  return isFlowFile(file) ? { file, tempo } : null;
 }
+
+export const voiceOf = (run: ScratchRun, scene: number) => spokenIn(run, scene)?.file ?? null;

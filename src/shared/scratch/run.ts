@@ -51,9 +51,9 @@ export interface RunScene {
   credit?: CreditLine;
   /**
    * A voice file that was made ahead, when the user listened to it. It is used only while `text` still equals the
-   * scene's line.
+   * scene's line. `tempo` is that of its recording.
    */
-  voicePreview?: { file: string; text: string };
+  voicePreview?: { file: string; text: string; tempo?: number };
   /**
    * The ids under which the picture and the voice were ordered ahead. Their answers were lost, and these ids still get
    * them.
@@ -195,6 +195,8 @@ export interface ScratchRun extends ScratchRunRequest {
   redraws?: RedrawStep[];
   revideos?: RevideoStep[];
   landing?: ScratchLanding;
+  /** How the film was before its script was corrected, the last version first. All that was ordered then is paid for. */
+  earlier?: ScratchRun[];
 }
 
 export interface SceneFacts {

@@ -4,7 +4,7 @@
  */
 import { createHash } from 'node:crypto';
 import { readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
 import type { DoneJob } from '#ai/create/pick-job.ts';
 import type { Medium } from '#ai/create/result-files.ts';
@@ -134,10 +134,26 @@ async function placedResult(dir: string, stem: string) {
   return name && (await fileSize(join(dir, name))) > 0 ? { ok: true as const, path: join(dir, name) } : null;
 }
 
+/**
+ * Copies the result from another flow. A film and that of its corrected script both wait for what was on its way, and the
+ * server deletes it once one of them has it.
+ */
+async function placedElsewhere(dir: string, stem: string) {
+  for (const flow of await readdir(dirname(dir)).catch(() => [])) {
+    const placed = await placedResult(join(dirname(dir), flow), stem);
+    const copy = placed && (await placeInto(dir, placed.path, basename(placed.path)));
+    if (copy?.ok) return copy;
+  }
+  return null;
+}
+
 export async function receiveInto(call: JobCall, job: DoneJob, medium: 'image' | 'video') {
   const stem = `${medium}-${nameSafe(job.jobId)}`;
   const nameFor = (fetched: string) => stem + extensionOf(fetched, medium === 'image' ? '.png' : '.mp4');
-  const placed = (await placedResult(call.dir, stem)) ?? (await fetchInto(call, job, medium, nameFor));
+  const placed =
+    (await placedResult(call.dir, stem)) ??
+    (job.url ? null : await placedElsewhere(call.dir, stem)) ??
+    (await fetchInto(call, job, medium, nameFor));
   if (!placed.ok) return placed;
   await acknowledge(call, job.jobId);
   return { ...placed, jobId: job.jobId, bytes: await fileSize(placed.path) };

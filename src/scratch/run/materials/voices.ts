@@ -68,7 +68,10 @@ async function received({ dir, requestId }: JobCall, stem: string) {
   return { side, voice: { ...voiceOf(path, side), skipped: true as const } };
 }
 
-const heardStem = (requestId: string) => `voice-heard-${requestId}`;
+const HEARD = 'voice-heard-';
+/** The name of a recording that isn't named after a scene. */
+export const heardStem = (requestId: string) => HEARD + requestId;
+export const hasOwnName = (file: string) => file.startsWith(HEARD);
 
 /** Copies a recording into a flow's folder under a name that no scene has. The flow finds it by the id of its request. */
 export async function copyVoice(from: string, to: string, file: string) {

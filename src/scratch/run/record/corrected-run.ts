@@ -8,8 +8,9 @@ import { PHRASES } from '#editing/scratch/run/prompt-phrases.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
-import type { RedrawStep, RevideoStep } from '#shared/scratch/swap.ts';
+import type { RedrawStep, RevideoStep, SwapStep } from '#shared/scratch/swap.ts';
 import { i2vStartOf } from '../scene-material.ts';
+import { swapStepsOf } from './clean-up.ts';
 import { unlessEmpty } from './new-run.ts';
 import { imageOptionOf, isServerStep } from './run-steps.ts';
 
@@ -18,20 +19,16 @@ function isMostlySame(one = '', other = ''): boolean {
   return 2 * words.filter((word) => others.includes(word)).length >= Math.max(words.length, others.length);
 }
 
-/** What a step's picture or video is made of and must show. Null for a voice, which must say every word. */
+/** What a picture or video is made of and must show. */
 function pictureOf({ plan, picks, scenes }: ScratchRun, { kind, option, scene = 0 }: ScratchStep) {
-  if (kind === 'scratch') return null;
   const { photo, productScene, place, people } = scenes[scene]!;
   const shown = pictureWordsOf(plan.scenes[scene]!.text);
   return [kind, option, picks[scene], photo && basename(photo), productScene, place, people, shown];
 }
 
-/** What the server was asked for with a step, wherever its scene stands in the film. */
+/** What the server was asked for with a picture or video, wherever its scene stands in the film. */
 function orderOf(run: ScratchRun, step: ScratchStep): unknown {
-  const { plan, scenes, voiceId, language } = run;
-  const { kind, option, scene = 0, lines = [scene] } = step;
-  if (kind === 'scratch') return [option, voiceId, language, lines.map((line) => plan.scenes[line]?.text)];
-  const { prompt, videoPrompt } = scenes[scene]!;
+  const { prompt, videoPrompt } = run.scenes[step.scene!]!;
   return [
     pictureOf(run, step),
     // Without the first scene, the next one's picture sets the look. It was drawn in that of the first.
@@ -41,33 +38,67 @@ function orderOf(run: ScratchRun, step: ScratchStep): unknown {
   ];
 }
 
-/** `before` is the record of the film, and `now` that of the corrected script. */
-export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
-  const lineOf = ({ plan }: ScratchRun, { scene = 0 }: ScratchStep) => plan.scenes[scene]?.text;
-  const isOrder = (known: ScratchStep, step: ScratchStep) => same(orderOf(before, known), orderOf(now, step));
+const lineOf = ({ plan }: ScratchRun, { scene }: ScratchStep) => plan.scenes[scene!]?.text;
+const isOrdered = (step: ScratchStep) => isServerStep(step) && step.kind !== 'scratch';
+
+const VERSIONS_KEPT = 10;
+
+/** The film before each correction, the last version first. */
+const versionsOf = ({ earlier = [], ...before }: ScratchRun): ScratchRun[] =>
+  [{ ...before, build: null, redraws: undefined, revideos: undefined, landing: undefined }, ...earlier].slice(
+    0,
+    VERSIONS_KEPT,
+  );
+
+/** What was on its way may have arrived since for the editor. */
+function asArrived(step: ScratchStep, swapSteps: readonly SwapStep[]): ScratchStep {
+  const arrived = swapSteps.find(
+    ({ requestId, status }) => requestId === step.requestId && status === 'done',
+  );
+  return step.status === 'sent' && arrived ? { ...step, status: 'done', file: arrived.file } : step;
+}
+
+/** Gives the steps of the corrected script the pictures and videos that were ordered for an earlier version. */
+function withEarlierOrders(
+  now: ScratchRun,
+  versions: readonly ScratchRun[],
+  swapSteps: readonly SwapStep[],
+): ScratchStep[] {
+  const isOrder = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
+    same(orderOf(version, known), orderOf(now, step));
   /** Another day or name in a line changes its description, and nothing that can be seen. */
-  const isPicture = (known: ScratchStep, step: ScratchStep) =>
-    known.kind !== 'scratch' &&
-    same(pictureOf(before, known), pictureOf(now, step)) &&
-    isMostlySame(lineOf(before, known), lineOf(now, step));
-  let ordered = before.steps.filter(isServerStep);
-  let steps = now.steps;
+  const isPicture = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
+    same(pictureOf(version, known), pictureOf(now, step)) &&
+    isMostlySame(lineOf(version, known), lineOf(now, step));
+  const taken = new Set(now.steps.map(({ requestId }) => requestId));
+  const orders = versions.flatMap((version) =>
+    version.steps.filter(isOrdered).map((known) => ({ version, known })),
+  );
+  /** An order that several versions have taken over stands in the last one as it is now. */
+  const asNow = ({ requestId }: ScratchStep) =>
+    orders.find(({ known }) => known.requestId === requestId)!.known;
+  let { steps } = now;
   for (const fits of [isOrder, isPicture])
     steps = steps.map((step) => {
-      if (!isServerStep(step) || before.steps.some(({ requestId }) => requestId === step.requestId))
-        return step;
-      const fitting = ordered.filter(
-        (known) =>
-          fits(known, step) &&
-          // In place of a picture that failed stands a card with the line.
-          (known.status !== 'failed' || lineOf(before, known) === lineOf(now, step)),
-      );
+      if (!isOrdered(step) || orders.some(({ known }) => known.requestId === step.requestId)) return step;
+      const fitting = orders.flatMap(({ version, known }) => {
+        // In place of a picture that failed stands a card with the line.
+        const isShown = known.status !== 'failed' || lineOf(version, known) === lineOf(now, step);
+        return isShown && !taken.has(known.requestId) && fits(version, known, step) ? known : [];
+      });
       const kept = fitting.find(({ key }) => key === step.key) ?? fitting[0];
       if (!kept) return step;
-      ordered = ordered.filter((known) => known !== kept);
+      taken.add(kept.requestId);
       const { key, scene, lines, ref } = step;
-      return { ...kept, key, scene, lines, ref };
+      return { ...asArrived(asNow(kept), swapSteps), key, scene, lines, ref };
     });
+  return steps;
+}
+
+/** `before` is the record of the film, and `now` that of the corrected script. */
+export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
+  const earlier = versionsOf(before);
+  const steps = withEarlierOrders(now, earlier, swapStepsOf(before));
 
   const [option, ref] = [imageOptionOf(now), now.look !== 'photo'];
   const replaced = before.steps.flatMap((step): Omit<RedrawStep, 'key'>[] => {
@@ -92,25 +123,18 @@ export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
   const videos = before.steps.flatMap((step): RevideoStep[] => {
     const { kind, from, status, file, requestId, sentAt, scene = 0, key } = step;
     const [start, model] = [i2vStartOf(before, scene), before.i2v?.model];
-    const isOrdered = requestId && (status === 'done' || status === 'sent');
-    if (
-      kind !== 'video' ||
-      !from ||
-      !start ||
-      !model ||
-      !isOrdered ||
-      steps.some((own) => own.requestId === requestId)
-    )
-      return [];
+    const isPaid = requestId && (status === 'done' || status === 'sent');
+    if (kind !== 'video' || !from || !start || !model || !isPaid) return [];
     const received = status === 'done' && ({ file, used: true } as const);
     return [{ key, kind, model, start, scene, requestId, status, sentAt, ...received }];
   });
   const revideos = [...(before.revideos ?? []), ...videos]
+    .filter(({ requestId }) => steps.every((step) => step.requestId !== requestId))
     .flatMap((step) => {
       const scene = sceneWith(step.start);
       if (scene >= 0) return { ...step, scene };
       return step.scene < now.scenes.length ? step : [];
     })
     .map((step, at) => ({ ...step, key: `revideo-${at}` }));
-  return { ...now, steps, redraws: unlessEmpty(redraws), revideos: unlessEmpty(revideos) };
+  return { ...now, steps, redraws: unlessEmpty(redraws), revideos: unlessEmpty(revideos), earlier };
 }

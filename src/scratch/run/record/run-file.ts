@@ -33,7 +33,8 @@ export async function requestIdsIn(dir: string): Promise<ReadonlyMap<string, str
     if (isUuid(beside)) ids.set(key!, beside);
   }
   const text = await readFile(runPathOf(dir), 'utf8');
-  for (const [, key, id] of text.matchAll(STEP_ID)) if (isUuid(id)) ids.set(key!, id);
+  // The steps of the film before it was corrected come behind its own.
+  for (const [, key, id] of [...text.matchAll(STEP_ID)].reverse()) if (isUuid(id)) ids.set(key!, id);
   return ids;
 }
 
