@@ -564,6 +564,7 @@ export const BRIDGE = {
       run: ['qx:shorts:scratch:run', 'payload', null],
       resume: ['qx:shorts:scratch:resume', 'payload', null],
       runs: ['qx:shorts:scratch:runs', 'nothing', null],
+      pictures: ['qx:shorts:scratch:pictures', 'payload', null],
       made: ['qx:shorts:scratch:made', 'payload', null],
       stop: ['qx:shorts:scratch:stop', 'payload', null],
       scenes: ['qx:shorts:scratch:scenes', 'payload', null],

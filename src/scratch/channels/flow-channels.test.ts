@@ -219,6 +219,28 @@ test('whoever takes a scene out of a film’s script pays for no other scene aga
   expect(new Set(after.map(({ voice }) => voice)).size).toBe(3);
 });
 
+test('a stopped film tells which pictures it has and which are on their way', async () => {
+  const { ask, scratch, jobs } = await setUp();
+  const scenes = [4, 7].map((id) => ({ pick: 'image' as const, planned: { id } }));
+  const release = scratch.hold('image');
+  const stopped = ask('run', bodyOf(scenes, { look: 'clay' }));
+  await vi.waitUntil(() => jobs().includes('image'), 90_000);
+  await ask('stop', FLOW);
+  await stopped;
+  const { requestId } = scratch.ledger.find(({ option }) => option === 'image')!;
+  const told = () => ask('pictures', FLOW);
+  expect(await told()).toMatchObject({
+    scenes: [{ id: 4, ordered: { requestId } }, { id: 7 }],
+    pictures: [],
+  });
+  release();
+  const file = expect.stringMatching(/png$/);
+  await expect.poll(told).toMatchObject({
+    scenes: [{ id: 4, file }, { id: 7 }],
+    pictures: [{ file, requestId, thumb: expect.any(String) }],
+  });
+});
+
 const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });
 
 test.each([

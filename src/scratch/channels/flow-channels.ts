@@ -1,5 +1,6 @@
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { askPlan } from './ask-plan.ts';
+import { filmPictures } from './film-pictures.ts';
 import type { FlowRuns } from './flow-runs.ts';
 import type { KeptPage } from './kept-page.ts';
 import { createPreviews } from './previews.ts';
@@ -20,6 +21,7 @@ export function registerFlowChannels(
   handle('qx:shorts:scratch:run', (_event, payload) => runs.run(payload));
   handle('qx:shorts:scratch:resume', (_event, payload) => runs.resume(payload));
   handle('qx:shorts:scratch:runs', async () => ({ ok: true, runs: await runs.list() }));
+  handle('qx:shorts:scratch:pictures', (_event, payload) => filmPictures(payload, services.root));
   handle('qx:shorts:scratch:made', async (_event, payload) => {
     const ok = await runs.made(payload);
     if (ok) swaps.fetchLater(`${payload?.flow}`);

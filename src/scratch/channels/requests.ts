@@ -129,6 +129,29 @@ export interface SwapProgress {
   waiting?: string | null;
 }
 
+/** A picture or video that a film can show. `thumb` is a small JPEG in Base64. */
+export interface FilmPicture {
+  file: string;
+  requestId: string;
+  thumb?: string;
+}
+
+/** `scenes` has an entry for each scene of the film, in its order. */
+export type PicturesAnswer = OkAnswer<{
+  /** Set when the film is finished. */
+  projectId?: string;
+  scenes: {
+    /** The `id` of the scene in its script. */
+    id?: number;
+    prompt: string;
+    /** The file of the picture that was drawn for this scene. */
+    file?: string;
+    /** The picture was ordered at this time in milliseconds, and isn't there yet. */
+    ordered?: { requestId: string; at: number };
+  }[];
+  pictures: FilmPicture[];
+}>;
+
 export type ScenesAnswer = OkAnswer<SwapState>;
 export type SeedAnswer = OkAnswer<
   { scenes: Seeded; voices: SeededVoice[] } & Pick<ScratchRunRequest, 'spares'>
@@ -152,6 +175,8 @@ export interface ScratchRequests {
   'qx:shorts:scratch:run': (payload: ScratchRunRequest & { corrected?: true; from?: string }) => RunAnswer;
   'qx:shorts:scratch:resume': (payload: { flow: string }) => RunAnswer;
   'qx:shorts:scratch:runs': () => OkAnswer<{ runs: RunRow[] }>;
+  /** Returns what was drawn for a film, so that its script shows it and orders nothing twice. */
+  'qx:shorts:scratch:pictures': (payload: { flow: string }) => PicturesAnswer;
   /** Reports that the project of the flow's reel was saved. */
   'qx:shorts:scratch:made': (payload: { flow: string; projectId: string }) => { ok: boolean };
   /** With `ahead`, a flow that starts within the next seconds is stopped too. */

@@ -220,7 +220,8 @@ export function planWithPicks(
   const { product } = request.input;
   const cleaned = cleanPlan(raw, request);
   if (!cleaned) return null;
-  const plan = addPriceCard(cleaned, product);
+  const priced = addPriceCard(cleaned, product);
+  const plan = { ...priced, scenes: priced.scenes.map((scene, id) => ({ ...scene, id })) };
   const context = { ...offered, look: templateOf(plan.template)!.look };
   const facts = context.photosOn ? factsOf(request, photos) : [];
   const videos = context.clipsOn ? (request.input.videos ?? []) : [];

@@ -1,10 +1,11 @@
 // Applies the user's changes to a script before the video is made.
 import { literal } from '#shared/letters.ts';
 import { PAIRED_PARTICLES, particleAfter } from '#shared/particles.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import { termsOf } from '../../script/search-terms.ts';
 import { HANGUL, oneLine } from '../text.ts';
 import { type FirstLine, sourceOfLine } from './first-lines.ts';
-import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
+import { LIMITS, SCENES_MIN, type ScenePreview, type ScratchPlanned, type ScratchScene } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
 /**
@@ -157,3 +158,27 @@ export const keepBrand = (planned: ScratchPlanned, name: string): ScratchPlanned
   ...planned,
   plan: { ...planned.plan, brandAsk: planned.plan.brandAsk?.filter((pair) => pair.name !== name) },
 });
+
+/** Adds a picture that the scene's film has. The scene shows it if the film does, else it lies behind the others. */
+export function addFilmPicture(
+  planned: ScratchPlanned,
+  picture: ScenePreview,
+  isShown: boolean,
+): ScratchPlanned {
+  const { previews = [] } = planned;
+  const isKnown = ({ scene, file }: ScenePreview) => scene === picture.scene && file === picture.file;
+  if (isShown) return { ...planned, previews: [picture, ...previews.filter((preview) => !isKnown(preview))] };
+  return previews.some(isKnown) ? planned : { ...planned, previews: [...previews, picture] };
+}
+
+/** Shows the picture or video that the user has chosen for the scene in the editor, whatever it showed before. */
+export function showChosenPicture(planned: ScratchPlanned, picture: ScenePreview): ScratchPlanned {
+  const { picks, source } = planned;
+  const { scene, file } = picture;
+  const pick = isMovie(file) ? 'video' : 'image';
+  const chosen =
+    picks[scene] === pick
+      ? planned
+      : { ...planned, picks: picks.with(scene, pick), source: source?.with(scene, null) };
+  return addFilmPicture(chosen, picture, true);
+}

@@ -53,7 +53,7 @@ export interface Choices {
   source: (SceneSource | null)[];
 }
 
-interface ScenePreview {
+export interface ScenePreview {
   scene: number;
   file: string;
   requestId: string;

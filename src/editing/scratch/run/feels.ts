@@ -135,6 +135,7 @@ export function feelRunRequest(
     const [pick] = materials[at]!;
     return {
       ...kept,
+      id: at,
       image,
       text,
       seconds,

@@ -1,6 +1,7 @@
 // Turns the edited script into the request that makes the video.
 import { isChurch } from '#shared/edition.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import { PHOTO_KINDS } from '#shared/scratch/plan.ts';
 import { PRODUCT_REFS_MAX, type RunScene, type ScratchRunRequest } from '#shared/scratch/run.ts';
 import { titleFor } from '../../script/follow-words.ts';
@@ -106,7 +107,7 @@ export function prepareRun(
     if (pick === 'image') Object.assign(entry, { imageFrom: reuse.from[at], motion: reuse.motion[at] });
 
     const kind = photos.find((photo) => photo?.path === entry.photo)?.kind;
-    const preview = previews?.find((each) => each.scene === at);
+    const preview = previews?.find((each) => each.scene === at && isMovie(each.file) === (pick === 'video'));
     const heard = voices?.find(
       (each) => each.scene === at && each.text === scene.text && each.voiceId === (voiceId ?? ''),
     );
@@ -114,7 +115,7 @@ export function prepareRun(
     const shownAs = kind === 'banner' ? 'screen' : kind;
     if (pick === 'photo' && isMemberOf(PHOTO_KINDS, shownAs)) entry.photoKind = shownAs;
     if (clips[at]) entry.clip = clips[at];
-    if (pick === 'image' && preview) entry.preview = preview.file;
+    if ((pick === 'image' || pick === 'video') && preview) entry.preview = preview.file;
     if (heard) entry.voicePreview = { file: heard.file, text: heard.text };
     return entry;
   });

@@ -15,10 +15,11 @@ export const cutOrNone = (value: unknown, max: number) =>
 const isSaid = (value: unknown) => typeof value === 'string' && value.trim() !== '';
 
 function sceneOf(value: unknown): PlanScene {
-  const { text, seconds, image, video, stock, photo, card, showsProduct, role, action } =
+  const { id, text, seconds, image, video, stock, photo, card, showsProduct, role, action } =
     asRecord(value) ?? {};
   const { kind, label } = asRecord(card) ?? {};
   return {
+    id: Number.isInteger(id) ? (id as number) : undefined,
     text: textUpTo(text, 120),
     seconds: Number.isFinite(seconds) ? (seconds as number) : 3,
     image: textUpTo(image, 600),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
+import { prepareRun } from '#editing/scratch/run/run-request.ts';
 import { planOf } from '#editing/scratch/testing.ts';
 import { newRun } from '#scratch/run/record/new-run.ts';
 import { type Revision, revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
@@ -13,6 +14,7 @@ import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
 import { askPlan, isOutdated, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
+import { showFilmPictures } from './film-pictures.ts';
 import { pageKept, restorePage } from './kept-page.ts';
 import {
   backToEarlierPicture,
@@ -59,6 +61,7 @@ const newCore = () => ({
   run: call(),
   resume: call(),
   runs: vi.fn(async () => ({ ok: true, runs: [] as object[] })),
+  pictures: vi.fn(async (): Promise<object> => ({ ok: false, reason: 'notfound' })),
   made: call(),
   load: call(),
   create: call(),
@@ -781,6 +784,48 @@ test('the script of a film that was stopped or is finished can be corrected, and
     return page.get().script!.input.text;
   });
   expect(topics).toEqual(['강아지 이야기', '고양이 이야기']);
+});
+
+test('the script of a film shows its pictures, first those that were chosen in the editor, and orders none again', async () => {
+  await makeFilm();
+  const scenes = [0, 1, 2, 3].map((id) => ({ id, prompt: '', file: id === 3 ? undefined : `${id}.png` }));
+  const pictures = ['0.png', '1.png', '2.png', 'new.png', 'new.mp4'].map((file) => ({
+    file,
+    requestId: file,
+  }));
+  core.pictures.mockResolvedValue({ ok: true, projectId: 'made', scenes, pictures });
+  const choose = (...images: (string | undefined)[]) =>
+    core.load.mockResolvedValue({
+      ok: true,
+      project: { source: { scratch: { scenes: images.map((image) => ({ image })) } } },
+    });
+  const shown = async () => {
+    await showFilmPictures();
+    const { planned, request } = page.get().script!;
+    const { scenes, picks } = prepareRun(planned, request, page.get().input, page.get().script!.settings);
+    return scenes.map(({ preview }, at) => `${picks[at]} ${preview}`);
+  };
+  choose(undefined, undefined, 'new.png', 'new.mp4');
+  backToEarlierScript();
+  cutPlan((planned) => dropScene(planned, 1));
+  editPlan((planned) => setSceneLine(planned, 0, '강아지가 우산을 써요.'));
+  expect(await shown()).toEqual(['image 0.png', 'image new.png', 'video new.mp4']);
+  // Whoever goes back to a picture in the script keeps it, until he chooses again in the editor.
+  backToEarlierPicture(1);
+  expect((await shown())[1]).toBe('image 2.png');
+  choose('new.png', undefined, 'new.png', 'new.mp4');
+  expect((await shown()).slice(0, 2)).toEqual(['image new.png', 'image 2.png']);
+});
+
+test('a picture that a stopped film has ordered comes into its script without another order', async () => {
+  await askPlan();
+  const ordered = { requestId: crypto.randomUUID(), at: Date.now() };
+  core.pictures.mockResolvedValue({ ok: true, scenes: [{ id: 2, prompt: '', ordered }], pictures: [] });
+  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'late.png' });
+  await showFilmPictures();
+  await vi.waitUntil(() => page.get().script!.planned.previews);
+  expect(page.get().script!.planned.previews).toMatchObject([{ scene: 2, file: 'late.png' }]);
+  expect(core.asset.mock.calls).toMatchObject([[{ requestId: ordered.requestId }]]);
 });
 
 test('after a film, its own script comes back, and not the one from before a scene was taken out', async () => {

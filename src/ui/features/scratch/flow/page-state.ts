@@ -34,6 +34,8 @@ export interface Script {
   isMade?: true;
   /** The flow of the film from which this one takes something. */
   from?: string;
+  /** The files that its film showed when they were last taken over, by the `id` of their scene. */
+  filmed?: Readonly<Record<number, string>>;
 }
 
 export interface LostPlan extends Pick<Script, 'request' | 'input'> {

@@ -9,6 +9,7 @@ import { projectList } from '#ui/features/home/home-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
+import { showFilmPictures } from './film-pictures.ts';
 import { restorePage } from './kept-page.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
 import {
@@ -126,7 +127,7 @@ export async function runScript(): Promise<void> {
     const owner = await callAsOwner(async () => ({ ok: true }) as const);
     return owner.ok ? runScript() : sayFailure('plan', failureText(FAILURES.plan, owner.reason));
   }
-  const { isMade, ...known } = state.script;
+  const { isMade, filmed: _, ...known } = state.script;
   const { settings } = known;
   const anew = { ...known, from: settings.flow, settings: { ...settings, flow: newId() } };
   const script = isMade ? anew : known;
@@ -161,7 +162,9 @@ export async function resumeRun(flow: string): Promise<void> {
 export async function goOn(flow: string): Promise<void> {
   // The home screen offers the film before the page was shown. Without the page, it goes on as it was begun.
   await restorePage().catch(() => {});
-  return page.get().script?.settings.flow === flow ? runScript() : resumeRun(flow);
+  if (page.get().script?.settings.flow !== flow) return resumeRun(flow);
+  await showFilmPictures();
+  return runScript();
 }
 
 /**

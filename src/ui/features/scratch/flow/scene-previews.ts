@@ -1,10 +1,11 @@
 // Creates previews of a scene's voice and picture. Both are paid for, so the final run reuses them.
 import type { SceneOrder, ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { promptWithNote } from '#editing/scratch/run/prompts.ts';
-import type { AssetAnswer, MaterialFailure } from '#scratch/channels/requests.ts';
+import type { AssetAnswer, MaterialFailure, PicturesAnswer } from '#scratch/channels/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { newId } from '#shared/project/project-types.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import type { DrawnAhead, ScratchRunRequest } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { failureText } from '#ui/account/signed-call.ts';
@@ -149,6 +150,8 @@ const SERVER_KEEPS_MS = 24 * 60 * 60_000;
 /** The spoken line is only used for a check, so editing it requires no new picture. */
 const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
+type FilmOrder = NonNullable<Extract<PicturesAnswer, { ok: true }>['scenes'][number]['ordered']>;
+
 /** The pictures whose answers were lost. The server draws or keeps them, and they are paid for. */
 const openPictures = (
   { planned, asked }: Script,
@@ -179,11 +182,10 @@ export function withOrdersAhead(script: Script, run: ScratchRunRequest): Scratch
     ...openPictures(script, left),
   ];
   const drawn: DrawnAhead[] = [
-    ...[...previews, ...(left.previews ?? [])].map(({ scene, requestId, file }) => ({
-      scene,
-      requestId,
-      file,
-    })),
+    // The film's record tells of the videos.
+    ...[...previews, ...(left.previews ?? [])].flatMap(({ scene, requestId, file }) =>
+      isMovie(file) ? [] : { scene, requestId, file },
+    ),
     ...late.map(({ scene, requestId, at }) => ({ scene, requestId, at })),
   ];
   const isHeard = scenes.some(({ ordered }) => ordered?.voice);
@@ -287,20 +289,16 @@ export function fetchLost(): void {
     void repeatLater(requestId, () => fetchVoice(requestId));
 }
 
-/** Returns whether the picture was created. */
-export async function previewScene(scene: number, note = ''): Promise<boolean> {
-  const script = editableScript();
-  if (!script || page.get().drawing.includes(scene)) return false;
+/** What is asked for when a scene's picture is drawn before the run. Null for a scene that isn't there any more. */
+function wantedPicture(script: Script, scene: number, note = ''): SceneOrder | null {
   const { flow, plan, scenes, look, planId, productRefs, check } = preparedRun(script, page.get());
   const [entry, told] = [scenes[scene], plan.scenes[scene]];
-  if (!entry || !told) return false;
-
+  if (!entry || !told) return null;
   const first = scenes.findIndex(({ imageFrom }, at) => imageFrom === at);
-  const prompt = promptWithNote(entry.prompt, note, plan.look !== undefined);
-  const wanted: SceneOrder = {
+  return {
     flow,
     pick: 'image',
-    prompt,
+    prompt: promptWithNote(entry.prompt, note, plan.look !== undefined),
     bundle: true,
     planId,
     look: plan.look,
@@ -309,14 +307,36 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     check,
     text: check ? told.text : undefined,
   };
+}
+
+const withOrder = (planned: ScratchPlanned, scene: number, request: SceneOrder, at: number) => ({
+  ...planned,
+  ordered: [...(planned.ordered ?? []).filter((each) => each.scene !== scene), { scene, request, at }],
+});
+
+/** Notes a picture that the film has ordered and not received, like one whose answer was lost. */
+export function withFilmOrder(script: Script, scene: number, { requestId, at }: FilmOrder): Script {
+  const request = wantedPicture(script, scene);
+  const isKnown = openPictures(script).some((each) => each.scene === scene);
+  if (!request || isKnown) return script;
+  return {
+    ...script,
+    asked: { ...script.asked, [keyOf(pictureOf(request))]: requestId },
+    planned: withOrder(script.planned, scene, request, at),
+  };
+}
+
+/** Returns whether the picture was created. */
+export async function previewScene(scene: number, note = ''): Promise<boolean> {
+  const script = editableScript();
+  if (!script || page.get().drawing.includes(scene)) return false;
+  const wanted = wantedPicture(script, scene, note);
+  if (!wanted) return false;
   // The picture that was ordered before the line was changed comes first.
   const before = openPictures(script).find((each) => each.scene === scene);
   const { request, at } = before ?? { request: wanted, at: Date.now() };
   page.set({ drawing: [...page.get().drawing, scene], message: null });
-  editPlan((planned) => ({
-    ...planned,
-    ordered: [...(planned.ordered ?? []).filter((each) => each.scene !== scene), { scene, request, at }],
-  }));
+  editPlan((planned) => withOrder(planned, scene, request, at));
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
   );
@@ -331,7 +351,7 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     fetchLost();
     return false;
   }
-  const isEarlier = request.prompt !== prompt;
+  const isEarlier = request.prompt !== wanted.prompt;
   if (isEarlier) page.set({ message: { at: scene, text: PLAN.earlierPicture } });
   return !isEarlier;
 }

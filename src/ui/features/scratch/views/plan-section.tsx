@@ -7,6 +7,7 @@ import { plannedSeconds } from '#editing/scratch/text.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { isOutdated } from '../flow/ask-plan.ts';
+import { showFilmPictures } from '../flow/film-pictures.ts';
 import {
   backToEarlierScript,
   cutPlan,
@@ -35,7 +36,10 @@ export function PlanSection({ script }: { script: Script }) {
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
-  useEffect(fetchLost, [run.flow]);
+  useEffect(() => {
+    fetchLost();
+    void showFilmPictures();
+  }, [run.flow]);
   const { planned, request } = script;
   const { scenes, asks, brandAsk } = planned.plan;
   const seconds = plannedSeconds(scenes, request.language);
@@ -45,7 +49,9 @@ export function PlanSection({ script }: { script: Script }) {
     Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)),
   );
   const shorter = trimScenes(planned, fewer);
-  const videos = run.picks.filter((pick) => pick === 'video' || pick === 'i2v').length;
+  const videos = run.picks.filter(
+    (pick, at) => (pick === 'video' || pick === 'i2v') && !run.scenes[at]!.preview,
+  ).length;
   const about = PLAN.about(scenes.length, Math.round(seconds)) + PLAN.toDraw(picturesToDraw(run), videos);
   return (
     <Section ref={ref} title={PLAN.title} aside={about}>

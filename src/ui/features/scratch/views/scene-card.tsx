@@ -31,7 +31,8 @@ interface SceneProps {
 
 function pictureOf({ script: { planned, input }, run, index }: SceneProps): string | undefined {
   const { photo, clip, imageFrom, productScene } = run.scenes[index]!;
-  const drawn = planned.previews?.find(({ scene }) => scene === imageFrom)?.thumb;
+  const { preview } = run.scenes[imageFrom ?? index]!;
+  const drawn = planned.previews?.find(({ file }) => file === preview)?.thumb;
   const frame = input.videos
     .find(({ path }) => path === clip?.path)
     ?.clips.find(({ start }) => start === clip?.start)?.frame;

@@ -1,0 +1,55 @@
+// Shows a film's pictures in its script, so that whoever corrects it sees them and orders none of them again.
+import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
+import { addFilmPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
+import { isChurch } from '#shared/edition.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { page, type Script, scratchBridge } from './page-state.ts';
+import { runs, UNAVAILABLE } from './run-state.ts';
+import { fetchLost, withFilmOrder } from './scene-previews.ts';
+
+/** The film's pictures, with those that the user has chosen in the editor since. Null for a script without a film. */
+async function filmOf(flow: string) {
+  const film = await scratchBridge()
+    .pictures({ flow })
+    .catch(() => UNAVAILABLE);
+  if (!film.ok) return null;
+  const id = film.projectId;
+  const loaded = id ? await qxDesktop!.project.load({ id }).catch(() => null) : null;
+  return { ...film, swaps: swapsOf(loaded?.ok ? (loaded.project as Project).source?.scratch : undefined) };
+}
+
+type Film = NonNullable<Awaited<ReturnType<typeof filmOf>>>;
+
+function withSceneOf(film: Film, script: Script, at: number): Script {
+  const { id, prompt, file, ordered } = film.scenes[at]!;
+  const { planned, filmed = {} } = script;
+  // Scenes may have been taken out of the script.
+  const scene = planned.plan.scenes.findIndex((each) => each.id === id);
+  if (id === undefined || scene < 0) return script;
+  const pictureOf = (name?: string) => {
+    const picture = film.pictures.find((each) => each.file === name);
+    return picture && { ...picture, scene, prompt };
+  };
+  const [own, chosen] = [pictureOf(file), pictureOf(film.swaps[at]?.image)];
+  const shown = chosen ?? own;
+  if (!shown) return ordered ? withFilmOrder(script, scene, ordered) : script;
+  // The user may have gone back to another picture in the script since.
+  if (filmed[id] === shown.file) return script;
+  const withOwn = own ? addFilmPicture(planned, own, film.projectId !== undefined) : planned;
+  return {
+    ...script,
+    planned: chosen ? showChosenPicture(withOwn, chosen) : withOwn,
+    filmed: { ...filmed, [id]: shown.file },
+  };
+}
+
+/** Brings the script on the page what its film has drawn, if it has one. */
+export async function showFilmPictures(): Promise<void> {
+  const { script } = page.get();
+  // The church edition draws no pictures before the film.
+  const film = script && !isChurch() ? await filmOf(script.settings.flow) : null;
+  const now = page.get().script;
+  if (!film || now?.settings !== script?.settings || runs.get().progress) return;
+  page.set({ script: film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), now!) });
+  fetchLost();
+}
