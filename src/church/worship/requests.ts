@@ -60,7 +60,7 @@ export interface FitResult {
   focus: FitFocus | null;
 }
 
-interface LyricSyncRequest {
+export interface LyricSyncRequest {
   path: string;
   seconds: number | string;
   lines?: readonly string[];
@@ -68,12 +68,14 @@ interface LyricSyncRequest {
   mode?: 'transcribe' | 'fit';
   hints?: readonly string[];
   focus?: boolean;
+  /** Only fetches what was ordered before with the same fields. The reason "gone" means that there is nothing. */
+  onlyOpen?: true;
 }
 
 export type LyricSyncResult =
   { lines: SyncedLine[] } | { words: SungWord[] } | (FitResult & { focusAsked: boolean });
 
-/** Possible reasons: invalid, busy, failed, space, off, church_account, unreachable, no_words. */
+/** Possible reasons: invalid, busy, failed, space, off, church_account, unreachable, no_words, gone. */
 export type LyricSyncAnswer = OkAnswer<LyricSyncResult>;
 
 export interface WorshipRequests {

@@ -13,7 +13,7 @@ export interface Reply {
   earlierPlace?: unknown;
 }
 
-interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'place' | 'isSamePlace'> {
+interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'place' | 'isSamePlace' | 'onlyOpen'> {
   timeoutMs?: number;
   token?: string;
 }
@@ -39,6 +39,7 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
     });
     // Nothing was sent, but not for want of a connection.
     if (answer.kind === 'no-space') return { status: 507, body: null, fields: { error: 'space' } };
+    if (answer.kind === 'not-open') return { status: 410, body: null, fields: { error: 'gone' } };
     if (answer.kind === 'too-big' || answer.kind === 'malformed')
       return { status: 200, body: null, fields: {} };
     if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;

@@ -17,6 +17,8 @@ export interface LyricSyncInput {
   seconds?: number;
   chunks?: readonly unknown[];
   focus?: { files: readonly unknown[] };
+  /** Only fetches what was ordered before. The reason "gone" means that there is nothing. */
+  onlyOpen?: boolean;
 }
 
 /** Each mode returns its own fields. Their rows are unchecked, so the caller must check them. */
@@ -33,7 +35,10 @@ interface LyricSyncResult {
 /** With `otherLines`, it is an earlier answer about these lines. The user has divided, joined or added some since. */
 export type LyricSyncAnswer =
   | ({ ok: true; otherLines?: string[] } & LyricSyncResult)
-  | { ok: false; reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'failed' };
+  | {
+      ok: false;
+      reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'gone' | 'failed';
+    };
 
 interface Mode {
   /** Slightly longer than the server's own limit. */
@@ -127,12 +132,13 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   const reply = await call(
     '/api/church/lyric-sync',
     { requestId, ...body(input) },
-    { timeoutMs, ...placeOf(input) },
+    { timeoutMs, onlyOpen: input.onlyOpen, ...placeOf(input) },
   );
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };
   const result = reply.status === 200 && read(reply.fields);
   if (result) return { ok: true, ...result, otherLines: otherLinesOf(reply, lines) };
+  if (isRefusal(reply, 410, 'gone')) return { ok: false, reason: 'gone' };
   if (isRefusal(reply, 503, 'off')) return { ok: false, reason: 'off' };
   return { ok: false, reason: isFit && reply.status === 422 ? 'no_words' : 'failed' };
 }

@@ -21,6 +21,7 @@ export interface SyncInput {
   lines: string[];
   hints: string[];
   focus: boolean;
+  onlyOpen: boolean;
 }
 
 const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '');
@@ -37,7 +38,8 @@ export function syncInputOf(request: unknown): SyncInput | null {
   if (typeof path !== 'string' || !path || seconds <= 0 || seconds > MAX_SECONDS) return null;
   if (lines.length > MAX_LINES || lines.some(({ length }) => length > MAX_LINE_CHARS)) return null;
   const hints = (textsOf(asked.hints) ?? []).filter(({ length }) => length <= MAX_HINT_CHARS);
-  return { path, seconds, mode, lines, hints: hints.slice(0, MAX_HINTS), focus: asked.focus === true };
+  const [focus, onlyOpen] = [asked.focus === true, asked.onlyOpen === true];
+  return { path, seconds, mode, lines, hints: hints.slice(0, MAX_HINTS), focus, onlyOpen };
 }
 
 /** Returns a list of 1 to `max` records with their times, or null when any record is invalid. */

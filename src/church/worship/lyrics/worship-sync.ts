@@ -91,15 +91,20 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
   }
 
   async function ask(input: SyncInput, dir: string): Promise<LyricSyncAnswer> {
-    const { path, seconds, mode, lines, focus: focusAsked } = input;
+    const { path, seconds, mode, lines, focus: focusAsked, onlyOpen } = input;
     const song = join(dir, 'song.ogg');
     const sound = await made(song, syncAudioArgs(path, song, syncKbps(seconds)), EXTRACT_TIMEOUT_MS);
     const requestId = randomUUID();
     const wantsFocus = mode === 'fit' && focusAsked;
-    const focus = wantsFocus ? await prepareFocus(input, requestId, dir).catch(() => undefined) : undefined;
+    const prepared = async () =>
+      onlyOpen ? { files: [] } : prepareFocus(input, requestId, dir).catch(() => undefined);
+    const focus = wantsFocus ? await prepared() : undefined;
     // Hints are left out when there are lyrics, because these tell the server more.
     const hints = lines.length > 0 ? [] : input.hints;
-    const answer = await lyricSync({ requestId, audio: sound.toString('base64'), lines, mode, hints, focus });
+    const asked = { requestId, audio: sound.toString('base64'), lines, mode, hints, onlyOpen };
+    let answer = await lyricSync({ ...asked, focus });
+    // The pictures couldn't be uploaded for it.
+    if (onlyOpen && focus && !answer.ok && answer.reason === 'gone') answer = await lyricSync(asked);
     if (!answer.ok) return failed(answer.reason);
     const { otherLines } = answer;
     if (mode === 'fit') {

@@ -80,3 +80,36 @@ test('after a restart, the form shows what was asked for, and the next press bri
   await askAboutLyrics();
   expect(made).toBe(2);
 });
+
+test('lyrics that were ordered before a restart come by themselves, and a press meanwhile orders no others', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers();
+  let answer = (_: object) => {};
+  const worshipLyricSync = vi.fn(async (_: object) => new Promise<object>((done) => (answer = done)));
+  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync } });
+  const start = async () => {
+    vi.resetModules();
+    const [{ editor: open }, page] = [
+      await import('#ui/editor/project/editor-store.ts'),
+      await import('./ai-lyrics.ts'),
+    ];
+    open.open(sampleProject);
+    return { ...page, lines: () => open.get().clip!.lyrics?.lines };
+  };
+  void (await start()).askAboutLyrics();
+
+  const { aiLyrics: next, fetchOrderedLyrics, askAboutLyrics: press, lines } = await start();
+  expect(next.get().ordered.clip).toBeTruthy();
+  fetchOrderedLyrics();
+  await vi.advanceTimersByTimeAsync(2000);
+  const pressed = press();
+  answer({ ok: true, lines: [{ text: '아침 햇살', start: 1, end: 3, sure: true }] });
+  await pressed;
+  expect(lines()).toMatchObject([{ text: '아침 햇살', time: { start: 1 } }]);
+  expect(next.get()).toMatchObject({ ordered: { clip: null }, runningFor: null });
+  const [first, second] = worshipLyricSync.mock.calls.map(([request]) => request);
+  expect([second, worshipLyricSync.mock.calls.length]).toEqual([{ ...first, onlyOpen: true }, 2]);
+});

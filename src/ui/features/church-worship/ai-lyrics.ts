@@ -1,6 +1,6 @@
 // Asks the server to align the open clip's lyrics. That takes minutes, so the result also reaches a project that was
 // closed meanwhile.
-import type { LyricSyncResult } from '#church/worship/requests.ts';
+import type { LyricSyncRequest, LyricSyncResult } from '#church/worship/requests.ts';
 import { focusCommands } from '#church/worship/sheet/focus-cuts.ts';
 import { lyricsFromAnswer } from '#church/worship/sheet/lyric-lines.ts';
 import { failed } from '#shared/answer.ts';
@@ -10,12 +10,15 @@ import { oneOf, same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, LyricLine, Lyrics, Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { userKey } from '#ui/account/auth-store.ts';
 import { allSaved } from '#ui/editor/project/activity.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { askForOthers, giveBack, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
+import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
+import { handTiming } from './hand-timing-store.ts';
 import { AI } from './ko-worship.ts';
 
 export type LyricMode = keyof typeof AI.modes;
@@ -25,6 +28,16 @@ interface Arrived {
   answer: LyricSyncResult;
 }
 
+/** What the server was asked for a clip. It is kept until the lyrics are saved in the clip, also through a restart. */
+interface OrderedLyrics {
+  user: string;
+  projectId: string;
+  clipId: string;
+  sent: readonly LyricLine[];
+  request: LyricSyncRequest;
+}
+
+const ORDERED_KEY = 'ordered-lyrics';
 const EARLIER_KEY = 'earlier-clip-lyrics';
 const CHOICES_KEY = 'lyric-choices';
 
@@ -43,6 +56,8 @@ export const aiLyrics = createStore({
   /** The clip that the server is working on. */
   runningFor: null as string | null,
   failure: null as { clipId: string; reason: string } | null,
+  /** By clip id. Null once the lyrics have come. */
+  ordered: readAnswers<OrderedLyrics | null>(ORDERED_KEY) as Readonly<Record<string, OrderedLyrics | null>>,
   /** The lyrics that the server's have replaced, by clip id. They may be paid for. */
   earlier: readAnswers<Earlier<Lyrics>>(EARLIER_KEY) as Readonly<Record<string, Earlier<Lyrics>>>,
 });
@@ -92,6 +107,79 @@ function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
   return { commands, told: told.filter(Boolean).join('. ') };
 }
 
+const setOrdered = (clipId: string, order: OrderedLyrics | null) =>
+  aiLyrics.set({ ordered: { ...aiLyrics.get().ordered, [clipId]: order } });
+
+function forgetOrdered(clipId: string): void {
+  // The user may have pressed again meanwhile.
+  if (!aiLyrics.get().ordered[clipId]) keepAnswer(ORDERED_KEY, clipId, null);
+}
+
+/** Returns the reason when it can't be laid in now. */
+async function layIn({ projectId, clipId, sent }: OrderedLyrics, answer: LyricSyncResult) {
+  let told = '';
+  let before: Clip | undefined;
+  const placed = await changeProject(projectId, (now) => {
+    const edits = editsFor(now, clipId, { sent, answer });
+    told = edits?.told ?? '';
+    before = now.clips.find(({ id }) => id === clipId);
+    return edits?.commands ?? null;
+  });
+  if (before && (placed === 'placed' || placed === 'waiting'))
+    keepEarlier(clipId, withReplaced(earlierLyrics(before), lyricsOf(before)));
+  if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
+  setOrdered(clipId, null);
+  // Until then, a power cut would take them out of the clip again.
+  void allSaved().then(() => {
+    if (placed === 'placed') noteSaved(answer);
+    forgetOrdered(clipId);
+  });
+  if (placed === 'placed' && editor.get().project.id === projectId) editor.say(told, { undo: true });
+  return placed === 'waiting' ? placed : null;
+}
+
+const ask = (request: LyricSyncRequest) =>
+  qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed'));
+
+/** With these reasons, nothing can arrive any more. */
+const ENDS = ['gone', 'invalid'];
+
+/** Lyrics that were ordered before are being fetched. Resolves with the id of their clip once they are there. */
+let fetching: Promise<string | null> | null = null;
+
+async function fetchOrdered(order: OrderedLyrics): Promise<string | null> {
+  const { clipId, request } = order;
+  const answer = await ask({ ...request, onlyOpen: true });
+  if (answer.ok) {
+    const reason = await layIn(order, answer);
+    aiLyrics.set({ failure: reason ? { clipId, reason } : null });
+    return clipId;
+  }
+  if (ENDS.includes(answer.reason ?? '')) {
+    setOrdered(clipId, null);
+    forgetOrdered(clipId);
+  }
+  return null;
+}
+
+const fetchLater = (clipId: string) =>
+  repeatLater(`lyrics ${clipId}`, async () => {
+    const order = aiLyrics.get().ordered[clipId];
+    if (order?.user !== userKey()) return true;
+    // One request runs at a time, and lines that are being timed by hand stay.
+    if (aiLyrics.get().runningFor || fetching || handTiming.get().next !== null) return false;
+    fetching = fetchOrdered(order).finally(() => {
+      fetching = null;
+    });
+    await fetching;
+    return !aiLyrics.get().ordered[clipId];
+  });
+
+/** Fetches what this user ordered before the window was closed. */
+export function fetchOrderedLyrics(): void {
+  for (const clipId of Object.keys(aiLyrics.get().ordered)) void fetchLater(clipId);
+}
+
 export async function askAboutLyrics(): Promise<void> {
   const { project, clip } = editor.get();
   const { mode, hints, focus, runningFor } = aiLyrics.get();
@@ -107,25 +195,13 @@ export async function askAboutLyrics(): Promise<void> {
     focus,
   };
   writeKept(CHOICES_KEY, { mode, hints, focus });
-  const answer = await askForOthers(() =>
-    qxDesktop!.church!.worshipLyricSync(request).catch(() => failed('failed')),
-  );
-  let reason = answer.ok ? null : (answer.reason ?? 'failed');
-  if (answer.ok) {
-    let told = '';
-    let before: Clip | undefined;
-    const placed = await changeProject(project.id, (now) => {
-      const edits = editsFor(now, clip.id, { sent, answer });
-      told = edits?.told ?? '';
-      before = now.clips.find(({ id }) => id === clip.id);
-      return edits?.commands ?? null;
-    });
-    if (before && (placed === 'placed' || placed === 'waiting'))
-      keepEarlier(clip.id, withReplaced(earlierLyrics(before), lyricsOf(before)));
-    if (placed === 'waiting') reason = placed;
-    if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
-    if (placed === 'placed') void allSaved().then(() => noteSaved(answer));
-    if (placed === 'placed' && editor.get().project.id === project.id) editor.say(told, { undo: true });
-  }
+  // What was ordered before may come just now.
+  if ((await fetching) === clip.id) return aiLyrics.set({ runningFor: null });
+  const order = { user: userKey(), projectId: project.id, clipId: clip.id, sent, request };
+  setOrdered(clip.id, order);
+  keepAnswer(ORDERED_KEY, clip.id, order);
+  const answer = await askForOthers(() => ask(request));
+  const reason = answer.ok ? await layIn(order, answer) : (answer.reason ?? 'failed');
   aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });
+  if (!answer.ok) void fetchLater(clip.id);
 }

@@ -1,5 +1,6 @@
 import { Sparkles, Undo2 } from 'lucide-react';
 import { MAX_HINT_CHARS, MAX_LINE_CHARS, MAX_LINES } from '#church/worship/worship-limits.ts';
+import { userKey } from '#ui/account/auth-store.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
@@ -20,7 +21,7 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
   const clipId = clip.id;
   const isSilent = useEditor(({ project }) => project.source?.silent);
   const state = useStore(aiLyrics, (all) => all);
-  const { mode, hints, focus, runningFor, failure } = state;
+  const { mode, hints, focus, runningFor, failure, ordered } = state;
   const lack = useServerLack();
   if (lack !== null)
     return (
@@ -32,6 +33,7 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
   const sendsLines = mode !== 'transcribe' && texts.length > 0;
   const isTooLong = texts.length > MAX_LINES || texts.some((text) => text.length > MAX_LINE_CHARS);
   const isRunning = runningFor === clipId;
+  const isComing = ordered[clipId]?.user === userKey();
   const off = (isSilent && AI.silent) || (sendsLines && isTooLong && AI.tooLong);
   const fault = off || (failure?.clipId === clipId && churchReasonText(failure.reason, AI_FAILURES));
   return (
@@ -46,7 +48,7 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
       {fault ? (
         <OutcomeLine outcome={{ text: fault, failed: true }} />
       ) : (
-        <p className={styles.note}>{isRunning ? AI.running : AI.modes[mode].help}</p>
+        <p className={styles.note}>{isRunning ? AI.running : isComing ? AI.coming : AI.modes[mode].help}</p>
       )}
       {mode !== 'sync' && !sendsLines && (
         <TextField

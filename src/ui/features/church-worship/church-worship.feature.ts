@@ -1,4 +1,5 @@
 import { ListMusic, Music4 } from 'lucide-react';
+import { onUserChange } from '#ui/account/auth-store.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import type { Control, Feature } from '#ui/places/feature.ts';
@@ -47,6 +48,17 @@ export const feature: Feature = {
       order: 110,
       when: isWorship,
       view: async () => (await import('./arrival.ts')).Arrival,
+    },
+  ],
+  startUp: [
+    {
+      id: 'ordered-lyrics',
+      order: 415,
+      waits: 'idle',
+      run: () =>
+        onUserChange(async ({ signedIn }) => {
+          if (signedIn) (await import('./ai-lyrics.ts')).fetchOrderedLyrics();
+        }),
     },
   ],
   controls: [

@@ -96,6 +96,7 @@ export const AI = {
   run: 'AI에게 맡기기',
   earlier: '이전 가사로',
   running: '노래를 듣는 중이에요. 몇 분 걸릴 수 있어요',
+  coming: '앞서 맡긴 가사를 AI가 아직 맞추고 있어요. 끝나면 저절로 들어와요',
   busy: '가사를 맞추는 중이에요. 끝난 뒤에 다시 해 주세요',
   silent: '소리가 없는 영상이에요. 손으로 맞춰 주세요',
   tooLong: `가사는 한 줄에 ${MAX_LINE_CHARS}자, 모두 ${MAX_LINES}줄까지 맡길 수 있어요. 가사를 고쳐 주세요`,
