@@ -21,7 +21,7 @@ export function registerFlowChannels(
   handle('qx:shorts:scratch:run', (_event, payload) => runs.run(payload));
   handle('qx:shorts:scratch:resume', (_event, payload) => runs.resume(payload));
   handle('qx:shorts:scratch:runs', async () => ({ ok: true, runs: await runs.list() }));
-  handle('qx:shorts:scratch:pictures', (_event, payload) => filmPictures(payload, services.root));
+  handle('qx:shorts:scratch:pictures', (_event, payload) => filmPictures(payload, services));
   handle('qx:shorts:scratch:made', async (_event, payload) => {
     const ok = await runs.made(payload);
     if (ok) swaps.fetchLater(`${payload?.flow}`);

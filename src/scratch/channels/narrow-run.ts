@@ -56,7 +56,9 @@ export async function narrowRun(payload: unknown, dir: string, picked: PickedPat
   const drawn = [];
   for (const entry of listOf(body.drawn)) {
     const file = asRecord(entry)?.file;
-    if (file === undefined || (await isThere(file))) drawn.push(entry);
+    // A stock photo stays in its scene, which names the photographer.
+    const isOffered = (await isThere(file)) && !(await creditBeside(join(dir, file as string)));
+    if (file === undefined || isOffered) drawn.push(entry);
   }
   return {
     ...body,

@@ -144,8 +144,10 @@ export type PicturesAnswer = OkAnswer<{
     /** The `id` of the scene in its script. */
     id?: number;
     prompt: string;
-    /** The file of the picture that was drawn for this scene. */
+    /** What the scene showed at first. */
     file?: string;
+    /** It was drawn for this scene. */
+    isDrawn: boolean;
     /** The picture was ordered at this time in milliseconds, and isn't there yet. */
     ordered?: { requestId: string; at: number };
   }[];

@@ -52,7 +52,7 @@ async function seedScene(
   const name = `seed-${scene}${extname(file).toLowerCase()}`;
   // The credit of a stock photo is stored in a file beside it, which is copied too.
   const placed = await placeInto(to, stored, name, credit && { credit });
-  if (placed.ok) return { kind: isMovie(name) ? 'video' : 'image', file: name };
+  if (placed.ok) return { kind: isMovie(name) ? 'video' : 'image', file: name, credit };
   return placed.reason === 'space' ? 'space' : null;
 }
 

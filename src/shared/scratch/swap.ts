@@ -1,4 +1,5 @@
 /** What a finished flow stores about pictures that the user changed in the editor. Times are in milliseconds. */
+import type { CreditLine } from '../stock.ts';
 import type { ScratchBuild } from './bake.ts';
 import { isMovie } from './ids.ts';
 import type { MaterialKind, ScratchLanguage } from './plan.ts';
@@ -161,11 +162,14 @@ export interface SwapState extends SwapInfo<{ file: string; thumb: string }> {
 }
 
 /**
- * What a new flow can reuse of a finished one, by scene. `file` lies in the new flow's folder. `photo` and `clip` are the
+ * What a new flow can reuse of a finished one, by scene. `file` lies in the new flow's folder; a stock photo has a `credit`. `photo` and `clip` are the
  * user's own, as the finished flow has kept them.
  */
 export type Seeded = Readonly<
-  Record<number, { kind: string; file?: string; photo?: string; clip?: SceneClip } | null>
+  Record<
+    number,
+    { kind: string; file?: string; credit?: CreditLine; photo?: string; clip?: SceneClip } | null
+  >
 >;
 
 /** A line that a finished flow has spoken. The new flow finds its sound by the id of the request. */

@@ -1,6 +1,6 @@
 // Makes further versions of a finished video, with the same pictures and other words.
 import { roundTo } from '#shared/numbers.ts';
-import { isMemberOf } from '#shared/project/project-types.ts';
+import { isMemberOf, newId } from '#shared/project/project-types.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import {
   SCENE_ROLES,
@@ -11,8 +11,15 @@ import {
 } from '#shared/scratch/plan.ts';
 import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
 import type { Seeded, SeededVoice } from '#shared/scratch/swap.ts';
+import type { ScratchVideo } from '../asking/input.ts';
 import { sceneSeconds } from '../plan/clean-plan.ts';
-import { LIMITS, SCENES_MIN, type ScratchScene } from '../plan/planned.ts';
+import {
+  LIMITS,
+  SCENES_MIN,
+  type SceneSource,
+  type ScratchPlanned,
+  type ScratchScene,
+} from '../plan/planned.ts';
 import { toPoliteEndings } from '../plan/polite-endings.ts';
 import { isIndexOf, oneLine } from '../text.ts';
 
@@ -156,5 +163,41 @@ export function feelRunRequest(
       spoken[at] ? { ...entry, ordered: { voice: spoken[at] } } : entry,
     ),
     voiceOne: spoken.some(Boolean) ? undefined : voiceOne,
+  };
+}
+
+/** Returns the script of another version's film, which the user can correct like that of the first one. */
+export function feelScript(
+  made: ScratchRunRequest,
+  { scenes }: Omit<Feel, 'id'>,
+  run: ScratchRunRequest,
+  seeded: Seeded,
+  photos: readonly ({ path: string } | undefined)[],
+  videos: readonly ScratchVideo[],
+): ScratchPlanned {
+  function sourceOf({ from }: FeelScene, at: number): SceneSource | null {
+    const { photo, clip } = made.scenes[from]!;
+    const index = photos.findIndex((each) => each && each.path === photo);
+    if (run.picks[at] === 'photo' && index >= 0) return { kind: 'photo', index };
+    const video = videos.findIndex(({ path }) => path === clip?.path);
+    const part = videos[video]?.clips.findIndex(({ start }) => start === clip?.start) ?? -1;
+    return run.picks[at] === 'own-video' && part >= 0 ? { kind: 'clip', video, clip: part } : null;
+  }
+  const isStock = (at: number) => seeded[scenes[at]!.from]?.credit !== undefined;
+  return {
+    plan: {
+      ...run.plan,
+      scenes: run.plan.scenes.map((scene, at): ScratchScene => {
+        const { showsProduct } = made.plan.scenes[scenes[at]!.from] ?? {};
+        // What the line of the first film said before doesn't belong to this one.
+        return { ...scene, showsProduct, first: undefined };
+      }),
+    },
+    picks: run.picks.map((pick, at) => (isStock(at) ? 'stock' : pick)),
+    source: scenes.map(sourceOf),
+    previews: run.scenes.flatMap(({ preview, prompt }, scene) =>
+      preview && !isStock(scene) ? { scene, file: preview, requestId: newId(), prompt } : [],
+    ),
+    planId: made.planId,
   };
 }

@@ -1,5 +1,6 @@
 import { withFilmLines } from '#editing/scratch/made/film-lines.ts';
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
+import { factsOf } from '#editing/scratch/plan/picks.ts';
 import {
   BASE_FEEL,
   baseFeel,
@@ -7,16 +8,19 @@ import {
   type FeelChoice,
   feelChoices,
   feelRunRequest,
+  feelScript,
 } from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
+import { withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import type { Seeded } from '#shared/scratch/swap.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
-import { page, scratchBridge, thisDraft } from './page-state.ts';
+import { page, scratchBridge, scriptsNow, thisDraft } from './page-state.ts';
 import { openMade, startRun } from './run-flow.ts';
 import { type FirstTake, hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
 
@@ -95,6 +99,23 @@ async function seed(projectId: string, { run }: FirstTake, choice: FeelChoice) {
   return answer.reason === 'busy' ? { flow, seeded: null } : null;
 }
 
+/** Puts the version's script behind the others, where whoever wants to correct its film finds it. */
+function keepScript(
+  { request, run: made }: FirstTake,
+  choice: FeelChoice,
+  run: ScratchRunRequest,
+  seeded: Seeded,
+): void {
+  // The first film's script may have been corrected since. It still has the material from which it was written.
+  const known = scriptsNow().find((script) => same(script.request, request));
+  if (!known) return;
+  const { input, settings, at } = known;
+  const photos = factsOf(request, input.photos);
+  const planned = feelScript(made, choice, run, seeded, photos, input.videos);
+  const script = { planned, request, input, at, settings: { ...settings, flow: run.flow } };
+  page.set({ earlierScripts: withReplaced(page.get().earlierScripts, script) });
+}
+
 export async function runFeel(): Promise<void> {
   const { made, feels, progress } = runs.get();
   const choice = made?.take && choicesOf(made.take).find(({ key }) => key === feels?.picked);
@@ -126,5 +147,9 @@ export async function runFeel(): Promise<void> {
   if (!seeded) return startRun({ ...start, isResume: true }, () => scratchBridge().resume({ flow }));
   const { scenes, voices, spares } = seeded;
   const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow, voices), spares });
+  keepScript(first, choice, run, scenes);
   await startRun(start, () => scratchBridge().run(run));
+  // Nothing was begun.
+  if (runs.get().paused?.hasRecord === false)
+    page.set({ earlierScripts: page.get().earlierScripts.filter(({ settings }) => settings.flow !== flow) });
 }

@@ -21,7 +21,7 @@ async function filmOf(flow: string) {
 type Film = NonNullable<Awaited<ReturnType<typeof filmOf>>>;
 
 function withSceneOf(film: Film, script: Script, at: number): Script {
-  const { id, prompt, file, ordered } = film.scenes[at]!;
+  const { id, prompt, file, isDrawn, ordered } = film.scenes[at]!;
   const { planned, filmed = {} } = script;
   // Scenes may have been taken out of the script.
   const scene = planned.plan.scenes.findIndex((each) => each.id === id);
@@ -30,7 +30,9 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
     const picture = film.pictures.find((each) => each.file === name);
     return picture && { ...picture, scene, prompt };
   };
-  const [own, chosen] = [pictureOf(file), pictureOf(film.swaps[at]?.image)];
+  const swapped = film.swaps[at]?.image;
+  const own = isDrawn ? pictureOf(file) : undefined;
+  const chosen = swapped === file ? undefined : pictureOf(swapped);
   const shown = chosen ?? own;
   if (!shown) return ordered ? withFilmOrder(script, scene, ordered) : script;
   // The user may have gone back to another picture in the script since.

@@ -788,7 +788,7 @@ test('the script of a film that was stopped or is finished can be corrected, and
 
 test('the script of a film shows its pictures, first those that were chosen in the editor, and orders none again', async () => {
   await makeFilm();
-  const scenes = [0, 1, 2, 3].map((id) => ({ id, prompt: '', file: id === 3 ? undefined : `${id}.png` }));
+  const scenes = [0, 1, 2, 3].map((id) => ({ id, prompt: '', file: `${id}.png`, isDrawn: id < 3 }));
   const pictures = ['0.png', '1.png', '2.png', 'new.png', 'new.mp4'].map((file) => ({
     file,
     requestId: file,
@@ -951,6 +951,33 @@ test('the other versions of a film are still there when the next script comes', 
   const orders = core.plan.mock.calls.length;
   await askFeels();
   expect([shown(), core.plan.mock.calls.length]).toEqual([['earlier', ['punchy']], orders]);
+});
+
+test('another version of a film has a script of its own, which is corrected without ordering its pictures', async () => {
+  await makeFilm();
+  core.plan.mockResolvedValueOnce(feelsAnswer('calm'));
+  await askFeels();
+  runs.set({ feels: { state: 'ready', picked: 'calm' } });
+  const seeded = { kind: 'image', file: 'seed.png' };
+  const scenes = {
+    0: seeded,
+    1: { ...seeded, credit: { text: 'Ann' } },
+    2: { kind: 'video', file: 'seed.mp4' },
+  };
+  core.seed.mockResolvedValueOnce({ ok: true, scenes, voices: [] });
+  await runFeel();
+  const { flow } = runs.get().made!;
+  backToEarlierScript();
+  editPlan((planned) => setSceneLine(planned, 0, '고친 말'));
+  await runScript();
+  const run = core.run.mock.lastCall![0] as unknown as ScratchRunRequest & { from: string };
+  expect(run.from).toBe(flow);
+  expect(run.plan.scenes.map(({ text }, at) => [text, run.picks[at], run.scenes[at]!.preview])).toEqual([
+    ['고친 말', 'image', 'seed.png'],
+    // The photographer is named again.
+    ['다른 말', 'stock', undefined],
+    ['다른 말', 'video', 'seed.mp4'],
+  ]);
 });
 
 test('the other versions of a film stay within reach while the next film is made, and after it', async () => {

@@ -97,6 +97,12 @@ export const questionKey = ({ template, input }: PageState) =>
 /** Items count under every template, since the user may have typed them before choosing another one. */
 export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
 
+/** The scripts that the user can take back are paid for like the one that he sees, with all that was ordered for them. */
+export const scriptsNow = () =>
+  [page.get(), ...emptied.get().pages].flatMap(({ script, earlierScripts }) =>
+    script ? [script, ...earlierScripts] : earlierScripts,
+  );
+
 /** The page's content, if there is something to lose. */
 export const contentNow = () => (hasNoInput(page.get()) && !page.get().script ? null : page.get());
 

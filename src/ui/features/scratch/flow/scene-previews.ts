@@ -24,6 +24,7 @@ import {
   type Script,
   sayFailure,
   scratchBridge,
+  scriptsNow,
 } from './page-state.ts';
 import { callAsOwner } from './page-users.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
@@ -210,12 +211,6 @@ function withPicture(
   const preview = { scene: scene!, file, requestId, prompt: request.prompt, thumb };
   return scene === undefined ? planned : { ...planned, previews: [preview, ...others] };
 }
-
-/** The scripts that the user can take back are paid for like the one that he sees, with all that was ordered for them. */
-const scriptsNow = () =>
-  [page.get(), ...emptied.get().pages].flatMap(({ script, earlierScripts }) =>
-    script ? [script, ...earlierScripts] : earlierScripts,
-  );
 
 function changeScripts(change: (script: Script) => Script): void {
   const changed = (state: PageState) => ({
