@@ -154,7 +154,9 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
       : { ok: false as const };
   }
 
-  const castOk = async (request: Fields) => ({ ok: runner.castOk(runIdOf(request)) });
+  const castOk = async (request: Fields) => ({
+    ok: request.isAsked === true ? runner.lookOn(...episodeOf(request)) : runner.castOk(runIdOf(request)),
+  });
   const made = (request: Fields) =>
     runner.made(...episodeOf(request), request.projectId, textOf(request.video));
 

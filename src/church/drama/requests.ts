@@ -27,7 +27,8 @@ export interface DramaRequests {
   /** Answers when the run is stored, long before it is finished. */
   'church:drama-start': (payload: { items: EpisodeRequest[] }) => OkAnswer<{ runId: string }>;
   'church:drama-runs': () => OkAnswer<{ runs: ShownRun[] }>;
-  'church:drama-cast-ok': (payload: { runId: string }) => OkAnswer;
+  /** Ends the look at the cast, or prolongs it while the user is asked about a portrait. */
+  'church:drama-cast-ok': (payload: { runId: string } | (OfEpisode & { isAsked: true })) => OkAnswer;
   'church:drama-stop': (payload: { runId: string }) => OkAnswer;
   'church:drama-resume': (payload: { runId: string }) => OkAnswer;
   'church:drama-redraw': (

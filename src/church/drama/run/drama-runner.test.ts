@@ -295,6 +295,10 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
   draw();
   expect(await redrawn).toMatchObject({ ok: true });
   await until(() => looks() === 2);
+  // Nothing is drawn while the user is asked about a portrait.
+  expect(runner.lookOn(runId, 0)).toBe(true);
+  world.endLook();
+  await until(() => looks() === 3);
   const shown = async () => basename((await runner.list())[0]!.items[0]!.cast[0]!.file!);
   const [drawn, paid] = [await shown(), server.ledger.length];
   await runner.backToPortrait(runId, 0, 0);

@@ -152,6 +152,13 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     return castWaits.delete(runId);
   }
 
+  /** The user thinks about another portrait, so the look at the cast begins anew once it is over. */
+  function lookOn(runId: string, index: number): boolean {
+    const key = editKey(runId, index);
+    if (castWaits.has(runId)) latestEdits.set(key, Promise.allSettled([latestEdits.get(key)]));
+    return castWaits.has(runId);
+  }
+
   async function drive(run: DramaRun, signal: AbortSignal): Promise<void> {
     // A second resume may have waited until the first one finished the run.
     if (run.status === 'done') return;
@@ -265,6 +272,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     },
 
     castOk,
+    lookOn,
 
     /** Resuming gets the results of requests that were already sent. */
     async stop(runId: string): Promise<void> {

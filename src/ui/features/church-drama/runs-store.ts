@@ -115,6 +115,20 @@ export async function resumeRun(runId: string): Promise<void> {
 
 export const acceptCast = (runId: string) => church().dramaCastOk({ runId });
 
+/** Less than the look at the cast takes. */
+const LOOK_ON_MS = 20_000;
+
+/** Keeps the scenes from being drawn while the user is asked about a portrait. Returns what ends that. */
+export function lookOn(episode: OfEpisode): () => void {
+  const tell = () =>
+    void church()
+      .dramaCastOk({ ...episode, isAsked: true })
+      .catch(() => {});
+  tell();
+  const timer = setInterval(tell, LOOK_ON_MS);
+  return () => clearInterval(timer);
+}
+
 async function doing(
   episode: OfEpisode,
   what: EpisodeState['doing'],

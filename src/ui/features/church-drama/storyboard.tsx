@@ -1,5 +1,5 @@
 import { Film, ImageOff, RefreshCw, Undo2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { MAX_NOTE, REDRAW_CAP, type StepKind } from '#church/drama/drama-types.ts';
 import type { OfEpisode, ShownEpisode } from '#church/drama/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
@@ -9,7 +9,7 @@ import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './drama.module.css';
 import { FORM, REDRAW, RUN } from './ko-drama.ts';
-import { type EpisodeState, episodeKey, rebuild, redraw, runsStore } from './runs-store.ts';
+import { type EpisodeState, episodeKey, lookOn, rebuild, redraw, runsStore } from './runs-store.ts';
 
 interface Wish {
   what: StepKind;
@@ -43,6 +43,8 @@ function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
     const { refused } = runsStore.get().episodes[episodeKey(of)] ?? {};
     return refused?.what === what && refused.index === index ? refused.note : '';
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the question is about one episode
+  useEffect(() => (what === 'cast' ? lookOn(of) : undefined), []);
   function send() {
     void redraw(of, what, index, note);
     onClose();
