@@ -33,7 +33,7 @@ export const MISS_TEXTS = {
     'signed-out': '로그인하면 더 많은 말을 알아들어요',
     age: '더 많은 말은 만 18세부터 알아들어요',
     terms: '약관에 동의하면 더 많은 말을 알아들어요',
-    failed: '지금은 뜻을 물어볼 수 없어요. 다르게 적어 볼까요?',
+    failed: '지금은 뜻을 물어볼 수 없어요. 잠시 뒤에 같은 말을 다시 보내 주세요',
   } as Record<string, string>,
 };
 
