@@ -412,7 +412,7 @@ test('a new take gets the swapped pictures, and a stock photo with its credit', 
   expect(await seed([15])).toEqual({ ok: false, reason: 'invalid' });
   expect((await seed([0, 2, 2, 3, 7, -1, '1'])).scenes).toEqual({
     0: { kind: 'image', file: 'seed-0.png' },
-    2: { kind: 'image', file: 'seed-2.png' },
+    2: { kind: 'image', file: 'seed-2.png', credit: CREDIT },
     3: { kind: 'card' },
     7: null,
   });

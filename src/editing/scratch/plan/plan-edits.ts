@@ -4,7 +4,7 @@ import { PAIRED_PARTICLES, particleAfter } from '#shared/particles.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { termsOf } from '../../script/search-terms.ts';
 import { HANGUL, oneLine } from '../text.ts';
-import { type FirstLine, sourceOfLine } from './first-lines.ts';
+import { type FirstLine, firstLineOf, sourceOfLine } from './first-lines.ts';
 import { LIMITS, SCENES_MIN, type ScenePreview, type ScratchPlanned, type ScratchScene } from './planned.ts';
 import { withLine } from './price-cards.ts';
 
@@ -91,13 +91,43 @@ function withPicture(scene: ScratchScene, first: FirstLine): ScratchScene {
   return { ...scene, ...described, stock: isFound ? words : stock };
 }
 
+/** Lets the pictures follow lines that the user has exchanged by typing, as soon as each of them is there again. */
+function withPicturesMoved(planned: ScratchPlanned): ScratchPlanned {
+  const { plan, picks, own, previews, ordered, voices } = planned;
+  const { scenes } = plan;
+  const firsts = scenes.map(firstLineOf);
+  const homes = scenes.map(({ text }, at) => {
+    const source = sourceOfLine(scenes, at, text);
+    return source.text === firsts[at]!.text ? at : firsts.findIndex((first) => first.text === source.text);
+  });
+  const hasMoved = (scene: number) => homes[scene] !== scene;
+  const isOnlyPictures = picks.every((pick, scene) => pick === 'image' || !hasMoved(scene));
+  if (!homes.some(hasMoved) || new Set(homes).size < homes.length || !isOnlyPictures) return planned;
+  const moved = <Entry extends { scene: number }>(entries?: readonly Entry[]) =>
+    entries?.map((entry) => ({ ...entry, scene: homes.indexOf(entry.scene) }));
+  return {
+    ...planned,
+    plan: {
+      ...plan,
+      scenes: scenes.map((scene, at) => {
+        const home = homes[at]!;
+        return hasMoved(at) ? { ...scene, id: scenes[home]!.id, first: firsts[home]! } : scene;
+      }),
+    },
+    own: own && homes.map((home) => own[home]!),
+    previews: moved(previews),
+    ordered: moved(ordered),
+    voices: moved(voices),
+  };
+}
+
 export function setSceneLine(planned: ScratchPlanned, index: number, text: string): ScratchPlanned {
   const { plan } = planned;
   const scene = plan.scenes[index];
   if (!scene) return planned;
   const source = sourceOfLine(plan.scenes, index, text);
   const edited = withPicture(withLine(scene, text, source), source);
-  return { ...planned, plan: { ...plan, scenes: plan.scenes.with(index, edited) } };
+  return withPicturesMoved({ ...planned, plan: { ...plan, scenes: plan.scenes.with(index, edited) } });
 }
 
 export function setProductScene(planned: ScratchPlanned, index: number, on: boolean): ScratchPlanned {

@@ -150,7 +150,7 @@ test.each([
   expect(setSceneLine(planned, 0, line).plan.scenes[0]!.card?.label).toBe(now);
 });
 
-test('cards follow lines that are swapped, and come back with them', () => {
+test('cards and pictures follow lines that are swapped, and come back with them', () => {
   const scenes = [
     { text: '대파를 썰어 주세요', card: { kind: 'step', label: '대파 썰기' } },
     { text: '한 그릇에 5,000원이에요', card: { kind: 'price', label: '5,000원' } },
@@ -160,8 +160,13 @@ test('cards follow lines that are swapped, and come back with them', () => {
   const typed = (order: readonly number[], before: ScratchPlanned) =>
     order.reduce((planned, line, at) => setSceneLine(planned, at, lines[line]!), before);
   const cardsOf = ({ plan }: ScratchPlanned) => plan.scenes.map(({ card }) => card);
-  const planned = plannedOf(planOf(scenes, 'store'));
+  const previews = lines.map((prompt, scene) => ({ scene, file: `${scene}.png`, requestId: '', prompt }));
+  const planned = { ...plannedOf(planOf(scenes, 'store')), previews };
+  const picturesOf = ({ previews }: ScratchPlanned) =>
+    lines.map((_, at) => previews!.find(({ scene }) => scene === at)!.file);
   const swapped = typed([2, 0, 1], planned);
+  expect(picturesOf(swapped)).toEqual(['2.png', '0.png', '1.png']);
+  expect(picturesOf(typed([0, 1, 2], swapped))).toEqual(picturesOf(planned));
   expect(cardsOf(swapped)).toEqual([undefined, scenes[0]!.card, scenes[1]!.card]);
   expect(cardsOf(typed([0, 1, 2], swapped))).toEqual(cardsOf(planned));
   expect(setSceneLine(swapped, 2, '한 그릇에 6,000원이에요').plan.scenes[2]!.card?.label).toBe(
