@@ -3,7 +3,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
-import { aiLyrics, askAboutLyrics, takeLyricsBack } from './ai-lyrics.ts';
+import { aiLyrics, askAboutLyrics, earlierLyrics, takeLyricsBack } from './ai-lyrics.ts';
 
 test('what the user has corrected on the stage meanwhile stays', async () => {
   const timed = { start: 12, end: 14, sure: true };
@@ -34,6 +34,14 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
     starts.push(shown()[0]!.time!.start);
   }
   expect(starts).toEqual([15, 12, 11, 15]);
+
+  // So does an answer that is undone.
+  Object.assign(timed, { start: 17, end: 18 });
+  await askAboutLyrics();
+  editor.undo();
+  expect(shown()[0]!.time!.start).toBe(15);
+  const offered = earlierLyrics(editor.get().clip!).map(({ lines }) => lines[0]!.time!.start);
+  expect(offered.sort()).toEqual([11, 12, 17]);
 });
 
 test('an answer reaches the project that was closed meanwhile, also after a full disk has refused it', async () => {

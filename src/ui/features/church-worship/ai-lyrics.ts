@@ -104,7 +104,7 @@ function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
     fit && !fit.words ? AI.noWords : AI.timed(lyrics.lines.filter(({ time }) => time).length),
     framed > 0 ? AI.framed(framed) : fit?.focusAsked && AI.notFramed,
   ];
-  return { commands, told: told.filter(Boolean).join('. ') };
+  return { commands, lyrics, told: told.filter(Boolean).join('. ') };
 }
 
 const setOrdered = (clipId: string, order: OrderedLyrics | null) =>
@@ -118,15 +118,18 @@ function forgetOrdered(clipId: string): void {
 /** Returns the reason when it can't be laid in now. */
 async function layIn({ projectId, clipId, sent }: OrderedLyrics, answer: LyricSyncResult) {
   let told = '';
+  let found: Lyrics | undefined;
   let before: Clip | undefined;
   const placed = await changeProject(projectId, (now) => {
     const edits = editsFor(now, clipId, { sent, answer });
     told = edits?.told ?? '';
+    found = edits?.lyrics;
     before = now.clips.find(({ id }) => id === clipId);
     return edits?.commands ?? null;
   });
-  if (before && (placed === 'placed' || placed === 'waiting'))
-    keepEarlier(clipId, withReplaced(earlierLyrics(before), lyricsOf(before)));
+  // Whoever undoes the answer to compare finds it again behind the others.
+  if (before && found && (placed === 'placed' || placed === 'waiting'))
+    keepEarlier(clipId, [found, ...withReplaced(earlierLyrics(before), lyricsOf(before))]);
   if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
   setOrdered(clipId, null);
   // Until then, a power cut would take them out of the clip again.
