@@ -112,7 +112,13 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     const earlierScripts = await Promise.all([...scripts, ...(isBegun ? [page.script] : [])].map(withFilm));
     // Until the film is there, its user may still want to change what he has typed.
     if ((await statusOf(page.flow)) === 'done')
-      return { user: page.user, lostPlans: listOf(page.lostPlans), earlierScripts, films };
+      return {
+        user: page.user,
+        lostPlans: listOf(page.lostPlans),
+        earlierScripts,
+        films,
+        emptied: listOf(page.emptied),
+      };
     return { ...page, script: isBegun ? null : page.script, earlierScripts, films };
   }
 

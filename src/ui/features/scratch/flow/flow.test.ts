@@ -293,7 +293,11 @@ test('the script of a page that was emptied is within reach at the next start', 
   const { script } = page.get();
   emptyWithUndo();
   editInput({ text: '강아지 이야기' });
+  emptyWithUndo();
   const next = await nextStart();
+  // What was typed without a script comes back as well, and leaves the script where it is.
+  next.undoEmptying();
+  expect([next.page.get().input.text, next.mayUndoEmptying()]).toEqual(['강아지 이야기', false]);
   next.backToEarlierScript();
   expect(next.page.get()).toMatchObject({ script, input: { text: '강아지 이야기' } });
 });

@@ -8,11 +8,13 @@ import { MESSAGES } from '../ko-scratch.ts';
 import {
   emptied,
   emptyPage,
+  hasNoInput,
   type PageState,
   page,
   questionKey,
   type Script,
   scratchBridge,
+  scriptsNow,
 } from './page-state.ts';
 import { filmsOf, followUser, left } from './page-users.ts';
 import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './run-state.ts';
@@ -20,7 +22,7 @@ import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './
 /** After this time, the server draws no more pictures for a script. */
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
-/** What was emptied is gone with the window. Its scripts are paid for, so they lie behind those of the page. */
+/** The scripts of what was emptied are paid for, so they lie behind those of the page at the next start. */
 const earlierOf = ({ user, earlierScripts }: PageState) => {
   const own = emptied.get().pages.filter((each) => each.user === user);
   const scripts = own.flatMap((each) => [...each.earlierScripts, ...(each.script ? [each.script] : [])]);
@@ -34,6 +36,22 @@ const contentOf = (state: PageState) => {
   const texts = { flow, input, linkProduct, items, template: template.id, seconds, voiceId, questions };
   return { ...texts, user, revision, script, earlierScripts, lostPlans };
 };
+
+/** This many emptied texts can still be taken back at the next start. */
+const TYPED_KEPT = 10;
+
+/**
+ * What was typed on emptied pages and no script has. The photos and videos beside it are cleaned up, and the user can choose
+ * them again.
+ */
+const typedBefore = () =>
+  emptied
+    .get()
+    .pages.filter(({ input }) => !scriptsNow().some((script) => same(script.input, input)))
+    .map((each) => ({ ...each, input: { ...each.input, photos: [], videos: [], pages: undefined } }))
+    .filter((each) => !hasNoInput(each))
+    .slice(-TYPED_KEPT)
+    .map((each) => ({ ...contentOf(each), script: null, earlierScripts: [], lostPlans: [] }));
 
 interface KeptFilm {
   made: Made & Required<Pick<Made, 'take'>>;
@@ -54,6 +72,7 @@ const runsIn = (state?: Partial<RunState>) => ({ films: filmsIn(state), unfinish
 
 const contentNow = () => ({
   ...contentOf(page.get()),
+  emptied: typedBefore(),
   left: left.get().pages.map((each) => ({ ...contentOf(each), ...runsIn(filmsOf.get(each.user!)) })),
   ...runsIn(runs.get()),
 });
@@ -127,7 +146,7 @@ function runsFrom({ films, unfinished, flow }: Record<string, unknown>) {
 
 async function restore(): Promise<void> {
   const answer = await scratchBridge().keptPage();
-  const { left: others, films, unfinished, ...kept } = asRecord(answer.page) ?? {};
+  const { left: others, emptied: typed, films, unfinished, ...kept } = asRecord(answer.page) ?? {};
   const pages = listOf(others).map((each) => {
     const { films, unfinished, ...own } = asRecord(each) ?? {};
     const state = pageOf(own);
@@ -136,6 +155,7 @@ async function restore(): Promise<void> {
   });
   left.set({ pages });
   if (answer.page) page.set(pageOf(kept));
+  emptied.set({ pages: listOf(typed).map((each) => pageOf(asRecord(each) ?? {})) });
   runs.set(runsFrom({ ...kept, films, unfinished }));
   last = contentNow();
   page.subscribe(keep);

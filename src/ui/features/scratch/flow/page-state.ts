@@ -117,10 +117,21 @@ export const mayUndoEmptying = () => emptied.get().pages.some(isOwn);
 
 export function undoEmptying(): void {
   const { pages } = emptied.get();
-  const { latest, earlier } = takeBack(pages.filter(isOwn), contentNow());
+  const now = contentNow();
+  const { latest, earlier } = takeBack(pages.filter(isOwn), now);
   emptied.set({ pages: [...pages.filter((each) => !isOwn(each)), ...earlier] });
-  if (latest) page.set({ ...latest, draft: {}, flow: null });
-  if (!page.get().script) backToEarlierScript();
+  // An empty page can't be taken back, so what lies behind it moves on.
+  const behind = now ? [] : page.get().earlierScripts;
+  const lost = now ? [] : page.get().lostPlans;
+  if (latest)
+    page.set({
+      ...latest,
+      earlierScripts: [...new Set([...behind, ...latest.earlierScripts])],
+      lostPlans: [...new Set([...lost, ...latest.lostPlans])],
+      draft: {},
+      flow: null,
+    });
+  if (latest && !latest.script && latest.earlierScripts.length > 0) backToEarlierScript();
 }
 
 /**
