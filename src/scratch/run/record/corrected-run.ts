@@ -70,7 +70,11 @@ function withEarlierOrders(
   const isPicture = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
     same(pictureOf(version, known), pictureOf(now, step)) &&
     isMostlySame(lineOf(version, known), lineOf(now, step));
-  const taken = new Set(now.steps.map(({ requestId }) => requestId));
+  // A scene may show a picture as one that was drawn ahead.
+  const isPreview = ({ file }: SwapStep) => now.scenes.some(({ preview }) => file && preview === file);
+  const taken = new Set(
+    [...now.steps, ...(now.redraws ?? []).filter(isPreview)].map(({ requestId }) => requestId),
+  );
   const orders = versions.flatMap((version) =>
     version.steps.filter(isOrdered).map((known) => ({ version, known })),
   );

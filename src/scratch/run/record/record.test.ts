@@ -203,3 +203,20 @@ test('the video of a line that now tells of something else waits in the editor',
     { scene: 0, status: 'sent', requestId: video!.requestId, start: 'photo-0.png' },
   ]);
 });
+
+test('a picture that its scene shows is given to no other scene, whose line is much alike', () => {
+  const scenes = (preview?: string) =>
+    ['손님들이 다시 찾는 이유가 있어요.', '손님들이 다시 찾는 맛이 있어요.'].map((text, at) => ({
+      pick: 'image' as const,
+      preview: at === 0 ? preview : undefined,
+      planned: { text },
+    }));
+  const before = runOf(scenes());
+  const [drawn, other] = before.steps.filter(({ kind }) => kind === 'image');
+  Object.assign(drawn!, { status: 'done', file: 'a.png' });
+  // The film was stopped before the second picture was ordered, and that scene came later.
+  before.steps = before.steps.filter((step) => step !== other);
+  const now = runOf(scenes('a.png'), { drawn: [{ scene: 0, requestId: drawn!.requestId, file: 'a.png' }] });
+  const image = correctedRun(before, now).steps.find(({ kind }) => kind === 'image');
+  expect(image).toMatchObject({ scene: 1, status: 'todo' });
+});
