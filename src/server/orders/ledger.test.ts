@@ -113,7 +113,7 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   const isById = costOf(path, json)!.survives === 'by id';
   expect(isById ? new Set(sentIds()).size : send.mock.calls.length).toBe(1);
 
-  // With the result in hand, the next press orders another one.
+  // With the result in hand, the next press orders another one, unless that could only be the same.
   const [order] = await ledger().open();
   if (order?.jobId)
     await ledger().call(
@@ -122,7 +122,10 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
     );
   send.mockClear();
   await press(path, json);
-  expect(send).toHaveBeenCalledOnce();
+  expect(send).toHaveBeenCalledTimes(costOf(path, json)!.sameMs ? 0 : 1);
+  state.now += KEPT_MS + 1;
+  await press(path, json);
+  expect(send).toHaveBeenCalled();
   state.now += KEPT_MS + 1;
   expect(await ledger().open()).toEqual([]);
 });

@@ -294,8 +294,9 @@ export function createLedger({
   }
 
   /** Returns the user's open order for this wish. */
-  async function openFor(wish: string, { trueMs = Infinity }: Cost): Promise<Order | undefined> {
+  async function openFor(wish: string, { trueMs = Infinity, sameMs = 0 }: Cost): Promise<Order | undefined> {
     const known = (await mine()).find((open) => open.wish === wish);
+    if (known?.answer && now() - known.at < sameMs) return known;
     const isOutdated = known?.answer && now() - known.at > trueMs;
     const { projectId } = ofPage.getStore() ?? {};
     const isReceived = known && receivers.get(known.id)?.get(projectId)?.();

@@ -37,6 +37,8 @@ export interface Cost {
    * same wish waits no longer for it.
    */
   usualMs?: number;
+  /** For how many milliseconds another press could only bring the same, and gets the answer that is there. */
+  sameMs?: number;
   /** For how many milliseconds the answer tells how things stand. Without it, the answer doesn't become outdated. */
   trueMs?: number;
 }
@@ -51,6 +53,7 @@ const paid =
   (survives: Survival, loss: QuitLoss): CostOf =>
   () =>
     costing(survives, loss);
+const DAY_MS = 24 * 60 * 60_000;
 const WRITTEN = costing('by answer', 'ai');
 const TEXT: CostOf = () => WRITTEN;
 const PICTURE: Cost = { ...WRITTEN, isPicture: true };
@@ -123,10 +126,11 @@ const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.
 /** The same photos show the same look, in whatever order they were dropped. */
 const LOOK: Cost = {
   ...WRITTEN,
+  sameMs: DAY_MS,
   wishOf: ({ images, ...request }) => ({ images: listOf(images).toSorted(byContent), ...request }),
 };
 /** The figures of a channel change from day to day. */
-const FIGURES: Cost = { ...WRITTEN, trueMs: 2 * 24 * 60 * 60_000 };
+const FIGURES: Cost = { ...WRITTEN, sameMs: DAY_MS / 24, trueMs: 2 * DAY_MS };
 /**
  * A minute of speech. The names and terms that go with it can change while its answer is on its way. What is kept here
  * belongs to a transcription that was broken off, and its continuation takes it with any of them.
