@@ -105,6 +105,7 @@ export const PLAN = {
   stopListening: '그만 듣기',
   draw: '미리 그리기',
   drawAgain: '다시 그리기',
+  picturesComing: '그려 둔 그림을 찾고 있어요',
   backToPicture: '이전 그림으로',
   earlierPicture: '먼저 맡긴 그림이 왔어요. 바뀐 내용으로 그리려면 다시 눌러 주세요',
   note: (scene: number) => `장면 ${scene} 그림에 바라는 점`,

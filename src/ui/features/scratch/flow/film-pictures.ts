@@ -3,6 +3,7 @@ import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { addFilmPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
 import { isChurch } from '#shared/edition.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { createStore } from '#ui/kit/state/store.ts';
 import { page, type Script, scratchBridge } from './page-state.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
 import { fetchLost, withFilmOrder } from './scene-previews.ts';
@@ -45,13 +46,19 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
   };
 }
 
+/** Until its film's pictures are there, a script offers to draw what the user has. */
+export const filmPictures = createStore({ areComing: false });
+
 /** Brings the script on the page what its film has drawn, if it has one. */
 export async function showFilmPictures(): Promise<void> {
   const { script } = page.get();
   // The church edition draws no pictures before the film.
-  const film = script && !isChurch() ? await filmOf(script.settings.flow) : null;
+  if (!script || isChurch()) return;
+  filmPictures.set({ areComing: true });
+  const film = await filmOf(script.settings.flow);
+  filmPictures.set({ areComing: false });
   const now = page.get().script;
-  if (!film || now?.settings !== script?.settings || runs.get().progress) return;
+  if (!film || now?.settings !== script.settings || runs.get().progress) return;
   page.set({ script: film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), now!) });
   fetchLost();
 }

@@ -14,6 +14,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { filmPictures } from '../flow/film-pictures.ts';
 import { backToEarlierPicture, cutPlan, editPlan, page, type Script } from '../flow/page-state.ts';
 import { listenScene, previewScene } from '../flow/scene-previews.ts';
 import { PICK_NAMES, PLAN, ROLE_NAMES, SETTINGS } from '../ko-scratch.ts';
@@ -48,10 +49,17 @@ function materialNote({ imageFrom, place, productScene }: RunScene, pick: SceneP
 
 function DrawAhead({ index, drawn, isDrawing }: { index: number; drawn: number; isDrawing: boolean }) {
   const [note, setNote] = useState('');
+  const areComing = useStore(filmPictures, (state) => state.areComing);
   const draw = async () => (await previewScene(index, note)) && setNote('');
   return (
     <>
-      <Button kind="quiet" icon={<WandSparkles size={15} />} busy={isDrawing} onClick={draw}>
+      <Button
+        kind="quiet"
+        icon={<WandSparkles size={15} />}
+        busy={isDrawing}
+        off={areComing && PLAN.picturesComing}
+        onClick={draw}
+      >
         {drawn > 0 ? PLAN.drawAgain : PLAN.draw}
       </Button>
       {drawn > 1 && (
