@@ -5,21 +5,24 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { touchNarrationFile } from '#audio/narration/tts-cache.ts';
+import { type AiProvider, providerOf } from '#shared/ai-kinds.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { createJsonFile } from '../made/json-file.ts';
-
-const MOST_KEPT = 500;
 
 export interface SpokenVoice {
   path: string;
   /** How many dubbed lines were cut off by the next one. */
   trimmed?: number;
+  /** Of a dubbed line: its length, and the order that has brought it. */
+  seconds?: number;
+  jobId?: string;
+  provider?: AiProvider;
 }
 
 export type SpokenVoices = ReturnType<typeof createSpokenVoices>;
 
-export function createSpokenVoices(filePath: string, account: () => string | null) {
+export function createSpokenVoices(filePath: string, account: () => string | null, mostKept = 500) {
   const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => Array.isArray(items));
   const itemsOf = (root: Record<string, unknown> | null) => (root?.items ?? []) as unknown[];
   return {
@@ -31,18 +34,25 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
 
     /** Returns the latest sound for a wish, unless it was deleted. */
     async find(key: string): Promise<SpokenVoice | null> {
-      const { path, trimmed } =
+      const { path, trimmed, seconds, jobId, provider } =
         asRecord((await inTurn(itemsOf)).find((item) => asRecord(item)?.key === key)) ?? {};
       if (typeof path !== 'string' || !existsSync(path)) return null;
       touchNarrationFile(path);
-      return { path, trimmed: finiteNumber(trimmed) ?? undefined };
+      return {
+        path,
+        trimmed: finiteNumber(trimmed) ?? undefined,
+        seconds: finiteNumber(seconds) ?? undefined,
+        jobId: textOf(jobId) || undefined,
+        provider: providerOf(provider),
+      };
     },
 
     /** Rejects when the disk is full. */
-    add: (key: string, voice: SpokenVoice) =>
+    add: (...voices: readonly { key: string; voice: SpokenVoice }[]) =>
       inTurn((root) => {
-        const others = itemsOf(root).filter((item) => asRecord(item)?.key !== key);
-        return root !== null && write({ items: [{ key, ...voice }, ...others].slice(0, MOST_KEPT) });
+        const others = itemsOf(root).filter((item) => !voices.some(({ key }) => asRecord(item)?.key === key));
+        const added = voices.map(({ key, voice }) => ({ key, ...voice }));
+        return root !== null && write({ items: [...added, ...others].slice(0, mostKept) });
       }),
     idle,
   };

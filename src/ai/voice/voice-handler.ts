@@ -11,7 +11,7 @@ import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import { fingerprintFile } from '#projects/fingerprint.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
-import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
+import { type AiKind, type AiProvider, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -20,10 +20,11 @@ import { getRateAudioFilter } from '#timing/segment-speed.ts';
 import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
-import { type DoneJob, dubbedLinesOf, reasonForUser } from '../create/pick-job.ts';
+import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
+import { createDubbedLines } from './dubbed-lines.ts';
 import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
 
@@ -42,13 +43,16 @@ const DUB_FORMAT = ['-ac', '2', '-ar', '44100', '-b:a', '160k'];
 
 type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 /** `sound` is a temporary file. It is null when ffmpeg has failed. */
-type MadeSound = { ok: true; sound: string | null; job: DoneJob; trimmed?: number } | AiFailure;
+type MadeSound =
+  { ok: true; sound: string | null; jobIds: string[]; provider?: AiProvider; trimmed?: number } | AiFailure;
 
 interface VoiceServices {
   client: AiCreateClient;
   ledger: Pick<Ledger, 'end' | 'open' | 'preparing'>;
   made: Pick<AiMadeStore, 'put'>;
   spoken: SpokenVoices;
+  /** The single lines of dubs. */
+  said: SpokenVoices;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<unknown>;
   ttsDir: string;
@@ -102,7 +106,8 @@ function joinFilter(spans: readonly Span[]): string {
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
-  const { client, ledger, made, spoken, ffmpeg, ttsDir, tmpDir, projectSource } = services;
+  const { client, ledger, made, spoken, said, ffmpeg, ttsDir, tmpDir, projectSource } = services;
+  const dubbed = createDubbedLines({ client, ledger, said, dir: ttsDir });
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -144,20 +149,20 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   async function keepNarration(
     kind: SoundKind,
     key: string,
-    { sound, job, trimmed }: Extract<MadeSound, { ok: true }>,
+    { sound, jobIds, provider, trimmed }: Extract<MadeSound, { ok: true }>,
   ): Promise<SpokenVoice | null> {
     const voice = { path: join(ttsDir, `ai-${kind}-${newStamp()}.mp3`), trimmed };
     const { path } = voice;
     try {
       await mkdir(ttsDir, { recursive: true });
       await copyThrough(sound!, path);
-      await spoken.add(key, voice);
+      await spoken.add({ key, voice });
     } catch {
       return null;
     }
-    const row = { kind, provider: madeProvider(kind, job.provider), at: new Date().toISOString() };
+    const row = { kind, provider: madeProvider(kind, provider), at: new Date().toISOString() };
     await made.put(path, row).catch(notSaved("AI-made voice's label"));
-    await client.ack(job.jobId);
+    for (const jobId of jobIds) await client.ack(jobId);
     return voice;
   }
 
@@ -180,8 +185,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const key = spoken.keyOf([kind, wish]);
     const known = await spoken.find(key);
     if (known && known.path !== body.besides) return { ok: true, ...known };
-    // Without this, the speech of the clip would be sent for nothing.
-    const none = await whyNoneOpen(kind, body);
+    // Without this, the speech of the clip would be sent for nothing. The lines of a dub may all have come for another.
+    const none = kind === 'dub' ? null : await whyNoneOpen(kind, body);
     if (none) return none;
     const told = await make();
     if (!told.ok) return told;
@@ -204,7 +209,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const sound = tempo
       ? await toMp3(['-i', fetched.path, '-filter:a', tempo, '-b:a', '128k'], files)
       : fetched.path;
-    return { ok: true, sound, job };
+    return { ok: true, sound, jobIds: [job.jobId], provider: job.provider };
   }
 
   /** Orders a sound and waits until it is made. */
@@ -305,26 +310,22 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
 
     async dub(body, files) {
       const { clipSeconds, voiceId, lang, lines } = body;
-      if (!isWithin(clipSeconds, 0.1, MAX_DUB_SECONDS)) return failed('invalid');
       const option = isOneOf(DUB_OPTIONS, body.option) ? body.option : 'basic';
+      const request = dubbed.requestOf({ kind: 'dub', option, voiceId, dub: { lang, lines } });
+      if (!request || !isWithin(clipSeconds, 0.1, MAX_DUB_SECONDS)) return failed('invalid');
       return narrate('dub', [option, voiceId, lang, lines, clipSeconds], body, async () => {
-        const job = await soundOf({ kind: 'dub', option, voiceId, dub: { lang, lines } }, body);
-        if (!job.ok) return job;
-        if (job.status !== 'done') return failed('retry');
-        // For a request id that it already knows, the server returns the address of the stored list instead of the lines.
-        const dubbed = job.lines?.length
-          ? job.lines
-          : dubbedLinesOf(asRecord(await client.fetchJson(job.url))?.lines, client.isResultUrl);
-        if (!dubbed?.length) return failed('retry');
-        const { items, trimmed } = planDubTrack(dubbed, clipSeconds);
-        const inputs: string[] = [];
-        for (const { url } of items) {
-          const sound = await fetchSound(url, 'dub', job, files);
-          if (!sound.ok) return sound;
-          inputs.push('-i', sound.path);
-        }
+        const told = await dubbed.bring(request, {
+          isAnother: body.besides !== undefined,
+          onlyOpen: body.onlyOpen === true,
+          order: (asked, onlyOpen) => soundOf({ ...asked, kind: 'dub' }, { onlyOpen }),
+          fetchSound: (url, job) => fetchSound(url, 'dub', job, files),
+        });
+        if (!told.ok) return told;
+        const { items, trimmed } = planDubTrack(told.lines, clipSeconds);
+        const inputs = items.flatMap(({ path }) => ['-i', path]);
         const mixing = ['-filter_complex', dubFilter(items), '-map', '[out]', ...DUB_FORMAT];
-        return { ok: true, sound: await toMp3([...inputs, ...mixing], files), job, trimmed };
+        const sound = await toMp3([...inputs, ...mixing], files);
+        return { ok: true, sound, jobIds: told.jobIds, provider: items[0]?.provider, trimmed };
       });
     },
   };

@@ -28,6 +28,7 @@ async function setUp() {
       ledger,
       made,
       spoken: createSpokenVoices(join(dir, 'spoken.json'), () => against.session.token),
+      said: createSpokenVoices(join(dir, 'said.json'), () => against.session.token),
       ffmpeg: (args) => runProcess('ffmpeg', args),
       ttsDir,
       tmpDir: () => against.temp,
@@ -100,7 +101,7 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
 test.each(SOUNDS)(
   '$step is paid for again only for another one, or when its sound is gone',
   async (asked) => {
-    const { sound, restart, session, standIn } = await setUp();
+    const { sound, restart, session, standIn, ttsDir } = await setUp();
     const orders = () => standIn.requests('POST /api/ai-create').filter(({ json }) => json.requestId).length;
     const first = await sound(asked);
     const later = restart();
@@ -117,7 +118,7 @@ test.each(SOUNDS)(
       another,
       2,
     ]);
-    rmSync(another.path);
+    rmSync(ttsDir, { recursive: true });
     await later(asked);
     expect(orders()).toBe(3);
     session.token = 'other';
@@ -218,12 +219,13 @@ test('a changed voice whose answer was lost comes although its speech, sent earl
 
 test('a dub is one track with each line in its place, also when the server only names their list', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
-  const dub = SOUNDS[2]!;
+  const dub = { ...SOUNDS[2]!, lines: LINES.map((line) => ({ ...line, text: `at ${line.start}` })) };
   const dubbed = await sound(dub);
   expect(dubbed).toMatchObject({ trimmed: 1 });
   expect(secondsOf(dubbed.path)).toBeCloseTo(5, 0);
 
-  const listed = { lines: [{ start: 1, end: 2, seconds: 5, url: inStore('results/line') }] };
+  // The server has left out the first two lines.
+  const listed = { lines: [{ start: 4, end: 4.5, seconds: 5, url: inStore('results/line') }] };
   standIn.aiCreate.files
     .set('/results/list', Buffer.from(JSON.stringify(listed)))
     .set('/results/line', readFileSync(dubbed.path));
@@ -231,12 +233,52 @@ test('a dub is one track with each line in its place, also when the server only 
   standIn.fail('/api/ai-create', { json: { jobId: 'j', status: 'done', url: inStore('results/list') } }, 1);
   const french = { ...dub, lang: 'fr' };
   expect(await voice(french)).toEqual({ ok: false, reason: 'retry' });
-  expect(secondsOf((await sound(french)).path)).toBeCloseTo(6, 0);
+  expect(secondsOf((await sound(french)).path)).toBeCloseTo(9, 0);
 
   // The server may take longer than one request lasts.
   const made = { jobId: 'slow', status: 'done', lines: listed.lines };
   standIn.aiCreate.jobs.set('slow', Promise.resolve(made));
   standIn.fail('POST /api/ai-create', { status: 202, json: { jobId: 'slow', status: 'running' } }, 1);
-  expect(secondsOf((await sound({ ...dub, lang: 'de' })).path)).toBeCloseTo(6, 0);
+  expect(secondsOf((await sound({ ...dub, lang: 'de' })).path)).toBeCloseTo(9, 0);
   expect(leftInTemp()).toEqual([]);
+});
+
+/** The texts of each dub that was paid for, however often it was asked for. */
+function paidDubs(standIn: Awaited<ReturnType<typeof setUp>>['standIn']): string[] {
+  const asked = standIn.requests('POST /api/ai-create').filter(({ json }) => json.dub);
+  const textsOf = (dub: unknown) => (dub as { lines: { text: string }[] }).lines.map(({ text }) => text);
+  return [...new Map(asked.map(({ json }) => [json.requestId, textsOf(json.dub).join('')])).values()];
+}
+const dubOf = (texts: string, later = 0) => ({
+  ...SOUNDS[2]!,
+  clipSeconds: 9,
+  lines: [...texts].map((text, at) => ({ start: at * 3 + later, end: at * 3 + later + 1, text })),
+});
+
+test('a dub orders only the lines that its voice has not said yet, unless another one is wanted', async () => {
+  const { sound, restart, standIn } = await setUp();
+  await sound(dubOf('abc'));
+  const corrected = await sound(dubOf('axc'));
+  const later = restart();
+  const moved = (await later(dubOf('cx', 0.5))) as typeof corrected;
+  expect(secondsOf(moved.path)).toBeCloseTo(4.5, 0);
+  expect(paidDubs(standIn)).toEqual(['abc', 'x']);
+  await later({ ...dubOf('axc'), besides: corrected.path });
+  await later({ ...dubOf('abc'), lang: 'fr' });
+  expect(paidDubs(standIn)).toEqual(['abc', 'x', 'axc', 'abc']);
+});
+
+test('a dub takes the lines that were lost on their way to an earlier one, which still arrives', async () => {
+  const { voice, sound, restart, standIn } = await setUp();
+  standIn.fail('GET /results/*', 500, 4);
+  expect(await voice(dubOf('abc'))).toMatchObject({ ok: false });
+  const later = restart();
+  expect(await later(dubOf('axc'))).toMatchObject({ ok: true });
+  expect(await later({ ...dubOf('abc'), onlyOpen: true })).toMatchObject({ ok: true });
+  // A corrected one is asked for while the first is still being made.
+  const first = sound(dubOf('def'));
+  await vi.waitFor(() => expect(paidDubs(standIn)).toContain('def'));
+  expect(await Promise.all([first, sound(dubOf('dyf'))])).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(paidDubs(standIn)).toEqual(['abc', 'x', 'def', 'y']);
+  expect(new Set(standIn.aiCreate.acked).size).toBe(4);
 });

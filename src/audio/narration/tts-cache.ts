@@ -19,6 +19,7 @@ import type { TtsClient } from './tts-client.ts';
 
 const MAX_CACHE_FILES = 200;
 const MAX_AI_VOICES = 500;
+export const MAX_DUBBED_LINES = 1000;
 const MAX_STITCH_FILES = 40;
 const MAX_STITCH_RECIPES = 1000;
 const MAX_INLINE_AUDIO_BYTES = 2 * 1024 * 1024;
@@ -27,7 +28,9 @@ const PENDING_WAV_MAX_AGE_MS = 7 * 24 * 3_600_000;
 
 const CACHE_FILE = /^(?!ai-).*\.mp3$/;
 /** What `ai/voice` has made. It was paid for, and may wait at its clip, so other sentences don't take its place. */
-const AI_VOICE = /^ai-.*\.mp3$/;
+const AI_VOICE = /^ai-(?!line-).*\.mp3$/;
+/** The single lines from which dubs are mixed. Without one, a corrected dub orders it again. */
+const DUBBED_LINE = /^ai-line-.*\.mp3$/;
 const PART_NAME = /\.part$/;
 const STYLE_TEMP_NAME = /^\.style-[0-9a-f]{12}\.(?:wav|mp3)$/;
 const PENDING_WAV_NAME = /^[0-9a-f]{40}\.wav(?:\.json)?$/;
@@ -116,6 +119,7 @@ export async function pruneSentences(
   const oldest = [
     ...oldestOf(dir, CACHE_FILE, MAX_CACHE_FILES),
     ...oldestOf(dir, AI_VOICE, MAX_AI_VOICES),
+    ...oldestOf(dir, DUBBED_LINE, MAX_DUBBED_LINES),
     ...oldestOf(dir, RECIPE_NAME, MAX_STITCH_RECIPES),
   ];
   /** Projects refer to the track, never to its recipe. */

@@ -7,6 +7,7 @@ import { createAiMadeStore } from '#ai/made/made-store.ts';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
 import { createSpokenVoices } from '#ai/voice/spoken-voices.ts';
 import { createVoiceHandler } from '#ai/voice/voice-handler.ts';
+import { MAX_DUBBED_LINES } from '#audio/narration/tts-cache.ts';
 import { aiKindOfCreate } from '#diagnostics/telemetry/event-table.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { sourceFileStats } from '#media/source-path.ts';
@@ -53,11 +54,17 @@ export function buildAiCreate(core: Core): Concern {
   slots.aiCreateClient = client;
 
   const spoken = createSpokenVoices(inUserData('ai-voices.json'), core.account.sessionUserId);
+  const said = createSpokenVoices(
+    inUserData('ai-dub-lines.json'),
+    core.account.sessionUserId,
+    MAX_DUBBED_LINES,
+  );
   const voiceHandler = createVoiceHandler({
     client,
     ledger: core.ledger,
     made,
     spoken,
+    said,
     ffmpeg: ffmpegWithin(VOICE_RUN_MS),
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),
@@ -97,6 +104,6 @@ export function buildAiCreate(core: Core): Concern {
       stopFetching();
       client.close();
     },
-    idle: () => Promise.all([made.idle(), pending.idle(), sentFiles.idle(), spoken.idle()]),
+    idle: () => Promise.all([made.idle(), pending.idle(), sentFiles.idle(), spoken.idle(), said.idle()]),
   };
 }
