@@ -1,3 +1,4 @@
+import { translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { translationLanguageOf } from '../translation/translate-captions.ts';
 
@@ -14,11 +15,15 @@ export function shownWords({ transcript }: Project, clip: Clip): ShownWords {
   const { captionBilingual, title } = clip.design;
   const language = captionBilingual === 'only' && translationLanguageOf(clip);
   if (!language) return { clip, language: transcript?.language };
+  const groups = translatedTogether(clip.segments.flatMap(({ captions }) => captions));
+  const goingOn = new Set(groups.flatMap((parts) => parts.slice(1)));
   const segments = clip.segments.map((cut) => ({
     ...cut,
-    captions: cut.captions.map((line) =>
-      line.translation?.language === language ? { ...line, text: line.translation.text } : line,
-    ),
+    captions: cut.captions
+      .filter((line) => !goingOn.has(line))
+      .map((line) =>
+        line.translation?.language === language ? { ...line, text: line.translation.text } : line,
+      ),
   }));
   const lines = [title?.line1, title?.line2, title?.line3].filter(Boolean);
   return { clip: { ...clip, segments }, language, title: lines.join(' ') || undefined };

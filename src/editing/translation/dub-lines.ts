@@ -1,6 +1,7 @@
 // Turns the translated captions of a clip into lines to be spoken.
 import { DUB_LIMITS } from '#shared/ai-kinds.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
+import { translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
 import { timelineAxis } from '../cuts/clip-clocks.ts';
 import { splitLongLine } from './translate-lines.ts';
@@ -16,21 +17,25 @@ function allDubLines(clip: Clip, language: string): DubLine[] {
   const { spans } = timelineAxis(clip, 'output');
   const lines = clip.segments.flatMap(({ captions }, place) => {
     const { axisStart, axisEnd, rate } = spans[place]!;
-    const played = (seconds: number) => roundSeconds(Math.min(axisStart + seconds / rate, axisEnd));
-    return captions.flatMap(({ excluded, translation, fromSeconds, toSeconds }) => {
-      if (excluded || translation?.language !== language) return [];
+    const played = (seconds: number) => Math.min(axisStart + seconds / rate, axisEnd);
+    return captions
+      .filter(({ excluded }) => !excluded)
+      .map((line) => ({ ...line, start: played(line.fromSeconds), end: played(line.toSeconds) }));
+  });
+  return translatedTogether(lines)
+    .flatMap((parts) => {
+      const [{ translation, start }] = parts as [(typeof parts)[0]];
+      if (translation?.language !== language) return [];
       const text = translation.text.replace(/\s+/g, ' ').trim();
-      const seconds = (toSeconds - fromSeconds) / text.length;
+      const seconds = (parts.at(-1)!.end - start) / text.length;
       let at = 0;
       // Each piece of a long line gets the time that its length takes up in the whole.
       return splitLongLine(text, DUB_LIMITS.characters).map((piece) => {
-        const start = played(fromSeconds + at * seconds);
+        const from = roundSeconds(start + at * seconds);
         at += piece.length;
-        return { start, end: played(fromSeconds + at * seconds), text: piece.trim() };
+        return { start: from, end: roundSeconds(start + at * seconds), text: piece.trim() };
       });
-    });
-  });
-  return lines
+    })
     .filter(({ start, end, text }) => text && end > start)
     .sort((one, other) => one.start - other.start);
 }

@@ -1,6 +1,7 @@
 // Finds the captions of a clip that need a translation, and requests it.
+import { isTranslationWhole, translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
-import type { Caption, Clip, Project } from '#shared/project/project-types.ts';
+import type { Caption, CaptionTranslation, Clip, Project } from '#shared/project/project-types.ts';
 import { MAX_TRANSLATE_LINES, type TranslateLine } from '#shared/translation.ts';
 import {
   answerReader,
@@ -12,18 +13,26 @@ import {
 
 const SCRIPT_CHARS = 500;
 
-export interface TranslationEntry {
+export interface TranslationEntry extends CaptionTranslation {
   captionId: string;
-  language: string;
-  text: string;
 }
 
 export const captionsOf = ({ segments }: Clip) => segments.flatMap(({ captions }) => captions);
-export const shownCaptions = (clip: Clip) =>
-  captionsOf(clip).filter(({ excluded, hidden, text }) => !excluded && !hidden && text.trim() !== '');
+const heardCaptions = (clip: Clip) => captionsOf(clip).filter(({ excluded }) => !excluded);
 
+/** Also returns what is left of a line when a part of what its translation says was cut out. */
+export function captionsWithout(clip: Clip, language: string): Caption[] {
+  const groups = translatedTogether(heardCaptions(clip));
+  const outdated = new Set(groups.filter((parts) => !isTranslationWhole(parts)).flat());
+  return captionsOf(clip).filter(
+    (caption) => caption.translation?.language !== language || outdated.has(caption),
+  );
+}
+
+const isShown = ({ excluded, hidden, text }: Caption) => !excluded && !hidden && text.trim() !== '';
+export const shownCaptions = (clip: Clip) => captionsOf(clip).filter(isShown);
 export const lackingTranslation = (clip: Clip, language: string) =>
-  shownCaptions(clip).filter(({ translation }) => translation?.language !== language);
+  captionsWithout(clip, language).filter(isShown);
 
 /**
  * Returns the language into which the clip was last translated. After an interrupted run some lines may still be in an
@@ -213,8 +222,8 @@ export async function fillClipTranslations({
 export function translatedScript(clip: Clip, language: string): string {
   if (language === 'ko') return '';
   let script = '';
-  for (const { excluded, translation } of captionsOf(clip)) {
-    const text = !excluded && translation?.language === language && translation.text.trim();
+  for (const [first] of translatedTogether(heardCaptions(clip))) {
+    const text = first?.translation?.language === language && first.translation.text.trim();
     if (!text) continue;
     const longer = script ? `${script} ${text}` : text;
     if (longer.length > SCRIPT_CHARS) return script || splitLongLine(text, SCRIPT_CHARS)[0]!.trim();

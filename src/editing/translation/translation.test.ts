@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { buildRenderCaptionsFromSegments, linesWithin } from '#captions/segment-captions.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Caption, Clip } from '#shared/project/project-types.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { isTranslateRequest } from '#shared/translation.ts';
+import { shownWords } from '../copy/shown-words.ts';
 import { dubLines, dubLinesLeftOut } from './dub-lines.ts';
 import {
   captionsOf,
@@ -159,4 +163,43 @@ test('a stretch that plays twice is dubbed at both of its places, and what is to
     dubLinesLeftOut(long, 'en'),
     translatedScript(long, 'en').length,
   ]).toEqual([80, 3, 499]);
+});
+
+test.each([
+  ['en', 'We came to the sea today'],
+  ['ja', '今日は海に来ました'],
+])('a sentence without its pauses is read and spoken once in another language (%s)', (language, text) => {
+  const clipId = 'clip';
+  const project = edited(
+    sampleProject,
+    { type: 'set-caption-translations', clipId, entries: [{ captionId: 'a-w0', language, text }] },
+    { type: 'set-design', clipId, design: { captionBilingual: 'only', translation: { language } } },
+    ...[0.6, 1.6].map(
+      (from): EditCommand => ({
+        type: 'delete-word-range',
+        clipId,
+        segmentId: from < 1 ? 'a' : 'a2',
+        fromSourceSeconds: from,
+        toSourceSeconds: from + 0.3,
+        newSegmentId: from < 1 ? 'a2' : 'a3',
+      }),
+    ),
+  );
+  const [clip] = project.clips;
+  expect(clip!.segments.flatMap(({ captions }) => captions).map((line) => line.text)).toContain('바다에');
+  const cuts = buildPayload(project, clipId)!.candidate!.segments!.map((cut) => {
+    const durationSeconds = cut.sourceEndSeconds - cut.sourceStartSeconds;
+    return {
+      id: cut.id!,
+      startSeconds: cut.sourceStartSeconds,
+      endSeconds: cut.sourceEndSeconds,
+      durationSeconds,
+      captions: linesWithin(cut.captions, durationSeconds),
+    };
+  });
+  const [first, second] = buildRenderCaptionsFromSegments(cuts);
+  expect([first, second]).toMatchObject([{ text, startSeconds: 0 }, { text: '정말 좋네요' }]);
+  expect(dubLines(clip!, language)).toEqual([{ start: 0, end: expect.closeTo(1.9), text }]);
+  expect(translatedScript(clip!, language)).toBe(text);
+  expect(captionsOf(shownWords(project, clip!).clip)[1]!.text).toBe('정말 좋네요');
 });

@@ -12,6 +12,7 @@ import type {
 } from '../render/render-payload.ts';
 import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './captions/caption-builder.ts';
+import { translatedTogether } from './captions/divided-translations.ts';
 import { goesOnWith } from './captions/hand-captions.ts';
 import { captionsOnCards } from './captions/scene-captions.ts';
 import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
@@ -169,6 +170,7 @@ interface CutContext {
   isFramed: boolean;
   keepsGaps: boolean;
   linesBefore: readonly Caption[] | undefined;
+  linesAfter: readonly Caption[] | undefined;
 }
 
 /** Built cuts are cached, since a clip may have hundreds of them and an edit changes only one. */
@@ -185,6 +187,7 @@ function renderCut({ angles, transcript }: Project, clip: Clip, segment: Segment
     // Trimming silence would move the edges of a long clip's cuts, and bring back parts that were taken out.
     keepsGaps: silenceTrimMode !== 'off' && clip.plan !== undefined,
     linesBefore: clip.segments[place - 1]?.captions,
+    linesAfter: clip.segments[place + 1]?.captions,
   };
   const built = builtCuts.get(segment);
   if (built && isSameContext(built.context, context)) return built.cut;
@@ -238,27 +241,35 @@ function cameraFields({ id, path, offset }: CameraAngle, segment: Segment) {
 function payloadCaption(
   caption: Caption,
   segment: Segment,
-  { transcript, bilingual: shown, linesBefore }: CutContext,
+  { transcript, bilingual: shown, linesBefore, linesAfter }: CutContext,
 ): PayloadCaption {
   const { translation, hand } = caption;
   // Pieces and word times belong to the original text. A translation that is shown alone is laid out without them.
   const alone = shown === 'only' && translation?.text.trim();
   const goesOn = linesBefore?.some((line) => goesOnWith(caption, line));
+  // The parts of a divided line are one caption in the film, so their translation isn't read twice.
+  const areOne = (...parts: (Caption | undefined)[]) =>
+    Boolean(alone) && parts.every((part) => part !== undefined) && translatedTogether(parts).length === 1;
+  const translationGoesOn = areOne(linesBefore?.at(-1), caption);
   return {
     id: caption.captionId,
     text: alone || caption.text,
-    startSeconds: caption.fromSeconds,
-    endSeconds: caption.toSeconds,
+    startSeconds: translationGoesOn ? 0 : caption.fromSeconds,
+    endSeconds: areOne(caption, linesAfter?.[0])
+      ? roundSeconds(segment.sourceEnd - segment.sourceStart)
+      : caption.toSeconds,
     ...switchedOn({
       hand: hand !== undefined,
       hidden: caption.hidden,
       excluded: caption.excluded,
-      continues: goesOn,
+      continues: goesOn || translationGoesOn,
       ...(!alone && {
         cues: caption.cues?.map(({ text, from, to }) => ({ text, fromSeconds: from, toSeconds: to })),
         words: cuesFromWords(transcript, segment.sourceStart, caption) ?? undefined,
       }),
-      ...(shown && shown !== 'only' && { translation }),
+      ...(shown &&
+        shown !== 'only' &&
+        translation && { translation: { language: translation.language, text: translation.text } }),
     }),
   };
 }

@@ -7,6 +7,7 @@ import type {
   Background,
   Brand,
   CameraAngle,
+  CaptionTranslation,
   ClipPick,
   ClipPlan,
   Color,
@@ -214,7 +215,7 @@ interface Commands {
   'set-caption-lyrics': OfClip & { lyrics: Lyrics; anew?: boolean };
   /** `of` is the text that was translated. A caption that reads differently stays as it is. */
   'set-caption-translations': OfClip & {
-    entries: { captionId: string; language: string; text: string; of?: string }[];
+    entries: (CaptionTranslation & { captionId: string; of?: string })[];
   };
 }
 

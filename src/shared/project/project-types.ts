@@ -582,7 +582,14 @@ export interface Caption {
   /** The transcript words of the line, first and last included; null for a line without words. */
   wordStart: number | null;
   wordEnd: number | null;
-  translation?: { language: string; text: string };
+  translation?: CaptionTranslation;
+}
+
+export interface CaptionTranslation {
+  language: string;
+  text: string;
+  /** The original text that was translated, when a pause was cut out of it and the line is only a part of it. */
+  whole?: string;
 }
 
 /** One piece of a caption line. Times count from the line's start. */

@@ -131,9 +131,9 @@ export const captionReducers: Reducers<CaptionCommand> = {
     changeClip(project, clipId, (clip) => {
       const byId = new Map(entries.map((entry) => [entry.captionId, entry]));
       const translated = (caption: Caption): Caption => {
-        const { language, text, of = caption.text } = byId.get(caption.captionId) ?? {};
+        const { language, text, whole, of = caption.text } = byId.get(caption.captionId) ?? {};
         return language && text !== undefined && of === caption.text
-          ? { ...caption, translation: { language, text } }
+          ? { ...caption, translation: { language, text, ...(whole && { whole }) } }
           : caption;
       };
       const segments = clip.segments.map((segment) =>

@@ -40,6 +40,8 @@ export const RENDER_ORDER = {
   title: 250,
   person: 300,
   pauses: 400,
+  /** Lines that lost words along with their pauses have no translation any more. */
+  translationLeft: 450,
   narration: 500,
 } as const;
 

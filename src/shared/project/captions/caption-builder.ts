@@ -135,7 +135,7 @@ interface SpokenLines {
   byFirstWord: Map<number, WordCaption>;
   hidden: WordCaption[];
   excluded: WordCaption[];
-  /** Lines whose text the user edited. Each part of a split cut gets its share of that text. */
+  /** Each part of a split cut gets its share of the text that the user wrote, and the whole translation. */
   divided: WordCaption[];
   /** Lines that go on with whatever is left of their words. */
   retimed: WordCaption[];
@@ -167,7 +167,7 @@ function spokenLines(
     byFirstWord: new Map(lines.map((line) => [line.wordStart, line])),
     hidden: lines.filter((line) => line.hidden),
     excluded: lines.filter((line) => line.excluded),
-    divided: isPart ? lines.filter((line) => line.editedByUser) : [],
+    divided: isPart ? lines : [],
     retimed: isRetimed ? lines : [],
   };
 }
@@ -246,7 +246,8 @@ function wordLine(
   if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
   if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;
   const whole = earlier.divided.find((own) => own.wordStart <= range.from && range.to <= own.wordEnd);
-  const text = whole && shareOfText(whole, range);
+  if (whole?.translation) line.translation = { whole: whole.text, ...whole.translation };
+  const text = whole?.editedByUser && shareOfText(whole, range);
   return text && text !== line.text ? { ...line, text, editedByUser: true } : line;
 }
 

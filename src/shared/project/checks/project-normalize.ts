@@ -225,7 +225,10 @@ const captionFields: FieldTable<Omit<Caption, 'wordStart' | 'wordEnd' | 'cues'>>
   hidden: onlyTrue,
   editedByUser: onlyTrue,
   lyric: onlyTrue,
-  translation: recordOf({ language: text(1), text: text() }, { required: ['language', 'text'] }),
+  translation: recordOf(
+    { language: text(1), text: text(), whole: text(1) },
+    { required: ['language', 'text'] },
+  ),
 };
 const captionOwn = recordOf(captionFields, { required: ['captionId', 'text', 'fromSeconds', 'toSeconds'] });
 

@@ -6,7 +6,7 @@
 import { captionsOf } from '#editing/translation/translate-captions.ts';
 import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
 import { RecentMap } from '#kit/recent-map.ts';
-import type { Clip, Project } from '#shared/project/project-types.ts';
+import type { CaptionTranslation, Clip, Project } from '#shared/project/project-types.ts';
 import { listOf } from '#shared/record.ts';
 import type { TranslateLine } from '#shared/translation.ts';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -19,27 +19,29 @@ const REPLACED_KEY = 'replaced-translations';
 const keyOf = (projectId: string, language: string, text: string) =>
   JSON.stringify([projectId, language, text]);
 
-const known = new RecentMap<string, string>(MOST_KNOWN);
+type Translated = Omit<CaptionTranslation, 'language'>;
+
+const known = new RecentMap<string, Translated>(MOST_KNOWN);
 /** Has its own limit, because the lines of a few long talks would fill the room that the page has on this computer. */
-const replaced = new RecentMap<string, string>(MOST_KNOWN);
-for (const [key, text] of listOf(readKept(REPLACED_KEY)) as [string, string][]) {
-  known.set(key, text);
-  replaced.set(key, text);
+const replaced = new RecentMap<string, Translated>(MOST_KNOWN);
+for (const [key, text, whole] of listOf(readKept(REPLACED_KEY)) as [string, string, string?][]) {
+  known.set(key, { text, whole });
+  replaced.set(key, { text, whole });
 }
 for (const lines of Object.values(readAnswers<[string, string][]>(CARDS_KEY)))
-  for (const [key, text] of lines) known.set(key, text);
+  for (const [key, text] of lines) known.set(key, { text });
 
 export const knownLine = (projectId: string, language: string, text: string) =>
   known.get(keyOf(projectId, language, text));
 
 export const rememberLine = (projectId: string, language: string, text: string, translated: string) =>
-  void known.set(keyOf(projectId, language, text), translated);
+  void known.set(keyOf(projectId, language, text), { text: translated });
 
 /** The clips of a project have translations from before the page was opened. */
 export function rememberClips({ id, clips }: Project, language: string): void {
   for (const { text, translation } of clips.flatMap(captionsOf))
-    if (translation?.language === language && !knownLine(id, language, text))
-      rememberLine(id, language, text, translation.text);
+    if (translation?.language === language && !knownLine(id, language, translation.whole ?? text))
+      rememberLine(id, language, translation.whole ?? text, translation.text);
 }
 
 /** Returns the known translations, under the ids of their lines. */
@@ -50,7 +52,7 @@ export const knownLines = (
 ): TranslateLine[] =>
   lines.flatMap(({ id, text }) => {
     const translated = knownLine(projectId, language, text);
-    return translated ? { id, text: translated } : [];
+    return translated && !translated.whole ? { id, text: translated.text } : [];
   });
 
 /** Returns the translation of a card, or null when a line is missing. */
@@ -60,7 +62,7 @@ export const knownCard = (projectId: string, language: string, lines: readonly s
 /** Keeps the translation of a card for the next start. That of a clip lies in its project. */
 export function keepCard(projectId: string, language: string, lines: readonly string[]): void {
   const keys = sentOf(lines).map(({ text }) => keyOf(projectId, language, text));
-  const own = [...known].filter(([key]) => keys.includes(key));
+  const own = [...known].flatMap(([key, { text }]) => (keys.includes(key) ? [[key, text]] : []));
   keepAnswer(CARDS_KEY, keyOf(projectId, language, lines.join('\n')), own);
 }
 
@@ -68,8 +70,10 @@ export function keepCard(projectId: string, language: string, lines: readonly st
 export function keepReplaced(projectId: string, clip: Clip, language: string): void {
   for (const { text, translation } of captionsOf(clip)) {
     if (!translation || translation.language === language) continue;
-    rememberLine(projectId, translation.language, text, translation.text);
-    replaced.set(keyOf(projectId, translation.language, text), translation.text);
+    const key = keyOf(projectId, translation.language, text);
+    known.set(key, translation);
+    replaced.set(key, translation);
   }
-  writeKept(REPLACED_KEY, [...replaced]);
+  const kept = [...replaced].map(([key, { text, whole }]) => (whole ? [key, text, whole] : [key, text]));
+  writeKept(REPLACED_KEY, kept);
 }

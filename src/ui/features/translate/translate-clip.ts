@@ -3,6 +3,7 @@ import type { TranslateAnswer } from '#ai/translate/requests.ts';
 import { languageName, withLanguage } from '#editing/translation/ko-languages.ts';
 import {
   captionsOf,
+  captionsWithout,
   lackingTranslation,
   showTranslationCommand,
   type TranslateRunResult,
@@ -17,6 +18,7 @@ import {
   type Translate,
 } from '#editing/translation/translate-lines.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import { isTranslationWhole, translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -139,11 +141,14 @@ async function translateAsking(
     const result = await translationTurn(async () => {
       const laid: unknown[] = [];
       const lacking = await stillLacking(asked, captions, language);
-      const entries = lacking.flatMap((caption) => {
-        const text =
+      const known = lacking.flatMap((caption) => {
+        const translated =
           caption.translation?.language !== language && knownLine(projectId, language, caption.text);
-        return text ? { captionId: caption.captionId, language, text } : [];
+        return translated ? { ...caption, translation: { language, ...translated } } : [];
       });
+      const entries = translatedTogether(known)
+        .filter(isTranslationWhole)
+        .flatMap((parts) => parts.map(({ captionId, translation }) => ({ captionId, ...translation })));
       if (entries.length > 0) await onEntries(entries);
       const shown = lacking.flatMap(({ translation }) =>
         translation?.language === language ? translation.text : [],
@@ -223,9 +228,8 @@ export async function translateAside(asked: AskedClip, captions: readonly Captio
 /** Translates only the missing lines if some are translated; otherwise all lines. */
 export const translateClip = (language: string) =>
   run('clip', language, async (asked) => {
-    const all = captionsOf(asked.clip);
     const isBegun = lackingTranslation(asked.clip, language).length > 0;
-    const captions = isBegun ? all.filter(({ translation }) => translation?.language !== language) : all;
+    const captions = isBegun ? captionsWithout(asked.clip, language) : captionsOf(asked.clip);
     const why = await translateInto(asked, captions, language, (now) => [
       showTranslationCommand(now, language),
     ]);
@@ -309,7 +313,7 @@ export const makeTranslatedCopy = (language: string) =>
     const { clip, projectId } = asked;
     const mayOrder = forOneUser();
     // The copy takes the translations that the clip has.
-    const captions = captionsOf(clip).filter(({ translation }) => translation?.language !== language);
+    const captions = captionsWithout(clip, language);
     const { ok, partial, why, entries } = await translateAside(asked, captions, language);
     if (why && !partial) return failure(why);
     const titleOrNone = async () => (mayOrder() ? translateTitle(clip, language) : null);

@@ -1,13 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { captionsOf, translationCommands } from '#editing/translation/translate-captions.ts';
 import { translateLines } from '#editing/translation/translate-lines.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, newId, type Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { TranslateRequest } from '#shared/translation.ts';
+import { createBake } from '#ui/editor/films/bake.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { registerFeatures } from '#ui/places/register.ts';
 import { keepCard } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
+import { feature } from './translate.feature.ts';
 import {
   makeTranslatedCopy,
   translateClip,
@@ -329,6 +333,40 @@ test.each([
     expect([translate.mock.calls.length, shown]).toEqual([1, entries.map(({ text }) => text)]);
     vi.resetModules();
     const next = await import('./known-lines.ts');
-    expect(next.knownLine(project.id, 'en', captions[0]!.text)).toBe(shown[0]);
+    expect(next.knownLine(project.id, 'en', captions[0]!.text)?.text).toBe(shown[0]);
   },
 );
+
+test('pauses that are cut before a film cost no line its translation, nor does the way back from another language', async () => {
+  const translate = serve(true);
+  const levels = Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0));
+  const getAudioLevels = async () => ({ step: LEVEL_STEP_SECONDS, levels });
+  vi.stubGlobal('qxDesktop', { shorts: { translate, getAudioLevels } });
+  registerFeatures([feature]);
+  const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
+  editor.open(edited(project, { type: 'set-design', clipId: first, design: { pauseAuto } }));
+  await translateClip('en');
+  const bake = createBake(editor, () => qxDesktop, Date.now);
+  const film = await bake.prepareClipsForBake(editor.get().project, [first]);
+  expect([film.held, translate.mock.calls.length]).toEqual([{}, 1]);
+  const shown = captionsOf(film.project.clips[0]!).map(({ text, translation }) => [text, translation?.text]);
+  expect(shown.slice(0, 4)).toEqual([
+    ['오늘은', '오늘은 바다에 왔어요'],
+    ['바다에', '오늘은 바다에 왔어요'],
+    ['왔어요', '오늘은 바다에 왔어요'],
+    ['정말', '정말 좋네요'],
+  ]);
+
+  const english = captionsOf(editor.get().clip!);
+  await translateClip('es');
+  await translateClip('en');
+  expect([captionsOf(editor.get().clip!), translate.mock.calls.length]).toEqual([english, 2]);
+
+  // What is left of a sentence doesn't say any more what its translation says.
+  const { segments } = editor.get().clip!;
+  editor.dispatch({ type: 'remove-segment', clipId: first, segmentId: segments[1]!.id });
+  await bake.prepareClipsForBake(editor.get().project, [first]);
+  const sent = translate.mock.lastCall![0].lines.map(({ text }) => text);
+  expect(sent).toEqual(['오늘은', '왔어요']);
+  registerFeatures([]);
+});

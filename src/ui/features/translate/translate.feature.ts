@@ -13,13 +13,11 @@ export const feature: Feature = {
       view: async () => (await import('./translate-section.tsx')).TranslateSection,
     },
   ],
-  renderSteps: [
-    {
-      id: 'translation',
-      order: RENDER_ORDER.translation,
-      load: async () => (await steps()).fillTranslationsBeforeBake,
-    },
-  ],
+  renderSteps: [RENDER_ORDER.translation, RENDER_ORDER.translationLeft].map((order) => ({
+    id: `translation-${order}`,
+    order,
+    load: async () => (await steps()).fillTranslationsBeforeBake,
+  })),
   newClipSteps: [
     {
       id: 'translation',
