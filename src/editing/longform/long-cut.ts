@@ -24,6 +24,8 @@ export interface LongformAsk {
 export interface HeldLongform extends LongformAsk {
   /** Tells this long cut from others, also when it comes twice. Earlier versions had none. */
   id?: string;
+  /** What the plan was asked for. Settings of the cut are no part of it. */
+  madeFor?: string;
   plan: LongformPlan | null;
   transcriptKey: string;
   askedAt: number;

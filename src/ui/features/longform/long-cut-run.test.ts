@@ -3,7 +3,7 @@ import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { followGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askLongformPlan, lastWish, skipPlan } from './long-cut-run.ts';
+import { askLongformPlan, lastWish, noteLongCut, skipPlan } from './long-cut-run.ts';
 
 afterEach(() => {
   editor.close();
@@ -44,4 +44,33 @@ test('the form shows the wish again for which a plan was being made when the app
   const wish = { target: '5-10', mustInclude: '표 읽는 법' } as const;
   void askLongformPlan(sampleProject, { settings: cleanCutSettings(null), title: '' }, wish);
   expect(lastWish(sampleProject.id)).toEqual(wish);
+});
+
+test('a cut with other settings uses the plan that is paid for; a press without any change, or another wish, orders one', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  let ordered = 0;
+  const plan = async () => {
+    ordered += 1;
+    return { ok: true, plan: { title: `계획 ${ordered}`, keep: [{ start: 0, end: 8 }] } };
+  };
+  let cut: { plan?: { title?: string } } = {};
+  const put = async ({ value }: { value: object }) => {
+    cut = value;
+    return { ok: true };
+  };
+  vi.stubGlobal('qxDesktop', { shorts: { longform: { plan } }, held: { put, list: async () => ({}) } });
+  const press = async (settings: object, mustInclude = '') => {
+    const ask = { settings: cleanCutSettings(settings), title: '' };
+    await askLongformPlan({ ...sampleProject, id: 'talk' }, ask, { target: 'all', mustInclude });
+    return cut.plan?.title;
+  };
+  expect(await press({})).toBe('계획 1');
+  // The application ended before the cut was in its project.
+  expect(await press({})).toBe('계획 1');
+  noteLongCut(cut);
+  expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 1');
+  noteLongCut(cut);
+  expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
+  expect(await press({}, '표 읽는 법')).toBe('계획 3');
 });

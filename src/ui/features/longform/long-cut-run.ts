@@ -1,5 +1,6 @@
 // Makes a long cut. If the user leaves the screen, the server's plan is still awaited and then stored for the project.
 import { useEffect, useRef, useState } from 'react';
+import type { LongformAnswer } from '#ai/longform/requests.ts';
 import { type CutSettings, cleanCutSettings, cutSettingsSummary } from '#editing/longform/cut-settings.ts';
 import { type HeldLongform, type LongformAsk, longformCommands } from '#editing/longform/long-cut.ts';
 import {
@@ -13,20 +14,22 @@ import {
 import { wholeRange } from '#editing/proposals/asking/ask.ts';
 import { transcriptLines } from '#editing/script/caption-lines.ts';
 import { idsFrom } from '#shared/ids.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
-import { keepInMindWhile } from '#ui/editor/project/activity.ts';
+import { allSaved, keepInMindWhile } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
-import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
@@ -60,6 +63,24 @@ const WISHES_KEY = 'long-cut-wishes';
 export const lastWish = (projectId: string): PlanWish =>
   readAnswers<PlanWish>(WISHES_KEY)[projectId] ?? { target: 'all', mustInclude: '' };
 
+/** A plan is paid for, so a cut with other settings uses it again. Whoever changes nothing wants another plan. */
+interface KeptPlan {
+  plan: unknown;
+  /** The settings of its latest cut. */
+  cutWith?: unknown;
+}
+const PLANS_KEY = 'long-cut-plans';
+
+const madeForOf = ({ id, transcript }: Project, { target, mustInclude }: PlanWish) =>
+  JSON.stringify([id, transcriptKeyOf(transcript!), target, mustInclude.trim()]);
+
+/** Call this when the cut has come into the open project. */
+export function noteLongCut(held: unknown): void {
+  const { madeFor, plan, settings: cutWith } = asRecord(held) ?? {};
+  if (typeof madeFor === 'string' && plan)
+    void allSaved().then(() => keepAnswer(PLANS_KEY, madeFor, { plan, cutWith } satisfies KeptPlan));
+}
+
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
 const runs = createStore<Partial<Record<string, LongRun>>>({});
@@ -86,26 +107,31 @@ async function askPlan(
   project: Project,
   { target, mustInclude }: PlanWish,
   held: Omit<HeldLongform, 'plan'>,
+  earlier: LongformPlan | null,
 ): Promise<{ ok: boolean; plan: LongformPlan | null; note?: string }> {
   const transcript = project.transcript!;
   const language = transcript.language || 'ko';
-  const answer = await qxDesktop!.shorts.longform
-    .plan({
-      sentences: transcriptLines(transcript).filter(({ text }) => text !== ''),
-      target,
-      mustInclude: mustInclude.trim().slice(0, MAX_LONGFORM_MUST_INCLUDE),
-      language,
-      writeLanguage: language === 'ko' ? undefined : 'ko',
-      projectId: project.id,
-      held,
-    })
-    .catch(() => null);
-  const plan = answer?.ok ? cleanLongformPlan(answer.plan, wholeRange(project).to) : null;
+  const request = {
+    sentences: transcriptLines(transcript).filter(({ text }) => text !== ''),
+    target,
+    mustInclude: mustInclude.trim().slice(0, MAX_LONGFORM_MUST_INCLUDE),
+    language,
+    writeLanguage: language === 'ko' ? undefined : 'ko',
+    projectId: project.id,
+    held,
+  };
+  const planOf = (answer: LongformAnswer) =>
+    answer.ok ? cleanLongformPlan(answer.plan, wholeRange(project).to) : null;
+  const answer = await askForOthers(
+    () => qxDesktop!.shorts.longform.plan(request),
+    (repeated) => earlier !== null && same(planOf(repeated), earlier),
+  ).catch(() => null);
+  const plan = answer && planOf(answer);
   if (plan) return { ok: true, plan };
   const reason = answer?.ok ? undefined : answer?.reason;
   const maySettle = (reason === 'auth' || reason === 'terms') && takers.has(project.id);
   if (maySettle && (await answerRefusal(reason)).next === 'retry')
-    return askPlan(project, { target, mustInclude }, held);
+    return askPlan(project, { target, mustInclude }, held, earlier);
   return { ok: answer?.ok === true, plan, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
 }
 
@@ -130,24 +156,38 @@ export async function askLongformPlan(
     const { signal } = run.skipping;
     const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
     const project = wish ? await Promise.race([withGraft(shown), skipped]) : shown;
+    const madeFor = wish ? madeForOf(project, wish) : undefined;
+    const kept = madeFor ? readAnswers<KeptPlan>(PLANS_KEY)[madeFor] : undefined;
+    const earlier = kept ? cleanLongformPlan(kept.plan, wholeRange(project).to) : null;
     const held = {
       ...ask,
       id: newId(),
+      madeFor,
       transcriptKey: transcriptKeyOf(project.transcript!),
       askedAt: run.startedAt,
     };
-    const { ok, plan, note } =
-      wish && !signal.aborted
-        ? await askPlan(project, wish, held)
-        : { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
+    const answer = async () => {
+      if (!wish || signal.aborted)
+        return { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
+      if (earlier && !same(kept!.cutWith, ask.settings)) return { ok: true, plan: earlier };
+      return askPlan(project, wish, held, earlier);
+    };
+    const { ok, plan, note } = await answer();
+    if (plan && plan !== earlier) keepAnswer(PLANS_KEY, madeFor!, { plan } satisfies KeptPlan);
     runs.set({ [id]: { ...run, stage: 'listening', plan } });
     await pauses.wordsPlaced();
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);
-    if (take)
-      await take(...longCutClips(longformCommands(editor.get().project, plan, ask, idsFrom(held.id)), note));
-    else if (ok) await putAside(id, 'longform', { ...held, plan });
+    if (take) {
+      const [made, flow] = longCutClips(
+        longformCommands(editor.get().project, plan, ask, idsFrom(held.id)),
+        note,
+      );
+      await take(made, flow);
+      if (editor.get().project.clips.some((clip) => made.clipIds.includes(clip.id)))
+        noteLongCut({ ...held, plan });
+    } else if (ok) await putAside(id, 'longform', { ...held, plan });
   } finally {
     runs.set({ [id]: undefined });
   }

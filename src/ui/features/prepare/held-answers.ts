@@ -10,7 +10,7 @@ import { allSaved } from '#ui/editor/project/activity.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
-import { longCutClips, longTitleOf } from '#ui/features/longform/long-cut-run.ts';
+import { longCutClips, longTitleOf, noteLongCut } from '#ui/features/longform/long-cut-run.ts';
 import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -77,8 +77,11 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     if (commands?.length && !(await makeLongform(commands).catch(() => false)))
       await held.put({ projectId, kind: 'longform', value: plans });
     // The first one may have opened the editor, which then takes the next.
-    else if (later.length > 0) await putAside(projectId, 'longform', later);
-    else if (value) dropOnceSaved('longform');
+    else {
+      if (commands?.length) noteLongCut(value);
+      if (later.length > 0) await putAside(projectId, 'longform', later);
+      else if (value) dropOnceSaved('longform');
+    }
   }).catch(() => {});
 }
 
