@@ -19,12 +19,17 @@ function isMostlySame(one = '', other = ''): boolean {
   return 2 * words.filter((word) => others.includes(word)).length >= Math.max(words.length, others.length);
 }
 
-/** What a picture or video is made of and must show. */
-function pictureOf({ plan, picks, scenes }: ScratchRun, { kind, option, scene = 0 }: ScratchStep) {
+/** What a picture or video is made of. */
+function materialOf({ picks, scenes }: ScratchRun, { kind, option, scene = 0 }: ScratchStep) {
   const { photo, productScene, place, people } = scenes[scene]!;
-  const shown = pictureWordsOf(plan.scenes[scene]!.text);
-  return [kind, option, picks[scene], photo && basename(photo), productScene, place, people, shown];
+  return [kind, option, picks[scene], photo && basename(photo), productScene, place, people];
 }
+
+/** What a picture or video is made of and must show. */
+const pictureOf = (run: ScratchRun, step: ScratchStep) => [
+  ...materialOf(run, step),
+  pictureWordsOf(run.plan.scenes[step.scene!]!.text),
+];
 
 /** What the server was asked for with a picture or video, wherever its scene stands in the film. */
 function orderOf(run: ScratchRun, step: ScratchStep): unknown {
@@ -38,6 +43,7 @@ function orderOf(run: ScratchRun, step: ScratchStep): unknown {
   ];
 }
 
+const idOf = ({ plan }: ScratchRun, { scene }: ScratchStep) => plan.scenes[scene!]?.id;
 const lineOf = ({ plan }: ScratchRun, { scene }: ScratchStep) => plan.scenes[scene!]?.text;
 const isOrdered = (step: ScratchStep) => isServerStep(step) && step.kind !== 'scratch';
 
@@ -66,6 +72,11 @@ function withEarlierOrders(
 ): ScratchStep[] {
   const isOrder = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
     same(orderOf(version, known), orderOf(now, step));
+  /** As with a picture that was drawn ahead, a scene keeps what it shows until the user asks for something else. */
+  const isOfScene = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
+    idOf(now, step) !== undefined &&
+    idOf(version, known) === idOf(now, step) &&
+    same(materialOf(version, known), materialOf(now, step));
   /** Another day or name in a line changes its description, and nothing that can be seen. */
   const isPicture = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
     same(pictureOf(version, known), pictureOf(now, step)) &&
@@ -82,7 +93,7 @@ function withEarlierOrders(
   const asNow = ({ requestId }: ScratchStep) =>
     orders.find(({ known }) => known.requestId === requestId)!.known;
   let { steps } = now;
-  for (const fits of [isOrder, isPicture])
+  for (const fits of [isOrder, isOfScene, isPicture])
     steps = steps.map((step) => {
       if (!isOrdered(step) || orders.some(({ known }) => known.requestId === step.requestId)) return step;
       const fitting = orders.flatMap(({ version, known }) => {

@@ -189,11 +189,16 @@ test('the sweep takes only what an earlier run left half written', async () => {
   expect(readdirSync(flow).sort()).toEqual(['.scratch-now.3-4-x.part', 'voice-1.mp3']);
 });
 
-test('the video of a line that now tells of something else waits in the editor', () => {
-  const runWith = (text: string) =>
-    runOf([{ pick: 'i2v', photo: '/cat.png', videoPrompt: text, planned: { text } }], {
+test('the video of a rewritten line stays in its scene, and waits in the editor if that can’t be told', () => {
+  const runWith = (text: string, id?: number) =>
+    runOf([{ pick: 'i2v', photo: '/cat.png', videoPrompt: text, planned: { text, id } }], {
       i2v: { model: 'm-1' },
     });
+  const known = runWith('고양이가 와요.', 3);
+  const own = known.steps.find(({ kind }) => kind === 'video')!;
+  const kept = correctedRun(known, runWith('오늘 가게를 열어요.', 3));
+  expect(kept.steps.find(({ kind }) => kind === 'video')).toMatchObject({ requestId: own.requestId });
+
   const before = runWith('고양이가 와요.');
   const [picture, video] = ['photo', 'video'].map((kind) => before.steps.find((step) => step.kind === kind)!);
   Object.assign(picture!, { status: 'done', file: 'photo-0.png' });

@@ -3,6 +3,7 @@ import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { addFilmPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
 import { isChurch } from '#shared/edition.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { page, type Script, scratchBridge } from './page-state.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
@@ -35,6 +36,8 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
   const own = isDrawn ? pictureOf(file) : undefined;
   const chosen = swapped === file ? undefined : pictureOf(swapped);
   const shown = chosen ?? own;
+  // The remade film takes over the video that the last one has made from a picture.
+  if (!shown && file && isMovie(file)) return { ...script, filmed: { ...filmed, [id]: file } };
   if (!shown) return ordered ? withFilmOrder(script, scene, ordered) : script;
   // The user may have gone back to another picture in the script since.
   if (filmed[id] === shown.file) return script;

@@ -4,6 +4,7 @@ import { genericBrand, keepBrand, trimScenes } from '#editing/scratch/plan/plan-
 import { SCENES_MIN } from '#editing/scratch/plan/planned.ts';
 import { picturesToDraw } from '#editing/scratch/run/run-request.ts';
 import { plannedSeconds } from '#editing/scratch/text.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { isOutdated } from '../flow/ask-plan.ts';
@@ -49,9 +50,9 @@ export function PlanSection({ script }: { script: Script }) {
     Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)),
   );
   const shorter = trimScenes(planned, fewer);
-  const videos = run.picks.filter(
-    (pick, at) => (pick === 'video' || pick === 'i2v') && !run.scenes[at]!.preview,
-  ).length;
+  const isThere = (at: number) =>
+    run.scenes[at]!.preview !== undefined || isMovie(script.filmed?.[scenes[at]!.id ?? -1]);
+  const videos = run.picks.filter((pick, at) => (pick === 'video' || pick === 'i2v') && !isThere(at)).length;
   const about = PLAN.about(scenes.length, Math.round(seconds)) + PLAN.toDraw(picturesToDraw(run), videos);
   return (
     <Section ref={ref} title={PLAN.title} aside={about}>
