@@ -38,7 +38,7 @@ const ORDERS: [ServerAddress, object, unknown][] = [
 ];
 
 /** The application from its start on a folder that earlier runs have left behind. */
-function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
+function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-')), more: { slowMs?: number } = {}) {
   // A file that no room was found for may be written just now, into a folder that is being removed.
   onTestFinished(() => vi.waitFor(() => rmSync(dir, { recursive: true, force: true }), soon));
   const state = { user: 'minsu', now: 1_000_000, isWaiting: true };
@@ -47,7 +47,14 @@ function setUp(dir = mkdtempSync(join(tmpdir(), 'orders-'))) {
   const start = () => {
     const store = createOrderStore(dir, () => state.now);
     const untilSure = { firstMs: 1, longestMs: 1, attempts: 4 };
-    return createLedger({ store, account: () => state.user, now: () => state.now, untilSure, onLostText });
+    return createLedger({
+      store,
+      account: () => state.user,
+      now: () => state.now,
+      untilSure,
+      onLostText,
+      ...more,
+    });
   };
   let ledger = start();
   const press = (path: ServerAddress, json: object, projectId?: string) => {
@@ -207,6 +214,19 @@ test.each([
     expect(send).not.toHaveBeenCalled();
   },
 );
+
+test('a text that the server still writes keeps no other one from arriving', async () => {
+  const { send, press, restart, ledger } = setUp(undefined, { slowMs: 50 });
+  send.mockResolvedValue(LOST);
+  for (const text of ['산', '바다']) await press('/api/copy', { kind: 'titles', text });
+  restart();
+  let write = (_: ServerAnswer) => {};
+  send.mockReturnValueOnce(new Promise((done) => (write = done))).mockResolvedValue(answered({ titles: [] }));
+  expect(await ledger().fetchTexts(send)).toBe(false);
+  await vi.waitUntil(async () => (await ledger().open()).length === 1, soon);
+  write(answered({ titles: [] }));
+  await vi.waitUntil(async () => (await ledger().open()).length === 0, soon);
+});
 
 test('a lost answer that is long, or comes line by line, is fetched whole', async () => {
   const { send, press, restart, ledger } = setUp();

@@ -12,6 +12,7 @@
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { createHash, randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type Patience, untilFinal } from '#kit/patience.ts';
 import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { asRecord } from '#shared/record.ts';
@@ -181,6 +182,8 @@ interface LedgerOptions {
   account(): string | null;
   now?: () => number;
   untilSure?: Patience;
+  /** After this time, texts that have come don't wait any longer for those that are still being written. */
+  slowMs?: number;
   /** Called when the answer to an order was lost that `fetchTexts` can fetch. */
   onLostText?(): void;
 }
@@ -198,6 +201,7 @@ export function createLedger({
   account,
   now = Date.now,
   untilSure = UNTIL_SURE,
+  slowMs = 5000,
   onLostText,
 }: LedgerOptions) {
   /** By wish. */
@@ -560,8 +564,7 @@ export function createLedger({
       const isLost = ({ id, answer, path, json }: Order) =>
         !answer && !unheard.has(id) && (!json || costOf(path as ServerAddress, json)?.isText);
       const nobody = newPageRequest(() => false);
-      for (const { path: address, json, wish } of (await mine()).filter(isLost)) {
-        if (onTheirWay.has(wish)) continue;
+      const fetchText = ({ path: address, json, wish }: Order) => {
         const path = address as ServerAddress;
         const asked = {
           path,
@@ -573,8 +576,14 @@ export function createLedger({
           onLine() {},
           onlyOpen: true,
         } as const;
-        await ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
-      }
+        return ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
+      };
+      const lost = (await mine()).filter((each) => isLost(each) && !onTheirWay.has(each.wish));
+      const fetched = lost.map(fetchText);
+      // The server may work on one for minutes, and the others shouldn't have to wait for that.
+      const isSlow = sleep(slowMs, true as const, { ref: false });
+      if ((await Promise.race([Promise.all(fetched), isSlow])) === true)
+        for (const each of fetched) void each.then(onLostText, () => {});
       const unlaid = (await mine()).filter(
         (each) =>
           each.place !== undefined &&
