@@ -112,7 +112,14 @@ function keepScript(
   const { input, settings, at } = known;
   const photos = factsOf(request, input.photos);
   const planned = feelScript(made, choice, run, seeded, photos, input.videos);
-  const script = { planned, request, input, at, settings: { ...settings, flow: run.flow } };
+  const script = {
+    planned,
+    request,
+    input,
+    at,
+    voiceId: run.voiceId ?? '',
+    settings: { ...settings, flow: run.flow },
+  };
   page.set({ earlierScripts: withReplaced(page.get().earlierScripts, script) });
 }
 

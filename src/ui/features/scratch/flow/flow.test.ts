@@ -269,7 +269,7 @@ test('whatever was typed stays within reach, however often a script is rewritten
   await askPlan();
   backToEarlierScript();
   backToEarlierScript();
-  expect(page.get().script).toBe(script);
+  expect(page.get().script).toMatchObject(script!);
   cutPlan((planned) => dropScene(planned, 1));
   expect(page.get().script!.planned.plan.scenes).toHaveLength(3);
   backToEarlierScript();
@@ -838,9 +838,12 @@ test('after a film, its own script comes back, and not the one from before a sce
   editPlan((planned) => setSceneLine(planned, 2, '한 컵에 1,200원이에요.'));
   core.load.mockResolvedValue({ ok: true });
   core.run.mockImplementation(async (run) => built(run));
+  page.set({ voiceId: 'v-0123456789' });
   await runScript();
   backToEarlierScript();
   expect(page.get().script!.planned.plan.scenes.map(({ text }) => text)).toContain('한 컵에 1,200원이에요.');
+  // In another voice, all lines would be read anew.
+  expect(page.get().voiceId).toBe('v-0123456789');
 });
 
 test('scripts that are left when a film is ready come back with their photos and the voice that was heard', async () => {

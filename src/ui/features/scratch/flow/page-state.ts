@@ -28,6 +28,8 @@ export interface Script {
   settings: Omit<RunSettings, 'voiceId'>;
   /** When it was written, in milliseconds. */
   at: number;
+  /** Who spoke it when it was last shown or made into a film. An empty text is the plain voice. */
+  voiceId?: string;
   /** Ids of requests for pictures and voices whose outcome is unknown, by user and request. */
   asked?: Readonly<Record<string, string>>;
   /** Its film is finished. Another one takes from it what still fits. */
@@ -136,27 +138,31 @@ export function undoEmptying(): void {
 
 /**
  * What the page shows beside a script. Where it has been emptied, it gets back the material from which the script was
- * written, since the film leaves out photos that the page doesn't have, and the voice in which its lines were heard.
+ * written, since the film leaves out photos that the page doesn't have. In another voice than its own, all of its lines
+ * would be paid for again.
  */
-export function materialFor({ input, request, planned }: Script): Partial<PageState> {
-  const { revision, script, input: before, voiceId } = page.get();
+export function materialFor({ input, request, planned, ...known }: Script): Partial<PageState> {
+  const { revision, script, input: before } = page.get();
+  const own = known.voiceId ?? planned.voices?.at(-1)?.voiceId;
+  const voice = own === undefined ? {} : { voiceId: own || undefined };
   // The user has typed nothing since it came with the script that is shown.
   const isOfScript = revision === 0 && same(before, script?.input);
-  if (!hasNoInput(page.get()) && !isOfScript) return {};
-  const heard = planned.voices?.at(-1);
+  if (!hasNoInput(page.get()) && !isOfScript) return voice;
   return {
+    ...voice,
     input,
     // Nobody remembers which of these facts were typed. Kept beside another link, they would tell the wrong price.
     linkProduct: input.link && input.product,
     template: templateOf(request.template) ?? FIRST_TEMPLATE,
     seconds: request.seconds,
-    voiceId: heard ? heard.voiceId || undefined : voiceId,
   };
 }
 
+export const withVoice = (script: Script): Script => ({ ...script, voiceId: page.get().voiceId ?? '' });
+
 export function backToEarlierScript(): void {
   const { script, earlierScripts, lostPlans } = page.get();
-  const { latest = script, earlier } = takeBack(earlierScripts, script);
+  const { latest = script, earlier } = takeBack(earlierScripts, script && withVoice(script));
   page.set({
     script: latest,
     earlierScripts: earlier,
