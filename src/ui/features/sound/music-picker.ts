@@ -64,9 +64,11 @@ export function createMusicPicker(onPick: (id: string) => void) {
 /** Returns the message to show. */
 export async function askAiMusicPick(): Promise<Outcome | null> {
   const { clip, project } = editor.get();
+  // Whoever asks again with the track that was chosen for him wants another one.
+  const refused = clip?.bgmPick?.id === clip?.design.bgm?.id ? clip?.bgmPick?.id : undefined;
   const tracks = musicTracks
     .get()
-    .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id)
+    .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id && id !== refused)
     .slice(0, MAX_COPY_TRACKS)
     .map(({ id, label, genre, mood, bpm }) => ({
       id,
