@@ -1,7 +1,7 @@
 /**
- * Lines that were translated since the page was opened, and those of clips, cards and replaced languages also from before. Undo
- * may take a translation back, a clip may be made of a card's scene later, and its captions may get their first language
- * again. None of it is paid for again.
+ * Lines that were translated since the page was opened, and those of clips, titles, cards and replaced languages also from
+ * before. Undo may take a translation back, a clip may be made of a card's scene later, and its captions may get their first
+ * language again. None of it is paid for again.
  */
 import { captionsOf } from '#editing/translation/translate-captions.ts';
 import { readLines, sentOf } from '#editing/translation/translate-lines.ts';
@@ -59,8 +59,8 @@ export const knownLines = (
 export const knownCard = (projectId: string, language: string, lines: readonly string[]) =>
   readLines(lines, knownLines(projectId, language, sentOf(lines)));
 
-/** Keeps the translation of a card for the next start. That of a clip lies in its project. */
-export function keepCard(projectId: string, language: string, lines: readonly string[]): void {
+/** Keeps the translation of a card or a title for the next start. Those of captions lie in their project. */
+export function keepLines(projectId: string, language: string, lines: readonly string[]): void {
   const keys = sentOf(lines).map(({ text }) => keyOf(projectId, language, text));
   const own = [...known].flatMap(([key, { text }]) => (keys.includes(key) ? [[key, text]] : []));
   keepAnswer(CARDS_KEY, keyOf(projectId, language, lines.join('\n')), own);

@@ -45,7 +45,14 @@ import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { keepReplaced, knownLine, knownLines, rememberClips, rememberLine } from './known-lines.ts';
+import {
+  keepLines,
+  keepReplaced,
+  knownLine,
+  knownLines,
+  rememberClips,
+  rememberLine,
+} from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { rememberLanguage } from './languages.ts';
 
@@ -242,15 +249,21 @@ export const translateClip = (language: string) =>
   });
 
 /** Returns the title's translated lines; null when the request failed. */
-async function translateTitle({ design: { title } }: Clip, language: string) {
+async function translateTitle({ projectId, clip }: AskedClip, language: string) {
+  const { title } = clip.design;
   const sent = TITLE_LINES.map((name, at) => ({
     name,
     lines: requestLinesOf(`title-${at + 1}`, title?.[name] ?? ''),
   }));
   const lines = sent.flatMap((line) => line.lines);
   if (lines.length === 0) return {};
-  const answer = await askTranslation(translate, { language, lines });
+  const answer = await askTranslation(translateUnknown({ projectId }), { language, lines });
   if (!answer.ok) return null;
+  keepLines(
+    projectId,
+    language,
+    lines.map(({ text }) => text),
+  );
   const read = answerReader(answer.lines);
   const came = Object.fromEntries(
     sent.map(({ name, lines: own }) => [name, read(own)]).filter(([, text]) => text),
@@ -316,7 +329,7 @@ export const makeTranslatedCopy = (language: string) =>
     const captions = captionsWithout(clip, language);
     const { ok, partial, why, entries } = await translateAside(asked, captions, language);
     if (why && !partial) return failure(why);
-    const titleOrNone = async () => (mayOrder() ? translateTitle(clip, language) : null);
+    const titleOrNone = async () => (mayOrder() ? translateTitle(asked, language) : null);
     const title = ok ? await titleOrNone() : {};
     const clipId = newId();
     const translated = { language, captions, entries, title: title ?? {} };

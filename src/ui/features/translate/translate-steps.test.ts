@@ -9,7 +9,7 @@ import type { TranslateRequest } from '#shared/translation.ts';
 import { createBake } from '#ui/editor/films/bake.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { registerFeatures } from '#ui/places/register.ts';
-import { keepCard } from './known-lines.ts';
+import { keepLines } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { feature } from './translate.feature.ts';
 import {
@@ -108,7 +108,7 @@ test("after a restart, a card's lines are still translated, for the card and for
   const { id: projectId } = project;
   const work = { language: 'en', translate: translateUnknown({ projectId }) };
   await translateLines({ ...work, lines: ['0:05 바다'] });
-  keepCard(projectId, 'en', ['0:05 바다']);
+  keepLines(projectId, 'en', ['0:05 바다']);
 
   vi.resetModules();
   const next = await import('./translate-clip.ts');
@@ -118,6 +118,21 @@ test("after a restart, a card's lines are still translated, for the card and for
   expect(knownCard(projectId, 'en', ['0:06 바다', '0:09 산'])).toBeNull();
   await next.translateUnknown({ projectId })({ language: 'en', lines: [{ id: 'caption', text: '바다' }] });
   expect(translate).toHaveBeenCalledTimes(1);
+});
+
+test('a title is translated once for all translated copies of its clip, also after a restart', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  const translate = serve(true);
+  editor.open(edited(project, { type: 'set-title', clipId: first, title: { line1: '바다가 부른다' } }));
+  const { project: titled } = editor.get();
+  await makeTranslatedCopy('en');
+  vi.resetModules();
+  const next = await import('./translate-clip.ts');
+  (await import('#ui/editor/project/editor-store.ts')).editor.open(titled);
+  await next.makeTranslatedCopy('en');
+  const sent = translate.mock.calls.flatMap(([{ lines }]) => lines.map(({ text }) => text));
+  expect(sent.filter((text) => text === '바다가 부른다')).toHaveLength(1);
 });
 
 test('a batch has the clips of a closed project translated; a dead server is asked once and holds them all', async () => {

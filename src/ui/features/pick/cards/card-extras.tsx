@@ -8,7 +8,7 @@ import type { MusicTrack } from '#media/music/types.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { listening, toggleListening } from '#ui/features/sound/listening.ts';
 import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
-import { keepCard, knownCard } from '#ui/features/translate/known-lines.ts';
+import { keepLines, knownCard } from '#ui/features/translate/known-lines.ts';
 import { translateUnknown, translationTurn } from '#ui/features/translate/translate-clip.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
@@ -82,7 +82,7 @@ export function CardLines({ lines, language }: { lines: readonly string[]; langu
     setState('going');
     const work = { lines, language: language!, translate: translateUnknown({ projectId }) };
     const answer = await translationTurn(() => translateLines(work));
-    if (answer.ok) keepCard(projectId, language!, lines);
+    if (answer.ok) keepLines(projectId, language!, lines);
     setState(answer.ok ? null : 'failed');
   };
   return (
