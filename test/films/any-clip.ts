@@ -406,6 +406,7 @@ function designsOf(media: ClipMedia, seconds: number): Arbitrary<types.Design> {
         volume: between(0.2, 1),
         lines: constant(undefined),
         seconds: constant(undefined),
+        recording: constant(undefined),
       }),
       2,
     ),

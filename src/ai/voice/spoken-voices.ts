@@ -6,18 +6,28 @@ import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { touchNarrationFile } from '#audio/narration/tts-cache.ts';
 import { type AiProvider, providerOf } from '#shared/ai-kinds.ts';
-import { finiteNumber } from '#shared/numbers.ts';
+import { finiteNumber, looseNumber } from '#shared/numbers.ts';
 import { asRecord, textOf } from '#shared/record.ts';
 import { createJsonFile } from '../made/json-file.ts';
+import type { HeardLine } from './voice-types.ts';
 
 export interface SpokenVoice {
   path: string;
   /** How many dubbed lines were cut off by the next one. */
   trimmed?: number;
+  heard?: HeardLine[];
   /** Of a dubbed line: its length, and the order that has brought it. */
   seconds?: number;
   jobId?: string;
   provider?: AiProvider;
+}
+
+function heardOf(value: unknown): HeardLine[] | undefined {
+  if (!Array.isArray(value)) return undefined;
+  return value.map((line) => {
+    const { from, seconds } = asRecord(line) ?? {};
+    return { from: looseNumber(from), seconds: looseNumber(seconds) };
+  });
 }
 
 export type SpokenVoices = ReturnType<typeof createSpokenVoices>;
@@ -34,13 +44,14 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
 
     /** Returns the latest sound for a wish, unless it was deleted. */
     async find(key: string): Promise<SpokenVoice | null> {
-      const { path, trimmed, seconds, jobId, provider } =
+      const { path, trimmed, heard, seconds, jobId, provider } =
         asRecord((await inTurn(itemsOf)).find((item) => asRecord(item)?.key === key)) ?? {};
       if (typeof path !== 'string' || !existsSync(path)) return null;
       touchNarrationFile(path);
       return {
         path,
         trimmed: finiteNumber(trimmed) ?? undefined,
+        heard: heardOf(heard),
         seconds: finiteNumber(seconds) ?? undefined,
         jobId: textOf(jobId) || undefined,
         provider: providerOf(provider),

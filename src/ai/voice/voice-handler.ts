@@ -11,7 +11,7 @@ import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import { fingerprintFile } from '#projects/fingerprint.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
-import { type AiKind, type AiProvider, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
+import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { fixedText, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -44,7 +44,11 @@ const DUB_FORMAT = ['-ac', '2', '-ar', '44100', '-b:a', '160k'];
 type SoundKind = 'voice-tts' | 'voice-change' | 'dub';
 /** `sound` is a temporary file. It is null when ffmpeg has failed. */
 type MadeSound =
-  { ok: true; sound: string | null; jobIds: string[]; provider?: AiProvider; trimmed?: number } | AiFailure;
+  | ({ ok: true; sound: string | null; jobIds: string[] } & Pick<
+      SpokenVoice,
+      'provider' | 'trimmed' | 'heard'
+    >)
+  | AiFailure;
 
 interface VoiceServices {
   client: AiCreateClient;
@@ -149,9 +153,9 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   async function keepNarration(
     kind: SoundKind,
     key: string,
-    { sound, jobIds, provider, trimmed }: Extract<MadeSound, { ok: true }>,
+    { sound, jobIds, provider, trimmed, heard }: Extract<MadeSound, { ok: true }>,
   ): Promise<SpokenVoice | null> {
-    const voice = { path: join(ttsDir, `ai-${kind}-${newStamp()}.mp3`), trimmed };
+    const voice = { path: join(ttsDir, `ai-${kind}-${newStamp()}.mp3`), trimmed, heard };
     const { path } = voice;
     try {
       await mkdir(ttsDir, { recursive: true });
@@ -325,7 +329,11 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
         const inputs = items.flatMap(({ path }) => ['-i', path]);
         const mixing = ['-filter_complex', dubFilter(items), '-map', '[out]', ...DUB_FORMAT];
         const sound = await toMp3([...inputs, ...mixing], files);
-        return { ok: true, sound, jobIds: told.jobIds, provider: items[0]?.provider, trimmed };
+        const heard = items.map(({ at, seconds, tempo, keep }) => ({
+          from: at,
+          seconds: Math.min(seconds / tempo, keep),
+        }));
+        return { ok: true, sound, jobIds: told.jobIds, provider: items[0]?.provider, trimmed, heard };
       });
     },
   };

@@ -31,6 +31,12 @@ export interface OwnVoice {
   createdAt: string;
 }
 
+/** `from` is when the line was to begin. */
+export interface HeardLine {
+  from: number;
+  seconds: number;
+}
+
 /** The server's answer to each step when it succeeds. The page gets it unchecked. */
 export interface VoiceBodies {
   list: { voices: OwnVoice[] };
@@ -50,5 +56,7 @@ export type AiVoiceAnswer =
       cut?: boolean;
       /** How many dubbed lines were cut off by the next one. */
       trimmed?: number;
+      /** Where each dubbed line is heard. Unknown for dubs of earlier versions. */
+      heard?: HeardLine[];
     }
   | { ok: false; reason: string };

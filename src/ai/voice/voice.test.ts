@@ -218,10 +218,17 @@ test('a changed voice whose answer was lost comes although its speech, sent earl
 });
 
 test('a dub is one track with each line in its place, also when the server only names their list', async () => {
-  const { voice, sound, standIn, leftInTemp } = await setUp();
+  const { voice, sound, restart, standIn, leftInTemp } = await setUp();
   const dub = { ...SOUNDS[2]!, lines: LINES.map((line) => ({ ...line, text: `at ${line.start}` })) };
   const dubbed = await sound(dub);
-  expect(dubbed).toMatchObject({ trimmed: 1 });
+  // Each line lasts a second, and the second one begins after half of that.
+  const heard = [
+    { from: 0, seconds: 0.5 },
+    { from: 0.5, seconds: 1 },
+    { from: 4, seconds: 1 },
+  ];
+  expect(dubbed).toMatchObject({ trimmed: 1, heard });
+  expect(await restart()(dub)).toEqual(dubbed);
   expect(secondsOf(dubbed.path)).toBeCloseTo(5, 0);
 
   // The server has left out the first two lines.

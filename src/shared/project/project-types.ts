@@ -856,6 +856,24 @@ export interface Narration {
   lines?: NarrationLine[];
   /** The clip's length when the sentences were joined. */
   seconds?: PlayedSeconds;
+  /** Of a voice that replaces the source's sound. Earlier versions didn't keep it. */
+  recording?: VoiceRecording;
+}
+
+/** A voice as it was paid for. After later cuts, the narration's own file is cut from it. */
+export type VoiceRecording = { path: string } & (RecordedSpeech | RecordedDub);
+
+/** This voice for these stretches of the source, one after another, in a clip of this speed. */
+export interface RecordedSpeech {
+  voice: string;
+  spans: { start: SourceSeconds; end: SourceSeconds }[];
+  speed: number;
+}
+
+export interface RecordedDub {
+  lang: string;
+  /** Where each line is heard in the recording. */
+  lines: { text: string; from: number; seconds: number }[];
 }
 
 export interface NarrationLine {

@@ -22,10 +22,13 @@ import type {
   Outro,
   PauseAuto,
   PersonBlur,
+  RecordedDub,
+  RecordedSpeech,
   SfxCue,
   Stroke,
   TitleBlock,
   VideoCard,
+  VoiceRecording,
 } from '../project-types.ts';
 import * as types from '../project-types.ts';
 import {
@@ -181,6 +184,27 @@ export const cleanNarrationLines: Clean<NarrationLine[]> = (value) => {
   return lines.length === value.length ? lines : null;
 };
 
+const moment = between(0, Number.MAX_VALUE);
+const recordedSpeech = recordOf<VoiceRecording & RecordedSpeech>(
+  {
+    path: text(1),
+    voice: text(1),
+    spans: listOf(recordOf({ start: moment, end: moment }, { required: ['start', 'end'] })),
+    speed: between(0.1, 10),
+  },
+  { required: ['path', 'voice', 'spans', 'speed'] },
+);
+const recordedDub = recordOf<VoiceRecording & RecordedDub>(
+  {
+    path: text(1),
+    lang: text(1, 16),
+    lines: listOf(
+      recordOf({ text: text(1), from: moment, seconds: moment }, { required: ['text', 'from', 'seconds'] }),
+    ),
+  },
+  { required: ['path', 'lang', 'lines'] },
+);
+
 const cleanNarration = recordOf<Narration>(
   {
     path: text(1),
@@ -188,6 +212,7 @@ const cleanNarration = recordOf<Narration>(
     volume: between(0, 1),
     lines: cleanNarrationLines,
     seconds: between(0, Number.MAX_VALUE, 3),
+    recording: (value) => recordedSpeech(value) ?? recordedDub(value),
   },
   { required: ['path', 'from', 'volume'], strict: ['lines'] },
 );

@@ -75,10 +75,10 @@ export function editNoticeFor(before: Project, after: Project, quiet = false): E
   return lineNotice(before, after) ?? editNotice('voiceOff', revoiced.length, true);
 }
 
-/** A voice that replaces the speech isn't cut together with the video. */
+/** A voice of an earlier version that replaces the speech isn't cut together with the video. */
 function leavesVoiceBehind(was: Clip | undefined, clip: Clip): boolean {
   const { narration, sourceVolume } = clip.design;
-  const isRevoiced = narration && !narration.lines && sourceVolume === 0;
+  const isRevoiced = narration && !narration.lines && !narration.recording && sourceVolume === 0;
   if (!isRevoiced || was?.design.narration !== narration || was.segments === clip.segments) return false;
   return clip.segments.some(({ id, sourceStart }) => {
     const seconds = secondsOf(clip, { sourceSeconds: sourceStart, segmentId: id }) + INSIDE_SECONDS;

@@ -5,8 +5,9 @@
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
+import type { Clip, Design, Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
+import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { userKey } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -18,6 +19,7 @@ import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-na
 import { fetchLater, type Sound } from './lost-voices.ts';
 import { commit, type LatestClip, placeNarration } from './narration-actions.ts';
 import {
+  earlierVoicesOf,
   failure,
   fitsCuts,
   type Job,
@@ -31,12 +33,16 @@ import {
   textOf,
 } from './narration-store.ts';
 import { forgetOnceSaved, type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
+import { cutRecording, recordingOf } from './recorded-voice.ts';
 import { askVoice, isKept, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
-const overSource = (path: string): Patch<Design> => ({
-  narration: { path, from: 0, volume: 1 },
+const overSource = ({ path, recording }: Pick<LaidVoice, 'path' | 'recording'>): Patch<Design> => ({
+  narration: { path, from: 0, volume: 1, ...(recording && { recording }) },
   sourceVolume: 0,
 });
+
+/** `recording` is given for a sound that was cut from an earlier one. */
+type CutSound = Sound & Pick<Narration, 'recording'>;
 
 interface LaidVoice {
   path: string;
@@ -44,6 +50,7 @@ interface LaidVoice {
   projectId?: string;
   /** Of a text that is read aloud. */
   line?: NarrationLine;
+  recording?: Narration['recording'];
   /** What the user is told once the voice lies in the clip. */
   outcome: Outcome;
   /** The part of it that tells what the voice lacks. Nothing is heard there, because the source's sound is off. */
@@ -51,8 +58,10 @@ interface LaidVoice {
   place: JobPlace;
 }
 
-const designWith = ({ path, line }: LaidVoice): Patch<Design> =>
-  line ? { narration: { path, from: 0, volume: 1, lines: [line] } } : overSource(path);
+const designWith = (voice: LaidVoice): Patch<Design> =>
+  voice.line
+    ? { narration: { path: voice.path, from: 0, volume: 1, lines: [voice.line] } }
+    : overSource(voice);
 
 const LATE_KEY = 'late-voices';
 /**
@@ -106,20 +115,23 @@ const placeOf = ({ wish, request }: OrderedVoice): JobPlace =>
 
 const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
 
-async function laidVoice(ordered: OrderedVoice, { path, cut, trimmed }: Sound): Promise<LaidVoice | null> {
+async function laidVoice(ordered: OrderedVoice, sound: CutSound): Promise<LaidVoice | null> {
+  const { path, cut, trimmed } = sound;
   const { request, wish, leftOut = 0 } = ordered;
   const place = placeOf(ordered);
   if (wish) {
     const line = await spokenLine(wish, { path });
     return line && { path, line, place, lacks: '', outcome: { text: NARRATION_TEXTS.done } };
   }
+  const recording = sound.recording ?? recordingOf(request, sound);
   if (request.step !== 'dub') {
     const lacks = cut ? TEXTS.changedPartly : '';
-    return { path, place, lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
+    return { path, recording, place, lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
   }
   const lacks = sentences(leftOut && TEXTS.leftOut(leftOut), trimmed && TEXTS.trimmed(trimmed));
   return {
     path,
+    recording,
     place,
     lacks,
     outcome: { text: sentences(TEXTS.dubbed, lacks), failed: leftOut > 0 },
@@ -129,7 +141,7 @@ async function laidVoice(ordered: OrderedVoice, { path, cut, trimmed }: Sound): 
 /** Returns null when the voice has arrived too late. It then waits at its clip for the user. */
 async function lay(
   ordered: OrderedVoice,
-  sound: Sound,
+  sound: CutSound,
   isFor = (_: Clip) => true,
 ): Promise<LaidVoice | null> {
   const { projectId, clipId, parts, wish } = ordered;
@@ -188,19 +200,43 @@ function noteOrdered(
 }
 
 /**
- * Orders a voice for this state of the job's clip. Returns what to tell the user, or null when the voice has arrived too
- * late and waits for him. `leftOut` is the number of lines for which the request had no room. `makeAnother` is offered
- * when the clip already has the voice, and gets its path.
+ * Cuts the wanted voice from one that the clip has or had. Null when none of them says all that the film says now. One that
+ * fits whole is known to the core, which also tells what it lacks.
+ */
+async function fromRecordings(
+  clip: Clip,
+  request: AiVoiceRequest,
+  film: StageTimeMap,
+): Promise<CutSound | null> {
+  if (request.step !== 'change' || request.besides) return null;
+  const heard = [...earlierVoicesOf(clip).map(({ narration }) => narration), clip.design.narration];
+  for (const { recording } of heard.reverse().filter((narration) => narration !== undefined)) {
+    if (!recording || !('voice' in recording) || recording.voice !== request.voiceId) continue;
+    const path = await cutRecording(recording, film);
+    if (path && path !== recording.path) return { ok: true, path, recording };
+  }
+  return null;
+}
+
+/** The sound that was paid for. */
+const paidPath = ({ path, recording }: Pick<Narration, 'path' | 'recording'>) => recording?.path ?? path;
+
+/**
+ * Orders a voice for this state of the job's clip, unless a recording has all that its film says. Returns what to tell the
+ * user, or null when the voice has arrived too late and waits for him. `leftOut` is the number of lines for which the
+ * request had no room. `makeAnother` is offered when the clip already has the voice, and gets its path.
  */
 export async function putOver(
   job: Job,
   { project, clip }: LatestClip,
   request: AiVoiceRequest,
+  film: StageTimeMap,
   { leftOut, makeAnother }: { leftOut?: number; makeAnother(besides: string): unknown },
 ): Promise<Outcome | null> {
   const parts = chosenCuts(project, clip);
   const { key, voice } = noteOrdered({ projectId: job.projectId, clip }, request, { parts, leftOut });
-  const answer = await job.outliving(() => askVoice(voice.request));
+  const answer =
+    (await fromRecordings(clip, request, film)) ?? (await job.outliving(() => askVoice(voice.request)));
   if (!answer.ok) {
     void fetchOrdered(key);
     return failure(answer.failure);
@@ -208,9 +244,10 @@ export async function putOver(
   const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
   void forgetOnceSaved(key);
   const { narration } = clip.design;
-  if (narration && 'path' in answer && answer.path === narration.path && editor.get().clip?.id === clip.id)
+  const isSame = narration && 'path' in answer && paidPath(answer) === paidPath(narration);
+  if (isSame && editor.get().clip?.id === clip.id)
     editor.say(TEXTS.same, {
-      action: { label: TEXTS.makeAnother, onClick: () => makeAnother(narration.path) },
+      action: { label: TEXTS.makeAnother, onClick: () => makeAnother(paidPath(narration)) },
     });
   return laid?.outcome ?? null;
 }

@@ -1,5 +1,6 @@
 // Joins narration lines into one file of the clip's length. When the length changes, the project is updated only before
 // an export, because an automatic edit would interfere with undo.
+import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { isJoinedForOther, linesIn } from '#editing/narration/lines.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -15,9 +16,11 @@ import {
 import { MAX_STITCH_SECONDS, MIN_STITCH_SECONDS, NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 import { NARRATION_TEXTS } from './ko-narration.ts';
-import { narrating } from './narration-store.ts';
+import { fitsCuts, narrating, noteVoiceCuts } from './narration-store.ts';
+import { recordedVoice } from './recorded-voice.ts';
 
-export type Joined = { narration: Narration } | { failure: string; isGone: boolean };
+/** `isOff`: a voice that replaces the source's sound was made for other cuts, and can't follow these. */
+export type Joined = { narration: Narration; isOff?: boolean } | { failure: string; isGone: boolean };
 
 /** Length of the exported clip without cards and without the pauses that the export removes. */
 export async function outputSeconds(project: Project, clip: Clip): Promise<PlayedSeconds> {
@@ -50,10 +53,15 @@ export async function stitchNarrationLines(
 }
 
 /**
- * Returns the narration fitted to the clip's current length. Returns the same record when it already fits, or when the
- * clip is too long.
+ * Returns the narration fitted to the clip's current length and cuts. Returns the same record when it already fits, or when
+ * it can't.
  */
 export async function fittedNarration(project: Project, clip: Clip, narration: Narration): Promise<Joined> {
+  if (narration.recording) {
+    const path = await recordedVoice(project, clip, narration.recording);
+    if (!path) return { narration, isOff: !fitsCuts(narration.path, project, clip) };
+    return { narration: path === narration.path ? narration : { ...narration, path } };
+  }
   if (narration.seconds === undefined) return { narration };
   const seconds = await outputSeconds(project, clip);
   if (!isJoinedForOther(narration, seconds) || seconds > MAX_STITCH_SECONDS) return { narration };
@@ -79,8 +87,15 @@ export const fitNarrations: RenderStep = async ({ project, clipIds, signal }) =>
     if (isGone) narrating.set({ gonePath: narration.path });
     if ('failure' in joined || isGone)
       held[clip.id] = 'failure' in joined ? joined.failure : NARRATION_GONE_MESSAGE;
-    else if (joined.narration !== narration)
-      measured.push({ type: 'settle-narration', clipId: clip.id, before: narration, ...joined });
+    else if (joined.narration !== narration) {
+      if (narration.recording) noteVoiceCuts(joined.narration.path, chosenCuts(project, clip));
+      measured.push({
+        type: 'settle-narration',
+        clipId: clip.id,
+        before: narration,
+        narration: joined.narration,
+      });
+    }
   }
   return { measured, held };
 };

@@ -13,6 +13,7 @@ import { timing } from '#ui/editor/timing/timing.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
 import { fetchOrderedVoices, lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
 
+import { fitNarrations, fittedNarration } from './join-lines.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
 import {
   redoLine,
@@ -89,6 +90,7 @@ beforeEach(() => {
   files = new Map([[project.id, project]]);
   editor.open(project);
   manner.set({ lang: 'en', voice: 'w1' });
+  narrating.set({ earlierVoices: {} });
   vi.clearAllMocks();
   refused = [];
   halved = [];
@@ -295,6 +297,45 @@ test.each([
   keep.mockResolvedValueOnce({ ok: true, kept: 0 });
   await takeVoiceBack(editor.get().clip!);
   expect([narration()?.path, told()]).toEqual(['another', NARRATION_TEXTS.earlierGone]);
+});
+
+test.each([
+  { name: 'another voice', run: () => changeVoice('e1'), asks: 1 },
+  // The core has all lines of the dub, and puts them together anew.
+  { name: 'a dub', run: () => dubClip('hd'), asks: 2 },
+])('$name follows later cuts for nothing, until they bring new speech', async ({ run, asks }) => {
+  const [, second] = clip.segments[0]!.captions;
+  const secondAt: number = second!.fromSeconds;
+  const heard = [0, secondAt].map((from) => ({ from, seconds: 1 }));
+  for (let ask = 0; ask < asks; ask++) voice.mockResolvedValueOnce({ ...VOICE, heard } as never);
+  const fitted = async () => {
+    const { project: now, clip: open } = editor.get();
+    return fittedNarration(now, open!, open!.design.narration!);
+  };
+  editor.dispatch({ type: 'remove-segment', clipId: clip.id, segmentId: 'b' });
+  await run();
+  const paid = narration()!;
+  expect(await fitted()).toEqual({ narration: paid });
+
+  const trim = { type: 'trim-segment', clipId: clip.id, segmentId: 'a', sourceEnd: 5 } as const;
+  editor.dispatch({ ...trim, sourceStart: secondAt });
+  expect(await fitted()).toEqual({ narration: { ...paid, path: 'track' } });
+  // A film takes the sound that was cut. Whoever takes the cut back has the whole one again.
+  const { measured } = await fitNarrations({ project: editor.get().project, clipIds: [clip.id] });
+  measured!.forEach(editor.amend);
+  expect(narration()?.path).toBe('track');
+  editor.undo();
+  expect(await fitted()).toEqual({ narration: paid });
+  editor.redo();
+  removeNarration();
+  await run();
+  expect(await fitted()).not.toHaveProperty('isOff');
+  expect(voice).toHaveBeenCalledTimes(asks);
+
+  editor.dispatch({ type: 'add-segment', clipId: clip.id, segmentId: 'new', sourceStart: 5, sourceEnd: 10 });
+  expect(await fitted()).toMatchObject({ isOff: true });
+  await run();
+  expect([narration()?.path, voice.mock.calls.length]).toEqual(['voice', asks + 1]);
 });
 
 test('an earlier voice comes back over other cuts only if the user wants it all the same', async () => {

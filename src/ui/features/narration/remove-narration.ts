@@ -1,6 +1,7 @@
 import { setDesign } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import { keepVoice } from './narration-store.ts';
 
 /** Offers to switch on the source's sound, which a changed voice or dubbing had replaced. */
 export function offerSource(text: string): void {
@@ -13,6 +14,8 @@ export function offerSource(text: string): void {
 }
 
 export function removeNarration(): void {
+  const { clip, project } = editor.get();
+  if (clip) keepVoice(clip, project.id);
   setDesign({ narration: null });
   offerSource(TEXTS.sourceOff);
 }

@@ -1,8 +1,9 @@
 // Plays the clip's narration on the stage. The narration follows the played time, so the clip's speed doesn't change
 // its pace.
+import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
+import { EDIT_NOTICES } from '#editing/ko-editing.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
-import type { Clip } from '#shared/project/project-types.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
+import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
 import { narrationLevels } from '#ui/features/stage/beside/source-levels.ts';
 import { stageLevels } from '#ui/features/stage/beside/stage-levels.ts';
@@ -16,11 +17,12 @@ const DRIFT_SECONDS = 0.2;
 /** Waits until the length rests, because trimming changes it many times per second. */
 const REST_MS = 300;
 
-function soundKeyOf(clip: Clip | null): string {
+function soundKeyOf({ project, clip }: Pick<EditorState, 'project' | 'clip'>): string {
   const narration = clip?.design.narration;
   if (!narration) return '';
   const length = narration.seconds && [playedLength(clip), clip.design.silenceTrimMode, narration.from];
-  return `${narration.path} ${length} ${narrating.get().made}`;
+  const cuts = narration.recording && JSON.stringify(chosenCuts(project, clip));
+  return `${narration.path} ${length} ${cuts} ${narrating.get().made}`;
 }
 
 export function createStageNarration(): StageSound {
@@ -28,6 +30,8 @@ export function createStageNarration(): StageSound {
   let key = '';
   let timer: ReturnType<typeof setTimeout>;
   let jumps = -1;
+  /** The voice over the source's sound that fitted the cuts until now. */
+  let fitting: string | undefined;
 
   function unload(): void {
     clearTimeout(timer);
@@ -47,6 +51,9 @@ export function createStageNarration(): StageSound {
     const joined = await fittedNarration(project, clip, narration);
     const url = await readNarration('narration' in joined ? joined.narration.path : narration.path);
     if (asked !== key) return URL.revokeObjectURL(url ?? '');
+    const isOff = 'isOff' in joined && joined.isOff;
+    if (isOff && fitting === narration.recording?.path) editor.say(EDIT_NOTICES.voiceOff(), { undo: true });
+    fitting = isOff ? undefined : narration.recording?.path;
     narrating.set({ gonePath: !url || ('isGone' in joined && joined.isGone) ? narration.path : null });
     if (!url) return;
     player.src = url;
@@ -55,7 +62,7 @@ export function createStageNarration(): StageSound {
   }
 
   function followClip(): void {
-    const wanted = soundKeyOf(editor.get().clip);
+    const wanted = soundKeyOf(editor.get());
     if (wanted === key) return;
     key = wanted;
     unload();
