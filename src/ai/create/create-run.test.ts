@@ -59,8 +59,16 @@ test('two presses at once make one file, and a sticker that keeps its ground is 
   expect(leftInTemp()).toEqual([]);
 });
 
-test('whoever signs in while a picture is on its way to another user orders his own', async () => {
-  const { runCreate, standIn, session, addLibraryFiles } = await setUp();
+test('whoever signs in while a picture is on its way to another user orders his own, and sees no words of his', async () => {
+  const { runCreate, standIn, session, addLibraryFiles, row } = await setUp();
+  const first = session.token;
+  standIn.fail('GET /results/*', async (_, answer) => {
+    session.token = 'jiyoung';
+    return answer();
+  });
+  await runCreate({ ...PICTURE, prompt: '산' });
+  expect((await row())!.order).toEqual({ account: first, prompt: '산' });
+  session.token = first;
   let second: Promise<unknown> | undefined;
   addLibraryFiles.mockImplementationOnce(async () => {
     session.token = 'jiyoung';
@@ -69,7 +77,7 @@ test('whoever signs in while a picture is on its way to another user orders his 
   });
   await runCreate(PICTURE);
   await second;
-  expect(standIn.requests('POST /api/ai-create')).toHaveLength(2);
+  expect(standIn.requests('POST /api/ai-create').filter(({ json }) => json.kind)).toHaveLength(3);
 });
 
 test.each([

@@ -77,10 +77,11 @@ export function createAiRuns({
     return hasFace === false ? (meta.share ?? (await made.shareOn())) : undefined;
   }
 
-  async function receive(job: DoneJob, meta: Meta): Promise<AiCreateResult> {
+  /** `user` has asked for it. Somebody else may have signed in since. */
+  async function receive(job: DoneJob, meta: Meta, user: string): Promise<AiCreateResult> {
     const { jobId, url, keyMissed } = job;
     const { kind, option, prompt = '' } = meta;
-    const order = { account: account() ?? '', prompt };
+    const order = { account: user, prompt };
     const medium = MEDIA_OF[kind];
     if (!medium || !url) return failed('failed');
     const fetched = await client.fetchResult(url, medium, { jobId, label: `ai-${kind}` });
@@ -117,10 +118,10 @@ export function createAiRuns({
     }
   }
 
-  async function finish(job: DoneJob, meta: Meta): Promise<AiCreateResult> {
+  async function finish(job: DoneJob, meta: Meta, user: string): Promise<AiCreateResult> {
     const { jobId, lines = [] } = job;
     if (meta.kind === 'dub') return { ok: true, status: 'done', lines, jobId };
-    const result = await receive(job, meta);
+    const result = await receive(job, meta, user);
     return result.ok ? result : { ...result, jobId };
   }
 
@@ -140,6 +141,7 @@ export function createAiRuns({
   }
 
   async function createOnce(request: AiCreateRequest): Promise<AiCreateResult> {
+    const user = account() ?? '';
     const answer = await client.create(request as unknown);
     if (!answer.ok || 'comments' in answer) return answer;
     const { kind, option, prompt, refImage } = request;
@@ -147,7 +149,7 @@ export function createAiRuns({
     ordered.set(answer.jobId, meta);
     // The same result may just be fetched for a full disk that has room again.
     if (answer.status === 'done')
-      return joinPoll(answer.jobId, async () => acknowledged(await finish(answer, meta)));
+      return joinPoll(answer.jobId, async () => acknowledged(await finish(answer, meta, user)));
     await pending.add({ jobId: answer.jobId, ...meta }).catch(notSaved('running AI job'));
     return { ok: true, status: 'running', jobId: answer.jobId };
   }
@@ -156,9 +158,10 @@ export function createAiRuns({
 
   async function pollOnce(jobId: string, onStatus: OnStatus): Promise<AiCreateResult> {
     if (!(await client.signedIn())) return failed('auth');
+    const user = account() ?? '';
     const meta = await metaOf(jobId);
     const answer = await client.poll(jobId, { onStatus });
-    const result = answer.ok ? await finish(answer, meta) : answer;
+    const result = answer.ok ? await finish(answer, meta, user) : answer;
     const isOver = answer.ok
       ? result.ok || NEVER_RECEIVED.includes(result.reason)
       : answer.reason === 'notfound' || (answer.jobId !== undefined && answer.reason !== 'canceled');
