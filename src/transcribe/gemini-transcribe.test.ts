@@ -193,15 +193,16 @@ test.each([
     [null, { from: 0, to: 122 }, { from: 60, to: 182 }],
     [4, 1, 1],
   ],
-])('the minutes of %s', async (_, sections, requests) => {
+])('the minutes of %s, whatever the dictionary has learned meanwhile', async (_, sections, requests) => {
   const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
   onTestFinished(() => void patience.mockRestore());
   const { asked, transcriber } = await setUp();
   const { start } = controllerOf(transcriber);
   const sent: number[] = [];
-  for (const section of sections) {
+  for (const [place, section] of sections.entries()) {
     const before = asked.chunks.length;
-    expect(await start({ videoPath: join(dir, 'longest.wav'), section })).toMatchObject({ ok: true });
+    const prompt = ['안목', '강릉', '바다'].slice(0, place).join(', ');
+    expect(await start({ videoPath: join(dir, 'longest.wav'), section, prompt })).toMatchObject({ ok: true });
     sent.push(asked.chunks.length - before);
   }
   expect(sent).toEqual(requests);
@@ -278,14 +279,11 @@ test('an answer is only good for the same question of the same user', async () =
   const { asked, transcribe } = await setUp({ access: { getAccessToken: async () => token, fetchImpl } });
   const tokenOf = (sub: string) =>
     `a.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.${randomUUID()}`;
-  const prompt = 'ㄱ'.repeat(2000);
   const questions: [string, Partial<ServerRequest>][] = [
     ['no claims', {}],
     [tokenOf('one'), {}],
     [tokenOf('two'), {}],
     [tokenOf('two'), { spoken: 'auto' }],
-    [tokenOf('two'), { prompt }],
-    [tokenOf('two'), { prompt: `${prompt}!` }],
   ];
   for (const cachedChunks of [0, 1]) {
     for (const [who, question] of questions) {
@@ -449,7 +447,7 @@ test.each([
   expect(asked.chunks).toHaveLength(2);
 });
 
-test("a broken-off transcription goes on whatever has become of its terms, and a new one hears the user's", async () => {
+test('what was heard is never heard again because the title or the dictionary has changed', async () => {
   let answer = (_: 401) => {};
   const refusal = new Promise<401>((done) => (answer = done));
   const { asked, events, transcribe } = await setUp({
@@ -464,15 +462,11 @@ test("a broken-off transcription goes on whatever has become of its terms, and a
   const starts: [prompt: string, title: string, cachedChunks: number][] = [
     ['안목', '도쿄 야경', 2],
     ['안목', '강릉 바다', 3],
-    ['안목해변', '강릉 바다', 0],
-    ['안목', '강릉 바다', 3],
+    ['안목, 안목해변', '강릉 바다', 3],
   ];
   for (const [prompt, title, cachedChunks] of starts)
     expect(await transcribe('long.wav', { prompt, title })).toMatchObject({ cachedChunks });
-  expect(asked.chunks.slice(3).map(({ prompt }) => prompt.split(', ')[0])).toEqual([
-    '안목',
-    ...Array(3).fill('안목해변'),
-  ]);
+  expect(asked.chunks.slice(3).map(({ prompt }) => prompt.split(', ')[0])).toEqual(['안목']);
 });
 
 test('a level curve that takes too long costs only the quiet cuts', async () => {

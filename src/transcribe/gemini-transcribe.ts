@@ -102,8 +102,8 @@ export function createGeminiTranscriber({
       const soundId = ids?.soundId ?? null;
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
-      const note = await openSoundNote(cache, soundId, asked, prompt);
       const places = await openHeardPlaces(cache, ids && { ...ids, startMs }, asked);
+      const note = await openSoundNote(cache, soundId, places.soundIds, asked, prompt);
       const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
       const ranges = chunkRanges(plan, tempDir);
       const tell = (event: ChunkEvent) => {
@@ -119,7 +119,7 @@ export function createGeminiTranscriber({
         peaks: curve && chunkPeaks(curve, ranges),
       });
       signal.throwIfAborted();
-      await note.begin(cutsOf(plan));
+      await note.write(cutsOf(plan));
       // Without the curve, the chunks end anywhere, maybe inside a word. Nobody else should take them over.
       if (curve) await places.note(plan);
 
@@ -185,8 +185,6 @@ export function createGeminiTranscriber({
       // Waits for ffmpeg to end, because the caller then removes the folder in which it writes.
       await written.stop();
       stop.throwIfAborted();
-      // The transcript is complete, even if a full disk refuses the note.
-      await note.end(cutsOf(plan)).catch(() => {});
 
       const records = heard.map(({ record }) => record);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;

@@ -62,7 +62,7 @@ export async function openHeardPlaces(
   place: SoundPlace | null,
   asked: readonly unknown[],
 ) {
-  if (!place) return { cuts: [], placesOf: () => [], note: async () => {} };
+  if (!place) return { soundIds: [], cuts: [], placesOf: () => [], note: async () => {} };
   const { soundId, wholeId, startMs } = place;
   const key = answerKey(['places', ...asked], wholeId);
   const others = (cleanPlaces(await cache.read(key)) ?? []).filter((other) => other.soundId !== soundId);
@@ -73,6 +73,9 @@ export async function openHeardPlaces(
   const msInWhole = (seconds: number) => startMs + Math.round(seconds * 1000);
 
   return {
+    /** The ids of the others. */
+    soundIds: others.map((other) => other.soundId),
+
     /** The milliseconds of this sound at which it was divided for the others. */
     cuts: [...new Set(bounds)].filter((cutMs) => cutMs > 0).sort((one, other) => one - other),
 

@@ -4,43 +4,43 @@ import { type AnswerCache, answerKey } from './answer-cache.ts';
 interface SoundNote {
   /** The milliseconds at which the sound was divided. */
   cuts: number[];
-  /** The user's terms with which transcriptions have begun since the last complete one. */
-  begunWith: string[];
-  /** The user's terms of complete transcriptions. */
+  /** The user's terms with which it was transcribed, the latest first. */
   heardWith: string[];
+  /** Written by earlier versions: the terms of transcriptions that were broken off. */
+  begunWith: string[];
 }
 
 const cleanNote = recordOf<SoundNote>(
-  { cuts: listOf(integer(1)), begunWith: listOf(text()), heardWith: listOf(text()) },
-  { required: ['cuts', 'begunWith', 'heardWith'] },
+  { cuts: listOf(integer(1)), heardWith: listOf(text()), begunWith: listOf(text()) },
+  { required: ['cuts', 'heardWith'] },
 );
 
 /**
- * Remembers how a sound was transcribed, so that the next transcription finds the answers that are paid for. One that
- * was broken off is continued whatever terms the user has by now. After a complete one, other terms are a new question.
- * Without an id, the sound can't be recognised, and nothing is remembered.
+ * Remembers how a sound was transcribed, so that the next transcription finds the answers that are paid for, whatever
+ * terms the user has by now. Without an id, the sound can't be recognised, and nothing is remembered. `otherIds` are those
+ * of sounds whose answers are good for this one as well.
  */
 export async function openSoundNote(
   cache: AnswerCache,
   soundId: string | null,
+  otherIds: readonly string[],
   asked: readonly unknown[],
   terms: string,
 ) {
-  const key = soundId && answerKey(['note', ...asked], soundId);
-  const known = key ? cleanNote(await cache.read(key)) : null;
-  const { cuts, begunWith, heardWith } = known ?? { cuts: [], begunWith: [], heardWith: [] };
-  const others = begunWith.filter((earlier) => earlier !== terms);
-  const write = async (note: SoundNote) => void (key && (await cache.write(key, note)));
+  const keyOf = (id: string) => answerKey(['note', ...asked], id);
+  const read = async (id: string) => cleanNote(await cache.read(keyOf(id)));
+  const own = soundId === null ? null : await read(soundId);
+  const notes = [own, ...(await Promise.all(otherIds.map(read)))];
+  const earlier = notes.flatMap((note) => [...(note?.begunWith ?? []), ...(note?.heardWith ?? [])]);
+  const heardWith: [string, ...string[]] = [terms, ...new Set(earlier.filter((each) => each !== terms))];
 
   return {
-    cuts,
+    cuts: own?.cuts ?? [],
     /** The terms whose answers are good for this transcription, beginning with its own. */
-    terms: [terms, ...others] as const,
+    terms: heardWith,
 
-    begin: (newCuts: number[]) =>
-      write({ cuts: newCuts, begunWith: heardWith.includes(terms) ? others : [terms, ...others], heardWith }),
-
-    end: (newCuts: number[]) =>
-      write({ cuts: newCuts, begunWith: [], heardWith: [...new Set([terms, ...heardWith])] }),
+    async write(cuts: number[]): Promise<void> {
+      if (soundId !== null) await cache.write(keyOf(soundId), { cuts, heardWith });
+    },
   };
 }
