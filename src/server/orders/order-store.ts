@@ -43,7 +43,8 @@ export const KEPT_MS = 24 * 60 * 60_000;
 export const ANSWER_KEPT_MS = 30 * KEPT_MS;
 /**
  * How long a project gets the answer again that its page has received, since the page may end before all of it is saved.
- * Other projects of the same video get it for a day: an automatic draft waits until the user has finished his work.
+ * Other projects of the same video get it for as long as any answer is kept: an automatic draft waits until the user has
+ * finished his work, and whoever wants more films of a video brings it in again on another day.
  */
 export const RECEIVED_KEPT_MS = 60 * 60_000;
 
@@ -71,10 +72,8 @@ export function createOrderStore(dir: string, now = Date.now) {
   const files = createLateFiles({ mode: 0o600 });
   const pathOf = (id: string) => join(dir, `${id}.json`);
   const runningPath = join(dir, RUNNING);
-  const isOld = ({ at, answer, receivedAt }: Order) =>
-    receivedAt === undefined
-      ? now() - at > (answer ? ANSWER_KEPT_MS : KEPT_MS)
-      : now() - receivedAt > KEPT_MS;
+  const isOld = ({ at, answer, receivedAt = at }: Order) =>
+    now() - receivedAt > (answer ? ANSWER_KEPT_MS : KEPT_MS);
 
   async function read(): Promise<void> {
     const names: string[] = await readdir(dir).catch(() => []);
