@@ -44,7 +44,6 @@ function setUp(reply?: () => Response, { health = {} } = {}) {
         supported: async () => true,
         onAnswered: () => noted.push('say'),
       }),
-      noteUsage: (...row) => noted.push(row),
       aiUsed: (kind) => noted.push(kind),
     },
   );
@@ -81,7 +80,7 @@ test('a translation keeps the good lines that were sent and is counted; a bad re
   expect(sent).toEqual([request]);
   lines = [line('a', '')];
   expect(await ask('translate', request)).toEqual({ ok: false });
-  expect(noted).toEqual([['translate', 5, 'chars'], 'translate']);
+  expect(noted).toEqual(['translate']);
 });
 
 test('a translation that takes over a minute arrives, and is ordered once', async () => {
@@ -356,18 +355,6 @@ test.each([
     [copy, say].map((reason) => ({ ok: false, reason })),
   );
   expect(noted).toEqual([]);
-});
-
-test('what the user had written is listed where the server counts it', async () => {
-  const comments = { ...HOOK, kind: 'comments', commentTone: 'pun', requestId: ID };
-  const features = ['copy', 'copy-prefill'];
-  for (const more of [[], ['copy-metered']]) {
-    const { ask, noted } = setUp(() => json([]), { health: { features: [...features, ...more] } });
-    for (const body of [PREFILL, comments, HOOK])
-      expect(await ask('copy:generate', body)).toHaveProperty('ok', true);
-    await new Promise(setImmediate);
-    expect(noted).toEqual(more.map(() => ['copy', 1, 'count']));
-  }
 });
 
 test('a server that has switched prefills off gets none until its health is read again', async () => {

@@ -1,12 +1,14 @@
 import { join } from 'node:path';
 import type { Os, Shell } from '#platform/types.ts';
 import { createAccount } from '#server/account/account.ts';
+import { createUsageLog } from '#server/account/usage-log.ts';
 import { isOurServerUrl, watchUpdateRequired } from '#server/app-headers.ts';
 import { createAgeWatch } from '#server/consent/age-watch.ts';
 import { createAskBroker } from '#server/consent/ask-broker.ts';
 import { createConsentGate } from '#server/consent/consent-gate.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
+import { listUses } from '#server/orders/list-uses.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
 import type { Variables } from '#shared/variables.ts';
@@ -34,8 +36,9 @@ export function createCoreServer({
   onUpdateRequired,
 }: CoreServerOptions) {
   const { serverBaseUrl } = config;
+  const userDataDir = shell.getPath('userData');
   const account = createAccount({
-    userDataDir: shell.getPath('userData'),
+    userDataDir,
     authUrl: config.supabaseUrl,
     publishableKey: config.supabaseAnonKey,
     isPackaged: shell.isPackaged,
@@ -52,11 +55,13 @@ export function createCoreServer({
     getAccessToken: account.currentAccessToken,
     fetchImpl: watchUpdateRequired(ageWatch.wrapFetch(fetch), isServerUrl, onUpdateRequired),
   });
+  const usageLog = createUsageLog(join(userDataDir, 'usage-log.jsonl'), { account: account.sessionUserId });
   const orderedTexts = createArriving(() => ledger.fetchTexts(ownServer.call));
   const ledger = createLedger({
-    store: createOrderStore(join(shell.getPath('userData'), 'orders')),
+    store: createOrderStore(join(userDataDir, 'orders')),
     account: account.sessionUserId,
     onLostText: orderedTexts.fetchLater,
+    onAnswered: listUses(usageLog, ownServer),
   });
   return {
     /** In a development run that gets outside files from its own server, the address of that server. */
@@ -67,6 +72,7 @@ export function createCoreServer({
     consentGate: createConsentGate({ records: account.consentRecords, ask: askBroker.ask, ageWatch }),
     ledger,
     orderedTexts,
+    usageLog,
     server: withLedger(ownServer, ledger),
   };
 }

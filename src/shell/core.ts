@@ -18,9 +18,7 @@ import { createMediaBinaryResolver } from '#media/media-binaries.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
 import type { Desktop, Requests } from '#platform/types.ts';
 import type { RemovedProject } from '#projects/project-removal.ts';
-import { createUsageLog } from '#server/account/usage-log.ts';
 import { createObjectStore } from '#server/object-store.ts';
-import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Variables } from '#shared/variables.ts';
@@ -91,14 +89,15 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 
-  const { server, ledger, orderedTexts, devFilesUrl, account, askBroker, consentGate } = createCoreServer({
-    shell,
-    secrets: os.secrets,
-    config: allConfig,
-    env,
-    onSealError: (line) => mainWindow.noteSealError(line),
-    onUpdateRequired: () => slots.appHello.updateRequired(),
-  });
+  const { server, ledger, orderedTexts, usageLog, devFilesUrl, account, askBroker, consentGate } =
+    createCoreServer({
+      shell,
+      secrets: os.secrets,
+      config: allConfig,
+      env,
+      onSealError: (line) => mainWindow.noteSealError(line),
+      onUpdateRequired: () => slots.appHello.updateRequired(),
+    });
 
   const runningRequests = createRunningRequests();
   const watchedRequests: Pick<Requests, 'handle'> = {
@@ -115,8 +114,6 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
       });
     },
   };
-
-  const usageLog = createUsageLog(inUserData('usage-log.jsonl'), { account: account.sessionUserId });
 
   const fontSteps =
     brand.flavor === 'pomka'
@@ -167,9 +164,12 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     askBroker,
     consentGate,
     usageLog,
-    /** Counts a successful use of an AI feature, once for each order. */
-    noteUsage: (kind: UsageKind, amount: number, unit: UsageUnit) =>
-      void usageLog.append({ at: new Date().toISOString(), kind, amount, unit }, ledger.answeredOrders()),
+    /** Lists speech that was made for the user. The ledger lists all other uses of an AI. */
+    noteSpeech: (seconds: number) =>
+      void usageLog.append(
+        { at: new Date().toISOString(), kind: 'tts', amount: seconds, unit: 'seconds' },
+        ledger.answeredOrders(),
+      ),
     /** Counts a product event if this run may send them. */
     capture: <Name extends EventName>(name: Name, props?: EventProps<Name>): void =>
       slots.productEvents?.capture(name, props),

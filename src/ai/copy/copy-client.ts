@@ -153,8 +153,6 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
   return {
     supported: async () => offers(await readHealth(), 'copy'),
     prefillSupported,
-    /** Whether the server limits how many texts it writes. */
-    metered: async () => offers(await readHealth(), 'copy-metered'),
 
     async generate(payload: unknown): Promise<CopyAnswer> {
       const request = pickCopyRequest(payload);

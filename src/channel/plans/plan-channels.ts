@@ -1,6 +1,5 @@
 import { pushToAsker } from '#bridge/push.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { orFailure } from '../expiring-list.ts';
 import { isCount } from '../fetched-fields.ts';
@@ -9,9 +8,9 @@ import { makePlanHandler, type PlanServices } from './plan-handler.ts';
 
 export function registerChannelPlans(
   { registerTrustedShortsHandle: handle }: RequestFrame,
-  services: PlanServices & { noteUsage(kind: UsageKind, amount: number, unit: UsageUnit): unknown },
+  services: PlanServices,
 ): void {
-  const { store, client, fail, noteUsage } = services;
+  const { store, client, fail } = services;
   const planHandler = makePlanHandler(services);
   const stored = orFailure(fail);
 
@@ -22,17 +21,12 @@ export function registerChannelPlans(
     const answer = await client.insights(request, (part) =>
       pushToAsker(event, 'qx:shorts:channel:part', { turn, part }),
     );
-    if (answer.ok) noteUsage('channel', 1, 'count');
     // Once the page has shown what came, the same request is for the rest.
     if (answer.ok && answer.isCut) services.ledger.noteStored();
     return answer;
   });
 
-  handle('qx:shorts:channel:plan', async (_event, payload) => {
-    const answer = await planHandler(payload);
-    if (answer.ok) noteUsage('channel-plan', 1, 'count');
-    return answer;
-  });
+  handle('qx:shorts:channel:plan', (_event, payload) => planHandler(payload));
 
   handle('qx:shorts:channel:plans:list', () =>
     stored(

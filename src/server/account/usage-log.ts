@@ -53,10 +53,7 @@ export function createUsageLog(file: string, { account, maxLines = 2000 }: Usage
   const inTurn = createSerialQueue();
   const read = () => readFile(file, 'utf8').catch(() => '');
 
-  const mark = () => {
-    const user = account();
-    return user === null ? undefined : markOf(user);
-  };
+  const mark = (user = account()) => (user === null ? undefined : markOf(user));
 
   async function write(row: UsageRow & { by?: string; of?: string[] }): Promise<boolean> {
     await mkdir(dirname(file), { recursive: true });
@@ -77,13 +74,13 @@ export function createUsageLog(file: string, { account, maxLines = 2000 }: Usage
   return {
     /**
      * Adds an entry. Returns whether it was written. `orders` are the ids of what was paid for. An answer that is repeated
-     * for them, such as after a restart, counts once.
+     * for them, such as after a restart, counts once. `user` is who ordered it, if that isn't who is signed in.
      */
-    async append(value: unknown, orders: readonly string[] = []): Promise<boolean> {
+    async append(value: unknown, orders: readonly string[] = [], user?: string): Promise<boolean> {
       const row = cleanRow(value);
       if (!row) return false;
       const of = orders.map((id) => id.slice(0, ORDER_MARK_LENGTH));
-      const line = { ...row, by: mark(), of: of.length > 0 ? of : undefined };
+      const line = { ...row, by: mark(user), of: of.length > 0 ? of : undefined };
       return inTurn(() => write(line)).catch(() => false);
     },
 

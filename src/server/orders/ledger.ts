@@ -143,12 +143,12 @@ async function answerFor({ signal }: ServerCall, running: Running, timeoutMs: nu
  * - unstored: the result couldn't be stored, and would be at another time.
  * - useless: the server's answer gives no result.
  */
-type Use = 'used' | 'unstored' | 'useless';
+type Usage = 'used' | 'unstored' | 'useless';
 
 /** A running request of a page. */
 interface PageRequest {
   /** What ends its orders once the page has received its answer. */
-  endings: ((use: Use) => unknown)[];
+  endings: ((use: Usage) => unknown)[];
   /** The ids of the orders whose answers are kept until the page has received them. */
   orders: string[];
   /** The ids of all orders that were answered for it. */
@@ -186,6 +186,8 @@ interface LedgerOptions {
   slowMs?: number;
   /** Called when the answer to an order was lost that `fetchTexts` can fetch. */
   onLostText?(): void;
+  /** Called once for each order whose answer has come, whoever has fetched it. */
+  onAnswered?(order: Order): void;
 }
 
 /**
@@ -203,6 +205,7 @@ export function createLedger({
   untilSure = UNTIL_SURE,
   slowMs = 5000,
   onLostText,
+  onAnswered,
 }: LedgerOptions) {
   /** By wish. */
   const onTheirWay = new Map<string, Running>();
@@ -336,9 +339,10 @@ export function createLedger({
     }
     const answer = await send();
     const fate = fateOf(answer, cost);
-    if (fate === 'told' && 'status' in answer)
+    if (fate === 'told' && 'status' in answer) {
+      onAnswered?.(order);
       await keep({ ...order, jobId: jobOf(answer) }, answer, cost, isAwaited());
-    else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
+    } else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
     else {
       const jobId = jobOf(answer);
       if (jobId && jobId !== order.jobId) await store.put({ ...order, jobId }).catch(() => {});
@@ -413,8 +417,9 @@ export function createLedger({
       const open = (await openFor(wish, cost)) ?? (await openFor(earlierWish, cost));
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
+      const usage = cost.usageOf?.(json) ?? undefined;
       const placed: Order = {
-        ...(open ?? { id, account: user, path: asked.path, wish, at: now(), ...(isById && { json }) }),
+        ...(open ?? { id, account: user, path: asked.path, wish, at: now(), usage, ...(isById && { json }) }),
         ...(asked.place !== undefined && { place: asked.place, isStopped: undefined }),
       };
       asked.signal?.addEventListener('abort', () => {

@@ -6,6 +6,7 @@ import { rmSync } from '#kit/patient-files.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { jsonOf } from '../http-call.ts';
+import type { Usage } from './server-paths.ts';
 
 export interface Order {
   /** The id under which the server knows the request. */
@@ -19,6 +20,8 @@ export interface Order {
   at: number;
   /** What was asked for, when the application can ask again by itself. */
   json?: Record<string, unknown>;
+  /** What is listed for the user once it is answered. */
+  usage?: Usage;
   /** Where the result belongs, if it is laid there without another press. */
   place?: unknown;
   /** The user goes on without it, so it isn't laid into its place until he asks for something there again. */

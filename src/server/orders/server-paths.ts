@@ -5,6 +5,7 @@
 import { asRecord, listOf } from '#shared/record.ts';
 import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
+import type { UsageKind, UsageRow } from '../requests.ts';
 
 /**
  * How an order survives. The server repeats a lost answer to each for a day.
@@ -16,6 +17,9 @@ import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 export type Survival = 'by id' | 'by answer' | 'by caller';
 
 type Fields = Readonly<Record<string, unknown>>;
+
+/** What an order adds to the list of the user's AI uses. */
+export type Usage = Omit<UsageRow, 'at'>;
 
 export interface Cost {
   survives: Survival;
@@ -39,6 +43,8 @@ export interface Cost {
   usualMs?: number;
   /** For how many milliseconds another press could only bring the same, and gets the answer that is there. */
   sameMs?: number;
+  /** Null for a request that isn't listed. Speech is listed by its length, which only its maker knows. */
+  usageOf?(request: Fields): Usage | null;
   /** For how many milliseconds the answer tells how things stand. Without it, the answer doesn't become outdated. */
   trueMs?: number;
 }
@@ -55,7 +61,15 @@ const paid =
     costing(survives, loss);
 const DAY_MS = 24 * 60 * 60_000;
 const WRITTEN = costing('by answer', 'ai');
-const TEXT: CostOf = () => WRITTEN;
+const oneUse = (kind: UsageKind): Usage => ({ kind, amount: 1, unit: 'count' });
+const TRANSLATION: Cost = {
+  ...WRITTEN,
+  usageOf({ lines }) {
+    const texts = listOf(lines).map((line) => String(asRecord(line)?.text ?? ''));
+    return { kind: 'translate', amount: texts.join('').length, unit: 'chars' };
+  },
+};
+const CHANNEL_PLAN: Cost = { ...WRITTEN, usageOf: () => oneUse('channel-plan') };
 const PICTURE: Cost = { ...WRITTEN, isPicture: true };
 const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', loss: null, isWhole });
 /** Fields of a finished job that name files. */
@@ -86,10 +100,19 @@ const spokenWish = ({ genreSpots: _, focusRanges: __, sermon, ...request }: Fiel
       ? { ...line, start: undefined, end: undefined, at: undefined }
       : value;
   });
-const ABOUT_SPEECH: Cost = { ...WRITTEN, wishOf: spokenWish };
+const ABOUT_SPEECH: Cost = {
+  ...WRITTEN,
+  wishOf: spokenWish,
+  // Text that is written ahead doesn't count towards the user's limit, nor does help.
+  usageOf: ({ kind, prefill }) => (prefill || kind === 'help' ? null : oneUse('copy')),
+};
 /** A title that the user corrects himself isn't replaced, so he wishes for the texts beside it. */
-const POST_TEXTS: Cost = { ...WRITTEN, wishOf: ({ title: _, ...request }) => spokenWish(request) };
-const SCENES: Cost = { ...costing('by answer', 'picks'), wishOf: spokenWish };
+const POST_TEXTS: Cost = { ...ABOUT_SPEECH, wishOf: ({ title: _, ...request }) => spokenWish(request) };
+const SCENES: Cost = {
+  ...costing('by answer', 'picks'),
+  wishOf: spokenWish,
+  usageOf: () => oneUse('recommend'),
+};
 /**
  * A typed request to change a clip. Its answer builds on the titles and the speed. The rest of the clip may change
  * meanwhile, even by the half of the same request that needs no answer.
@@ -104,6 +127,7 @@ const SAID: Cost = {
 /** Long sentences are divided at their pauses, so better times also divide them elsewhere. */
 const LONG_CUT: Cost = {
   ...SCENES,
+  usageOf: () => oneUse('longform'),
   wishOf: ({ sentences, ...request }) => [
     request,
     listOf(sentences)
@@ -126,11 +150,17 @@ const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.
 /** The same photos show the same look, in whatever order they were dropped. */
 const LOOK: Cost = {
   ...WRITTEN,
+  usageOf: () => oneUse('design'),
   sameMs: DAY_MS,
   wishOf: ({ images, ...request }) => ({ images: listOf(images).toSorted(byContent), ...request }),
 };
 /** The figures of a channel change from day to day. */
-const FIGURES: Cost = { ...WRITTEN, sameMs: DAY_MS / 24, trueMs: 2 * DAY_MS };
+const FIGURES: Cost = {
+  ...WRITTEN,
+  usageOf: () => oneUse('channel'),
+  sameMs: DAY_MS / 24,
+  trueMs: 2 * DAY_MS,
+};
 /**
  * A minute of speech. The names and terms that go with it can change while its answer is on its way. What is kept here
  * belongs to a transcription that was broken off, and its continuation takes it with any of them.
@@ -157,7 +187,7 @@ export const SERVER_PATHS = {
   '/api/recommend': () => SCENES,
   '/api/longform-plan': () => LONG_CUT,
   '/api/say': () => SAID,
-  '/api/translate': TEXT,
+  '/api/translate': () => TRANSLATION,
   '/api/copy'({ kind }) {
     if (kind === 'comments') return COMMENTS;
     return kind === 'upload' ? POST_TEXTS : ABOUT_SPEECH;
@@ -178,7 +208,7 @@ export const SERVER_PATHS = {
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 
   '/api/channel': () => FIGURES,
-  '/api/channel-plan': TEXT,
+  '/api/channel-plan': () => CHANNEL_PLAN,
   '/api/discover': FREE,
   '/api/my-stats': FREE,
   '/api/share': FREE,

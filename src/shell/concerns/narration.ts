@@ -12,7 +12,7 @@ export function buildNarration({
   slots,
   folders,
   resolveMediaBinary,
-  noteUsage,
+  noteSpeech,
   capture,
   busyTests,
 }: Core): Concern {
@@ -21,7 +21,7 @@ export function buildNarration({
   const client = createTtsClient({ server, dir, toMp3 });
   busyTests.set(client.hasUnkept, 'unsaved');
   const speech = createSpeech(client, (seconds) => {
-    noteUsage('tts', seconds, 'seconds');
+    noteSpeech(seconds);
     capture('ai_used', { kind: 'voice' });
   });
   const files = createNarrationFiles({ getTtsDir: folders.getTtsDir, resolveMediaBinary });

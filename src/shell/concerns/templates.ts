@@ -16,7 +16,6 @@ export function buildTemplates(core: Core): Concern {
     stills: createVideoStills({ devOrigin: env.QX_DEV_ASSET_HOST }),
     save: (template) => usageWrite(() => store.save(template, { fetched: true })),
     noteUnstored: core.ledger.noteUnstored,
-    noteUse: () => core.noteUsage('design', 1, 'count'),
     notifyIfAway: core.notifyIfAway,
   });
   return {

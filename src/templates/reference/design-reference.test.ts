@@ -28,7 +28,6 @@ function readerOf(
     const type = stills[name];
     return new Response(name.repeat(20), type ? { headers: { 'content-type': type } } : { status: 404 });
   };
-  const noteUse = vi.fn();
   const save = vi.fn(async () => saved);
   const server = createOwnServer({
     baseUrl: 'https://server.test',
@@ -41,7 +40,6 @@ function readerOf(
     stills: createVideoStills({ fetchImpl }),
     save,
     noteUnstored: ledger.noteUnstored,
-    noteUse,
     notifyIfAway() {},
   });
   const fromReference = (payload: unknown, isWaiting = true) =>
@@ -49,7 +47,7 @@ function readerOf(
       () => reference.fromReference(payload),
       () => isWaiting,
     );
-  return { fromReference, read, noteUse, save };
+  return { fromReference, read, save };
 }
 
 test('links of the video site give their id, and no others', () => {
@@ -101,9 +99,8 @@ test.each<[string, object | number, object, string]>([
   ['nothing that a template may hold', { design: { layers: [] } }, pictures, 'failed'],
   ['a full list', good, pictures, 'limit'],
 ])('%s', async (_, answer, request, reason) => {
-  const { fromReference, noteUse } = readerOf(answer, {}, { ok: false, reason: 'limit' });
+  const { fromReference } = readerOf(answer, {}, { ok: false, reason: 'limit' });
   expect(await fromReference(request)).toEqual({ ok: false, reason });
-  expect(noteUse).not.toHaveBeenCalled();
 });
 
 test.each([
@@ -111,14 +108,12 @@ test.each([
   ['a video of which another still has come', { kind: 'youtube', url: `https://youtu.be/${ID}` }],
 ])('a look that could not be saved is saved by the next press, not read again: %s', async (_, request) => {
   const stills: Record<string, string> = { 'oar1.jpg': 'image/jpeg' };
-  const { fromReference, read, noteUse, save } = readerOf(good, stills);
+  const { fromReference, read, save } = readerOf(good, stills);
   save.mockRejectedValueOnce(new Error('ENOSPC'));
   expect(await fromReference(request)).toEqual({ ok: false, reason: 'unsaved' });
   stills['oar2.jpg'] = 'image/jpeg';
-  for (const uses of [1, 2]) {
-    expect(await fromReference(request)).toMatchObject({ ok: true, template: { design: good.design } });
-    expect([read.mock.calls.length, noteUse.mock.calls.length]).toEqual([uses, uses]);
-  }
+  expect(await fromReference(request)).toMatchObject({ ok: true, template: { design: good.design } });
+  expect(read).toHaveBeenCalledOnce();
 });
 
 test('a look whose page was reloaded is the same template for the next press', async () => {

@@ -51,7 +51,6 @@ interface ReferenceServices {
   save(template: Template): Promise<SaveAnswer>;
   /** Lets the same request get the server's answer again, without another reading. */
   noteUnstored(): void;
-  noteUse(): void;
   notifyIfAway(body: string): unknown;
 }
 
@@ -60,7 +59,6 @@ export function createDesignReference({
   stills,
   save,
   noteUnstored,
-  noteUse,
   notifyIfAway,
 }: ReferenceServices) {
   /** `videoId` is set for the stills of a video. One of them can come too late, and it's the same wish without it. */
@@ -119,7 +117,6 @@ export function createDesignReference({
         noteUnstored();
         return failed(saved.reason === 'limit' ? 'limit' : 'unsaved');
       }
-      noteUse();
       notifyIfAway(SAVED_NOTICE);
       return { ok: true, template, notes: read.notes, preview: dataUrlOf(images[0]) };
     },

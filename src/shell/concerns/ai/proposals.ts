@@ -25,10 +25,7 @@ export function buildProposals(core: Core, { rules, requestExtras }: EditionShap
     longform.cancel(id);
   });
 
-  function noteUse(kind: 'recommend' | 'longform'): void {
-    core.noteUsage(kind, 1, 'count');
-    core.capture('ai_used', { kind });
-  }
+  const noteUse = (kind: 'recommend' | 'longform') => core.capture('ai_used', { kind });
 
   return {
     register(frame) {

@@ -6,7 +6,7 @@ import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
 /** Handles the server's text functions: translating captions, writing copy and reading typed requests. */
-export function buildTexts({ server, ledger, slots, capture, noteUsage }: Core): Concern {
+export function buildTexts({ server, ledger, slots, capture }: Core): Concern {
   const aiUsed = (kind: 'translate' | 'say') => capture('ai_used', { kind });
   const translateClient = createTranslateClient(server);
   const copyClient = createCopyClient(server, ledger.noteUnstored);
@@ -15,8 +15,7 @@ export function buildTexts({ server, ledger, slots, capture, noteUsage }: Core):
     onAnswered: () => aiUsed('say'),
   });
   return {
-    register: (frame) =>
-      registerTextChannels(frame, { translateClient, copyClient, sayClient, noteUsage, aiUsed }),
+    register: (frame) => registerTextChannels(frame, { translateClient, copyClient, sayClient, aiUsed }),
     stop: sayClient.cancel,
   };
 }

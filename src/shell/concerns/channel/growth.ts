@@ -25,7 +25,7 @@ function thumbFetch({ env, os }: Core): typeof fetch {
  * ledger.
  */
 export function buildGrowth(core: Core): Concern {
-  const { server, noteUsage, openExternal } = core;
+  const { server, openExternal } = core;
   const ledger = core.slots.publishLedger;
   const stats = createMyStatsStore({ filePath: core.inUserData('my-stats.json') });
   const saved = createDiscoverStore({ filePath: core.inUserData('discover-saved.json') });
@@ -55,7 +55,6 @@ export function buildGrowth(core: Core): Concern {
         client: createChannelClient(server),
         store: plans,
         discoverStore: saved,
-        noteUsage,
         ledger: core.ledger,
         fail: storeFailureTo((line) => core.log('channel-plans', line)),
       });
