@@ -108,7 +108,7 @@ export interface DramaStep {
   jobId?: string;
   /** The redrawn portrait or picture because of which this one is made anew, as `stepKey` names it. */
   after?: string;
-  /** The portraits or the picture from which it was ordered, as `stepKey` names them. */
+  /** The portraits of its people, or its picture, when it was ordered, as `stepKey` names them. */
   from?: string[];
   /** True when the clip's picture has been redrawn since, or the scene shows an earlier version again. */
   stale?: boolean;
@@ -133,6 +133,8 @@ export interface DramaItem extends EpisodeRequest {
   rebuild?: true;
   /** Redraws that aren't in the video with all that follows from them, as `stepKey` names them. */
   redrawn?: string[];
+  /** What each scene last showed in the film, for each choice of its people's portraits. */
+  shown?: Record<string, string>;
   doneAt?: number;
   projectMade?: string;
   /** The video that this project received. A redraw makes a newer one. */

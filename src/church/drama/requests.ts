@@ -35,8 +35,8 @@ export interface DramaRequests {
     payload: OfEpisode & { what: StepKind; index: number; note?: string },
   ) => OkAnswer<{ file: string; video: string | null; url: string | null; videoUrl: string | null }>;
   /**
-   * Orders nothing new for `scene`, which then shows what it showed before. So does the portrait of a `member` of the
-   * cast, until scenes are drawn from it.
+   * Orders nothing new for `scene`, which then shows what it showed before. So do a `member` of the cast and the scenes
+   * with this person.
    */
   'church:drama-rebuild': (
     payload: OfEpisode & { scene?: number; member?: number },

@@ -567,6 +567,44 @@ test('a scene shows again what it showed before its redraws, and nothing is orde
   expect(await takeBack()).toBe('clip-1-1.mp4 out');
 });
 
+test('a film whose faces are taken back shows what it showed with them, is joined once for each and orders nothing', async () => {
+  const { start, ended, runner, server, world, drawn, paid } = await begin();
+  const runId = await start({ mode: 'mix' });
+  await ended();
+  const portrait = server.ledger.find((body) => nameOf(body) === 'cast0.0')!;
+  // The user prefers the first picture of this scene.
+  await runner.redraw(runId, 0, 'scene', 2, '밤에');
+  await runner.rebuild(runId, 0, 2);
+  const hasEarlier = async () => (await runner.list())[0]!.items[0]!.cast.map((member) => member.hasEarlier);
+  const films = [drawn()];
+  expect(await hasEarlier()).toEqual([false, false]);
+  for (const member of [0, 1]) {
+    await runner.redraw(runId, 0, 'cast', member);
+    films.push(drawn());
+  }
+  expect(await hasEarlier()).toEqual([true, true]);
+  const before = [paid(), world.films] as const;
+  const takeBack = async (member: number) => {
+    expect(await runner.backToPortrait(runId, 0, member)).toMatchObject({ ok: true });
+    return drawn();
+  };
+  // The film never had the first face of one together with the second face of the other.
+  expect((await takeBack(0))[1]).toBe('clip-1-0.mp4 out');
+  expect([await takeBack(1), await takeBack(0), await takeBack(1), await takeBack(0)]).toEqual([
+    films[0],
+    films[1],
+    films[2],
+    expect.anything(),
+  ]);
+  expect([paid(), world.films]).toEqual([before[0], before[1] + 5]);
+
+  await runner.redraw(runId, 0, 'scene', 1, '낮에');
+  expect(server.ledger.at(-1)).toMatchObject({
+    scene: 1,
+    refs: [{ imageToken: `drama-${portrait.requestId}` }],
+  });
+});
+
 test('a redraw that the server has refused takes up no attempt, and the next one is made as it is wished then', async () => {
   const { start, ended, runner, refuse, server, drawn } = await begin();
   const runId = await start({ mode: 'mix' });

@@ -217,18 +217,22 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     return answer;
   }
 
+  const joined = async (work: EpisodeWork): Promise<OkAnswer<{ video: string }>> =>
+    (await completeRedraws(work)) ? { ok: true, video: work.item.video! } : failed('build');
+
   /** Joins the video again, with everything that was redrawn for it, or with what a scene showed before. */
   const rebuild = (runId: string, index: number, scene?: number) =>
-    inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string }>> => {
+    inOrder(runId, index, async (work) => {
       if (work?.item.status !== 'done') return failed('invalid');
       if (scene !== undefined && !takeSceneBack(work.item, scene, deps.now())) return failed('invalid');
-      return (await completeRedraws(work)) ? { ok: true, video: work.item.video! } : failed('build');
+      return joined(work);
     });
 
-  /** Shows the portrait again that a redraw has replaced. The user looks at it before the scenes are drawn. */
+  /** Shows the portrait again that a redraw has replaced, also in a finished video. */
   const backToPortrait = (runId: string, index: number, member: number) =>
-    inOrder(runId, index, async (work): Promise<OkAnswer<{ video: null }>> => {
-      if (!work || !takePortraitBack(work.item, member)) return failed('invalid');
+    inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string | null }>> => {
+      if (!work || !takePortraitBack(work.item, member, deps.now())) return failed('invalid');
+      if (work.item.status === 'done') return joined(work);
       await work.save();
       return { ok: true, video: null };
     });

@@ -3,7 +3,16 @@ import type { DramaItem, DramaStep, SendStatus, StepKind } from '../drama-types.
 import { ask } from './ask.ts';
 import { addStep, callStep, mayBeHeld } from './call-step.ts';
 import { type EpisodeWork, hasSound, Stop } from './episode-work.ts';
-import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
+import {
+  buildScenes,
+  isOpen,
+  isPlan,
+  nextTry,
+  noteShown,
+  planSteps,
+  sceneFallbacks,
+  stepsOf,
+} from './steps.ts';
 
 /** Number of steps that are sent at the same time. The server accepts at most three. */
 const LANES = { cast: 2, scene: 2, clip: 3 };
@@ -91,6 +100,7 @@ export async function doBuild(work: EpisodeWork): Promise<boolean> {
     return false;
   }
   const video = (await work.persist(built.path)) ?? built.path;
+  noteShown(item);
   const { rebuild, redrawn } = item;
   Object.assign(item, {
     video,

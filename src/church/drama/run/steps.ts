@@ -68,17 +68,45 @@ export function versionsOf(item: DramaItem, index: number): DramaStep[][] {
   });
 }
 
-/** The portraits that have been drawn of a member of the cast. */
-export const portraitsOf = (item: DramaItem, member: number): DramaStep[][] =>
-  stepsOf(item, 'cast', member).flatMap((step) => (step.file ? [[step]] : []));
+/**
+ * The portraits that a member of the cast can have without another order. For a finished film, only those count from
+ * which its scenes were drawn.
+ */
+export function portraitsOf(item: DramaItem, member: number): DramaStep[][] {
+  const isFilm = item.status === 'done';
+  if (item.castOk && !isFilm) return [];
+  const present = usable(item, 'cast', member);
+  const used = stepsOf(item, 'scene').flatMap(({ file, from = [] }) => (file ? from : []));
+  return stepsOf(item, 'cast', member)
+    .filter((step) => step.file && (!isFilm || step === present || used.includes(stepKey(step))))
+    .map((step) => [step]);
+}
+
+const keysOf = (steps: DramaStep[]) => steps.map(stepKey).join(' ');
+
+/** Names a scene together with the portraits that its people have now. */
+const withFaces = (item: DramaItem, index: number) =>
+  [index, ...originsOf(item, { step: 'scene', index })].join(' ');
+
+/** Notes what the scenes of a film show, so that they can show it again when their people get these portraits back. */
+export function noteShown(item: DramaItem): void {
+  item.shown ??= {};
+  for (const index of item.plan!.scenes.keys())
+    item.shown[withFaces(item, index)] = keysOf(
+      (['scene', 'clip'] as const).flatMap((kind) => usable(item, kind, index) ?? []),
+    );
+}
+
+function show(versions: DramaStep[][], wanted: DramaStep[]): void {
+  for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
+}
 
 /** Goes back to the version before the present one, and from the first to the last. */
 function showEarlier(item: DramaItem, versions: DramaStep[][]): void {
   const shown = versions.findIndex((version) =>
     version.every((step) => step === usable(item, step.step, step.index)),
   );
-  const wanted = versions.at(shown - 1)!;
-  for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
+  show(versions, versions.at(shown - 1)!);
 }
 
 /** Lets a scene show what it showed before. Returns false when a redraw isn't in the video yet. */
@@ -90,11 +118,27 @@ export function takeSceneBack(item: DramaItem, index: number, now: number): bool
   return true;
 }
 
-/** Gives a member of the cast the portrait back that a redraw has replaced, before any scene is drawn from it. */
-export function takePortraitBack(item: DramaItem, member: number): boolean {
+/**
+ * Gives a member of the cast the portrait back that a redraw has replaced. In a film, the scenes with this person show
+ * again what they showed with that portrait.
+ */
+export function takePortraitBack(item: DramaItem, member: number, now: number): boolean {
   const portraits = portraitsOf(item, member);
-  if (portraits.length < 2 || item.castOk) return false;
+  if (portraits.length < 2 || mustRebuild(item, now)) return false;
   showEarlier(item, portraits);
+  if (item.status !== 'done') return true;
+  const portrait = stepKey(usable(item, 'cast', member)!);
+  for (const [index, { cast }] of item.plan!.scenes.entries()) {
+    if (!cast.includes(member)) continue;
+    const versions = versionsOf(item, index);
+    const shown = item.shown?.[withFaces(item, index)];
+    // The film may never have had these portraits together.
+    const wanted =
+      versions.find((version) => keysOf(version) === shown) ??
+      versions.findLast(([picture]) => picture!.from?.includes(portrait));
+    if (wanted) show(versions, wanted);
+  }
+  item.rebuild = true;
   return true;
 }
 
@@ -110,14 +154,12 @@ export function noteRedrawn(item: DramaItem, step: DramaStep): void {
   item.rebuild = true;
 }
 
-/** Returns the portraits from which a scene's picture is made now, or the picture from which a clip is made. */
-export function originsOf(item: DramaItem, { step, index }: DramaStep): string[] {
+/** Returns the portraits of the people in a scene, for its picture, or the picture from which a clip is made. */
+export function originsOf(item: DramaItem, { step, index }: Pick<DramaStep, 'step' | 'index'>): string[] {
   if (step === 'cast') return [];
   const { cast } = item.plan!.scenes[index]!;
   const origins =
-    step === 'clip'
-      ? [usable(item, 'scene', index)]
-      : cast.slice(0, 2).map((member) => usable(item, 'cast', member));
+    step === 'clip' ? [usable(item, 'scene', index)] : cast.map((member) => usable(item, 'cast', member));
   return origins.flatMap((origin) => (origin ? stepKey(origin) : []));
 }
 

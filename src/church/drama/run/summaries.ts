@@ -39,7 +39,7 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
     cast: (plan?.cast ?? []).map(({ name, label }, at) => ({
       name: text(1)(label) ?? name,
       file: usablePath(item, dir, 'cast', at),
-      hasEarlier: !item.castOk && portraitsOf(item, at).length > 1,
+      hasEarlier: portraitsOf(item, at).length > 1,
     })),
     sceneFiles: scenes.map((_, at) => usablePath(item, dir, 'scene', at)),
     clipFiles: scenes.map((_, at) => usablePath(item, dir, 'clip', at)),

@@ -142,9 +142,12 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
                 isAwaited={isRedrawn(index, 'cast') || (isDrawing && !url && !scenes.some(Boolean))}
               />
               <strong>{name}</strong>
-              {waitsForCast && hasEarlier && backButton(name, { member: index })}
-              {(waitsForCast || status === 'done') &&
-                wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
+              {(waitsForCast || status === 'done') && (
+                <>
+                  {hasEarlier && !episode.rebuild && backButton(name, { member: index })}
+                  {wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
+                </>
+              )}
             </li>
           ))}
         </ul>
