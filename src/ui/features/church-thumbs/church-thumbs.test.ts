@@ -15,6 +15,9 @@ import {
   withText,
 } from './thumb-doc.ts';
 
+/** Longer than anything here waits. Other tests of the same process may have left timers that never end. */
+const MINUTE_MS = 60_000;
+
 afterEach(() => vi.useRealTimers());
 
 test('a stored document is mended, and names its photos before its stickers', () => {
@@ -102,7 +105,7 @@ test('a card is written when its changes rest, and a failed write is not forgott
   session.showSize('tall');
   expect([await session.flush(), written()]).toEqual([true, []]);
   for (const title of ['믿', '믿음']) type(title, 'title');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
   expect([written(), session.store.get().saving]).toEqual([['믿음'], 'saved']);
 
   writer.save.mockResolvedValueOnce({ ok: false, reason: 'write' });
@@ -128,13 +131,13 @@ test('neither a slow preview nor work that ends after closing writes over the la
       }),
   );
   type('먼저');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
   type('나중');
   session.saveAtOnce();
   finishPreview(null);
   await session.flush();
   session.close();
   type('닫은 뒤');
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
   expect(new Set(written())).toEqual(new Set(['나중']));
 });

@@ -9,6 +9,9 @@ import { readRecipe } from './recipe.ts';
 import { arrangementOf } from './state.ts';
 import { createWork, unsavedWorks } from './work.ts';
 
+/** Longer than anything here waits. Other tests of the same process may have left timers that never end. */
+const MINUTE_MS = 60_000;
+
 const VIDEO = {
   path: '/store/film.mp4',
   name: 'film.mp4',
@@ -195,11 +198,11 @@ test('a save waits for the span that is being prepared, and a stop that came too
   church.photoRender.mockImplementation(held);
   work.pick('/2.mp4');
   work.editCell('/2.mp4', { span: { start: 2, seconds: 3 } });
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
   expect(church.photoClipFrames.mock.calls).toMatchObject([[{ id: '/2.mp4', start: 2 }]]);
 
   const saving = work.save();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
   expect([church.photoCancel.mock.calls.length, church.photoRender.mock.calls.length]).toEqual([1, 0]);
   endJob();
   await vi.waitUntil(() => church.photoRender.mock.calls.length === 1);
