@@ -2,11 +2,8 @@
  * Brings the sound of each line of a dub. The sounds stay on this computer. So after a correction, or when the clip's
  * length or speed has changed, only those lines are ordered that this voice hasn't said yet.
  */
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { copyThrough } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
-import { rm } from '#kit/patient-files.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -14,7 +11,7 @@ import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-c
 import { type AiCreateRequest, type DubLine, pickCreate } from '../create/pick-create.ts';
 import { type DoneJob, type DubbedLine, dubbedLinesOf } from '../create/pick-job.ts';
 import { newStamp } from '../create/result-files.ts';
-import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
+import { keepSounds, openJobsOf, type SpokenVoice, type SpokenVoices } from './spoken-voices.ts';
 
 type DubRequest = AiCreateRequest & Required<Pick<AiCreateRequest, 'dub'>>;
 type SaidLine = SpokenVoice & DubLine & { seconds: number };
@@ -64,18 +61,6 @@ export function createDubbedLines({ client, ledger, said, dir }: LineServices) {
   const voiceOf = ({ option, voiceId, dub }: DubRequest) => [option, voiceId, dub.lang];
   const keyOf = (request: DubRequest, text: string) => said.keyOf([...voiceOf(request), text]);
 
-  /** Stores all of them or none. Rejects when the disk is full. */
-  async function keep(sounds: readonly { key: string; from: string; voice: SpokenVoice }[]): Promise<void> {
-    try {
-      await mkdir(dir, { recursive: true });
-      for (const { from, voice } of sounds) await copyThrough(from, voice.path);
-      await said.add(...sounds);
-    } catch (error) {
-      await Promise.allSettled(sounds.map(({ voice }) => rm(voice.path, { force: true })));
-      throw error;
-    }
-  }
-
   async function fetchLines(
     request: DubRequest,
     { order, fetchSound }: Press,
@@ -98,7 +83,7 @@ export function createDubbedLines({ client, ledger, said, dir }: LineServices) {
       const voice = { path, seconds, jobId: job.jobId, provider: job.provider };
       sounds.push({ key: keyOf(request, text), from: sound.path, voice });
     }
-    return keep(sounds).then(
+    return keepSounds(said, sounds).then(
       () => ({ ok: true }),
       () => failed('add-failed'),
     );
@@ -144,9 +129,9 @@ export function createDubbedLines({ client, ledger, said, dir }: LineServices) {
       const voice = await said.find(keyOf(request, line.text));
       if (voice) brought.push({ ...line, ...voice, seconds: voice.seconds ?? 0 });
     }
-    const used = new Set(brought.map(({ jobId }) => jobId));
-    const jobIds = (await ledger.open()).flatMap(({ jobId }) => (jobId && used.has(jobId) ? jobId : []));
-    return brought.length > 0 ? { ok: true, lines: brought, jobIds } : failed('retry');
+    return brought.length > 0
+      ? { ok: true, lines: brought, jobIds: await openJobsOf(ledger, brought) }
+      : failed('retry');
   }
 
   return { requestOf, bring };

@@ -4,11 +4,17 @@
  */
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { touchNarrationFile } from '#audio/narration/tts-cache.ts';
+import { copyThrough } from '#kit/atomic-file.ts';
+import { rm } from '#kit/patient-files.ts';
+import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiProvider, providerOf } from '#shared/ai-kinds.ts';
 import { finiteNumber, looseNumber } from '#shared/numbers.ts';
 import { asRecord, textOf } from '#shared/record.ts';
 import { createJsonFile } from '../made/json-file.ts';
+import type { Stretch } from './speech-stretches.ts';
 import type { HeardLine } from './voice-types.ts';
 
 export interface SpokenVoice {
@@ -20,6 +26,21 @@ export interface SpokenVoice {
   seconds?: number;
   jobId?: string;
   provider?: AiProvider;
+  /** Of changed speech: what it says of its source, and how many decibels louder than that it is. */
+  spans?: readonly Stretch[];
+  louder?: number;
+}
+
+interface KeptVoice {
+  key: string;
+  /** Sounds that may be joined with each other. */
+  group?: string;
+  voice: SpokenVoice;
+}
+
+function stretchOf(value: unknown): Stretch {
+  const { start, end } = asRecord(value) ?? {};
+  return { start: looseNumber(start), end: looseNumber(end) };
 }
 
 function heardOf(value: unknown): HeardLine[] | undefined {
@@ -28,6 +49,46 @@ function heardOf(value: unknown): HeardLine[] | undefined {
     const { from, seconds } = asRecord(line) ?? {};
     return { from: looseNumber(from), seconds: looseNumber(seconds) };
   });
+}
+
+function voiceOf(item: unknown): SpokenVoice {
+  const told = asRecord(item) ?? {};
+  const { path, trimmed, heard, seconds, jobId, provider, spans, louder } = told;
+  return {
+    path: textOf(path),
+    trimmed: finiteNumber(trimmed) ?? undefined,
+    heard: heardOf(heard),
+    seconds: finiteNumber(seconds) ?? undefined,
+    jobId: textOf(jobId) || undefined,
+    provider: providerOf(provider),
+    ...(Array.isArray(spans) && { spans: spans.map(stretchOf), louder: looseNumber(louder) }),
+  };
+}
+
+/** Stores sounds for good: all of them or none. Rejects when the disk is full. */
+export async function keepSounds(
+  said: SpokenVoices,
+  sounds: readonly (KeptVoice & { from: string })[],
+): Promise<void> {
+  try {
+    for (const { from, voice } of sounds) {
+      await mkdir(dirname(voice.path), { recursive: true });
+      await copyThrough(from, voice.path);
+    }
+    await said.add(...sounds);
+  } catch (error) {
+    await Promise.allSettled(sounds.map(({ voice }) => rm(voice.path, { force: true })));
+    throw error;
+  }
+}
+
+/** The orders that have brought these sounds and aren't finished yet. */
+export async function openJobsOf(
+  ledger: Pick<Ledger, 'open'>,
+  voices: readonly Pick<SpokenVoice, 'jobId'>[],
+): Promise<string[]> {
+  const used = new Set(voices.map(({ jobId }) => jobId));
+  return (await ledger.open()).flatMap(({ jobId }) => (jobId && used.has(jobId) ? jobId : []));
 }
 
 export type SpokenVoices = ReturnType<typeof createSpokenVoices>;
@@ -44,25 +105,24 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
 
     /** Returns the latest sound for a wish, unless it was deleted. */
     async find(key: string): Promise<SpokenVoice | null> {
-      const { path, trimmed, heard, seconds, jobId, provider } =
-        asRecord((await inTurn(itemsOf)).find((item) => asRecord(item)?.key === key)) ?? {};
-      if (typeof path !== 'string' || !existsSync(path)) return null;
-      touchNarrationFile(path);
-      return {
-        path,
-        trimmed: finiteNumber(trimmed) ?? undefined,
-        heard: heardOf(heard),
-        seconds: finiteNumber(seconds) ?? undefined,
-        jobId: textOf(jobId) || undefined,
-        provider: providerOf(provider),
-      };
+      const item = (await inTurn(itemsOf)).find((each) => asRecord(each)?.key === key);
+      const voice = voiceOf(item);
+      if (!existsSync(voice.path)) return null;
+      touchNarrationFile(voice.path);
+      return voice;
+    },
+
+    /** Returns all sounds of a group, the latest first, also those that have yet to arrive. */
+    async listOf(group: string): Promise<(SpokenVoice & { isHere: boolean })[]> {
+      const items = (await inTurn(itemsOf)).filter((each) => asRecord(each)?.group === group);
+      return items.map(voiceOf).map((voice) => ({ ...voice, isHere: existsSync(voice.path) }));
     },
 
     /** Rejects when the disk is full. */
-    add: (...voices: readonly { key: string; voice: SpokenVoice }[]) =>
+    add: (...voices: readonly KeptVoice[]) =>
       inTurn((root) => {
         const others = itemsOf(root).filter((item) => !voices.some(({ key }) => asRecord(item)?.key === key));
-        const added = voices.map(({ key, voice }) => ({ key, ...voice }));
+        const added = voices.map(({ key, group, voice }) => ({ key, group, ...voice }));
         return root !== null && write({ items: [...added, ...others].slice(0, mostKept) });
       }),
     idle,

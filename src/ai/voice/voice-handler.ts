@@ -5,26 +5,32 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { joinArgs } from '#audio/narration/narration-stitch.ts';
 import { copyThrough } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
+import type { ProcessResult } from '#kit/process/run-process.ts';
 import { fingerprintFile } from '#projects/fingerprint.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
-import { fixedText, roundTo } from '#shared/numbers.ts';
+import { fixedText } from '#shared/numbers.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { getRateAudioFilter } from '#timing/segment-speed.ts';
+import type { SilenceMap } from '#timing/silence-map.ts';
 import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
+import { createChangedSpeech, paidSeconds } from './changed-speech.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
 import { createDubbedLines } from './dubbed-lines.ts';
+import { type Stretch, totalOf } from './speech-stretches.ts';
 import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
 
@@ -55,10 +61,11 @@ interface VoiceServices {
   ledger: Pick<Ledger, 'end' | 'open' | 'preparing'>;
   made: Pick<AiMadeStore, 'put'>;
   spoken: SpokenVoices;
-  /** The single lines of dubs. */
+  /** The sounds from which dubs and changed voices are joined. */
   said: SpokenVoices;
   /** Runs ffmpeg. Rejects after any failure. */
-  ffmpeg(args: string[]): Promise<unknown>;
+  ffmpeg(args: string[]): Promise<ProcessResult>;
+  pausesOf(path: string): Promise<SilenceMap>;
   ttsDir: string;
   tmpDir(): string;
   /** The path of the project's video; null when the project or the video doesn't exist. */
@@ -70,11 +77,6 @@ type Body = Readonly<Record<string, unknown>>;
 type Step = (body: Body, files: string[]) => Promise<AiVoiceAnswer> | AiVoiceAnswer;
 export type VoiceHandler = (body: Body) => Promise<AiVoiceAnswer>;
 
-interface Span {
-  start: number;
-  end: number;
-}
-
 const isTicket = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= MAX_TICKET_LENGTH;
 
@@ -85,9 +87,9 @@ const isBase64 = (value: unknown, maxBytes: number): value is string =>
   !/^=|[^A-Za-z0-9+/=]|=[^=]/.test(value);
 
 /** Limits the spans to one minute in total. `cut` tells whether there were more. */
-function takeSpans(value: unknown): { spans: Span[]; seconds: number; cut: boolean } | null {
+function takeSpans(value: unknown): { spans: Stretch[]; cut: boolean } | null {
   if (!isListOf(value, 1, MAX_VOICE_SPANS)) return null;
-  const spans: Span[] = [];
+  const spans: Stretch[] = [];
   let asked = 0;
   for (const span of value) {
     const { start, end } = asRecord(span) ?? {};
@@ -97,11 +99,10 @@ function takeSpans(value: unknown): { spans: Span[]; seconds: number; cut: boole
       asked += end - start;
     } else if (left > 0) return null;
   }
-  const seconds = Math.max(0.1, roundTo(Math.min(asked, CHANGE_MAX_SECONDS), 1));
-  return { spans, seconds, cut: asked > CHANGE_MAX_SECONDS + 1e-6 };
+  return { spans, cut: asked > CHANGE_MAX_SECONDS + 1e-6 };
 }
 
-function joinFilter(spans: readonly Span[]): string {
+function joinFilter(spans: readonly Stretch[]): string {
   const trims = spans.map(
     ({ start, end }, index) =>
       `[0:a]atrim=${fixedText(start, 3)}:${fixedText(end, 3)},asetpts=PTS-STARTPTS[t${index}];`,
@@ -110,8 +111,9 @@ function joinFilter(spans: readonly Span[]): string {
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
-  const { client, ledger, made, spoken, said, ffmpeg, ttsDir, tmpDir, projectSource } = services;
+  const { client, ledger, made, spoken, said, ffmpeg, pausesOf, ttsDir, tmpDir, projectSource } = services;
   const dubbed = createDubbedLines({ client, ledger, said, dir: ttsDir });
+  const changed = createChangedSpeech({ ledger, said, dir: ttsDir });
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -128,15 +130,18 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     );
   }
 
-  async function speechOf(args: string[], maxSeconds: number, files: string[]): Promise<Buffer | null> {
-    const mp3 = await toMp3(
-      [...args, '-t', String(maxSeconds), '-ac', '1', '-ar', '44100', '-b:a', '128k'],
-      files,
-    );
-    return mp3 ? readFile(mp3) : null;
-  }
+  const speechOf = (args: string[], maxSeconds: number, files: string[]) =>
+    toMp3([...args, '-t', String(maxSeconds), '-ac', '1', '-ar', '44100', '-b:a', '128k'], files);
 
-  const upload = (bytes: Buffer) => client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes });
+  const upload = async (mp3: string) =>
+    client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) });
+
+  /** In decibels. Zero when it can't be measured. */
+  async function loudnessOf(path: string): Promise<number> {
+    const measuring = ['-loglevel', 'info', '-i', path, '-af', 'volumedetect', '-f', 'null', '-'];
+    const { stderr } = await ffmpeg(measuring).catch(() => ({ stderr: '' }));
+    return Number(/mean_volume: (-?[\d.]+) dB/.exec(stderr)?.[1] ?? 0);
+  }
 
   async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
@@ -189,9 +194,6 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const key = spoken.keyOf([kind, wish]);
     const known = await spoken.find(key);
     if (known && known.path !== body.besides) return { ok: true, ...known };
-    // Without this, the speech of the clip would be sent for nothing. The lines of a dub may all have come for another.
-    const none = kind === 'dub' ? null : await whyNoneOpen(kind, body);
-    if (none) return none;
     const told = await make();
     if (!told.ok) return told;
     if (!told.sound) return failed('failed');
@@ -199,21 +201,11 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     return voice ? { ok: true, ...voice } : failed('add-failed');
   }
 
-  async function soundFrom(
-    job: JobAnswer,
-    kind: SoundKind,
-    speed: number,
-    files: string[],
-  ): Promise<MadeSound> {
+  async function soundFrom(job: JobAnswer, kind: SoundKind, files: string[]) {
     if (!job.ok) return job;
     if (job.status !== 'done' || !job.url) return failed('upstream');
     const fetched = await fetchSound(job.url, kind, job, files);
-    if (!fetched.ok) return fetched;
-    const tempo = getRateAudioFilter(speed).slice(1);
-    const sound = tempo
-      ? await toMp3(['-i', fetched.path, '-filter:a', tempo, '-b:a', '128k'], files)
-      : fetched.path;
-    return { ok: true, sound, jobIds: [job.jobId], provider: job.provider };
+    return fetched.ok ? { ...fetched, jobId: job.jobId, provider: job.provider } : fetched;
   }
 
   /** Orders a sound and waits until it is made. */
@@ -278,7 +270,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const { text, voiceId } = body;
       return narrate('voice-tts', [text, voiceId], body, async () => {
         const job = await soundOf({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId }, body);
-        return soundFrom(job, 'voice-tts', 1, files);
+        const sound = await soundFrom(job, 'voice-tts', files);
+        return sound.ok ? { ...sound, sound: sound.path, jobIds: [sound.jobId] } : sound;
       });
     },
 
@@ -291,23 +284,68 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       // The video may come back, for example with its drive. Until then, an ordered voice still has to arrive.
       if (!source)
         return (await whyNoneOpen('voice-change', body)) ?? failed(body.onlyOpen ? 'failed' : 'invalid');
-      const { spans, seconds, cut } = taken;
-      const wish = [voiceId, await fingerprintFile(source), spans, speed];
-      const narration = await narrate('voice-change', wish, body, async () => {
-        const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
+      const { spans: film, cut } = taken;
+      const fingerprint = await fingerprintFile(source);
+
+      /** Has these stretches of the source said by the voice. */
+      async function order(spans: readonly Stretch[], onlyOpen: boolean) {
+        // Without this, the speech would be sent for nothing.
+        const none = await whyNoneOpen('voice-change', { onlyOpen });
+        if (none) return none;
+        const cutting = ['-i', source!, '-filter_complex', joinFilter(spans), '-map', '[out]'];
         const sent = await ledger.preparing('ai', async () => {
           const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
           if (!speech) return failed('failed');
           const uploaded = await upload(speech);
-          return uploaded.ok
-            ? { ...uploaded, sound: createHash('sha256').update(speech).digest('hex') }
-            : uploaded;
+          return uploaded.ok ? { ...uploaded, speech } : uploaded;
         });
         if (!sent.ok) return sent;
-        const audio = sent.url;
-        const asked = { kind: 'voice-change', option: 'sts', voiceId, audio, seconds } as const;
-        const job = await soundOf(asked, body, [voiceId, sent.sound]);
-        return soundFrom(job, 'voice-change', speed, files);
+        const { url: audio, speech } = sent;
+        const asked = {
+          kind: 'voice-change',
+          option: 'sts',
+          voiceId,
+          audio,
+          seconds: paidSeconds(spans),
+        } as const;
+        const content = createHash('sha256')
+          .update(await readFile(speech))
+          .digest('hex');
+        const sound = await soundFrom(
+          await soundOf(asked, { onlyOpen }, [voiceId, content]),
+          'voice-change',
+          files,
+        );
+        if (!sound.ok) return sound;
+        return { ...sound, louder: (await loudnessOf(sound.path)) - (await loudnessOf(speech)) };
+      }
+
+      const narration = await narrate('voice-change', [voiceId, fingerprint, film, speed], body, async () => {
+        const told = await changed.bring(
+          { voiceId, source: fingerprint, film },
+          {
+            isAnother: body.besides !== undefined,
+            onlyOpen: body.onlyOpen === true,
+            pausesOf: () => pausesOf(source),
+            order,
+          },
+        );
+        if (!told.ok) return told;
+        const { parts, jobIds } = told;
+        const sounds = new Set(parts.map((part) => part.sound.path));
+        const { path, spans, provider } = parts[0]!.sound;
+        if (sounds.size === 1 && same(spans, film)) {
+          const tempo = getRateAudioFilter(speed).slice(1);
+          const sound = tempo ? await toMp3(['-i', path, '-filter:a', tempo, '-b:a', '128k'], files) : path;
+          return { ok: true, sound, jobIds, provider };
+        }
+        const inputs = parts.map(({ sound, start, end, from, at, decibels }) => ({
+          path: sound.path,
+          at: at / speed,
+          part: { from, seconds: end - start, tempo: speed, decibels },
+        }));
+        const joining = joinArgs({ inputs, totalSeconds: totalOf(film) / speed });
+        return { ok: true, sound: await toMp3([...joining, '-b:a', '128k'], files), jobIds, provider };
       });
       return 'path' in narration ? { ...narration, cut } : narration;
     },

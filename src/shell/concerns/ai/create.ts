@@ -66,6 +66,7 @@ export function buildAiCreate(core: Core): Concern {
     spoken,
     said,
     ffmpeg: ffmpegWithin(VOICE_RUN_MS),
+    pausesOf: core.soundMeasures.ensureSilenceMap,
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),
     async projectSource(id) {

@@ -7,9 +7,8 @@ import { createNarrationFiles } from '#audio/narration/narration-files.ts';
 import { readRecipe } from '#audio/narration/narration-stitch.ts';
 import type { VoiceRecording } from '#shared/project/project-types.ts';
 import { buildStageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { heardTones } from '../../../../test/fixtures/heard-tones.ts';
 import { cutRecording, type FilmLines } from './recorded-voice.ts';
-
-const RATE = 8000;
 
 /** Returns a recording of 12 seconds that plays 100 Hz in its first second, 200 Hz in its second one, and so on. */
 function record(): string {
@@ -29,17 +28,8 @@ function record(): string {
 }
 
 /** Returns which second of the recording is heard at each of these times; 0 is silence. */
-function heardAt(path: string | null, times: readonly number[]): number[] {
-  const pcm = execFileSync('ffmpeg', [
-    ...['-v', 'error', '-i', path!, '-ac', '1', '-ar', `${RATE}`, '-f', 's16le', '-'],
-  ]);
-  const samples = new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2);
-  return times.map((time) => {
-    const near = samples.slice((time - 0.1) * RATE, (time + 0.1) * RATE);
-    const rises = near.filter((value, at) => value >= 300 && near[at - 1]! < 300).length;
-    return Math.round(rises / 0.2 / 100);
-  });
-}
+const heardAt = (path: string | null, times: readonly number[]) =>
+  heardTones(path!, times).map(({ hertz }) => Math.round(hertz / 100));
 
 const filmOf = (cuts: readonly (readonly [number, number, number?])[], playbackSpeed = 1) =>
   buildStageTimeMap({
