@@ -106,25 +106,22 @@ export function createChangedSpeech({ ledger, said, dir }: SpeechServices) {
       const noted = (await speech()).coming.find(({ spans }) => same(spans, lacking));
       const path = noted?.path ?? join(dir, `ai-line-${newStamp()}.mp3`);
       // If the answer is lost, a press for other cuts still knows what was ordered.
-      const noting = noted ?? said.add({ key: path, group, voice: { path, spans: lacking } });
-      const isNoted = await Promise.resolve(noting).then(
-        () => true,
-        () => false,
-      );
-      const told = isNoted ? await fetch(path, lacking, onlyOpen) : failed('add-failed');
+      if (!noted && !onlyOpen) {
+        const noting = said.add({ key: path, group, voice: { path, spans: lacking } });
+        const isNoted = await noting.then(
+          () => true,
+          () => false,
+        );
+        if (!isNoted) return failed('add-failed');
+      }
+      const told = await fetch(path, lacking, onlyOpen);
       if (!told.ok) return told;
       fetched.push(path);
     }
 
     const parts = evenly(placeSaid(film, (await speech()).here));
-    return {
-      ok: true,
-      parts,
-      jobIds: await openJobsOf(
-        ledger,
-        parts.map(({ sound }) => sound),
-      ),
-    };
+    const sounds = parts.map(({ sound }) => sound);
+    return { ok: true, parts, jobIds: await openJobsOf(ledger, sounds) };
   }
 
   return { bring };

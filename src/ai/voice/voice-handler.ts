@@ -332,9 +332,10 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
         );
         if (!told.ok) return told;
         const { parts, jobIds } = told;
-        const sounds = new Set(parts.map((part) => part.sound.path));
-        const { path, spans, provider } = parts[0]!.sound;
-        if (sounds.size === 1 && same(spans, film)) {
+        const [first] = parts;
+        if (!first) return failed('failed');
+        const { path, spans, provider } = first.sound;
+        if (same(spans, film) && parts.every(({ sound }) => sound.path === path)) {
           const tempo = getRateAudioFilter(speed).slice(1);
           const sound = tempo ? await toMp3(['-i', path, '-filter:a', tempo, '-b:a', '128k'], files) : path;
           return { ok: true, sound, jobIds, provider };

@@ -29,7 +29,7 @@ const PENDING_WAV_MAX_AGE_MS = 7 * 24 * 3_600_000;
 const CACHE_FILE = /^(?!ai-).*\.mp3$/;
 /** What `ai/voice` has made. It was paid for, and may wait at its clip, so other sentences don't take its place. */
 const AI_VOICE = /^ai-(?!line-).*\.mp3$/;
-/** The single lines from which dubs are mixed. Without one, a corrected dub orders it again. */
+/** The sounds from which dubs and changed voices are joined. Without one, a corrected clip orders it again. */
 const DUBBED_LINE = /^ai-line-.*\.mp3$/;
 const PART_NAME = /\.part$/;
 const STYLE_TEMP_NAME = /^\.style-[0-9a-f]{12}\.(?:wav|mp3)$/;

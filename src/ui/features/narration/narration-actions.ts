@@ -68,15 +68,16 @@ export async function placeNarration(
   designFor: (clip: Clip, project: Project) => Patch<Design> | null,
   keepsEarlier = false,
 ): Promise<Placed> {
-  let before: Clip | undefined;
+  let replaced: Clip | undefined;
   const placed = await changeProject(projectId, (project) => {
     const clip = project.clips.find(({ id }) => id === clipId);
     const design = clip && designFor(clip, project);
-    before = clip;
+    // A press and the background may bring the same voice.
+    replaced = design?.narration?.path === clip?.design.narration?.path ? undefined : clip;
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
-  if (keepsEarlier && before) keepVoice(before, projectId);
+  if (keepsEarlier && replaced) keepVoice(replaced, projectId);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   // It offers the source's sound, which the new narration may have replaced.
   if (SOURCE_OFFERS.includes(editor.get().notice?.text)) editor.hush();
