@@ -23,7 +23,9 @@ export interface OfEpisode {
 }
 
 export interface DramaRequests {
-  'church:drama-pick': (payload: Sermon & { only?: SourceSpan }) => OkAnswer<ServerSteps['pick']['answer']>;
+  'church:drama-pick': (
+    payload: Sermon & { projectId?: string; only?: SourceSpan },
+  ) => OkAnswer<ServerSteps['pick']['answer']>;
   /** Answers when the run is stored, long before it is finished. */
   'church:drama-start': (payload: { items: EpisodeRequest[] }) => OkAnswer<{ runId: string }>;
   'church:drama-runs': () => OkAnswer<{ runs: ShownRun[] }>;

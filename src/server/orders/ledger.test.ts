@@ -534,14 +534,20 @@ test('what is running and would be lost is known, and joins the same wish', asyn
 
 test('a wish about speech stays the same when the application improves the times of its lines', async () => {
   const { state, send, press } = setUp();
-  send.mockResolvedValue(answered({}));
+  send.mockResolvedValue(answered({ picks: [] }));
   state.isWaiting = false;
   const line = (start: number, text: string) => ({ text, start, at: start, end: 9 });
   const scenes = (...sentences: object[]) =>
     press('/api/recommend', { transcript: { sentences }, genreSpots: sentences });
   const texts = (...lines: object[]) => press('/api/copy', { kind: 'thumbnails', lines });
   const longCut = (...sentences: object[]) => press('/api/longform-plan', { sentences });
-  for (const ask of [scenes, texts, longCut]) {
+  // The same sermon may lie in two projects.
+  let projects = 0;
+  const stories = (...sentences: object[]) => {
+    const sermon = { sentences, title: `설교 ${++projects}` };
+    return press('/api/ai-create', { kind: 'drama', step: 'pick', sermon });
+  };
+  for (const ask of [scenes, texts, longCut, stories]) {
     send.mockClear();
     await ask(line(1, '푸른 바다'));
     await ask(line(1.03, '푸른 바다'));

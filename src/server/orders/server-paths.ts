@@ -135,11 +135,12 @@ const LONG_CUT: Cost = {
       .join(' '),
   ],
 };
-/** The stories in a sermon from which dramas can be made. */
+/** The stories in a sermon from which dramas can be made, whatever its project is called. */
 const STORIES: Cost = {
   ...byId(({ picks, only }) => Boolean(picks ?? only)),
   isText: true,
-  wishOf: spokenWish,
+  wishOf: ({ sermon, ...request }) =>
+    spokenWish({ ...request, sermon: { ...asRecord(sermon), title: undefined } }),
 };
 /** The pictures of the congregation are uploaded anew for each request, so only whether there are any counts. */
 const LYRICS: Cost = {

@@ -23,6 +23,7 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
   return {
     index,
     projectId,
+    source: item.source,
     pieces,
     title: titleOf(item),
     mode,

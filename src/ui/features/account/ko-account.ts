@@ -87,7 +87,7 @@ export const SOURCES = {
 
 export const USAGE = {
   name: '이번 달 AI 사용',
-  none: '아직 쓰지 않았어요',
+  none: '추천, 번역, 글쓰기는 아직 쓰지 않았어요',
   kinds: {
     recommend: '장면 추천',
     translate: '번역',

@@ -99,11 +99,11 @@ export function segmentOf(
 }
 
 /**
- * Whether an episode tells this story. Its pieces may differ a little, because word times become more exact and another
- * search may begin a sentence later.
+ * Whether an episode tells this story, also when the sermon was brought in once more since. Its pieces may differ a little,
+ * because word times become more exact and another search may begin a sentence later.
  */
 export function isStoryOf(
-  { projectId, pieces }: Pick<EpisodeRequest, 'projectId' | 'pieces'>,
+  { projectId, source, pieces }: Pick<EpisodeRequest, 'projectId' | 'source' | 'pieces'>,
   story: Proposal,
 ): boolean {
   const shared = story.pieces
@@ -111,7 +111,8 @@ export function isStoryOf(
       pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
     )
     .reduce((seconds, part) => seconds + part, 0);
-  return projectId === story.projectId && 2 * shared > story.segment.seconds;
+  const isSameSermon = projectId === story.projectId || source === story.source;
+  return isSameSermon && 2 * shared > story.segment.seconds;
 }
 
 function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {

@@ -104,7 +104,7 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
   const sentences = all.filter(({ end }) => end >= from).slice(0, MAX_PICK_SENTENCES);
   const title = originalTitle ?? project.name;
   const answer = await askForOthers(() =>
-    signedCall(() => qxDesktop!.church!.dramaPick({ sentences, range, only, title })),
+    signedCall(() => qxDesktop!.church!.dramaPick({ projectId: project.id, sentences, range, only, title })),
   );
   if (!answer.ok) return answer;
   const found = 'only' in answer ? [answer.only] : clip ? [answer.picks[0]] : answer.picks;
