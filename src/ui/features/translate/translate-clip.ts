@@ -45,6 +45,7 @@ import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
+import { begunCopies, forgetBegun, noteBegun } from './begun-copies.ts';
 import {
   keepLines,
   keepReplaced,
@@ -83,17 +84,27 @@ const clipIn = ({ clips }: Project, clipId: string) => clips.find(({ id }) => id
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 const failure = (text: string): Outcome => ({ text, failed: true });
 
-async function run(busy: 'clip' | 'copy', language: string, work: (asked: AskedClip) => Promise<Outcome>) {
+function askedNow(): AskedClip | null {
   const { clip, project } = editor.get();
-  if (!clip || translating.get().busy) return;
+  return clip && { projectId: project.id, clip };
+}
+
+async function run(
+  busy: 'clip' | 'copy',
+  language: string,
+  work: (asked: AskedClip) => Promise<Outcome>,
+  asked = askedNow(),
+) {
+  if (!asked || translating.get().busy) return;
+  const { projectId, clip } = asked;
   translating.set({ busy, clipId: clip.id, outcome: null });
   rememberLanguage(language);
   try {
-    const outcome = await duringWork('ai', () => work({ projectId: project.id, clip }));
+    const outcome = await duringWork('ai', () => work(asked));
     translating.set({ outcome });
     const { clip: open, tab } = editor.get();
     const isSeen = open?.id === clip.id && tab === 'caption';
-    if (outcome.failed && !isSeen && isOpen(project.id)) editor.say(outcome.text, { tone: 'fail' });
+    if (outcome.failed && !isSeen && isOpen(projectId)) editor.say(outcome.text, { tone: 'fail' });
   } finally {
     translating.set({ busy: null });
   }
@@ -321,28 +332,46 @@ function copyCommands(
 }
 
 /** Makes the copy as one undo step after the translation has arrived. Without any translation, no copy is made. */
-export const makeTranslatedCopy = (language: string) =>
-  run('copy', language, async (asked) => {
-    const { clip, projectId } = asked;
-    const mayOrder = forOneUser();
-    // The copy takes the translations that the clip has.
-    const captions = captionsWithout(clip, language);
-    const { ok, partial, why, entries } = await translateAside(asked, captions, language);
-    if (why && !partial) return failure(why);
-    const titleOrNone = async () => (mayOrder() ? translateTitle(asked, language) : null);
-    const title = ok ? await titleOrNone() : {};
-    const clipId = newId();
-    const translated = { language, captions, entries, title: title ?? {} };
-    const placed = await changeProject(projectId, (project) =>
-      copyCommands(project, clip, clipId, translated),
-    );
-    if (placed === 'unfit') await keepForUndo(asked, captions, entries);
-    if (placed !== 'placed')
-      return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
+export const makeTranslatedCopy = (language: string, newClipId = newId(), earlier?: AskedClip) =>
+  run(
+    'copy',
+    language,
+    (asked) => {
+      noteBegun(newClipId, { projectId: asked.projectId, clipId: asked.clip.id, language });
+      return makeCopy(asked, language, newClipId).finally(() => forgetBegun(newClipId));
+    },
+    earlier,
+  );
 
-    const made = TRANSLATE_TEXTS.made(clip.title, languageName(language));
-    if (isOpen(projectId))
-      editor.say(made, { action: { label: TRANSLATE_TEXTS.open, onClick: () => editor.openClip(clipId) } });
-    if (!ok) return failure(TRANSLATE_TEXTS.madePartly);
-    return title ? { text: made } : failure(TRANSLATE_TEXTS.madeWithoutTitle);
-  });
+async function makeCopy(asked: AskedClip, language: string, clipId: string): Promise<Outcome> {
+  const { clip, projectId } = asked;
+  const mayOrder = forOneUser();
+  // The copy takes the translations that the clip has.
+  const captions = captionsWithout(clip, language);
+  const { ok, partial, why, entries } = await translateAside(asked, captions, language);
+  if (why && !partial) return failure(why);
+  const titleOrNone = async () => (mayOrder() ? translateTitle(asked, language) : null);
+  const title = ok ? await titleOrNone() : {};
+  const translated = { language, captions, entries, title: title ?? {} };
+  const placed = await changeProject(projectId, (project) => copyCommands(project, clip, clipId, translated));
+  if (placed === 'unfit') await keepForUndo(asked, captions, entries);
+  if (placed !== 'placed')
+    return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
+
+  const made = TRANSLATE_TEXTS.made(clip.title, languageName(language));
+  if (isOpen(projectId))
+    editor.say(made, { action: { label: TRANSLATE_TEXTS.open, onClick: () => editor.openClip(clipId) } });
+  if (!ok) return failure(TRANSLATE_TEXTS.madePartly);
+  return title ? { text: made } : failure(TRANSLATE_TEXTS.madeWithoutTitle);
+}
+
+/** Makes the copies that this user had ordered when the window was closed. */
+export async function finishBegunCopies(): Promise<void> {
+  for (const [newClipId, { projectId, clipId, language }] of begunCopies()) {
+    const project = await latestProject(projectId);
+    const clip = project && clipIn(project, clipId);
+    if (clip && !clipIn(project, newClipId))
+      await makeTranslatedCopy(language, newClipId, { projectId, clip });
+    else forgetBegun(newClipId);
+  }
+}

@@ -101,6 +101,34 @@ test('lines that another clip of the project has are not translated again after 
   expect(translate).not.toHaveBeenCalled();
 });
 
+test('a translated copy that a restart has cut off is made then, and only once', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  let end = (_: { ok: false }) => {};
+  const translate = vi.fn(() => new Promise((done) => (end = done)));
+  vi.stubGlobal('qxDesktop', { shorts: { translate } });
+  editor.open(project);
+  const cutOff = makeTranslatedCopy('en');
+  await vi.waitFor(() => expect(translate).toHaveBeenCalled());
+  const atPowerCut = new Map(kept);
+
+  vi.resetModules();
+  const { editor: next } = await import('#ui/editor/project/editor-store.ts');
+  const { finishBegunCopies } = await import('./translate-clip.ts');
+  serve(true);
+  next.open(project);
+  await finishBegunCopies();
+  expect(languagesOf(next.get().project).slice(project.clips.length)).toEqual([['only', 'en']]);
+  expect(kept.get('begun-copies')).toBe('{}');
+  // The power may also go just when the copy is saved.
+  for (const [key, value] of atPowerCut) kept.set(key, value);
+  await finishBegunCopies();
+  expect(next.get().project.clips).toHaveLength(project.clips.length + 1);
+  // The other tests use the page that was cut off here.
+  end({ ok: false });
+  await cutOff;
+});
+
 test("after a restart, a card's lines are still translated, for the card and for its clip", async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
