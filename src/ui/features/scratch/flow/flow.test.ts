@@ -340,7 +340,7 @@ test('on a shared computer, nobody pays for another user’s script or makes it 
   signIn('second');
   expect(page.get().input.text).toBe('');
   undoEmptying();
-  expect(page.get()).toMatchObject({ script: null, input: { text: '고양이 이야기' } });
+  expect(page.get()).toMatchObject({ script: { settings: { flow } }, input: { text: '고양이 이야기' } });
   signIn('first');
   core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'p.png' });
   await previewScene(1);
@@ -840,6 +840,9 @@ test('after a film, its own script comes back, and not the one from before a sce
   core.run.mockImplementation(async (run) => built(run));
   page.set({ voiceId: 'v-0123456789' });
   await runScript();
+  // Whoever empties the page for the next film still corrects this one.
+  editInput({ text: '강아지 이야기' });
+  emptyWithUndo();
   backToEarlierScript();
   expect(page.get().script!.planned.plan.scenes.map(({ text }) => text)).toContain('한 컵에 1,200원이에요.');
   // In another voice, all lines would be read anew.

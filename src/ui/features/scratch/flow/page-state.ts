@@ -108,10 +108,17 @@ export const scriptsNow = () =>
 /** The page's content, if there is something to lose. */
 export const contentNow = () => (hasNoInput(page.get()) && !page.get().script ? null : page.get());
 
+/** What the user sees of the page. The earlier scripts, such as those of his films, never leave it. */
+function contentToEmpty(): PageState | null {
+  const now = contentNow();
+  return now && { ...now, earlierScripts: [] };
+}
+
 /** `kept` stays on the page. */
 export function emptyWithUndo(kept: Partial<PageState> = {}): void {
-  emptied.set({ pages: withReplaced(emptied.get().pages, contentNow()) });
-  page.set({ ...emptyPage(), ...kept });
+  const { user, earlierScripts } = page.get();
+  emptied.set({ pages: withReplaced(emptied.get().pages, contentToEmpty()) });
+  page.set({ ...emptyPage(), user, earlierScripts, ...kept });
 }
 
 const isOwn = ({ user }: PageState) => user === null || user === page.get().user;
@@ -119,21 +126,23 @@ export const mayUndoEmptying = () => emptied.get().pages.some(isOwn);
 
 export function undoEmptying(): void {
   const { pages } = emptied.get();
-  const now = contentNow();
+  const now = contentToEmpty();
   const { latest, earlier } = takeBack(pages.filter(isOwn), now);
   emptied.set({ pages: [...pages.filter((each) => !isOwn(each)), ...earlier] });
-  // An empty page can't be taken back, so what lies behind it moves on.
-  const behind = now ? [] : page.get().earlierScripts;
-  const lost = now ? [] : page.get().lostPlans;
-  if (latest)
-    page.set({
-      ...latest,
-      earlierScripts: [...new Set([...behind, ...latest.earlierScripts])],
-      lostPlans: [...new Set([...lost, ...latest.lostPlans])],
-      draft: {},
-      flow: null,
-    });
-  if (latest && !latest.script && latest.earlierScripts.length > 0) backToEarlierScript();
+  if (!latest) return;
+  const { earlierScripts, lostPlans } = page.get();
+  // An empty page can't be taken back, so what was lost there moves on.
+  const lost = now ? [] : lostPlans;
+  const isOfFilm = ({ settings }: Script) => settings.flow === latest.flow;
+  page.set({
+    ...latest,
+    // The film that was made from it has put its script behind the others.
+    earlierScripts: [...earlierScripts.filter((each) => !isOfFilm(each)), ...earlierScripts.filter(isOfFilm)],
+    lostPlans: [...new Set([...lost, ...latest.lostPlans])],
+    draft: {},
+    flow: null,
+  });
+  if (!latest.script && earlierScripts.some(isOfFilm)) backToEarlierScript();
 }
 
 /**

@@ -63,9 +63,9 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   const earlierFilms = runs.get().earlierFilms.filter((film) => !isSameFilm(film, made));
   runs.set({ progress: null, made, earlierFilms });
   // A used input would only be in the way of the next video. What is being read is for that one.
-  const { flow, user, earlierScripts, lostPlans } = page.get();
+  const { flow, lostPlans } = page.get();
   // No film was made from the other scripts.
-  if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ user, earlierScripts, lostPlans });
+  if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ lostPlans });
   putMadeScriptAside(view.flow);
   const isWaiting = placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
