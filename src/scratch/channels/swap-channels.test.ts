@@ -391,6 +391,22 @@ test('another version of a film can choose the pictures that it has taken over',
   expect(await swap(other)).toMatchObject({ image: 'image-1.png' });
 });
 
+test('the film of a corrected script can still show the video that its scene had before', async () => {
+  const { change, scenes, swap, jobs, dir } = await setUp();
+  await change((run) => {
+    for (const [id, scene] of run.plan.scenes.entries()) scene.id = id;
+    const before = structuredClone(run);
+    const video = { key: 'video-1', kind: 'video', scene: 1, status: 'done', file: 'sea.mp4' } as const;
+    before.steps.push({ ...video, requestId: randomUUID() });
+    run.earlier = [before];
+  });
+  writeFileSync(join(dir, 'sea.mp4'), 'film');
+  const { videos } = (await scenes()).scenes[1]!;
+  expect(videos).toEqual([{ start: null, file: 'sea.mp4', used: true }]);
+  expect(await swap({ scene: 1, way: 'other', file: 'sea.mp4' })).toMatchObject({ ok: true });
+  expect(jobs()).toBe('');
+});
+
 test('a reel with other times is thrown away, and a notice that came during that swap is not', async () => {
   const { swap, scenes, ask, bake, root, dir } = await setUp();
   const { key } = await swap({ way: 'new' });

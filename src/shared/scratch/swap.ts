@@ -48,8 +48,8 @@ export interface RevideoStep extends SwapStep {
   note?: string;
 }
 
-/** `file` is there once the video has arrived. */
-export type OrderedVideo = Pick<RevideoStep, 'start' | 'note' | 'file' | 'used'>;
+/** `file` is there once the video has arrived. `start` is null if it was made from words. */
+export type OrderedVideo = Pick<RevideoStep, 'note' | 'file' | 'used'> & { start: string | null };
 
 interface VideoWish {
   /** What the scene shows: a picture, or a video that is to be made again. */

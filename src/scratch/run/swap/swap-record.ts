@@ -40,11 +40,24 @@ export const pictureFiles = (run: ScratchRun) => [
   ...new Set([...earlierPictures(run), ...receivedFiles([...pictureSteps(run), ...(run.redraws ?? [])])]),
 ];
 
+/** The videos that the scene had before the film's script was corrected, and that the film shows nowhere. */
+function earlierVideosOf(run: ScratchRun, scene: number): string[] {
+  const { id } = run.plan.scenes[scene]!;
+  const isOfScene = (version: ScratchRun, at?: number) =>
+    id !== undefined && version.plan.scenes[at ?? -1]?.id === id;
+  const taken = [...run.steps, ...(run.revideos ?? [])].map(({ file }) => file);
+  const files = (run.earlier ?? []).flatMap((version) =>
+    receivedFiles(version.steps.filter((step) => step.kind === 'video' && isOfScene(version, step.scene))),
+  );
+  return [...new Set(files)].filter((file) => !taken.includes(file));
+}
+
 /**
  * What can take the place of a scene's first material: any drawn picture, the one from which the film has made the
  * scene's video, and the videos that were made for it since.
  */
 const replacementsFor = (run: ScratchRun, scene: number) => [
+  ...earlierVideosOf(run, scene),
   ...pictureFiles(run),
   ...ownVideosOf(run, scene).map(({ start }) => start),
   ...receivedFiles((run.revideos ?? []).filter((step) => step.scene === scene)),
@@ -133,6 +146,7 @@ export function swapInfo(run: ScratchRun, nowMs: number, user: string | null): S
       videos: [
         ...ownVideosOf(run, scene),
         ...videos.map(({ start, note, file, used }) => ({ start, note, file, used })),
+        ...earlierVideosOf(run, scene).map((file) => ({ start: null, file, used: true as const })),
       ],
     };
   });
