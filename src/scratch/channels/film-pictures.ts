@@ -2,7 +2,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { failed } from '#shared/answer.ts';
-import { isChurch } from '#shared/edition.ts';
 import { asRecord } from '#shared/record.ts';
 import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
@@ -32,7 +31,7 @@ export async function filmPictures(
 ): Promise<PicturesAnswer> {
   const flow = scratchFlowOf(asRecord(payload)?.flow);
   const dir = join(root, flow ?? '');
-  const run = flow && !isChurch() ? await loadRun(dir) : null;
+  const run = flow ? await loadRun(dir) : null;
   if (!run) return failed('notfound');
   const steps = [...run.steps, ...swapStepsOf(run)];
   const scenes = [...run.plan.scenes.keys()];

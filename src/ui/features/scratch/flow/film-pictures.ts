@@ -1,7 +1,6 @@
 // Shows a film's pictures in its script, so that whoever corrects it sees them and orders none of them again.
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { addFilmPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
-import { isChurch } from '#shared/edition.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -36,8 +35,14 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
   const own = isDrawn ? pictureOf(file) : undefined;
   const chosen = swapped === file ? undefined : pictureOf(swapped);
   const shown = chosen ?? own;
+  const made = pictureOf(file);
   // The remade film takes over the video that the last one has made from a picture.
-  if (!shown && file && isMovie(file)) return { ...script, filmed: { ...filmed, [id]: file } };
+  if (!shown && made && isMovie(made.file))
+    return {
+      ...script,
+      planned: addFilmPicture(planned, made, false),
+      filmed: { ...filmed, [id]: made.file },
+    };
   if (!shown) return ordered ? withFilmOrder(script, scene, ordered) : script;
   // The user may have gone back to another picture in the script since.
   if (filmed[id] === shown.file) return script;
@@ -55,8 +60,7 @@ export const filmPictures = createStore({ areComing: false });
 /** Brings the script on the page what its film has drawn, if it has one. */
 export async function showFilmPictures(): Promise<void> {
   const { script } = page.get();
-  // The church edition draws no pictures before the film.
-  if (!script || isChurch()) return;
+  if (!script) return;
   filmPictures.set({ areComing: true });
   const film = await filmOf(script.settings.flow);
   filmPictures.set({ areComing: false });

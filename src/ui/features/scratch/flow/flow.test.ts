@@ -764,8 +764,8 @@ test('the script of a film that was stopped or is finished can be corrected, and
   core.run.mockResolvedValueOnce({ ok: false, reason: 'cancelled', paused: true });
   await runScript();
   const { flow } = runs.get().paused!.view;
-  expect(page.get().script).toBeNull();
-  backToEarlierScript();
+  // Without it, the page would offer to write the same script once more.
+  expect(page.get().script!.settings.flow).toBe(flow);
   editPlan((planned) => setSceneLine(planned, 1, '지금 36,000원이에요.'));
   core.load.mockResolvedValue({ ok: true });
   core.run.mockImplementation(async (run) => built(run));
@@ -866,12 +866,12 @@ test('scripts that are left when a film is ready come back with their photos and
   await runScript();
   expect(page.get()).toMatchObject({ script: null, input: { photos: [] } });
   backToEarlierScript();
-  expect(page.get().input).toMatchObject({ text: '고양이 이야기', photos: second });
-  backToEarlierScript();
+  // The film's own script comes first, since its film may have to be corrected.
+  expect(page.get().script).toMatchObject({ isMade: true, input: { text: '고양이 이야기', photos: second } });
+  for (let press = 0; press < 2; press += 1) backToEarlierScript();
   expect(page.get()).toMatchObject({ voiceId: 'v-0123456789', input: { photos: first } });
   const next = await nextStart();
-  // The script of the film comes in between.
-  for (let press = 0; press < 2; press += 1) next.backToEarlierScript();
+  next.backToEarlierScript();
   expect(next.page.get()).toMatchObject({ voiceId: undefined, input: { photos: second } });
 });
 

@@ -192,11 +192,10 @@ export function putScriptAside(flow: string): void {
 
 const MADE_KEPT = 10;
 
-/** Adds the script of a finished film. It comes back after all those that have no film, the last one first. */
+/** Adds the script of a finished film. Whoever corrects one usually corrects the last, so it comes back first. */
 function withMade(earlier: Earlier<Script>, made: Script): Earlier<Script> {
-  const isMade = (each: Script) => each.isMade === true;
-  const all = [...earlier.filter(isMade), { ...made, isMade: true } as const].slice(-MADE_KEPT);
-  return [...all, ...earlier.filter((each) => !isMade(each))];
+  const oldest = earlier.filter(({ isMade }) => isMade).slice(0, 1 - MADE_KEPT);
+  return [...earlier.filter((each) => !oldest.includes(each)), { ...made, isMade: true }];
 }
 
 /** Takes a script away whose film is made, also where the page was emptied meanwhile, and puts it behind the others. */

@@ -138,7 +138,9 @@ export async function runScript(): Promise<void> {
   await startRun({ flow: run.flow, title: run.plan.title, take }, () =>
     scratchBridge().run({ ...withOrdersAhead(script, run), corrected: true, from: script.from }),
   );
-  if (runs.get().paused?.hasRecord) putScriptAside(run.flow);
+  // Whoever stops his film usually corrects its script.
+  const { paused } = runs.get();
+  if (paused?.hasRecord && paused.reason !== 'cancelled') putScriptAside(run.flow);
 }
 
 /** After a restart, only its script tells what a film is made of. */

@@ -3,8 +3,9 @@ import { useState } from 'react';
 import { hasProductPhotos } from '#editing/scratch/plan/moving-scenes.ts';
 import { factsOf } from '#editing/scratch/plan/picks.ts';
 import { dropScene, setProductScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
-import { LIMITS, MOVING_BY_LENGTH, SCENES_MIN } from '#editing/scratch/plan/planned.ts';
+import { LIMITS, MOVING_BY_LENGTH, SCENES_MIN, type ScenePreview } from '#editing/scratch/plan/planned.ts';
 import { isChurch } from '#shared/edition.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
 import type { ScenePick } from '#shared/scratch/plan.ts';
 import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
 import { listening } from '#ui/features/sound/listening.ts';
@@ -33,7 +34,10 @@ interface SceneProps {
 function pictureOf({ script: { planned, input }, run, index }: SceneProps): string | undefined {
   const { photo, clip, imageFrom, productScene } = run.scenes[index]!;
   const { preview } = run.scenes[imageFrom ?? index]!;
-  const drawn = planned.previews?.find(({ file }) => file === preview)?.thumb;
+  // A video that was made from a picture is none that was drawn ahead.
+  const shows = ({ scene, file }: ScenePreview) =>
+    file === preview || (run.picks[index] === 'i2v' && scene === index && isMovie(file));
+  const drawn = planned.previews?.find(shows)?.thumb;
   const frame = input.videos
     .find(({ path }) => path === clip?.path)
     ?.clips.find(({ start }) => start === clip?.start)?.frame;
