@@ -16,7 +16,7 @@ async function setUp(services: Partial<RunServices> = {}) {
   const against = await clientAgainstStandIn();
   const dir = testFolder();
   const made = createAiMadeStore(join(dir, 'made.json'));
-  const pending = createAiPendingStore(join(dir, 'jobs.json'));
+  const pending = createAiPendingStore(join(dir, 'jobs.json'), () => against.session.token);
   const addLibraryFiles = vi.fn<RunServices['addLibraryFiles']>(async ([path]) => ({
     added: [
       {
@@ -80,6 +80,20 @@ test('whoever signs in while a picture is on its way to another user orders his 
   expect(standIn.requests('POST /api/ai-create').filter(({ json }) => json.kind)).toHaveLength(3);
 });
 
+test('a video whose order is answered after its user has left waits for him, and not for the next one', async () => {
+  const { runCreate, runPoll, standIn, session, pending } = await setUp();
+  const { token } = session;
+  standIn.fail('POST /api/ai-create', async (_, answer) => {
+    const reply = await answer();
+    session.token = 'jiyoung';
+    return reply;
+  });
+  const { jobId } = (await runCreate(VIDEO)) as { jobId: string };
+  expect([await pending.list(), await runPoll(jobId, () => {})]).toMatchObject([[], { reason: 'canceled' }]);
+  session.token = token;
+  expect(await pending.list()).toMatchObject([{ jobId }]);
+});
+
 test.each([
   [false, {}, true],
   [true, {}, undefined],
@@ -103,14 +117,15 @@ test('a job stays pending for as long as it can still be received', async () => 
   const jobId = await start();
   const { token } = session;
   session.token = null;
-  expect(await outcome(jobId)).toEqual(['auth', 1]);
+  // Only its own user sees it.
+  expect(await outcome(jobId)).toEqual(['auth', 0]);
   session.token = token;
   // Another user signs in while the job is waited for. It isn't his, so the server is no longer asked for it.
   standIn.aiCreate.isSlow = true;
   const waiting = outcome(jobId);
   await vi.waitFor(() => expect(standIn.requests('GET /api/ai-create').length).toBeGreaterThan(0));
   session.token = 'jiyoung';
-  expect(await waiting).toEqual(['canceled', 1]);
+  expect(await waiting).toEqual(['canceled', 0]);
   session.token = token;
   standIn.aiCreate.isSlow = false;
   standIn.fail('/results/*', 500, 4);

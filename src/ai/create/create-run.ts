@@ -145,7 +145,8 @@ export function createAiRuns({
     const answer = await client.create(request as unknown);
     if (!answer.ok || 'comments' in answer) return answer;
     const { kind, option, prompt, refImage } = request;
-    const meta = { kind, option, prompt, ref: refImage !== undefined, share: await made.shareOn() };
+    const share = await made.shareOn();
+    const meta = { kind, option, prompt, ref: refImage !== undefined, share, account: user || undefined };
     ordered.set(answer.jobId, meta);
     // The same result may just be fetched for a full disk that has room again.
     if (answer.status === 'done')
@@ -160,6 +161,8 @@ export function createAiRuns({
     if (!(await client.signedIn())) return failed('auth');
     const user = account() ?? '';
     const meta = await metaOf(jobId);
+    // The server would tell somebody else that there is no such job, and it would be forgotten.
+    if (meta.account && meta.account !== user) return failed('canceled');
     const answer = await client.poll(jobId, { onStatus });
     const result = answer.ok ? await finish(answer, meta, user) : answer;
     const isOver = answer.ok

@@ -65,10 +65,10 @@ export function createAiPendingStore(
         }));
       }),
 
-    add: ({ jobId, kind, option, ref, share }: Omit<AiPendingJob, 'at'>) =>
+    add: ({ jobId, kind, option, ref, share, account: owner }: Omit<AiPendingJob, 'at'>) =>
       inTurn((root) => {
         const v = share === undefined ? undefined : PENDING_ROW_V;
-        const user = account() ?? undefined;
+        const user = owner ?? account() ?? undefined;
         const row = { jobId, kind, option, at: now(), ref: ref || undefined, share, account: user, v };
         return (
           root !== null && isRow(row) && write({ items: [...without(root, jobId), row].slice(-PENDING_MAX) })
