@@ -61,6 +61,8 @@ export interface FitResult {
 }
 
 export interface LyricSyncRequest {
+  /** Another project of the same song gets the answer that is paid for. */
+  projectId?: string;
   path: string;
   seconds: number | string;
   lines?: readonly string[];

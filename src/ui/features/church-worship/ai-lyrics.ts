@@ -190,6 +190,7 @@ export async function askAboutLyrics(): Promise<void> {
   const sent = mode === 'transcribe' ? [] : lyricLinesOf(clip);
   aiLyrics.set({ runningFor: clip.id, failure: null });
   const request = {
+    projectId: project.id,
     path: project.source.path,
     seconds: project.source.durationSeconds,
     lines: sent.map(({ text }) => text),
