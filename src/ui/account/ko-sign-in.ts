@@ -48,6 +48,7 @@ export const QUESTIONS = {
   },
 } as const;
 
+export const OTHER_USER = '다른 계정으로 로그인했어요. 다시 눌러 주세요';
 export const REFUSALS: Readonly<Record<string, string>> = {
   terms: '약관에 동의하면 쓸 수 있어요',
   age: '만 18세부터 쓸 수 있어요',

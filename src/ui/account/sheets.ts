@@ -2,8 +2,8 @@
 import { type ConsentKind, needsAdult, needsTerms } from '#server/consent/consent-meta.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
-import { auth, refreshAuth } from './auth-store.ts';
-import { REFUSALS } from './ko-sign-in.ts';
+import { auth, onUserChange, refreshAuth } from './auth-store.ts';
+import { OTHER_USER, REFUSALS } from './ko-sign-in.ts';
 
 /** "local": the user prefers to transcribe on this computer. */
 export type SheetEnd = 'yes' | 'no' | 'local';
@@ -68,18 +68,28 @@ export async function settleForUnattended(): Promise<boolean> {
   );
 }
 
+/** Who has used the page last. He may have left it while his call was under way. */
+let lastUser: string | null = null;
+onUserChange(({ signedIn, email }) => {
+  if (signedIn) lastUser = email;
+});
+
 export type Refusal = { next: 'retry' | 'local' } | { next: 'stop'; text: string };
 
 /**
  * Handles a call that the server refused: opens the dialog for its reason, and returns whether to try again or which
- * message to show. `canLocal` also offers transcription on this computer.
+ * message to show. `canLocal` also offers transcription on this computer. Whoever signs in after somebody else isn't made
+ * to pay for what that one has pressed.
  */
 export async function answerRefusal(reason: string | undefined, { canLocal = false } = {}): Promise<Refusal> {
   await refreshAuth();
   const { state } = auth.get();
+  const before = lastUser;
   let how: SheetEnd = 'no';
   if (reason === 'terms') how = await settleTerms(canLocal);
   if (reason === 'auth' && state?.loginConfigured && !state.signedIn) how = await openSheet('sign-in');
   if (how === 'no') return { next: 'stop', text: REFUSALS[reason ?? ''] ?? reasonText(reason) };
-  return { next: how === 'yes' ? 'retry' : how };
+  if (how === 'local') return { next: how };
+  const isOther = reason === 'auth' && before !== null && before !== auth.get().state?.email;
+  return isOther ? { next: 'stop', text: OTHER_USER } : { next: 'retry' };
 }
