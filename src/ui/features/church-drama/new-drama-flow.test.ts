@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { auth } from '#ui/account/auth-store.ts';
-import { chooseSermon, dropProposals, findStories, newDrama } from './new-drama-flow.ts';
+import { chooseNewestSermon, chooseSermon, dropProposals, findStories, newDrama } from './new-drama-flow.ts';
 import { runsStore } from './runs-store.ts';
 
 const words = Array.from({ length: 60 }, (_, index) => ({
@@ -62,4 +62,16 @@ test('stories that were found are there after a restart, and none is picked by i
   };
   expect(await pickedAfterRestart('paused')).toEqual([]);
   expect(await pickedAfterRestart('failed')).toEqual(['잃은 양']);
+});
+
+test('a short film is neither taken for a sermon nor searched for stories', async () => {
+  const film = { ...project, source: { ...source, durationSeconds: 14 } };
+  const load = async ({ id }: { id: string }) => ({ ok: true, project: id === 'film' ? film : project });
+  vi.stubGlobal('qxDesktop', { project: { load }, church: { dramaPick, dramaRuns, onDramaProgress() {} } });
+  await chooseNewestSermon(['film', 'sermon']);
+  expect(newDrama.get().projectId).toBe('sermon');
+  await chooseSermon('film');
+  dramaPick.mockClear();
+  await findStories();
+  expect([newDrama.get().failure, dramaPick.mock.calls]).toEqual(['short-video', []]);
 });

@@ -1,5 +1,10 @@
 // The choices for a new drama. The store outlives the screen, because the proposals cost money.
-import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/drama-types.ts';
+import {
+  type DramaLook,
+  EPISODE_SECONDS,
+  MAX_EPISODES,
+  MAX_PICK_SENTENCES,
+} from '#church/drama/drama-types.ts';
 import type { ShownRun } from '#church/drama/requests.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { same } from '#shared/project/checks/fields.ts';
@@ -53,14 +58,19 @@ function showFound(): boolean {
   return proposals.length > 0;
 }
 
+/** Why no story can be found in a project. The search would be paid for all the same. */
+function lackOf({ source, transcript }: Project): string | null {
+  if (source && source.durationSeconds < EPISODE_SECONDS.min) return 'short-video';
+  return transcript?.sentences.length ? null : 'no-words';
+}
+
 /** Returns a failure for a project that can't be used. */
 async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.get>, 'project' | 'failure'>> {
   const loaded = await qxDesktop!.project.load({ id }).catch(() => failed('failed'));
   if (!loaded.ok) return { project: null, failure: loaded.reason ?? 'failed' };
   const project = normalizeProject(loaded.project);
   if (!project) return { project, failure: 'corrupt' };
-  const lack =
-    loaded.sourceStatus === 'missing' ? 'source' : project.transcript?.sentences.length ? null : 'no-words';
+  const lack = loaded.sourceStatus === 'missing' ? 'source' : lackOf(project);
   return { project: lack ? null : project, failure: lack };
 }
 
@@ -77,12 +87,13 @@ export async function chooseSermon(projectId: string, clipId = ''): Promise<void
   if (isOther && now.clipId === clipId) showFound();
 }
 
-/** Chooses the newest project with a sermon. Songs and photo videos are projects, too, but contain no sermon. */
+/** Chooses the newest project with a sermon. Songs and films without footage are projects, too, but contain no sermon. */
 export async function chooseNewestSermon(projectIds: readonly string[]): Promise<void> {
   const { projectId } = newDrama.get();
   let chosen = projectIds[0]!;
   for (const id of projectIds.slice(0, MOST_TRIED)) {
-    if (!(await readSermon(id)).project) continue;
+    const { project } = await readSermon(id);
+    if (!project || project.source?.scratch) continue;
     chosen = id;
     break;
   }
