@@ -359,9 +359,9 @@ test('a text that a page received just before a power cut is laid into its place
 test('what a page has received is there again for an hour, and after a power cut for an hour of the next run', async () => {
   const { state, send, press, restart, storedText } = setUp();
   /** Returns how many requests were sent, and whether the page learns that it has had the answer before. */
-  const translate = async () => {
+  const translate = async (projectId?: string) => {
     const before = send.mock.calls.length;
-    const told = await press('/api/translate', { lines: [] });
+    const told = await press('/api/translate', { lines: [] }, projectId);
     return [send.mock.calls.length - before, 'isRepeated' in told && told.isRepeated === true];
   };
   send.mockResolvedValue(answered({ lines: [] }));
@@ -379,12 +379,15 @@ test('what a page has received is there again for an hour, and after a power cut
   state.now += 3 * KEPT_MS;
   restart({ isKilled: true });
   presses.push(await translate());
+  // Another project of the same video has had nothing yet.
+  presses.push(await translate('other'));
   expect(presses).toEqual([
     [1, false],
     [0, true],
     [1, false],
     [1, false],
     [0, true],
+    [0, false],
   ]);
 });
 

@@ -157,7 +157,7 @@ interface PageRequest {
   left: Map<string, unknown>;
   isUnstored?: true;
   isStored?: true;
-  /** Part of its answer is one that a page has received before. */
+  /** Part of its answer is one that a page has received before for the same project. */
   isRepeated?: true;
   /** The project that it is for, if it is for one. */
   projectId?: string;
@@ -166,6 +166,10 @@ interface PageRequest {
   /** The user for whom a client has begun to work. */
   payer?: string;
 }
+
+/** Another project of the same video may have received it before, and this one has seen nothing of it yet. */
+const wasReceivedBy = ({ projectId = '' }: PageRequest, { receivedAt, receivedFor = [''] }: Order) =>
+  receivedAt !== undefined && receivedFor.includes(projectId);
 
 const newPageRequest = (isWaiting: () => boolean, projectId?: string): PageRequest => ({
   endings: [],
@@ -256,7 +260,7 @@ export function createLedger({
     if (isAwaited && !page) return store.remove(order.id);
     const isWritten = await keepForNext(answered);
     if (!page || !isAwaited) return;
-    if (order.receivedAt !== undefined) page.isRepeated = true;
+    if (wasReceivedBy(page, order)) page.isRepeated = true;
     page.orders.push(order.id);
     page.endings.push((use) => {
       if (use === 'used') return noteReceived(answered, page);
@@ -698,7 +702,7 @@ export function createLedger({
       // An answer that names a file isn't kept here, so nothing has told the page yet which order it belongs to.
       if (answered && !page.orders.includes(answered.id)) {
         page.orders.push(answered.id);
-        if (answered.receivedAt !== undefined) page.isRepeated = true;
+        if (wasReceivedBy(page, answered)) page.isRepeated = true;
       }
       page.endings.push(async () => {
         const order = (await mine()).find((each) => each.jobId === jobId);

@@ -204,9 +204,7 @@ export async function askAboutLyrics(): Promise<void> {
   const order = { user: userKey(), projectId: project.id, clipId: clip.id, sent, request };
   setOrdered(clip.id, order);
   keepAnswer(ORDERED_KEY, clip.id, order);
-  // Another clip may have had the same lyrics. This one hasn't seen them.
-  const hasAnswer = clip.id in aiLyrics.get().earlier;
-  const answer = await (hasAnswer ? askForOthers(() => ask(request)) : ask(request));
+  const answer = await askForOthers(() => ask(request));
   const reason = answer.ok ? await layIn(order, answer) : (answer.reason ?? 'failed');
   aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });
   if (!answer.ok) void fetchLater(clip.id);
