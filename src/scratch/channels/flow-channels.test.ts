@@ -387,8 +387,8 @@ test('what was heard and drawn ahead is not bought again, and stays right when a
 });
 
 test('another version of a film has only the lines spoken that are new', async () => {
-  const { ask, jobs, baked, dir, root, services } = await setUp();
-  await ask('run', bodyOf(['card', 'card', 'card']));
+  const { ask, scratch, baked, dir, root, services } = await setUp();
+  await ask('run', bodyOf(['card', 'card', 'card'], { voiceOne: true }));
   await ask('made', { ...FLOW, projectId: 'project' });
   const made = (await loadRun(dir))!;
   const [first, second] = made.plan.scenes.map(({ text }) => text);
@@ -397,13 +397,13 @@ test('another version of a film has only the lines spoken that are new', async (
 
   const lines = [second!, '새로 쓴 문장이에요.', first!];
   const feel = { top: '', scenes: lines.map((text, from) => ({ from, text, seconds: 3 })) };
-  await ask('run', feelRunRequest({ ...made, voiceOne: true }, feel, seeded.scenes, 'take', seeded.voices));
-  expect(jobs()).toBe('voice voice voice voice');
+  await ask('run', { ...feelRunRequest(made, feel, seeded.scenes, 'take'), from: 'flow' });
+  expect(scratch.ledger.map(({ request }) => request.voiceLines?.length)).toEqual([3, 1]);
   const soundOf = (flow: string, file?: string | null) => readFileSync(join(root, flow, file!), 'base64');
   const [again, , last] = baked().scenes;
   expect([soundOf('take', again!.voice), soundOf('take', last!.voice)]).toEqual([
-    soundOf('flow', 'voice-1.mp3'),
-    soundOf('flow', 'voice-0.mp3'),
+    soundOf('flow', 'voice-part-1.wav'),
+    soundOf('flow', 'voice-part-0.wav'),
   ]);
 });
 

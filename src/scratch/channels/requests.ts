@@ -3,15 +3,7 @@ import type { Revision } from '#shared/changes.ts';
 import type { BakeAnswer, BakeInput } from '#shared/scratch/bake.ts';
 import type { ShotNote } from '#shared/scratch/plan.ts';
 import type { RunAnswer, RunProgress, RunRow, ScratchRunRequest } from '#shared/scratch/run.ts';
-import type {
-  CardsAnswer,
-  Seeded,
-  SeededVoice,
-  SwapAnswer,
-  SwapState,
-  SwapTable,
-  SwapWay,
-} from '#shared/scratch/swap.ts';
+import type { CardsAnswer, Seeded, SwapAnswer, SwapState, SwapTable, SwapWay } from '#shared/scratch/swap.ts';
 import type { CreditLine } from '#shared/stock.ts';
 
 /**
@@ -155,9 +147,7 @@ export type PicturesAnswer = OkAnswer<{
 }>;
 
 export type ScenesAnswer = OkAnswer<SwapState>;
-export type SeedAnswer = OkAnswer<
-  { scenes: Seeded; voices: SeededVoice[] } & Pick<ScratchRunRequest, 'spares'>
->;
+export type SeedAnswer = OkAnswer<{ scenes: Seeded } & Pick<ScratchRunRequest, 'spares'>>;
 
 export interface ScratchRequests {
   /** Keeps the page's material and script for the next start. Answers once they are on the disk. */

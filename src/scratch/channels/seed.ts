@@ -1,5 +1,5 @@
 /**
- * Copies a finished flow's pictures, videos and voices into the folder of a new one, so that another version doesn't buy
+ * Copies a finished flow's pictures and videos into the folder of a new one, so that another version doesn't buy
  * them again. The user's own photos and videos are named as the flow still has them, since he may have moved them.
  */
 import { mkdir } from 'node:fs/promises';
@@ -13,12 +13,11 @@ import { asRecord, listOf } from '#shared/record.ts';
 import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
 import { SCENES_MAX } from '#shared/scratch/plan.ts';
 import type { Material, ScratchRun } from '#shared/scratch/run.ts';
-import type { Seeded, SeededVoice } from '#shared/scratch/swap.ts';
+import type { Seeded } from '#shared/scratch/swap.ts';
 import { addPicked, type PickedPaths } from '../intake/picked-paths.ts';
 import { placeInto } from '../run/materials/place.ts';
-import { copyVoice } from '../run/materials/voices.ts';
 import { readRun } from '../run/record/run-file.ts';
-import { sceneMaterialOf, voiceOf } from '../run/scene-material.ts';
+import { sceneMaterialOf } from '../run/scene-material.ts';
 import { cleanSwaps, findRunFor } from '../run/swap/swap-record.ts';
 import type { SeedAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
@@ -56,19 +55,6 @@ async function seedScene(
   return placed.reason === 'space' ? 'space' : null;
 }
 
-/** Lines that were spoken in one request are spoken so again, which is paid for once. */
-async function seedVoices({ run, from, to }: Seeding): Promise<SeededVoice[] | 'space'> {
-  const voices: SeededVoice[] = [];
-  if (run.voiceOne) return voices;
-  for (const [scene, { text }] of run.plan.scenes.entries()) {
-    const file = voiceOf(run, scene);
-    const copied = file ? await copyVoice(from, to, file) : null;
-    if (copied?.ok) voices.push({ text, requestId: copied.requestId });
-    else if (copied?.reason === 'space') return 'space';
-  }
-  return voices;
-}
-
 export async function seedFlow(
   payload: unknown,
   { root, intake: picked, log }: Pick<FlowServices, 'root' | 'intake' | 'log'>,
@@ -96,9 +82,7 @@ export async function seedFlow(
     if (seeded === 'space') return failed('space');
     scenes[scene] = seeded;
   }
-  const voices = await seedVoices(seeding);
-  if (voices === 'space') return failed('space');
   for (const { photo } of run.spares ?? []) await addPicked(picked.scratchPickedPhotos, photo);
   log('scratch-seed', `scenes ${wanted.size}`);
-  return { ok: true, scenes, voices, spares: run.spares };
+  return { ok: true, scenes, spares: run.spares };
 }

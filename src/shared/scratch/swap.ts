@@ -171,9 +171,3 @@ export type Seeded = Readonly<
     { kind: string; file?: string; credit?: CreditLine; photo?: string; clip?: SceneClip } | null
   >
 >;
-
-/** A line that a finished flow has spoken. The new flow finds its sound by the id of the request. */
-export interface SeededVoice {
-  text: string;
-  requestId: string;
-}

@@ -10,7 +10,7 @@ import {
   type ScratchLanguage,
 } from '#shared/scratch/plan.ts';
 import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
-import type { Seeded, SeededVoice } from '#shared/scratch/swap.ts';
+import type { Seeded } from '#shared/scratch/swap.ts';
 import type { ScratchVideo } from '../asking/input.ts';
 import { sceneSeconds } from '../plan/clean-plan.ts';
 import {
@@ -133,7 +133,6 @@ export function feelRunRequest(
   feel: Omit<Feel, 'id'>,
   seeded: Seeded,
   flow: string,
-  voices: readonly SeededVoice[] = [],
 ): ScratchRunRequest {
   const materials = feel.scenes.map(({ from }) => reused(made, from, seeded[from]));
   const scenes = feel.scenes.map(({ from, text, seconds, role }, at): ScratchScene => {
@@ -142,7 +141,8 @@ export function feelRunRequest(
     const [pick] = materials[at]!;
     return {
       ...kept,
-      id: at,
+      // No scene of the first film has this id.
+      id: SCENES_MAX + at,
       image,
       text,
       seconds,
@@ -151,18 +151,13 @@ export function feelRunRequest(
       ...(pick === 'own-video' && { clip }),
     };
   });
-  /** The id of the request that has spoken the very same line. */
-  const spoken = scenes.map(({ text }) => voices.find((voice) => voice.text === text)?.requestId);
-  const { productRefs, check, voiceOne, ...settings } = made;
+  const { productRefs, check, ...settings } = made;
   return {
     ...settings,
     flow,
     plan: { ...made.plan, hook: feel.top, scenes },
     picks: materials.map(([pick]) => pick),
-    scenes: materials.map(([, entry], at) =>
-      spoken[at] ? { ...entry, ordered: { voice: spoken[at] } } : entry,
-    ),
-    voiceOne: spoken.some(Boolean) ? undefined : voiceOne,
+    scenes: materials.map(([, entry]) => entry),
   };
 }
 

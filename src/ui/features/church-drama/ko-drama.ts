@@ -128,7 +128,7 @@ export const REDRAW = {
   cap: (times: number) => `${times}번까지 할 수 있어요`,
   keepsFace: (scenes: string) => `${scenes}: 더 그릴 수 없어서 지금 얼굴로 남아요`,
   losesClip: (scenes: string) =>
-    `${scenes}: 영상은 더 만들 수 없어서 그림으로 바뀌어요. 「이전 것으로」를 누르면 지금 영상이 돌아와요`,
+    `${scenes}: 영상은 더 만들 수 없어서 그림으로 바뀌어요. 이전 것으로 되돌리면 지금 영상이 다시 나와요`,
   note: '바라는 점',
   noteHint: '바라는 점이 있으면 적어 주세요. 예: 해 질 녘으로',
   go: '다시 만들기',

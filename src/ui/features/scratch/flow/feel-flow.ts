@@ -152,10 +152,11 @@ export async function runFeel(): Promise<void> {
   const { flow, seeded } = begun;
   const start = { flow, title: first.run.plan.title, take: { first, feel: choice.key } };
   if (!seeded) return startRun({ ...start, isResume: true }, () => scratchBridge().resume({ flow }));
-  const { scenes, voices, spares } = seeded;
-  const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow, voices), spares });
+  const { scenes, spares } = seeded;
+  const run = runRequest({ ...feelRunRequest(first.run, choice, scenes, flow), spares });
   keepScript(first, choice, run, scenes);
-  await startRun(start, () => scratchBridge().run(run));
+  // The lines that both films say aren't read anew.
+  await startRun(start, () => scratchBridge().run({ ...run, from: first.run.flow }));
   // Nothing was begun.
   if (runs.get().paused?.hasRecord === false)
     page.set({ earlierScripts: page.get().earlierScripts.filter(({ settings }) => settings.flow !== flow) });

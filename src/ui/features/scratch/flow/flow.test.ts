@@ -974,7 +974,7 @@ test('another version of a film has a script of its own, which is corrected with
     1: { ...seeded, credit: { text: 'Ann' } },
     2: { kind: 'video', file: 'seed.mp4' },
   };
-  core.seed.mockResolvedValueOnce({ ok: true, scenes, voices: [] });
+  core.seed.mockResolvedValueOnce({ ok: true, scenes });
   await runFeel();
   const { flow } = runs.get().made!;
   backToEarlierScript();
@@ -997,7 +997,7 @@ test('the other versions of a film stay within reach while the next film is made
   const versions = choicesOf(runs.get().made!.take!);
   const start = await nextStart();
   start.runs.set({ feels: { state: 'ready', picked: 'calm' } });
-  core.seed.mockResolvedValueOnce({ ok: true, scenes: {}, voices: [] });
+  core.seed.mockResolvedValueOnce({ ok: true, scenes: {} });
   core.run.mockReturnValueOnce(new Promise(() => {}));
   void start.runFeel();
   await vi.waitUntil(() => core.run.mock.calls.length === 2);
