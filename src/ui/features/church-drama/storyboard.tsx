@@ -8,7 +8,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { Dialog } from '#ui/kit/popups/popup.tsx';
 import styles from './drama.module.css';
-import { FORM, REDRAW, RUN } from './ko-drama.ts';
+import { dramaReasonText, FORM, REDRAW, RUN } from './ko-drama.ts';
 import { type EpisodeState, episodeKey, lookOn, rebuild, redraw, runsStore } from './runs-store.ts';
 
 interface Wish {
@@ -114,11 +114,12 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
   const isDrawing = status === 'running' && !waitsForCast;
   const isRedrawn = (index: number, ...kinds: string[]) =>
     Boolean(doing && 'index' in doing && doing.index === index && kinds.includes(doing.what));
+  const isUsedUp = ({ what, index }: Wish) => what !== 'cast' && episode.usedUp[what].includes(index);
   const wishButton = (wanted: Wish, icon: ReactNode) => (
     <IconButton
       label={REDRAW.action[wanted.what](wanted.name)}
       icon={icon}
-      off={doing && RUN.isBusy}
+      off={doing ? RUN.isBusy : isUsedUp(wanted) && dramaReasonText('cap')}
       onClick={() => setWish(wanted)}
     />
   );
