@@ -167,7 +167,10 @@ test('who corrects the script of a stopped or finished film pays only for what h
   expect((await loadRun(dir))!.redraws).toMatchObject([{ scene: 1, kind: 'image' }]);
 
   await ask('made', { ...FLOW, projectId: 'project' });
-  const again = script('next', ['화요일에 36,000원이에요.', '강아지가 와요.', '또 와요.'], { from: 'flow' });
+  const again = script('next', ['화요일에 36,000원이에요.', '강아지가 와요.', '또 와요.'], {
+    from: 'flow',
+    corrected: true,
+  });
   expect(await ask('run', again)).toMatchObject({ ok: true, fellBack: 0 });
   expect(read().slice(2)).toEqual([['화요일에 36,000원이에요.']]);
 
@@ -181,7 +184,7 @@ test('who corrects the script of a stopped or finished film pays only for what h
     requestId: randomUUID(),
   };
   expect(await ask('voice', heard)).toMatchObject({ ok: true, audioBase64: expect.any(String) });
-  const back = script('back', ['또 와요.', old, '고양이가 와요.'], { from: 'next' });
+  const back = script('back', ['또 와요.', old, '고양이가 와요.'], { from: 'next', corrected: true });
   expect(await ask('run', back)).toMatchObject({ ok: true, fellBack: 0 });
   expect(await ask('run', back)).toMatchObject({ ok: true, fellBack: 0 });
   expect(jobs()).toBe('image image image image voice-all voice-all voice-all');
@@ -208,7 +211,9 @@ test('whoever takes a scene out of a film’s script pays for no other scene aga
   const [, second, third] = scenes;
   const added = { ...third!, prompt: 'a shoe', planned: { text: '신발이에요.' } };
   const next = [{ ...second!, prompt: second!.planned.text }, third!, added];
-  expect(await ask('run', bodyOf(next, { look: 'clay', flow: 'next', from: 'flow' }))).toMatchObject({
+  expect(
+    await ask('run', bodyOf(next, { look: 'clay', flow: 'next', from: 'flow', corrected: true })),
+  ).toMatchObject({
     ok: true,
   });
   expect(jobs()).toBe('image image image image voice voice voice voice');
@@ -604,7 +609,7 @@ test('a film of a corrected script copies no video of the user’s that it doesn
     );
   await ask('run', bodyWith(clips));
   await ask('made', { ...FLOW, projectId: 'project' });
-  await ask('run', bodyWith(clips.slice(0, 1), { flow: 'next', from: 'flow' }));
+  await ask('run', bodyWith(clips.slice(0, 1), { flow: 'next', from: 'flow', corrected: true }));
   expect(readdirSync(join(root, 'next', 'own'), { recursive: true })).toEqual(['0', join('0', 'trip.mp4')]);
 });
 

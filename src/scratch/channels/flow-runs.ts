@@ -16,7 +16,7 @@ import type { RunAnswer, RunRow, ScratchRun } from '#shared/scratch/run.ts';
 import type { SceneClient } from '../run/materials/ai-job.ts';
 import { writeFailure } from '../run/materials/place.ts';
 import { flowFoldersIn, modifiedAt, SERVER_KEEP_MS, stalledRun } from '../run/record/clean-up.ts';
-import { correctedRun } from '../run/record/corrected-run.ts';
+import { correctedRun, versionRun } from '../run/record/corrected-run.ts';
 import { newRun, salvageRun } from '../run/record/new-run.ts';
 import { copyOwnFiles } from '../run/record/own-copies.ts';
 import { loadRun, readRun, requestIdsIn, runPathOf, saveRun } from '../run/record/run-file.ts';
@@ -210,7 +210,8 @@ export function createFlowRuns(services: FlowServices) {
     if (!begun) return found;
     begun.account = services.account() ?? undefined;
     await copyOwnFiles(begun, dir);
-    const run = before ? correctedRun(before, begun) : begun;
+    const carried = corrected === true ? correctedRun : versionRun;
+    const run = before ? carried(before, begun) : begun;
     if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
     await saveRun(dir, run);
     return run;

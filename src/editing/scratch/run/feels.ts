@@ -135,14 +135,18 @@ export function feelRunRequest(
   flow: string,
 ): ScratchRunRequest {
   const materials = feel.scenes.map(({ from }) => reused(made, from, seeded[from]));
+  /** It is the same scene, unless another one shows the same. */
+  function idOf(from: number, at: number): number {
+    const isFirst = feel.scenes.findIndex((scene) => scene.from === from) === at;
+    return (isFirst ? made.plan.scenes[from]?.id : undefined) ?? SCENES_MAX + at;
+  }
   const scenes = feel.scenes.map(({ from, text, seconds, role }, at): ScratchScene => {
     const before: Partial<ScratchScene> = made.plan.scenes[from] ?? {};
     const { clip, photo, showsProduct, image = '', ...kept } = before;
     const [pick] = materials[at]!;
     return {
       ...kept,
-      // No scene of the first film has this id.
-      id: SCENES_MAX + at,
+      id: idOf(from, at),
       image,
       text,
       seconds,

@@ -110,6 +110,12 @@ function withEarlierOrders(
   return steps;
 }
 
+/** Returns the record of another version, which has copies of the film's pictures already. It says many of its lines. */
+export const versionRun = (film: ScratchRun, now: ScratchRun): ScratchRun => ({
+  ...now,
+  earlier: versionsOf(film),
+});
+
 /** `before` is the record of the film, and `now` that of the corrected script. */
 export function correctedRun(before: ScratchRun, now: ScratchRun): ScratchRun {
   const earlier = versionsOf(before);
