@@ -4,7 +4,8 @@ import { createLateFiles } from '#kit/late-files.ts';
 import { pruneFolder } from '#kit/prune-folder.ts';
 import { jsonOf } from '#server/http-call.ts';
 
-const KEEP_MS = 30 * 24 * 60 * 60 * 1000;
+/** People make more films of an older video, and an hour of speech that isn't here any more is paid for in full again. */
+const KEEP_MS = 365 * 24 * 60 * 60 * 1000;
 
 /** Returns the name under which an answer is stored: what was asked, and of which sound. */
 export const answerKey = (asked: readonly unknown[], sound: Buffer | string): string =>
@@ -24,7 +25,7 @@ export function createAnswerCache(dir: string) {
     /** Returns null when the entry is missing or damaged. */
     read: async (key: string): Promise<unknown> => jsonOf(await files.read(pathOf(key))) ?? null,
 
-    /** Writing an answer again keeps it for another month. Rejects on a full disk. */
+    /** Writing an answer again keeps it for another year. Rejects on a full disk. */
     write: (key: string, answer: unknown) => files.write(pathOf(key), JSON.stringify(answer)),
 
     prune: () => pruneFolder(dir, KEEP_MS),
