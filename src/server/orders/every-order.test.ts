@@ -64,10 +64,14 @@ const [video, speech, photo] = ['sea.mp4', 'speech.wav', 'photo.jpg'].map((name)
   string,
 ];
 
+const ffmpeg = (line: string, file: string) => execFileSync('ffmpeg', [...line.split(' '), file]);
+/** `tone` is the frequency of its sound. */
+const makeVideo = (file: string, tone: number) =>
+  ffmpeg(`-v error -f lavfi -i testsrc2=s=64x36:r=5:d=20 -f lavfi -i sine=d=20:f=${tone} -shortest`, file);
+
 beforeAll(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  const ffmpeg = (line: string, file: string) => execFileSync('ffmpeg', [...line.split(' '), file]);
-  ffmpeg('-v error -f lavfi -i testsrc2=s=64x36:r=5:d=20 -f lavfi -i sine=d=20:f=150 -shortest', video);
+  makeVideo(video, 150);
   ffmpeg('-v error -f lavfi -i sine=d=60:r=8000', speech);
   ffmpeg('-v error -f lavfi -i testsrc2=s=64x36 -frames:v 1', photo);
 });
@@ -114,7 +118,7 @@ function fillDisk() {
 }
 
 /** The application with its server, from the first start to a later day. */
-async function createWorld({ flavor = 'pomka' }: Order) {
+async function createWorld({ flavor = 'pomka', hears }: Order) {
   const standIn = await startStandIn();
   onTestFinished(standIn.close);
   standIn.accounts.settings.tokenSeconds = 1e6;
@@ -230,7 +234,8 @@ async function createWorld({ flavor = 'pomka' }: Order) {
       world.mishaps = [];
       leave();
       const source = join(media, `sea-${turn}.mp4`);
-      copyFileSync(video, source);
+      if (hears) makeVideo(source, 150 + 10 * turn);
+      else copyFileSync(video, source);
       // An empty part of its own makes it another video.
       appendFileSync(source, `\0\0\0\x0cfree${String(turn).padStart(4)}`);
       const own = { projectId: `project${turn}`, text: `바다 ${turn}`, id: randomUUID(), video: source };
