@@ -526,6 +526,8 @@ test('the page finds its material again after a restart, until a video is made f
     await ask('keep-page', { base: null, name: taken.settings.flow, change: { value } });
     expect(await next.load()).toMatchObject({ script: taken, earlierScripts: [] });
   }
+  // The clean-up leaves the film of a script alone.
+  expect(await next.files()).toContain(join(root, 'stopped', 'run.json'));
   expect(after).not.toHaveProperty('input');
 
   // Reading a folder fails like a file that another program holds.

@@ -34,8 +34,11 @@ function pathsIn(page: Fields, kind: 'photos' | 'videos'): unknown[] {
   return files.flatMap((file) => [file, ...listOf(file?.slices).map(asRecord)]).map((file) => file?.path);
 }
 
-/** The pictures and voices that were made ahead for the page's scripts, by their flow. */
-const madeAheadIn = (page: Fields): [flow: string, file: string][] =>
+/**
+ * What was made for the page's scripts, by their flow: pictures and voices that were made ahead, and the record of a film.
+ * Without that, whoever comes back to a script after weeks would pay for its film again.
+ */
+const madeIn = (page: Fields): [flow: string, file: string][] =>
   pagesIn(page)
     .flatMap(({ script, earlierScripts }) => [script, ...listOf(earlierScripts)])
     .flatMap((script) => {
@@ -43,7 +46,7 @@ const madeAheadIn = (page: Fields): [flow: string, file: string][] =>
       const flow = scratchFlowOf(asRecord(settings)?.flow);
       const { previews, voices } = asRecord(planned) ?? {};
       const files = [...listOf(previews), ...listOf(voices)].map((made) => asRecord(made)?.file);
-      return flow ? files.filter(isFlowFile).map((file): [string, string] => [flow, file]) : [];
+      return flow ? ['run.json', ...files.filter(isFlowFile)].map((file) => [flow, file]) : [];
     });
 
 /** The paths that were picked, also of files on a drive that isn't connected now. */
@@ -151,7 +154,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     /** The files that the page still needs. Rejects when that can't be told. */
     files: async (): Promise<string[]> => {
       const { page, photos, videos } = await inTurn(read);
-      return [...photos, ...videos, ...madeAheadIn(page ?? {}).map((made) => join(root, ...made))];
+      return [...photos, ...videos, ...madeIn(page ?? {}).map((made) => join(root, ...made))];
     },
 
     idle: () => inTurn(() => {}),
