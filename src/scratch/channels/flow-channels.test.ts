@@ -488,7 +488,7 @@ test('the page finds its material again after a restart, until a video is made f
   const picked = createPickedPaths();
   const next = createKeptPage(root, picked);
   expect([await next.files(), await next.load()]).toMatchObject([
-    [mine, slice, late, clip, join(dir, 'drawn.png')],
+    [mine, slice, late, clip, ...['run.json', 'drawn.png'].map((name) => join(dir, name))],
     page,
   ]);
   expect(picked).toEqual({
