@@ -96,8 +96,11 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
 
   const flowOfScript = (script: unknown) => asRecord(asRecord(script)?.settings)?.flow;
   /** The film may have been finished without the page. Its record takes no corrections any more. */
-  const withFilm = async (script: unknown) =>
-    (await statusOf(flowOfScript(script))) === 'done' ? { ...asRecord(script), isMade: true } : script;
+  async function withFilm(script: unknown): Promise<unknown> {
+    const status = await statusOf(flowOfScript(script));
+    const isMade = status === 'done' || undefined;
+    return status ? { ...asRecord(script), ...(isMade && { isMade }), isBegun: true } : script;
+  }
 
   async function unmade(page: Fields): Promise<Fields> {
     // The pictures for a film's other versions lie with the run of its first one, which is removed some time after its project.
@@ -122,7 +125,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
         films,
         emptied: listOf(page.emptied),
       };
-    return { ...page, script: isBegun ? null : page.script, earlierScripts, films };
+    return { ...page, script: isBegun ? null : await withFilm(page.script), earlierScripts, films };
   }
 
   return {

@@ -661,7 +661,7 @@ test('a day after a lost answer, when the server has forgotten it, the line is d
   expect(await previewScene(1)).toBe(true);
 });
 
-test('a script outlives the week for which the server draws for it if a picture was drawn, or its film made', async () => {
+test('a script outlives the week for which the server draws for it if a picture was drawn, or its film begun', async () => {
   await askPlan();
   await pageKept();
   const kept = [];
@@ -688,6 +688,11 @@ test('a script outlives the week for which the server draws for it if a picture 
   core.run.mockImplementation(async (run) => built(run));
   editPlan((planned) => ({ ...planned, previews: [] }));
   await runScript();
+  await pageKept();
+  expect((await nextStart()).page.get().earlierScripts).toHaveLength(1);
+  // The core has told at the start that there is a film which isn't finished.
+  const { isMade: _, ...begun } = page.get().earlierScripts[0]!;
+  page.set({ earlierScripts: [{ ...begun, isBegun: true }] });
   await pageKept();
   expect((await nextStart()).page.get().earlierScripts).toHaveLength(1);
 });

@@ -102,7 +102,7 @@ const isOld = ({ at }: Script) => !(Date.now() - at < SCRIPT_MS);
 /** Pictures that were drawn for an old script, or for its film, are paid for, and a film can still be made of them. */
 const usable = (scripts: unknown) =>
   (listOf(scripts).filter(asRecord) as Script[]).filter(
-    (script) => !isOld(script) || script.isMade || script.planned?.previews?.length,
+    (script) => !isOld(script) || script.isMade || script.isBegun || script.planned?.previews?.length,
   );
 
 /** Earlier versions kept only the latest questions, or null, and their key didn't name the link or document. */

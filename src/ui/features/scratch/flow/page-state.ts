@@ -34,6 +34,8 @@ export interface Script {
   asked?: Readonly<Record<string, string>>;
   /** Its film is finished. Another one takes from it what still fits. */
   isMade?: true;
+  /** At the last start there was a film of it, which may hold voices and pictures that are paid for. */
+  isBegun?: true;
   /** The flow of the film from which this one takes something. */
   from?: string;
   /** The files that its film showed when they were last taken over, by the `id` of their scene. */
