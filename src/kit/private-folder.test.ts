@@ -1,4 +1,5 @@
-import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, statSync, symlinkSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -6,7 +7,7 @@ import { claimPrivateFolder } from './private-folder.ts';
 
 test.runIf(process.getuid)('a folder is closed to others; a link or a foreign one is refused', () => {
   const base = mkdtempSync(join(tmpdir(), 'private-'));
-  onTestFinished(() => rmSync(base, { recursive: true }));
+  onTestFinished(() => rm(base, { recursive: true, force: true, maxRetries: 9 }));
   const at = (name: string) => join(base, name);
   mkdirSync(at('open'));
   chmodSync(at('open'), 0o755);

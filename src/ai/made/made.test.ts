@@ -1,12 +1,5 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { AiMadeRows } from '#shared/ai-kinds.ts';
@@ -157,7 +150,7 @@ test.skipIf(!existsSync('/dev/shm'))(
   'a film on another disk is labelled, too, however long its name',
   async () => {
     const temp = mkdtempSync('/dev/shm/ai-label-');
-    onTestFinished(() => rmSync(temp, { recursive: true }));
+    onTestFinished(() => rm(temp, { recursive: true, force: true, maxRetries: 9 }));
     const film = join(testFolder(), `${'긴'.repeat(80)}.mp4`);
     writeFileSync(film, 'film');
     const label = createLabelAiExport({

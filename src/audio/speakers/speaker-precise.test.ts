@@ -1,4 +1,5 @@
-import { mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, renameSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -16,7 +17,7 @@ const TURNS = [
 /** The fake server first answers its chunks with these statuses. 0 means no answer. */
 function start(...statuses: number[]) {
   const tempDir = mkdtempSync(join(tmpdir(), 'speakers-'));
-  onTestFinished(() => rmSync(tempDir, { recursive: true }));
+  onTestFinished(() => rm(tempDir, { recursive: true, force: true, maxRetries: 9 }));
   const state = { token: 'one', posts: 0, gets: 0, videoPath: join(tempDir, 'talk.mp4') };
   writeFileSync(state.videoPath, 'talk');
   const kept = new Map<string, unknown>();

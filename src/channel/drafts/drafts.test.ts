@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -18,7 +19,7 @@ const video = (title: string) => ({
 
 function folderAndClock() {
   const dir = mkdtempSync(join(tmpdir(), 'drafts-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const clock = { now: new Date(2026, 2, 4, 9).getTime() };
   return { dir, clock, now: () => clock.now };
 }

@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -34,7 +35,7 @@ const STATS = {
 
 function ordersFolder(): string {
   const orders = mkdtempSync(join(tmpdir(), 'orders-'));
-  onTestFinished(() => rmSync(orders, { recursive: true }));
+  onTestFinished(() => rm(orders, { recursive: true, force: true, maxRetries: 9 }));
   return orders;
 }
 

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -21,7 +22,7 @@ type Body = Record<string, unknown>;
 /** `answer` can replace the server's usual response. */
 function setUp(answer: (body: Body) => Response | undefined = () => undefined, maxBytes = BYTES) {
   const folder = mkdtempSync(join(tmpdir(), 'share-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 9 }));
   const filePath = join(folder, 'film.mp4');
   writeFileSync(filePath, Buffer.alloc(BYTES));
   const sent: Body[] = [];

@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
@@ -7,7 +8,7 @@ import { createOwnServer } from '#server/own-server.ts';
 /** For tests: a store's file in a separate folder, and a clock that the test controls. */
 export function storePlace() {
   const folder = mkdtempSync(join(tmpdir(), 'channel-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 9 }));
   const filePath = join(folder, 'store.json');
   const clock = { ms: Date.parse('2026-03-01T00:00:00Z') };
   return {

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -24,7 +25,7 @@ const hoursOf = (rows: readonly { title: string }[]) => rows.map(({ title }) => 
 
 function watching(screen: WatchScreen | null = null) {
   const dir = mkdtempSync(join(tmpdir(), 'watch-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const store = createWatchStore(dir);
   const feeds = new Map<string, number[]>();
   const fetchImpl = vi.fn(async (url: unknown) => {

@@ -1,4 +1,5 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -18,7 +19,7 @@ const rowOf = (name: string, at: number): NewVideoRow => ({
 /** A string instead of a record is the error for reading that video. */
 function setUp(videos: Record<string, Record<string, unknown> | string>) {
   const userDataDir = mkdtempSync(join(tmpdir(), 'sermon-screen-'));
-  onTestFinished(() => rmSync(userDataDir, { recursive: true }));
+  onTestFinished(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 9 }));
   const world = { now: 1e12, reads: [] as string[] };
   const readMetadata = async (link: string) => {
     const name = nameOf(link.slice(-11));

@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -7,7 +8,7 @@ import { createShareCopy } from './share-copy.ts';
 
 test('a share copy is made once of each film, and a failed one leaves the older copy alone', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'share-copy-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const [filePath, path] = [join(dir, 'a.b.mp4'), join(dir, 'a.b-카톡용.mp4')];
   writeFileSync(filePath, 'film');
   let runs = 0;

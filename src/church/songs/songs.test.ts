@@ -7,6 +7,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -25,7 +26,7 @@ const heardOf = async (songs: Songs) => ((await songs.heard()) as { songs: MadeS
 
 function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'songs-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const client = {
     create: vi.fn(async (): Promise<object> => DONE),
     async fetchResult(url: string) {

@@ -1,4 +1,5 @@
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { mkdtempSync, realpathSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
@@ -7,7 +8,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 /** For tests: a place to register channels, a page that sends requests, and an empty folder. */
 export function channelRig() {
   const dir = realpathSync(mkdtempSync(join(tmpdir(), 'exports-')));
-  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const handlers = new Map<string, unknown>();
   const frame: Pick<RequestFrame, 'registerTrustedShortsHandle'> = {
     registerTrustedShortsHandle: (channel, handler) => void handlers.set(channel, handler),

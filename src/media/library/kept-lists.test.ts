@@ -1,4 +1,5 @@
-import { mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdtempSync, readlinkSync, symlinkSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
@@ -8,7 +9,7 @@ import { createHiddenList } from './hidden-list.ts';
 
 posixTest("names and hidden files that can't be read now aren't replaced by new ones", async () => {
   const dir = mkdtempSync(join(tmpdir(), 'lists-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   // A link to itself can't be read, like a file that another program holds.
   for (const name of ['names.json', 'hidden.json']) symlinkSync(name, join(dir, name));
   await expect(createFileNames(dir).nameFiles([])).rejects.toThrow('ELOOP');

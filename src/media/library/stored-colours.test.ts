@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -9,7 +10,7 @@ import { createUserAssets } from './user-assets.ts';
 
 test('stored pictures get the colours of films once, under their names', async () => {
   const rootDir = mkdtempSync(join(tmpdir(), 'stored-colours-'));
-  onTestFinished(() => rmSync(rootDir, { recursive: true }));
+  onTestFinished(() => rm(rootDir, { recursive: true, force: true, maxRetries: 9 }));
   const assets = createUserAssets({
     rootDir,
     extraDirs: { music: join(rootDir, 'bgm'), fonts: join(rootDir, 'fonts') },

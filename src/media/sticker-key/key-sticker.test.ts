@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
@@ -59,7 +60,7 @@ test.each([
 
 test('a file is keyed in a worker, and only a success leaves anything behind', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'sticker-%d-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const workerPath = join(dir, 'worker.mjs');
   writeFileSync(workerPath, await nodeProgram(`import './sticker-worker.ts';`, import.meta.dirname));
   const key = async (name: string, picture: Sharp) => {

@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -6,7 +7,7 @@ import { quietProfile } from './profile-settings.ts';
 
 test('the browser never asks about passwords, also after its settings were damaged, and keeps the others', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'profile-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const file = join(dir, 'Default', 'Preferences');
   mkdirSync(join(dir, 'Default'));
   for (const [text, others] of [

@@ -2,6 +2,7 @@
 // real one.
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -44,7 +45,7 @@ function stepOf(command: string, args: readonly string[]): Step {
 
 function setUp(acts: Partial<Record<Step, Act>> = {}, info: VideoInfo = { title: '강의', duration: 100 }) {
   const root = mkdtempSync(join(tmpdir(), 'downloads-'));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 9 }));
   const temp = mkdtempSync(join(root, 'temp-'));
   const tempDirs = {
     createShortsTempDir: async () => mkdtempSync(join(temp, 'work-')),

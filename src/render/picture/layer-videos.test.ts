@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -9,7 +10,7 @@ import { prepareLayerVideos } from './layer-videos.ts';
 
 test('of videos that call themselves see-through, only those that are get a copy', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'layer-videos-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const services = { probe: createMediaProbe(String), resolveMediaBinary: String };
   const hasCopy = async (format: string) => {
     const path = join(dir, `${format}.webm`);

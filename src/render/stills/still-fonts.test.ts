@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -18,7 +19,7 @@ test.skipIf(process.platform === 'win32').each([
   ['Style: A,Jua,72\nDialogue: {\\fn주아}x', FILES],
 ])('a still keeps every font that %j can draw with', async (document, kept) => {
   const root = mkdtempSync(join(tmpdir(), 'still-fonts-'));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 9 }));
   const [whole, assPath] = [join(root, 'whole'), join(root, 'a.ass')];
   mkdirSync(whole);
   for (const name of FILES) writeFileSync(join(whole, name), '');

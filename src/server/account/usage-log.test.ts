@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { appendFileSync, mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -9,7 +10,7 @@ const ROW = { at: '2026-03-05T00:00:00.000Z', kind: 'tts', amount: 1, unit: 'sec
 
 function setUp(maxLines?: number) {
   const folder = mkdtempSync(join(tmpdir(), 'usage-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 9 }));
   const file = join(folder, 'new', 'usage-log.jsonl');
   const state = { user: null as string | null };
   return { file, state, log: createUsageLog(file, { account: () => state.user, maxLines }) };

@@ -9,7 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -29,7 +29,7 @@ const no = (reason: string, more?: object) => ({ ok: false, reason, ...more });
 
 function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'thumbs-'));
-  onTestFinished(() => rmSync(dir, { recursive: true, maxRetries: 3 }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const at = (name: string) => join(dir, name);
   // A run that a test has ended must not ask in the background, however slow the machine is.
   const world = { now: 1e12, user: 'one' as string | null, patience: { ...A_DAY, firstMs: 1e9 } };

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -7,7 +8,7 @@ import { soundIdOf } from './sound-id.ts';
 
 test('a part keeps the name of earlier versions only where it means the same place of the sound', async () => {
   const tempDir = mkdtempSync(join(tmpdir(), 'sound-id-'));
-  onTestFinished(() => rmSync(tempDir, { recursive: true }));
+  onTestFinished(() => rm(tempDir, { recursive: true, force: true, maxRetries: 9 }));
   const videoPath = join(tempDir, 'a.wav');
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=0.1', videoPath]);
   const nameOf = async (second: number, startMs: number) => {

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
@@ -12,6 +13,6 @@ export const tools = createPhotoTools({ ffmpegPath: () => 'ffmpeg', ffprobePath:
  */
 export function testFolder(): string {
   const dir = mkdtempSync(join(tmpdir(), 'corrupt %d '));
-  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   return dir;
 }

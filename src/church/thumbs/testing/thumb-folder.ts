@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
@@ -10,7 +11,7 @@ import { createThumbFiles, type ThumbFileServices } from '../thumb-files.ts';
 /** Creates the stores for files and cards in a data folder that exists for one test. */
 export function thumbFolder(own: Partial<ThumbFileServices> = {}, cutout: Partial<CutoutServices> = {}) {
   const userDataDir = mkdtempSync(join(tmpdir(), 'thumbs-'));
-  onTestFinished(() => rmSync(userDataDir, { recursive: true, force: true }));
+  onTestFinished(() => rm(userDataDir, { recursive: true, force: true, maxRetries: 9 }));
   const files = createThumbFiles(
     {
       userDataDir,

@@ -9,6 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -34,7 +35,7 @@ function releaseOf(tag: string, address = addressOf) {
 
 function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'self-update-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 9 }));
   return folder;
 }
 

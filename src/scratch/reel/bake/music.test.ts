@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -6,7 +7,7 @@ import { pickMusic } from './music.ts';
 
 test('no calm film gets a detective’s music', async () => {
   const root = mkdtempSync(join(tmpdir(), 'flows-'));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 9 }));
   for (const flow of ['first', 'second']) {
     mkdirSync(join(root, flow));
     expect(await pickMusic('차분한', root, false)).toMatchObject({ file: 'qx-emotional-way-home.ogg' });

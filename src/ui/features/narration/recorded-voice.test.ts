@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -13,7 +14,7 @@ import { cutRecording, type FilmLines } from './recorded-voice.ts';
 /** Returns a recording of 12 seconds that plays 100 Hz in its first second, 200 Hz in its second one, and so on. */
 function record(): string {
   const dir = mkdtempSync(join(tmpdir(), 'recorded-'));
-  onTestFinished(() => rmSync(dir, { recursive: true }));
+  onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const path = join(dir, 'ai-voice.mp3');
   const tones = 'aevalsrc=sin(2*PI*100*(floor(t)+1)*t):d=12:s=44100';
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tones, path]);
