@@ -9,6 +9,7 @@ import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer, type OwnServerOptions } from '#server/own-server.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
+import { buildToolArgs } from '#templates/tools/tool-args.ts';
 import { DEV_TOKEN } from '../../test/fixtures/stand-in/accounts.ts';
 import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speech.ts';
 import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
@@ -239,6 +240,38 @@ test('the same sound in another video is only heard again where it begins later'
   const between = asked.chunks.length;
   expect(await start(late)).toMatchObject({ ok: true });
   expect([between - before, asked.chunks.length - between]).toEqual([2, 1]);
+});
+
+test('what the tools make of a video is not heard again, and a part of it only at its edges', async () => {
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
+  onTestFinished(() => void patience.mockRestore());
+  const { probeMediaPath: probe } = createMediaProbe((program) => program);
+  const { asked, transcriber } = await setUp({ client: { probe } });
+  const { start } = controllerOf(transcriber);
+  const hear = async (videoPath: string) => {
+    const before = asked.chunks.length;
+    expect(await start({ videoPath })).toMatchObject({ ok: true });
+    return asked.chunks.length - before;
+  };
+  const copy = async (videoPath: string, name: string, second?: number) => {
+    const copyPath = join(dir, name);
+    const job = { input: videoPath, output: copyPath, durationSeconds: 182 };
+    const { args } =
+      second === undefined
+        ? buildToolArgs({ ...job, tool: 'compress', options: { level: 'small' } })
+        : buildToolArgs({ ...job, tool: 'trim', options: { start: second, end: second + 122 } });
+    execFileSync('ffmpeg', ['-v', 'error', ...args]);
+    await transcriber.noteCopy({ copyPath, source: { videoPath, ...(second !== undefined && { second }) } });
+    return copyPath;
+  };
+  const source = join(dir, 'longest.wav');
+  const part = await copy(source, 'part.mp4', 30);
+  expect(await hear(part)).toBe(3);
+  // The minute in the middle is known from the part.
+  expect(await hear(source)).toBe(3);
+  const small = await copy(source, 'small.mp4');
+  expect(await hear(small)).toBe(0);
+  expect(await hear(await copy(small, 'part-of-small.mp4', 30))).toBe(0);
 });
 
 test('a part that has grown is heard again where it ended, maybe inside a word', async () => {

@@ -21,7 +21,7 @@ import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
-import { soundIdOf } from './server/sound-id.ts';
+import { createSoundNames, type SoundNames } from './server/sound-id.ts';
 import { openSoundNote } from './server/sound-note.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
@@ -29,11 +29,6 @@ import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
 import { runProcess } from './whisper/whisper-runner.ts';
 
 const MAX_AUDIO_SEC = 3 * 60 * 60;
-/**
- * Most sounds start some milliseconds after their picture, and others when they are copied to another file. Shorter
- * delays don't count, so that the minutes of a part are recognised all the same.
- */
-const HEARD_DELAY_SEC = 0.05;
 /** Largest Base64 length of a chunk that the server accepts for "scribe". */
 const AUDIO_BASE64_MAX = 400_000;
 
@@ -61,9 +56,12 @@ export function createGeminiTranscriber({
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
-}: GeminiTranscriberOptions): ServerTranscriber & Pick<AnswerCache, 'hasUnwritten'> {
+}: GeminiTranscriberOptions): ServerTranscriber &
+  Pick<AnswerCache, 'hasUnwritten'> &
+  Pick<SoundNames, 'noteCopy'> {
   const { capabilities, isCutOff } = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
+  const names = createSoundNames({ ffmpegPath, soundStart, cache });
 
   /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
@@ -77,32 +75,24 @@ export function createGeminiTranscriber({
     return { server, account: subjectOf(token) ?? token, audioSeconds };
   };
 
-  /** Returns where a part begins in the whole sound, which may start later than its source. */
-  const cutStartMs = async ({ videoPath, second }: NonNullable<ServerRequest['cutFrom']>) => {
-    const delay = await soundStart(videoPath);
-    const start = second - (delay < HEARD_DELAY_SEC ? 0 : delay);
-    return Math.abs(start) < HEARD_DELAY_SEC ? 0 : Math.round(start * 1000);
-  };
-
   return {
     capabilities,
     isCutOff,
     hasUnwritten: cache.hasUnwritten,
+    noteCopy: names.noteCopy,
 
     async transcribe(request) {
-      const { videoPath, cutFrom, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } =
-        request;
+      const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
-      const startMs = cutFrom ? await cutStartMs(cutFrom) : 0;
-      const identifying = soundIdOf({ ...request, ffmpegPath, startMs });
+      const identifying = names.nameOf(request);
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
-      const ids = await identifying;
-      const soundId = ids?.soundId ?? null;
+      const name = await identifying;
+      const soundId = name?.soundId ?? null;
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
-      const places = await openHeardPlaces(cache, ids && { ...ids, startMs }, asked);
+      const places = await openHeardPlaces(cache, name, asked);
       const note = await openSoundNote(cache, soundId, places.soundIds, asked, prompt);
       const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
       const ranges = chunkRanges(plan, tempDir);

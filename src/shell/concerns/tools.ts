@@ -24,6 +24,7 @@ export function buildTools(core: Core): Concern {
     resolveMediaBinary,
     findFaces: (path, seconds) =>
       findVideoFaces(path, seconds, { ...slots.faces, heavyFinderTurn: queues.heavyFinderTurn }),
+    noteSoundCopy: async (copy) => slots.noteSoundCopy?.(copy),
     smokePick: smokeOutputDir ? core.env.QX_SMOKE_TOOL_PICK : undefined,
   });
   core.busyTests.set(tools.freeToolBusy, 'file');

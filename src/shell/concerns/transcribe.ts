@@ -89,7 +89,10 @@ export function buildTranscribe(core: Core): Concern {
       }),
   });
 
-  if (cloud) core.busyTests.set(cloud.hasUnwritten, 'unsaved');
+  if (cloud) {
+    core.busyTests.set(cloud.hasUnwritten, 'unsaved');
+    slots.noteSoundCopy = cloud.noteCopy;
+  }
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;
   core.consentGate.setReadyCheck('qx:shorts:transcribe:start', transcribeReady(cloud, transcribe.hasEarly));

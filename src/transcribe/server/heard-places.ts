@@ -1,6 +1,7 @@
 import { integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import { type AnswerCache, answerKey } from './answer-cache.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
+import type { SoundName } from './sound-id.ts';
 
 /** A sound, or a part of one, that was transcribed. */
 interface HeardPlace {
@@ -45,21 +46,13 @@ function chunksOf({ soundId, bounds }: HeardPlace): HeardChunk[] {
 
 const overlap = (one: HeardChunk, other: HeardChunk) => one.from < other.to && other.from < one.to;
 
-interface SoundPlace {
-  soundId: string;
-  /** Identifies the whole sound. */
-  wholeId: string;
-  /** Where this sound begins in the whole one, in milliseconds. */
-  startMs: number;
-}
-
 /**
  * Remembers which parts of a sound were transcribed, so that the minutes that were paid for with a part are found again
  * for the whole, and the other way round.
  */
 export async function openHeardPlaces(
   cache: AnswerCache,
-  place: SoundPlace | null,
+  place: SoundName | null,
   asked: readonly unknown[],
 ) {
   if (!place) return { soundIds: [], cuts: [], placesOf: () => [], note: async () => {} };
