@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
-import { createJoinedWork } from '#kit/joined-work.ts';
+import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { rm } from '#kit/patient-files.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { MAX_BGM_PREVIEW_BYTES } from '#shared/limits.ts';
@@ -12,7 +12,7 @@ import { isStitchName, readRecipe, recipeNameOf } from './narration-stitch.ts';
 import type { SpokenSentence } from './requests.ts';
 import { speakWithCache, touchNarrationFile } from './tts-cache.ts';
 import type { TtsClient } from './tts-client.ts';
-import { isSpeakingVoice, ttsRequestOf } from './tts-request.ts';
+import { cacheKeyOf, isSpeakingVoice, ttsRequestOf } from './tts-request.ts';
 
 const MAX_KEPT_PATHS = 41;
 
@@ -23,7 +23,7 @@ export type Speech = ReturnType<typeof createSpeech>;
  * sentence.
  */
 export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => void) {
-  const joined = createJoinedWork<OkAnswer<SpokenSentence>>();
+  const { inTurn } = createKeyedQueue();
   return {
     voices: (lang?: unknown) => client.voices(ttsLangOf(lang)),
     sample: async (voice: unknown, lang?: unknown): ReturnType<TtsClient['sample']> =>
@@ -32,7 +32,8 @@ export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => v
     async speak(asked: unknown): Promise<OkAnswer<SpokenSentence>> {
       const request = ttsRequestOf(asked);
       if (!request) return { ok: false };
-      return joined(JSON.stringify(request), async () => {
+      // The user may stop a sentence and ask for another speed. Its sound is then on its way, and serves for both.
+      return inTurn(cacheKeyOf({ ...request, speed: 1 }), async () => {
         const answer = await speakWithCache(client, request);
         if (answer.ok && !answer.cached) onSpoken(answer.seconds);
         return answer;

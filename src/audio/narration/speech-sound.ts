@@ -6,7 +6,7 @@ import { rm } from '#kit/patient-files.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { roundTo } from '#shared/numbers.ts';
 
-const WAV_TO_MP3_TIMEOUT_MS = 20_000;
+const ENCODE_TIMEOUT_MS = 20_000;
 const WAV_HEADER_BYTES = 44;
 const RATE = 24_000;
 
@@ -53,29 +53,55 @@ export function silentWav(seconds = 0.1): Buffer {
 
 /** Returns null for every failure. */
 export type ToMp3 = (wav: Buffer) => Promise<Buffer | null>;
+/** Makes a stored sound faster or slower at the same pitch. Returns null for every failure. */
+export type Retime = (path: string, tempo: number) => Promise<Buffer | null>;
 
-export function wavToMp3({ ffmpegPath, dir }: { ffmpegPath: () => string; dir: string }): ToMp3 {
+interface Encoder {
+  ffmpegPath: () => string;
+  dir: string;
+}
+
+const temporary = (dir: string, extension: string) =>
+  join(dir, `.style-${randomBytes(6).toString('hex')}${extension}`);
+
+async function encode(from: string, form: readonly string[], { ffmpegPath, dir }: Encoder) {
+  const to = temporary(dir, '.mp3');
+  try {
+    await runProcess(
+      ffmpegPath(),
+      [
+        ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', from, '-vn'],
+        ...[...form, '-c:a', 'libmp3lame', to],
+      ],
+      { timeoutMs: ENCODE_TIMEOUT_MS, killSignal: 'SIGKILL' },
+    );
+    const mp3 = await readFile(to);
+    return isPlausibleMp3(mp3) ? mp3 : null;
+  } catch {
+    return null;
+  } finally {
+    await Promise.allSettled([rm(to)]);
+  }
+}
+
+export function wavToMp3(encoder: Encoder): ToMp3 {
   return async (wav) => {
     if (!isPlausibleWav(wav)) return null;
-    const stem = join(dir, `.style-${randomBytes(6).toString('hex')}`);
-    const [from, to] = [`${stem}.wav`, `${stem}.mp3`];
+    const from = temporary(encoder.dir, '.wav');
     try {
-      await mkdir(dir, { recursive: true });
+      await mkdir(encoder.dir, { recursive: true });
       await writeFile(from, wav);
-      await runProcess(
-        ffmpegPath(),
-        [
-          ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', from, '-vn'],
-          ...['-ac', '1', '-ar', `${RATE}`, '-c:a', 'libmp3lame', '-b:a', '64k', to],
-        ],
-        { timeoutMs: WAV_TO_MP3_TIMEOUT_MS, killSignal: 'SIGKILL' },
-      );
-      const mp3 = await readFile(to);
-      return isPlausibleMp3(mp3) ? mp3 : null;
+      return await encode(from, ['-ac', '1', '-ar', `${RATE}`, '-b:a', '64k'], encoder);
     } catch {
       return null;
     } finally {
-      await Promise.allSettled([rm(from), rm(to)]);
+      await Promise.allSettled([rm(from)]);
     }
   };
 }
+
+/** The sound was compressed before, so it gets more bits than a new one. */
+export const retimeMp3 =
+  (encoder: Encoder): Retime =>
+  (path, tempo) =>
+    encode(path, ['-af', `atempo=${tempo}`, '-b:a', '128k'], encoder);

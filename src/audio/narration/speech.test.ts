@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, utimesSync, writeFileSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
@@ -6,7 +7,7 @@ import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createOwnServer } from '#server/own-server.ts';
 import { createSpeech } from './narration-channels.ts';
-import { silentWav, type ToMp3, wavToMp3 } from './speech-sound.ts';
+import { retimeMp3, silentWav, type ToMp3, wavToMp3 } from './speech-sound.ts';
 import { pruneSentences, removeStaleStyleTemps } from './tts-cache.ts';
 import { createTtsClient } from './tts-client.ts';
 
@@ -23,12 +24,14 @@ async function setUp(body: object = MP3) {
     /sample/.test(`${url}`) ? new Response('ID3 sample') : Response.json(body),
   );
   const server = createOwnServer({ baseUrl: 'https://own.test', getAccessToken: async () => 't', fetchImpl });
-  const toMp3 = vi.fn<ToMp3>(wavToMp3({ ffmpegPath: () => 'ffmpeg', dir }));
+  const encoder = { ffmpegPath: () => 'ffmpeg', dir };
+  const toMp3 = vi.fn<ToMp3>(wavToMp3(encoder));
   const counted: number[] = [];
   const client = createTtsClient({
     server,
     dir,
     toMp3,
+    retime: retimeMp3(encoder),
     patience: { firstMs: 1, longestMs: 1, attempts: 1e5 },
   });
   const speech = createSpeech(client, (seconds) => counted.push(seconds));
@@ -70,9 +73,33 @@ test.each([
   },
 );
 
+test('another speed is made from the sound that is there or on its way, and never from one that was made so', async () => {
+  const { dir, speech, counted, calls } = await setUp({
+    ...WAV,
+    audioBase64: silentWav(3).toString('base64'),
+  });
+  const speeds = [1.1, 1, 0.9];
+  const answers = await Promise.all(speeds.map((speed) => speech.speak({ ...STYLED, speed })));
+  expect([calls.length, counted]).toEqual([1, [0.5]]);
+  const spoken = nameOf('["w1",1.1,"calm","","abc"]').replace('.mp3', '');
+  const names = [`${spoken}.mp3`, `${spoken}-1.mp3`, `${spoken}-0.9.mp3`];
+  expect(answers).toMatchObject(names.map((name) => ({ path: join(dir, name) })));
+  expect((await readdir(dir)).sort()).toEqual([...names, 'manifest.json'].sort());
+  const probing = ['-v', 'error', '-of', 'csv=p=0', '-show_entries', 'format=duration'];
+  for (const [at, speed] of speeds.entries()) {
+    const seconds = Number(execFileSync('ffprobe', [...probing, join(dir, names[at]!)]));
+    expect(seconds).toBeCloseTo((3 * 1.1) / speed, 1);
+  }
+});
+
 test('a disk that is full before a sentence is ordered is named', async () => {
   const server = { isConfigured: true, call: async () => ({ kind: 'no-space' }) as const };
-  const client = createTtsClient({ server, dir: 'unused', toMp3: async () => null });
+  const client = createTtsClient({
+    server,
+    dir: 'unused',
+    toMp3: async () => null,
+    retime: async () => null,
+  });
   expect(await client.speak(PLAIN)).toEqual({ ok: false, reason: 'space' });
 });
 

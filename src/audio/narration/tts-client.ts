@@ -13,8 +13,15 @@ import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
-import { PREMIUM_KEY_PATTERN, type TtsRequest } from '#shared/speech.ts';
-import { isPlausibleMp3, isPlausibleWav, silentWav, type ToMp3, wavSecondsOf } from './speech-sound.ts';
+import { PREMIUM_KEY_PATTERN, TTS_SPEEDS, type TtsRequest } from '#shared/speech.ts';
+import {
+  isPlausibleMp3,
+  isPlausibleWav,
+  type Retime,
+  silentWav,
+  type ToMp3,
+  wavSecondsOf,
+} from './speech-sound.ts';
 import { cacheKeyOf, hasStyle, plainRequestOf } from './tts-request.ts';
 import { createTtsVoices } from './tts-voices.ts';
 
@@ -47,13 +54,14 @@ interface TtsClientOptions {
   server: Pick<OwnServer, 'call' | 'isConfigured'>;
   dir: string;
   toMp3: ToMp3;
+  retime: Retime;
   /** How long sounds wait for room on a full disk. */
   patience?: Patience;
 }
 
 export type TtsClient = ReturnType<typeof createTtsClient>;
 
-export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptions) {
+export function createTtsClient({ server, dir, toMp3, retime, patience }: TtsClientOptions) {
   let mp3Ready = false;
   /** Sounds that were paid for but couldn't be written at once, by the file name of their request. */
   const unkept = new RecentMap<string, Made>(MAX_UNKEPT);
@@ -119,6 +127,25 @@ export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptio
     return mp3;
   }
 
+  /**
+   * Makes the sound from the same sentence at another speed. It gets a name of its own, so that no other speed is made from
+   * it and every sound is compressed again only once. Returns null if the sentence hasn't been spoken yet.
+   */
+  async function retimed(request: TtsRequest): Promise<Spoken | null> {
+    const apart = (speed: number) => Math.abs(speed - request.speed);
+    const [, ...others] = TTS_SPEEDS.toSorted((one, other) => apart(one) - apart(other));
+    for (const speed of others) {
+      const spoken = { ...request, speed };
+      const path = fileOf(spoken, `-${request.speed}.mp3`);
+      if (existsSync(path)) return { ok: true, path, cached: true };
+      const mp3 = existsSync(fileOf(spoken)) && (await retime(fileOf(spoken), request.speed / speed));
+      if (!mp3) continue;
+      await keep(path, mp3);
+      return { ok: true, path, cached: true };
+    }
+    return null;
+  }
+
   async function askServer(request: TtsRequest): Promise<SpeakAnswer> {
     const answer = await server.call({
       path: '/api/tts',
@@ -168,13 +195,13 @@ export function createTtsClient({ server, dir, toMp3, patience }: TtsClientOptio
     const waiting = unkept.get(path);
     if (waiting) return keepSpoken(path, waiting);
     if (existsSync(path)) return { ok: true, path, cached: true };
-    if (!hasStyle(request)) return askServer(request);
+    if (!hasStyle(request)) return (await retimed(request)) ?? askServer(request);
     const pending = fileOf(request, '.wav');
     const unwritten = unkept.get(pending);
     if (unwritten) await keepSpoken(pending, unwritten);
     if (existsSync(pending)) return convertPending(request);
     mp3Ready ||= (await toMp3(silentWav())) !== null;
-    if (mp3Ready) return askServer(request);
+    if (mp3Ready) return (await retimed(request)) ?? askServer(request);
     const plain = await speak(plainRequestOf(request));
     return plain.ok ? { ...plain, styleFallback: true } : plain;
   }

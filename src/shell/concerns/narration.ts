@@ -1,6 +1,6 @@
 import { createSpeech, registerNarrationChannels } from '#audio/narration/narration-channels.ts';
 import { createNarrationFiles } from '#audio/narration/narration-files.ts';
-import { wavToMp3 } from '#audio/narration/speech-sound.ts';
+import { retimeMp3, wavToMp3 } from '#audio/narration/speech-sound.ts';
 import { pruneSentences, removeStaleStyleTemps } from '#audio/narration/tts-cache.ts';
 import { createTtsClient } from '#audio/narration/tts-client.ts';
 import type { Concern } from '../concerns.ts';
@@ -17,8 +17,8 @@ export function buildNarration({
   busyTests,
 }: Core): Concern {
   const dir = folders.getTtsDir();
-  const toMp3 = wavToMp3({ ffmpegPath: () => resolveMediaBinary('ffmpeg'), dir });
-  const client = createTtsClient({ server, dir, toMp3 });
+  const encoder = { ffmpegPath: () => resolveMediaBinary('ffmpeg'), dir };
+  const client = createTtsClient({ server, dir, toMp3: wavToMp3(encoder), retime: retimeMp3(encoder) });
   busyTests.set(client.hasUnkept, 'unsaved');
   const speech = createSpeech(client, (seconds) => {
     noteSpeech(seconds);
