@@ -23,6 +23,7 @@ import {
   translateForNarration,
 } from './narration-actions.ts';
 import {
+  isCorrected,
   keepEarlierVoices,
   manner,
   narrating,
@@ -377,6 +378,19 @@ test('a narration and a dub that others have replaced can be taken back', async 
     back.push(heard());
   }
   expect(back).toEqual(['B.', 'dub', 'A.']);
+});
+
+test('a corrected text is told to be read as a whole, but not one that was read before or is all new', async () => {
+  const texts = ['A. B. C.', 'A. D. C.'];
+  for (const text of texts) {
+    setText(clip.id, text);
+    await speakNarration();
+  }
+  const corrected = [...texts, 'A. E. C.', 'F. G.'].filter((text) => {
+    setText(clip.id, text);
+    return isCorrected(editor.get().clip!);
+  });
+  expect(corrected).toEqual(['A. E. C.']);
 });
 
 test('a text in the user’s own voice is read differently only when a line is read again', async () => {

@@ -1,6 +1,7 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
+import { splitNarrationSentences } from '#editing/narration/lines.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
@@ -139,6 +140,24 @@ export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get(),
   (earlierVoices[key] ?? earlierVoices[clip.id] ?? []).filter(
     ({ narration }) => narration?.path !== clip.design.narration?.path,
   );
+
+/**
+ * Whether the user has corrected only some sentences of what the clip says. Reading the text in one go then orders the others
+ * again, unless it was read like that before.
+ */
+export function isCorrected(clip: Clip, state = narrating.get()): boolean {
+  const text = textOf(clip, state).trim();
+  const said = clip.design.narration?.lines?.map((line) => line.text).join(' ') ?? '';
+  const wasRead = earlierVoicesOf(clip, state).some(({ narration }) =>
+    narration?.lines?.every((line) => line.text === text),
+  );
+  const sentences = splitNarrationSentences(said);
+  return (
+    text !== said &&
+    !wasRead &&
+    splitNarrationSentences(text).some((sentence) => sentences.includes(sentence))
+  );
+}
 
 /**
  * No project names the earlier voices. So each start counts as a use of them, and the clean-up of sounds, which leaves those

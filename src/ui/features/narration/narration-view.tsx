@@ -17,7 +17,15 @@ import { JobButton, JobOutcome } from './job-parts.tsx';
 import { REVOICE_TEXTS, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import { speakAllLines, translateForNarration, whyNoLines, writeHookLine } from './narration-actions.ts';
-import { earlierOf, manner, narrating, setText, takeTextBack, textOf } from './narration-store.ts';
+import {
+  earlierOf,
+  isCorrected,
+  manner,
+  narrating,
+  setText,
+  takeTextBack,
+  textOf,
+} from './narration-store.ts';
 import { SpokenSection } from './spoken-section.tsx';
 import { VoiceSections } from './voice-sections.tsx';
 
@@ -52,6 +60,7 @@ function TextSection() {
   const clip = useClip();
   const text = useStore(narrating, (state) => textOf(clip, state));
   const hasEarlier = useStore(narrating, (state) => earlierOf(clip, state).length > 0);
+  const isReread = useStore(narrating, (state) => isCorrected(clip, state));
   const { voice, lang } = useStore(manner, (state) => state);
   const writesHooks = useStore(copyOffered, (isOffered) => isOffered);
   const sentences = splitNarrationSentences(text);
@@ -107,6 +116,7 @@ function TextSection() {
           {TEXTS.speakLines}
         </JobButton>
       </div>
+      {isReread && <p className={sound.note}>{TEXTS.rereads}</p>}
       {sentences.length > 1 && unjoinable && <p className={styles.warning}>{unjoinable}</p>}
       <JobOutcome place="text" />
     </PanelSection>
