@@ -1,3 +1,4 @@
+import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
 import {
   answerLines,
@@ -36,16 +37,24 @@ import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
-/** A corrected price in the topic changes neither the questions nor the answers, unless these name it. */
-export function shownQuestions(state: PageState): readonly PlanQuestion[] | null {
+/**
+ * The questions about the topic. They are paid for, and so are the user's answers a piece of work, so both stay while he
+ * corrects the topic or adds to it, unless they name a number that is gone. `isForThis`: other ones can't be asked yet.
+ */
+export function shownQuestions(
+  state: PageState,
+): { cards: readonly PlanQuestion[]; isForThis: boolean } | null {
   const now = questionKey(state);
-  const isFor = ({ key, cards }: PageState['questions'][number]) => {
+  const own = state.questions.find(({ key }) => key === now);
+  if (own) return { cards: own.cards, isForThis: true };
+  const topicOf = (key: string) => withoutNumbers(key.slice(state.template.id.length));
+  const earlier = state.questions.findLast(({ key, cards }) => {
     const gone = numbersIn(key).filter((number) => !numbersIn(now).includes(number));
     const said = numbersIn(JSON.stringify(cards));
-    return withoutNumbers(key) === withoutNumbers(now) && !gone.some((number) => said.includes(number));
-  };
-  const own = state.questions.find(({ key }) => key === now) ?? state.questions.findLast(isFor);
-  return own?.cards ?? null;
+    const isSameTemplate = key.startsWith(`${state.template.id} `);
+    return isSameTemplate && isAlike(topicOf(key), topicOf(now)) && !gone.some((each) => said.includes(each));
+  });
+  return earlier ? { cards: earlier.cards, isForThis: topicOf(earlier.key) === topicOf(now) } : null;
 }
 
 function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
@@ -54,7 +63,7 @@ function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
 }
 
 export function pickAnswer(card: number, pick: number): void {
-  const cards = shownQuestions(page.get())!;
+  const { cards } = shownQuestions(page.get())!;
   keepQuestions(questionKey(page.get()), cards.with(card, { ...cards[card]!, pick }));
 }
 
@@ -132,7 +141,7 @@ const wantedPlan = (state: PageState) =>
     state.seconds,
     wholeInput(state),
     undefined,
-    answerLines(shownQuestions(state) ?? []),
+    answerLines(shownQuestions(state)?.cards ?? []),
   );
 
 /** Whether the user has changed the material from which the shown script was written. */

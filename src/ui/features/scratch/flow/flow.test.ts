@@ -220,18 +220,18 @@ test('the page outlives the application with what was ordered for it, and asks b
   expect(pageLosses()).toEqual([]);
 });
 
-test('questions and their answers stay when a price in the topic is corrected that they don’t name', () => {
+const QUESTIONS = [{ q: '누가 쓰나요?', options: ['가게 주인', '직원'], pick: 1 }];
+const PRICED = [{ q: '얼마로 말할까요?', options: ['4,900원', '오천 원'], pick: 0 }];
+test.each([
+  ['a corrected price', '재고 앱, 월 3,900원', QUESTIONS, { cards: QUESTIONS, isForThis: true }],
+  ['a price that they name', '재고 앱, 월 3,900원', PRICED, null],
+  ['a remark', '재고 앱, 월 4,900원. 첫 달은 무료', QUESTIONS, { cards: QUESTIONS, isForThis: false }],
+  ['another topic', '동네 책방 이야기', QUESTIONS, null],
+])('questions and their answers after %s', (_, text, cards, expected) => {
   editInput({ text: '재고 앱, 월 4,900원' });
-  const cards = [{ q: '누가 쓰나요?', options: ['가게 주인', '직원'], pick: 1 }];
-  const named = [{ q: '얼마로 말할까요?', options: ['4,900원', '오천 원'], pick: 0 }];
-  for (const [asked, expected] of [
-    [cards, cards],
-    [named, null],
-  ]) {
-    page.set({ questions: [{ key: `${page.get().template.id} 재고 앱, 월 4,900원`, cards: asked! }] });
-    editInput({ text: '재고 앱, 월 3,900원' });
-    expect(shownQuestions(page.get())).toEqual(expected);
-  }
+  page.set({ questions: [{ key: `${page.get().template.id} 재고 앱, 월 4,900원`, cards }] });
+  editInput({ text });
+  expect(shownQuestions(page.get())).toEqual(expected);
 });
 
 test('questions about a link that an earlier version kept are there after the update', async () => {
@@ -239,7 +239,7 @@ test('questions about a link that an earlier version kept are there after the up
   const cards = [{ q: '누가 볼까요?', options: ['아이', '어른'], pick: 1 }];
   page.set({ questions: { key: `${page.get().template.id} `, cards } as never });
   const next = await nextStart();
-  expect(shownQuestions(next.page.get())).toEqual(cards);
+  expect(shownQuestions(next.page.get())?.cards).toEqual(cards);
 });
 
 test('a kept page that can’t be read at a start is never written over, and comes at the next try', async () => {
