@@ -1,5 +1,6 @@
 import { Languages, Sparkles, Undo2 } from 'lucide-react';
 import { splitNarrationSentences } from '#editing/narration/lines.ts';
+import { HANGUL } from '#editing/scratch/text.ts';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import { shownCaptions } from '#editing/translation/translate-captions.ts';
 import { MAX_TTS_TEXT } from '#shared/speech.ts';
@@ -116,6 +117,10 @@ function TextSection() {
           {TEXTS.speakLines}
         </JobButton>
       </div>
+      {/* The language may have been chosen for the dub of another clip, and is out of sight. */}
+      {lang !== 'ko' && HANGUL.test(text) && (
+        <p className={styles.warning}>{TEXTS.otherLanguage(languageName(lang))}</p>
+      )}
       {isReread && <p className={sound.note}>{TEXTS.rereads}</p>}
       {sentences.length > 1 && unjoinable && <p className={styles.warning}>{unjoinable}</p>}
       <JobOutcome place="text" />
