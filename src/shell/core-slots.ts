@@ -25,6 +25,7 @@ import type { BakeScratchFlow } from '#scratch/reel/bake/types.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { StockClient } from '#templates/stock/stock-client.ts';
+import type { OwnTranscriber } from '#transcribe/gemini-transcribe.ts';
 import type { SoundNames } from '#transcribe/server/sound-id.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
@@ -53,6 +54,8 @@ const createEmptySlots = () => ({
   watchScreen: null as WatchScreen | null,
   /** Filled where the server hears speech. Lets a copy of a video find what was heard of it. */
   noteSoundCopy: null as SoundNames['noteCopy'] | null,
+  /** The same for the films that are made of a video. */
+  noteFilm: null as OwnTranscriber['noteFilm'] | null,
   /** Returns the path of the video in the free tools for a token, because the page must not know the path. */
   toolVideoPath: null as ((token: string) => string | null) | null,
 });

@@ -274,6 +274,45 @@ test('what the tools make of a video is not heard again, and a part of it only a
   expect(await hear(await copy(small, 'part-of-small.mp4', 30))).toBe(0);
 });
 
+test('a film that was made of a known video is not heard, nor is a part of it', async () => {
+  const { probeMediaPath: probe } = createMediaProbe((program) => program);
+  const { asked, transcriber } = await setUp({ client: { probe } });
+  const { start } = controllerOf(transcriber);
+  const videoPath = join(dir, 'long.wav');
+  const said = [
+    ['어서 오세요', 10, 12],
+    ['오늘은 음 빵을', 20, 26],
+  ] as const;
+  const words = said.flatMap(([text, from, to]) =>
+    text.split(' ').map((word, at, { length }) => {
+      const end = (at: number) => from + ((to - from) * at) / length;
+      return { index: 0, text: word, start: end(at), end: end(at + 1), p: 0 };
+    }),
+  );
+  const sentences = said.map(([text, start, end], index) => {
+    return { index, text, start, end, wordStart: index * 2, wordEnd: index ? 4 : 1 };
+  });
+  const transcript = { language: 'ko', words: words.map((word, index) => ({ ...word, index })), sentences };
+  // The second sentence comes first, without its 음 and at double speed.
+  const cuts = [
+    { startSeconds: 20, endSeconds: 22, durationSeconds: 1 },
+    { startSeconds: 24, endSeconds: 26, durationSeconds: 1 },
+    { startSeconds: 8, endSeconds: 128, durationSeconds: 120 },
+  ];
+  await transcriber.noteFilm(videoPath, { transcript, cuts, startsAt: 1 });
+  const heard = async (section?: { from: number; to: number }) => {
+    const answer = await start({ videoPath, section });
+    return answer.ok && answer.transcript.sentences.map(({ text, start, end }) => [text, start, end]);
+  };
+  expect(await heard()).toEqual([
+    ['오늘은 빵을', 1, 3],
+    ['어서 오세요', 5, 7],
+    ['오늘은 음 빵을', 15, 21],
+  ]);
+  expect(await heard({ from: 4, to: 10 })).toEqual([['어서 오세요', 5, 7]]);
+  expect(asked.chunks).toEqual([]);
+});
+
 test('a part that has grown is heard again where it ended, maybe inside a word', async () => {
   let durationSeconds = 119.6;
   const { transcribe } = await setUp({ client: { probe: async () => ({ durationSeconds }) } });

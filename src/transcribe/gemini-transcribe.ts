@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
 import { subjectOf } from '#server/account/server-token.ts';
 import type { OwnServer } from '#server/own-server.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
 import { type AnswerCache, createAnswerCache } from './server/answer-cache.ts';
@@ -15,6 +16,7 @@ import {
   earlierCutsOf,
   MIN_TAIL_SEC,
 } from './server/chunk-plan.ts';
+import { createKnownFilms, type FilmSpeech, speechOfFilm } from './server/film-speech.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
 import { openHeardPlaces } from './server/heard-places.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
@@ -46,6 +48,14 @@ export interface GeminiTranscriberOptions {
   retryWaitsMs?: readonly number[];
 }
 
+export interface OwnTranscriber
+  extends ServerTranscriber,
+    Pick<AnswerCache, 'hasUnwritten'>,
+    Pick<SoundNames, 'noteCopy'> {
+  /** Notes what is said in a film that was made here, so that it isn't heard when it is brought in as a video. */
+  noteFilm(videoPath: string, speech: FilmSpeech): Promise<void>;
+}
+
 /** Transcribes Korean speech on our server, in chunks of about a minute and several at once. */
 export function createGeminiTranscriber({
   ownServer,
@@ -56,12 +66,11 @@ export function createGeminiTranscriber({
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
-}: GeminiTranscriberOptions): ServerTranscriber &
-  Pick<AnswerCache, 'hasUnwritten'> &
-  Pick<SoundNames, 'noteCopy'> {
+}: GeminiTranscriberOptions): OwnTranscriber {
   const { capabilities, isCutOff } = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
   const names = createSoundNames({ ffmpegPath, soundStart, cache });
+  const films = createKnownFilms(cache);
 
   /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
@@ -81,6 +90,12 @@ export function createGeminiTranscriber({
     hasUnwritten: cache.hasUnwritten,
     noteCopy: names.noteCopy,
 
+    async noteFilm(videoPath, speech) {
+      const name = await names.nameOf({ videoPath });
+      const startsAt = (speech.startsAt ?? 0) - (await soundStart(videoPath));
+      if (name) await films.note(name, speechOfFilm({ ...speech, startsAt }));
+    },
+
     async transcribe(request) {
       const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;
       const { server, account, audioSeconds } = await admit(request);
@@ -89,6 +104,17 @@ export function createGeminiTranscriber({
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
       const name = await identifying;
+      // Chunk times count from the start of the sound, which may be later than the start of the source.
+      const inSource = async (transcript: Transcript) =>
+        shiftTranscript(transcript, await soundStart(videoPath));
+      const known = name && (await films.speechOf(name, audioSeconds, language));
+      if (known) {
+        onProgress(100);
+        return {
+          ...{ transcript: await inSource(known), audioSeconds, chunks: 0, cachedChunks: 0 },
+          ...{ recoveredChunks: 0, ...curveFacts },
+        };
+      }
       const soundId = name?.soundId ?? null;
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
@@ -178,10 +204,8 @@ export function createGeminiTranscriber({
 
       const records = heard.map(({ record }) => record);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
-      const transcript = transcriptFromChunks(records, language, model);
       return {
-        // Chunk times count from the start of the sound, which may be later than the start of the source.
-        transcript: shiftTranscript(transcript, await soundStart(videoPath)),
+        transcript: await inSource(transcriptFromChunks(records, language, model)),
         audioSeconds,
         chunks: ranges.length,
         cachedChunks: countOf('cached'),

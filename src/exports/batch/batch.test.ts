@@ -63,6 +63,7 @@ function core(during: (clipId: unknown) => unknown = () => {}) {
     finishFilm: createFinishFilm({
       labelAiExport: async () => null,
       madeFiles,
+      noteSpeech: async () => {},
       recordExport: createRecordExport({ library, probeMediaPath, onExported() {}, log() {} }),
     }),
     showShortsRenderNotification() {},

@@ -92,6 +92,7 @@ export function buildTranscribe(core: Core): Concern {
   if (cloud) {
     core.busyTests.set(cloud.hasUnwritten, 'unsaved');
     slots.noteSoundCopy = cloud.noteCopy;
+    slots.noteFilm = cloud.noteFilm;
   }
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;

@@ -4,7 +4,7 @@ import type { ServerRequest } from '../types.ts';
 import { FIRST_SOUND } from '../whisper/whisper-runner.ts';
 import { type AnswerCache, answerKey } from './answer-cache.ts';
 
-type SoundFile = Pick<ServerRequest, 'videoPath' | 'cutFrom' | 'signal'>;
+type SoundFile = Pick<ServerRequest, 'videoPath' | 'cutFrom'> & Partial<Pick<ServerRequest, 'signal'>>;
 /** Where a part begins in a source. */
 type Place = NonNullable<ServerRequest['cutFrom']>;
 

@@ -1,0 +1,75 @@
+/** A film of this application says what its cuts play of the source, whose transcript is known, so it isn't heard again. */
+import { clamp } from '#shared/numbers.ts';
+import { isTranscript } from '#shared/project/checks/project-normalize.ts';
+import { roundSeconds, type Transcript, type TranscriptSentence } from '#shared/project/project-types.ts';
+import { type AnswerCache, answerKey } from './answer-cache.ts';
+import type { SoundName } from './sound-id.ts';
+
+/** What a film plays of a transcribed source. */
+export interface FilmSpeech {
+  transcript: Transcript;
+  /** The cuts in playing order. `durationSeconds` is how long one lasts before the film's speed. */
+  cuts: readonly { startSeconds: number; endSeconds: number; durationSeconds: number }[];
+  /** The second of the film at which the first cut begins. */
+  startsAt?: number;
+  speed?: number;
+}
+
+/** Returns the transcript with the film's times. A sentence from which words were cut stays one. */
+export function speechOfFilm({ transcript, cuts, startsAt = 0, speed = 1 }: FilmSpeech): Transcript {
+  const { language, provider, transcriptionModel, timing, timingVersion } = transcript;
+  const words: Transcript['words'] = [];
+  const sentences: TranscriptSentence[] = [];
+  const speakers: NonNullable<Transcript['speakers']> = [];
+  /** The source's sentence to which the last words belong. */
+  let latest: TranscriptSentence | undefined;
+  let joined = 0;
+  for (const { startSeconds: from, endSeconds: to, durationSeconds } of cuts) {
+    const [rate, begins] = [(to - from) / durationSeconds, joined];
+    const timeOf = (second: number) =>
+      roundSeconds(startsAt + (begins + (clamp(second, from, to) - from) / rate) / speed);
+    joined += durationSeconds;
+    for (const said of transcript.sentences) {
+      if (said.end <= from || said.start >= to) continue;
+      const kept = transcript.words
+        .slice(said.wordStart, said.wordEnd + 1)
+        .filter(({ start, end }) => (start + end) / 2 >= from && (start + end) / 2 < to);
+      if (kept.length === 0) continue;
+      const wordStart = words.length;
+      for (const word of kept)
+        words.push({ ...word, index: words.length, start: timeOf(word.start), end: timeOf(word.end) });
+      const [wordEnd, end] = [words.length - 1, timeOf(said.end)];
+      const isWhole = kept.length > said.wordEnd - said.wordStart;
+      const text = isWhole ? said.text : kept.map((word) => word.text).join(' ');
+      const before = sentences.at(-1);
+      // Its next words follow after a pause that was cut out.
+      if (before && said === latest && kept[0]!.index > said.wordStart)
+        Object.assign(before, { text: `${before.text} ${text}`, end, wordEnd });
+      else
+        sentences.push({ index: sentences.length, text, start: timeOf(said.start), end, wordStart, wordEnd });
+      latest = said;
+    }
+    for (const [start, end, speaker] of transcript.speakers ?? [])
+      if (end > from && start < to) speakers.push([timeOf(start), timeOf(end), speaker]);
+  }
+  return {
+    ...{ language, words, sentences, provider, transcriptionModel, timing, timingVersion },
+    ...(speakers.length > 0 && { speakers }),
+  };
+}
+
+export function createKnownFilms(cache: AnswerCache) {
+  const keyOf = ({ wholeId }: SoundName) => answerKey(['film'], wholeId);
+  return {
+    note: (name: SoundName, transcript: Transcript) => cache.write(keyOf(name), transcript),
+
+    /** Returns what is said in a film, or in a part of one. Null for any other sound. */
+    async speechOf(name: SoundName, seconds: number, language: string): Promise<Transcript | null> {
+      const transcript = await cache.read(keyOf(name));
+      if (!isTranscript(transcript) || transcript.language !== language) return null;
+      const startSeconds = name.startMs / 1000;
+      const cut = { startSeconds, endSeconds: startSeconds + seconds, durationSeconds: seconds };
+      return speechOfFilm({ transcript, cuts: [cut] });
+    },
+  };
+}
