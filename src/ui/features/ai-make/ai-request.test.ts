@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AiFeatures } from '#ai/create/ai-features.ts';
-import { type AiDraft, aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
+import { type AiDraft, aiAssetRequest, FIRST_DRAFT, offeredKinds, typedPrompt } from './ai-request.ts';
 
 const PLAIN: AiFeatures = { on: ['image', 'video', 'music', 'sfx'] };
 const RICH: AiFeatures = {
@@ -33,4 +33,11 @@ test.each<[Partial<AiDraft>, AiFeatures, object]>([
 
 test('videos are not offered without a model', () => {
   expect(offeredKinds(PLAIN)).toEqual(['image', 'music', 'sfx']);
+});
+
+test('comments are about what was typed for their own clip, not for a picture or another clip', () => {
+  const draft = { ...FIRST_DRAFT, prompt: '밤의 시장', about: { clipId: 'bakery', prompt: '빵집' } };
+  const comments = { ...draft, kind: 'comments' } as const;
+  const typed = [typedPrompt(draft), typedPrompt(comments, 'bakery'), typedPrompt(comments, 'market')];
+  expect(typed).toEqual(['밤의 시장', '빵집', '']);
 });

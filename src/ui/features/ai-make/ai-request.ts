@@ -27,6 +27,8 @@ const USUAL_MUSIC_SECONDS = 30;
 export interface AiDraft {
   kind: MakeKind;
   prompt: string;
+  /** What the comments on a clip are to be about. Words for a picture, or for another clip, say nothing about it. */
+  about?: { clipId: string; prompt: string };
   options: Partial<Record<MakeKind, string>>;
   aspect: ImageAspect;
   look: VideoLook;
@@ -60,6 +62,10 @@ export const FIRST_DRAFT: AiDraft = {
   sfxSeconds: 2,
   tone: 'empathy',
 };
+
+/** What the user has typed for this kind. */
+export const typedPrompt = ({ kind, prompt, about }: AiDraft, clipId?: string): string =>
+  kind !== 'comments' ? prompt : about?.clipId === clipId ? (about?.prompt ?? '') : '';
 
 /** The first model of each style that can start from text alone. */
 export const videoModelChoices = ({ video }: AiFeatures) =>

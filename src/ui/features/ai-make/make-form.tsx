@@ -19,6 +19,7 @@ import {
   musicSecondsOf,
   offeredKinds,
   settledOption,
+  typedPrompt,
   videoModelChoices,
   videoModelOf,
 } from './ai-request.ts';
@@ -153,7 +154,8 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
     return <PanelState kind="off" title={AI_TEXTS.off} text={AI_TEXTS.offNext} action={action} />;
   }
 
-  const draft = { ...state.draft, kind };
+  const chosen = { ...state.draft, kind };
+  const draft = { ...chosen, prompt: typedPrompt(chosen, clip?.clipId) };
   const suggested = clip?.suggestions[kind] ?? '';
   return (
     <div className={styles.form}>
@@ -161,7 +163,7 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
         label={AI_TEXTS.kind}
         value={kind}
         choices={kinds.map((value) => ({ value, label: KINDS[value].name }))}
-        onChange={(chosen) => editDraft({ kind: chosen })}
+        onChange={(next) => editDraft({ kind: next })}
       />
       <TextArea
         label={AI_TEXTS.prompt}
@@ -169,7 +171,9 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
         maxLength={AI_PROMPT_MAX}
         placeholder={suggested ? AI_TEXTS.suggested(suggested) : `예: ${KINDS[kind].example}`}
         value={draft.prompt}
-        onChange={(typed) => editDraft({ prompt: typed })}
+        onChange={(prompt) =>
+          editDraft(kind === 'comments' ? { about: { clipId: clip!.clipId, prompt } } : { prompt })
+        }
       />
       <Settings draft={draft} features={features} clip={clip} />
       <Button
