@@ -9,9 +9,12 @@ const MARKS = `[.!?。！？…]*["'」』)\\]]*`;
 /** Koreans often type no space after a full stop. */
 const SENTENCE_END = new RegExp(`(?<=[다요])\\.${MARKS}|[.!?。！？…]${MARKS}(?=\\s|$)`, 'g');
 
+/** Nobody hears or sees a second space, so it mustn't have a text read and paid for again. */
+export const withoutGaps = (text: string) => text.replace(/[ \t\u00a0]+/g, ' ').trim();
+
 export function splitNarrationSentences(text: string): string[] {
   const ends = [...text.matchAll(SENTENCE_END)].map((mark) => mark.index + mark[0].length);
-  return [0, ...ends].map((start, place) => text.slice(start, ends[place]).trim()).filter(Boolean);
+  return [0, ...ends].map((start, place) => withoutGaps(text.slice(start, ends[place]))).filter(Boolean);
 }
 
 const spokenSeconds = (lines: readonly NarrationLine[]) => lines.reduce((sum, line) => sum + line.seconds, 0);

@@ -9,8 +9,8 @@ const linesOf = (...times: [seconds: number, at?: number][]): NarrationLine[] =>
 const starts = (lines: NarrationLine[]) => lines.map(({ at }) => at);
 
 test.each([
-  ['왔습니다.좋아요.끝', ['왔습니다.', '좋아요.', '끝']],
-  ['3.5배예요! "정말?!" 네…\n  ', ['3.5배예요!', '"정말?!"', '네…']],
+  ['왔습니다.참  좋아요.끝', ['왔습니다.', '참 좋아요.', '끝']],
+  ['3.5배예요!   "정말?!" 네…\n  ', ['3.5배예요!', '"정말?!"', '네…']],
   ['그렇다...)다음 a.b?c', ['그렇다...)', '다음 a.b?c']],
   [' ', []],
 ])('%j falls into its sentences', (text, sentences) => {

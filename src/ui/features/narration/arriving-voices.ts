@@ -4,6 +4,7 @@
  */
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
+import { withoutGaps } from '#editing/narration/lines.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
@@ -256,7 +257,7 @@ export async function putOver(
 export const speakNarration = () =>
   runSpeaking('speak', 'text', async (job) => {
     const how = manner.get();
-    const text = textOf(job.clip).trim();
+    const text = withoutGaps(textOf(job.clip));
     const request = speechOf(text, how);
     const key = isOwnVoice(how.voice) && noteOrdered(job, request, { wish: wishOf(text, how) }).key;
     // A stopped voice stays out of the clip. It is paid for, so it is still fetched, and the next press has it.

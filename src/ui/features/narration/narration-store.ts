@@ -1,7 +1,7 @@
 // The narration panel's texts, choices and running job. The store outlives the tab.
 
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
-import { splitNarrationSentences } from '#editing/narration/lines.ts';
+import { splitNarrationSentences, withoutGaps } from '#editing/narration/lines.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
@@ -146,7 +146,7 @@ export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get(),
  * again, unless it was read like that before.
  */
 export function isCorrected(clip: Clip, state = narrating.get()): boolean {
-  const text = textOf(clip, state).trim();
+  const text = withoutGaps(textOf(clip, state));
   const said = clip.design.narration?.lines?.map((line) => line.text).join(' ') ?? '';
   const wasRead = earlierVoicesOf(clip, state).some(({ narration }) =>
     narration?.lines?.every((line) => line.text === text),
