@@ -119,9 +119,18 @@ export const captionReducers: Reducers<CaptionCommand> = {
       const [gone, come] = [differing(before, lyrics.lines), differing(lyrics.lines, before)];
       const isGone = (caption: Caption) =>
         anew ? caption.lyric : gone.some((line) => showsLyricLine(caption, line));
+      // A line that is only timed anew keeps its translation.
+      const translations = new Map(
+        captionsOf(clip).flatMap(({ text, translation }) => (translation ? [[text, translation]] : [])),
+      );
+      const withTranslation = (caption: Caption): Caption => {
+        const translation = translations.get(caption.text);
+        return translation ? { ...caption, translation } : caption;
+      };
       const segments = clip.segments.map((segment, place) => {
         const kept = segment.captions.filter((caption) => !isGone(caption));
-        const captions = inOrder([...kept, ...lyricCaptionsIn(segment, place, come)]);
+        const added = lyricCaptionsIn(segment, place, come).map(withTranslation);
+        const captions = inOrder([...kept, ...added]);
         return same(captions, segment.captions) ? segment : { ...segment, captions };
       });
       return { ...clip, lyrics, segments };
