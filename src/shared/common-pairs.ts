@@ -1,5 +1,5 @@
 /** A larger table would take seconds. Even a song of twenty minutes needs far less. */
-const MAX_CELLS = 64_000_000;
+export const MAX_CELLS = 64_000_000;
 
 /** Returns the indexes, in both lists, of the longest common subsequence. */
 export function commonPairs(one: readonly string[], other: readonly string[]): [number, number][] {

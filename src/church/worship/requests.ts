@@ -19,7 +19,7 @@ export interface SyncedLine {
   start: number;
   end: number;
   sure: boolean;
-  /** Only present when the server recognised the lyrics itself. */
+  /** Missing when the line is the one that was sent. */
   text?: string;
 }
 

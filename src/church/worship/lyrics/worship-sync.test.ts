@@ -83,10 +83,9 @@ test.each<[string, object, object, object]>([
     },
     {
       ok: true,
-      words: [
-        { text: '은혜', start: 1, end: 2 },
-        { text: '주님', start: 4, end: 6.5, unsure: true },
-        { text: '내', start: 7.75, end: 9, unsure: true },
+      lines: [
+        { text: '은혜', start: 1, end: 2, sure: true },
+        { text: '주님 내', start: 4, end: 9, sure: false },
       ],
     },
   ],

@@ -5,11 +5,10 @@ import { join } from 'node:path';
 import { rm } from '#kit/patient-files.ts';
 import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
-import type { SungWord } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
 import type { ChurchClient } from '../../hub/server/church-client.ts';
-import type { LyricSyncAnswer, SyncedLine } from '../requests.ts';
+import type { LyricSyncAnswer } from '../requests.ts';
 import { focusChunksOf, focusProxyArgs, syncAudioArgs, syncKbps } from './sync-args.ts';
 import { fitAnswerOf, type SyncInput, syncInputOf, syncLinesOf, syncWordsOf } from './sync-records.ts';
 
@@ -21,19 +20,6 @@ const FOCUS_UPLOAD_MAX_BYTES = 40 * 1024 * 1024;
 /** Pictures of the congregation are only sent to this service, whatever address the server names. */
 export const GEMINI_UPLOAD_PREFIX = 'https://generativelanguage.googleapis.com/upload/';
 const FILE_NAME_RE = /^files\/[a-z0-9-]{1,64}$/;
-
-/** Shares the time of each line among its words by their length. Lines that are divided elsewhere are timed by them. */
-const wordsIn = (lines: readonly string[], times: readonly SyncedLine[]): SungWord[] =>
-  lines.flatMap((line, at) => {
-    const { start, end, sure } = times[at]!;
-    const timeAt = (letter: number) => start + ((end - start) * letter) / line.length;
-    return [...line.matchAll(/\S+/g)].map(({ 0: text, index }) => ({
-      text,
-      start: timeAt(index),
-      end: timeAt(index + text.length),
-      ...(!sure && { unsure: true as const }),
-    }));
-  });
 
 export interface WorshipSyncServices
   extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir'>,
@@ -117,7 +103,10 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     }
     const timed = syncLinesOf(answer.lines, (otherLines ?? lines).length);
     if (!timed) return failed('failed');
-    return otherLines ? { ok: true, words: wordsIn(otherLines, timed) } : { ok: true, lines: timed };
+    return {
+      ok: true,
+      lines: timed.map((line, at) => ({ ...line, ...(otherLines && { text: otherLines[at] }) })),
+    };
   }
 
   const isAllowed = async (path: string) => sourceAllowed('worship-sync', path);

@@ -1,15 +1,15 @@
 // Gives the lines of a lyric sheet their times: from the server, from recognised words, or by hand.
-import { commonPairs } from '#shared/common-pairs.ts';
+import { lettersOf } from '#shared/letters.ts';
 import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
 import {
   type LyricLine,
   type Lyrics,
-  newId,
   roundSeconds,
   type SourceSpan,
   type SungWord,
 } from '#shared/project/project-types.ts';
 import type { LyricSyncResult } from '../requests.ts';
+import { commonLetters, followText, heardIn, newLine, spelled } from './follow-text.ts';
 
 /** Pause in seconds that a singer makes between lines. */
 const BREATH_SECONDS = 0.6;
@@ -23,14 +23,7 @@ const HOLD_SECONDS = 15;
 
 type Timing = Omit<LyricLine, 'id' | 'text'>;
 
-const newLine = (text: string): LyricLine => ({ id: newId().slice(0, 8), text });
 const untimed = ({ id, text }: LyricLine): LyricLine => ({ id, text });
-const lettersOf = (text: string) => [
-  ...text
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, ''),
-];
 const joined = (texts: readonly { text: string }[]) => texts.map(({ text }) => text).join(' ');
 
 const spanOf = (start: number, end: number): SourceSpan => ({
@@ -61,7 +54,7 @@ function inTurn(lines: readonly LyricLine[]): LyricLine[] {
 // ── Times from recognised words ───────────────────────────────────────────────────────────────────────────
 
 function timingOf(words: readonly SungWord[]): Timing {
-  const heard = words.some((word) => word.heard) && words.map((word) => word.heard ?? word.text).join(' ');
+  const heard = heardIn(words);
   return {
     time: spanOf(words[0]!.start, words.at(-1)!.end),
     ...(words.some(({ unsure }) => unsure) && { unsure: true, ...(heard && { heard }) }),
@@ -77,17 +70,11 @@ function startsByBreath(words: readonly SungWord[]): number[] {
   return starts;
 }
 
-/** Compares letters instead of words, because lyrics and speech recognition use spaces differently. */
 function timingsByLetters(lines: readonly LyricLine[], words: readonly SungWord[]): Timing[] {
-  const spelled = (texts: readonly { text: string }[]) =>
-    texts.flatMap(({ text }, owner) => lettersOf(text).map((letter) => ({ letter, owner })));
   const [written, sung] = [spelled(lines), spelled(words)];
   const hits = lines.map((): number[] => []);
-  const pairs = commonPairs(
-    written.map(({ letter }) => letter),
-    sung.map(({ letter }) => letter),
-  );
-  for (const [one, other] of pairs) hits[written[one]!.owner]!.push(sung[other]!.owner);
+  for (const [one, other] of commonLetters(written, sung))
+    hits[written[one]!.owner]!.push(sung[other]!.owner);
   return hits.map((owners, at) => {
     if (owners.length === 0) return {};
     const own = words.slice(owners[0], owners.at(-1)! + 1);
@@ -97,24 +84,16 @@ function timingsByLetters(lines: readonly LyricLine[], words: readonly SungWord[
   });
 }
 
-/**
- * Returns the sheet with the server's answer applied. `sent` holds the lines that the server was asked about, if any.
- */
-export function lyricsFromAnswer(
-  before: Lyrics,
-  sent: readonly LyricLine[],
-  answer: LyricSyncResult,
-): Lyrics {
+function lyricsAsTold(before: Lyrics, sent: readonly LyricLine[], answer: LyricSyncResult): Lyrics {
   if ('lines' in answer) {
-    const lines = answer.lines.map(({ start, end, sure, text = '' }, at) => ({
-      ...untimed(sent[at] ?? newLine(text)),
+    const lines = answer.lines.map(({ start, end, sure, text }, at) => ({
+      ...(text === undefined ? untimed(sent[at]!) : newLine(text)),
       time: spanOf(start, end),
       ...(!sure && { unsure: true as const }),
     }));
     return { ...before, lines: inTurn(lines) };
   }
-  const { words } = answer;
-  if (!words) return before;
+  const words = answer.words ?? [];
   const told = 'starts' in answer ? answer.starts : null;
   if (sent.length > 0 && told?.length !== sent.length) {
     const timings = timingsByLetters(sent, words);
@@ -127,43 +106,47 @@ export function lyricsFromAnswer(
   return { words, lines: inTurn(lines) };
 }
 
+/**
+ * Returns the sheet with the server's answer applied. `sent` holds the lines that the server was asked about, if any. The
+ * user may have edited them since.
+ */
+export function lyricsFromAnswer(
+  before: Lyrics,
+  sent: readonly LyricLine[],
+  answer: LyricSyncResult,
+): Lyrics {
+  if ('words' in answer && !answer.words) return before;
+  const told = lyricsAsTold(before, sent, answer);
+  if (sent.length === 0) return told;
+  const lines = before.lines.length > 0 ? before.lines : sent;
+  const texts = lines.map(({ text }) => text);
+  return { ...told, lines: followText(told.lines, texts, told.words) };
+}
+
 export const lineTextsOf = (text: string) =>
   text.split('\n').flatMap((line) => line.replace(/\s+/g, ' ').trim() || []);
 
 /**
- * Returns the sheet with an edited text. Unchanged and reworded lines keep their times. New lines are timed by the
- * recognised words, if the server has returned any.
+ * Returns the sheet with an edited text. Lines that say something new are timed by the recognised words, if the server has
+ * returned any.
  */
 export function withLyricText(before: Lyrics, text: string): Lyrics {
-  const texts = lineTextsOf(text);
-  const old = before.lines;
-  const stays = commonPairs(
-    old.map((line) => line.text),
-    texts,
+  const { words } = before;
+  const known = lettersOf(joined(before.lines));
+  const lines = followText(before.lines, lineTextsOf(text), words).map(
+    ({ unsure, heard, ...line }, at, all) =>
+      // What the user has corrected needs no other check.
+      known.includes(lettersOf(line.text)) ? all[at]! : line,
   );
-  const lines = texts.map(newLine);
-  const fresh = new Set(lines);
-  let [oldFrom, newFrom] = [0, 0];
-  for (const [oldAt, newAt] of [...stays, [old.length, texts.length] as const]) {
-    const [was, is] = [old.slice(oldFrom, oldAt), lines.slice(newFrom, newAt)];
-    const isBrokenAnew = before.words && was.length > 1 && joined(was) === joined(is);
-    const isReworded = was.length === is.length && !isBrokenAnew;
-    for (let at = newFrom; isReworded && at < newAt; at++) {
-      const { id, time } = old[oldFrom + at - newFrom]!;
-      if (time) lines[at] = { id, text: texts[at]!, time };
-    }
-    if (old[oldAt]) lines[newAt] = old[oldAt];
-    [oldFrom, newFrom] = [oldAt + 1, newAt + 1];
-  }
-  const timings =
-    before.words && lines.some((line) => fresh.has(line)) && timingsByLetters(lines, before.words);
+  const isAdded = (line: LyricLine) => !line.time && !before.lines.includes(line);
+  const timings = words && lines.some(isAdded) && timingsByLetters(lines, words);
   if (!timings) return { ...before, lines };
   const timed = lines.map((line, at) => {
     const next = lines.slice(at + 1).find(({ time }) => time)?.time;
     const start = timings[at]!.time?.start ?? 0;
     // An estimated time never overlaps a line that already has its time.
     const hasRoom = !next || start + MIN_CAPTION_SECONDS <= next.start;
-    return fresh.has(line) && hasRoom ? { ...line, ...timings[at] } : line;
+    return isAdded(line) && hasRoom ? { ...line, ...timings[at] } : line;
   });
   return { ...before, lines: inTurn(timed) };
 }

@@ -41,14 +41,58 @@ test('heard words become lines, and edited lyrics find their times in them again
   expect(shown(lyricsFromAnswer({ lines: [] }, written, fit).lines)?.[1]).toBe('내 영혼을 적시네 6-9?');
 });
 
-test('without heard words, a mended or an added line costs no other its time', () => {
-  const lines = [line('하나', 1, 2), line('두울', 2, 3), line('셋', 3, 4)];
-  expect(shown(withLyricText({ lines }, '처음\n하나\n둘\n셋').lines)).toEqual([
-    '처음',
-    '하나 1-2',
-    '둘 2-3',
-    '셋 3-4',
+const verse = [
+  line('주의 은혜 놀라와', 10, 14),
+  line('나 같은 죄인 살리신', 14, 18),
+  line('잃었던 생명 찾았고', 20, 24),
+];
+const hallelujah = [line('할렐루야 할렐루야', 0, 4), line('할렐루야', 4, 6)];
+test.each<[string, LyricLine[], string[]]>([
+  [
+    'beside mended and added lines',
+    verse,
+    ['처음', '주의 은혜 놀라워 10-14', '아멘', '나 같은 죄인 살리신 14-18', '잃었던 생명 찾았고 20-24'],
+  ],
+  [
+    'when lines are divided, joined and mended at once',
+    verse,
+    ['주의 은혜 10-12.286', '고마워 12.286-14', '나같은 죄인을 살리신 잃었던 14-21.5', '생명 찾았고 21.5-24'],
+  ],
+  ['among equal lines', hallelujah, ['할렐루야 0-2', '할렐루야 2-4', '할렐루야 4-6', '할렐루야']],
+  ['into another language', verse, ['Amazing grace 10-14', 'that saved a wretch 14-18', 'I was lost 20-24']],
+  [
+    'when a part is very short',
+    [line('오 주여 나를 도우소서', 1, 2)],
+    ['오 1-1.3', '주여 나를 도우소서 1.3-2'],
+  ],
+])('the times follow the text %s', (_name, lines, expected) => {
+  const text = expected.map((each) => each.replace(/ [\d.]+-[\d.]+$/, '')).join('\n');
+  expect(shown(withLyricText({ lines }, text).lines)).toEqual(expected);
+});
+
+test('a line is divided where its next word was heard, unless it has other times by now', () => {
+  const heard = [
+    { text: '아침', start: 1, end: 2 },
+    { text: '햇살', start: 5, end: 6, unsure: true as const, heard: '햅쌀' },
+  ];
+  const whole = { words: heard, lines: [{ ...line('아침 햇살', 1, 6), unsure: true as const }] };
+  expect(withLyricText(whole, '아침\n햇살').lines).toMatchObject([
+    { time: { start: 1, end: 5 } },
+    { time: { start: 5, end: 6 }, heard: '햅쌀' },
   ]);
+  const moved = { words: heard, lines: [line('아침 햇살', 11, 13)] };
+  expect(shown(withLyricText(moved, '아침\n햇살').lines)).toEqual(['아침 11-12', '햇살 12-13']);
+});
+
+test('an answer finds the lines that were divided, joined or mended since they were sent', () => {
+  const sent = [line('아침 햇쌀 같은 은혜'), line('내 마음에'), line('내리네')];
+  const lines = [line('아침 햇살'), line('같은 은혜'), line('내 마음에 내리네')];
+  const times = [1, 5, 7].map((start) => ({ start, end: start + 2, sure: start > 1 }));
+  const found = ['아침 햇살 1-2?', '같은 은혜 2-3?', '내 마음에 내리네 5-9'];
+  expect(shown(lyricsFromAnswer({ lines }, sent, { lines: times }).lines)).toEqual(found);
+  // The order was about other lines than those of this press.
+  const earlier = times.map((time, at) => ({ ...time, text: sent[at]!.text }));
+  expect(shown(lyricsFromAnswer({ lines }, lines, { lines: earlier }).lines)).toEqual(found);
 });
 
 test('a press begins a line and ends the one before', () => {
@@ -107,6 +151,11 @@ test('the sheet follows an edit of its caption, and changes only the captions of
     ['둘 셋', '넷'],
   ]);
   expect(captionsOf(edited(project, setLines(first!)))).toEqual([['하나님'], []]);
+
+  const entries = [{ captionId, language: 'en', text: 'Lord' }];
+  const translated = edited(project, { type: 'set-caption-translations', clipId, entries });
+  const [moved] = edited(translated, setLines(line('하나님', 1.1, 2))).clips[0]!.segments[0]!.captions;
+  expect(moved).toMatchObject({ fromSeconds: 1.1, translation: { text: 'Lord' } });
 });
 
 test.each([

@@ -85,6 +85,8 @@ export function takeLyricsBack(clip: Clip): void {
   editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics, anew: true });
 }
 
+const timedIn = ({ lines }: Lyrics) => lines.filter(({ time }) => time).length;
+
 /** Returns null when the clip no longer exists. */
 function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
   const { clips, source, name } = project;
@@ -92,19 +94,20 @@ function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
   if (!clip || !source) return null;
   const fit = 'focusAsked' in answer ? answer : null;
   const lines = lyricLinesOf(clip);
-  // Uses the current lines, because the user may have corrected captions meanwhile.
-  const asked = sent.map((line) => lines.find(({ id }) => id === line.id) ?? line);
-  const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, asked, answer);
+  const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, sent, answer);
+  const asSent = lyricsFromAnswer({ ...clip.lyrics, lines: sent }, sent, answer);
+  // The times of lines that the user has deleted since are paid for, too.
+  const found = timedIn(asSent) > timedIn(lyrics) ? asSent : lyrics;
   const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
   // Comes after the splits, which would otherwise divide a line's words between two cuts.
   const commands: EditCommand[] = [...focus, { type: 'set-caption-lyrics', clipId, lyrics, anew: true }];
   if (fit?.title && clip.title === name) commands.push({ type: 'rename-clip', clipId, title: fit.title });
   const framed = focus.filter(({ type }) => type === 'set-segment-frame').length;
   const told = [
-    fit && !fit.words ? AI.noWords : AI.timed(lyrics.lines.filter(({ time }) => time).length),
+    fit && !fit.words ? AI.noWords : AI.timed(timedIn(lyrics)),
     framed > 0 ? AI.framed(framed) : fit?.focusAsked && AI.notFramed,
   ];
-  return { commands, lyrics, told: told.filter(Boolean).join('. ') };
+  return { commands, found, told: told.filter(Boolean).join('. ') };
 }
 
 const setOrdered = (clipId: string, order: OrderedLyrics | null) =>
@@ -123,12 +126,12 @@ async function layIn({ projectId, clipId, sent }: OrderedLyrics, answer: LyricSy
   const placed = await changeProject(projectId, (now) => {
     const edits = editsFor(now, clipId, { sent, answer });
     told = edits?.told ?? '';
-    found = edits?.lyrics;
+    found = edits?.found;
     before = now.clips.find(({ id }) => id === clipId);
     return edits?.commands ?? null;
   });
   // Whoever undoes the answer to compare finds it again behind the others.
-  if (before && found && (placed === 'placed' || placed === 'waiting'))
+  if (before && found?.lines.length && (placed === 'placed' || placed === 'waiting'))
     keepEarlier(clipId, [found, ...withReplaced(earlierLyrics(before), lyricsOf(before))]);
   if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
   setOrdered(clipId, null);
