@@ -6,6 +6,7 @@ import {
   type PlanQuestion,
   planRequest,
 } from '#editing/scratch/asking/plan-request.ts';
+import { correctedPrices, withPrices } from '#editing/scratch/plan/follow-prices.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { withReplaced } from '#shared/earlier.ts';
@@ -150,6 +151,17 @@ export function isOutdated(state: PageState): boolean {
   if (!script || hasNoInput(state)) return false;
   const { template, input } = wantedPlan(state);
   return !same([template, input], [script.request.template, script.request.input]);
+}
+
+/** Returns the shown script with the prices that the user has corrected in its material. Null if that isn't all it lacks. */
+export function repricedScript(state: PageState): Script | null {
+  const { script } = state;
+  if (!script || !isOutdated(state)) return null;
+  const { input } = wantedPlan(state);
+  const corrected = correctedPrices(script.request.input, input);
+  const planned = corrected && withPrices(script.planned, corrected);
+  if (!planned || planned === script.planned) return null;
+  return { ...script, planned, request: { ...script.request, input }, input: wholeInput(state) };
 }
 
 function showScript(script: Script): void {
