@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type BusyTests, quitLosses } from './quit-losses.ts';
 
-test('only running work that would not go on by itself is named, each kind once', () => {
+test('running work is named, each kind once, unless the next start has all of it', () => {
   const busyTests: BusyTests = new Map();
   for (const loss of ['upload', 'film', null] as const) busyTests.set(() => true, loss);
   busyTests.set(() => false, 'ai');
@@ -12,6 +12,12 @@ test('only running work that would not go on by itself is named, each kind once'
     { kind: 'model', state: 'running' },
     { kind: 'scratch', state: 'running' },
   ] as const;
-  expect(quitLosses({ jobs, downloads: 2, busyTests })).toEqual(['film', 'picks', 'download', 'upload']);
-  expect(quitLosses({ jobs: jobs.slice(2), downloads: 0, busyTests: new Map() })).toEqual([]);
+  expect(quitLosses({ jobs, downloads: 2, busyTests })).toEqual([
+    'film',
+    'picks',
+    'late',
+    'download',
+    'upload',
+  ]);
+  expect(quitLosses({ jobs: jobs.slice(2, 4), downloads: 0, busyTests: new Map() })).toEqual([]);
 });

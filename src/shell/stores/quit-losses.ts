@@ -14,6 +14,8 @@ export const QUIT_LOSSES = [
   'recording',
   'unsaved',
   'typed',
+  /** It goes on without the application, but the server keeps the result for only a day. */
+  'late',
 ] as const;
 export type QuitLoss = (typeof QUIT_LOSSES)[number];
 
@@ -23,8 +25,8 @@ const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {
   transcribe: 'speech',
   recommend: 'picks',
   longform: 'picks',
-  ai: null,
-  scratch: null,
+  ai: 'late',
+  scratch: 'late',
   person: null,
   model: null,
 };

@@ -71,11 +71,17 @@ export const QUIT_TEXTS = {
     recording: '아직 보내지 않은 녹음이 있어요.',
     typed: '쓰다 만 글이 있어요.',
     unsaved: '디스크에 자리가 없어서 아직 저장하지 못한 것이 있어요.',
+    late: 'AI가 만들고 있는 것이 있어요.',
   } satisfies Record<QuitLoss, string>,
   close: {
     title: '하던 일을 멈추고 끌까요?',
     lost: '지금 끄면 처음부터 다시 해야 해요.',
     quit: '그냥 끄기',
+  },
+  late: {
+    title: '다 만들기 전에 끌까요?',
+    lost: '지금 끄면 하루 안에 다시 켜야 받을 수 있어요. 이 창을 그대로 두면 다 만든 뒤에 저절로 꺼져요.',
+    quit: '지금 끄기',
   },
   reload: {
     title: '하던 일을 멈추고 새로고침할까요?',

@@ -48,11 +48,13 @@ export function QuitQuestion() {
   }, [reason, stay]);
 
   if (!asked) return null;
-  const { title, lost, quit } = reason === 'reload' ? QUIT_TEXTS.reload : QUIT_TEXTS.close;
+  const ended = found.filter((loss) => loss !== 'late');
+  const closing = ended.length > 0 ? QUIT_TEXTS.close : QUIT_TEXTS.late;
+  const { title, lost, quit } = reason === 'reload' ? QUIT_TEXTS.reload : closing;
   return (
     <RiskDialog
       title={title}
-      text={[...found.map((loss) => QUIT_TEXTS.running[loss]), lost].join(' ')}
+      text={[...(ended.length > 0 ? ended : found).map((loss) => QUIT_TEXTS.running[loss]), lost].join(' ')}
       safe={QUIT_TEXTS.stay}
       risk={quit}
       onRisk={asked.way}
