@@ -52,7 +52,8 @@ test('the music that a user has chosen stays when the one chosen for him comes l
   await askAiMusicPick();
   // The answer that wasn't used is paid for, so nothing is asked again.
   expect([musicId(), generate.mock.calls.length]).toEqual(['a', 1]);
-  // Another press must not bring the same track for another payment.
+  // Another press must not bring the same track for another payment, nor must one after it was undone.
+  editor.undo();
   await askAiMusicPick();
-  expect(generate.mock.lastCall).toMatchObject([{ tracks: [{ id: 'b' }] }]);
+  expect([musicId(), generate.mock.lastCall]).toMatchObject([undefined, [{ tracks: [{ id: 'b' }] }]]);
 });
