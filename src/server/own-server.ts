@@ -45,6 +45,11 @@ export interface ServerCall extends CallLimits {
   leftAt?(place: unknown): unknown;
   /** Asks for such an earlier answer alone, and never for this one. */
   onlyEarlier?: boolean;
+  /**
+   * The part of an earlier request that says the same, such as one for a copy of the clip. The user has received its answer,
+   * which comes instead of a new order. Null when it says something else.
+   */
+  saidIn?(place: unknown, answer: unknown): unknown;
 }
 
 export type ServerAnswer = (
@@ -56,7 +61,7 @@ export type ServerAnswer = (
   requestId?: string;
   /** When the order was first sent, in milliseconds. */
   orderedAt?: number;
-  /** The place of the earlier request that this answers instead. */
+  /** The place of the earlier request that this answers instead, or the part of it that says the same. */
   earlierPlace?: unknown;
   /** What an order's answer said line by line. */
   lines?: unknown[];

@@ -104,11 +104,11 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
     handle(channel, handler) {
       requests.handle(channel, (event, ...args) => {
         const { isWaiting } = event;
-        const projectId = asRecord(args[0])?.projectId;
+        const { projectId, madeFor = projectId } = asRecord(args[0]) ?? {};
         const answer = ledger.duringPageRequest(
           () => handler(event, ...args),
           isWaiting,
-          typeof projectId === 'string' ? projectId : undefined,
+          typeof madeFor === 'string' ? madeFor : undefined,
         );
         return runningRequests.follow(answer, { loss: REQUEST_LOSSES.get(channel) ?? null, isWaiting });
       });

@@ -7,10 +7,10 @@ import type { PutImpl } from '#server/object-store.ts';
 import type { ServerCall } from '#server/own-server.ts';
 import type { AiKind } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { AiServer } from '../ai-server.ts';
+import { saidInAnother, wordsIn } from '../copy/said-before.ts';
 import { featuresOf } from './ai-features.ts';
 import { isJobId, isOneOf, isWithin } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
@@ -173,16 +173,22 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
 
   async function askComments({ prompt, language, tone, madeFor }: AiCreateRequest): Promise<CommentsAnswer> {
     const json = { kind: 'comments', text: prompt, language, commentTone: tone };
-    const place = madeFor ? { madeFor, kind: 'comments' } : undefined;
-    let reply = await send('/api/copy', { json, place });
+    const place = madeFor
+      ? { madeFor, kind: 'comments', language, tone, words: wordsIn(String(prompt)) }
+      : undefined;
+    const saidIn = place && saidInAnother(place);
+    let reply = await send('/api/copy', { json, place, saidIn });
     const isRepeat = reply.status === 409 && reply.body?.error === 'repeat';
     if (isRepeat && reply.body?.running === true) return failed('busy');
     // An earlier request with this id has ended without comments, so the ledger now takes another id.
     if (isRepeat) reply = await send('/api/copy', { json, place });
     const comments = reply.status === 200 && pickComments(reply.body);
     if (!comments) return refusalOf(reply);
-    const isSamePlace = (other: unknown) => same(other, place);
-    const lostCall = { json, place, isSamePlace, onlyEarlier: true, timeoutMs: TIMEOUT_MS.earlier };
+    const isSamePlace = (other: unknown) => {
+      const { madeFor: clip, kind } = asRecord(other) ?? {};
+      return clip === madeFor && kind === 'comments';
+    };
+    const lostCall = { json, place, isSamePlace, saidIn, onlyEarlier: true, timeoutMs: TIMEOUT_MS.earlier };
     const earlier: AiComment[] = [];
     // After a power cut, the first ones may be those that the clip already has.
     for (let lost = place && (await send('/api/copy', lostCall)); lost; ) {

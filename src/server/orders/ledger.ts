@@ -157,10 +157,10 @@ interface PageRequest {
   left: Map<string, unknown>;
   isUnstored?: true;
   isStored?: true;
-  /** Part of its answer is one that a page has received before for the same project. */
+  /** Part of its answer is one that a page has received before for the same clip or project. */
   isRepeated?: true;
-  /** The project that it is for, if it is for one. */
-  projectId?: string;
+  /** The id of the clip that it is for, or else of the project. */
+  madeFor?: string;
   /** Whether the page is still open. */
   isWaiting(): boolean;
   /** The user for whom a client has begun to work. */
@@ -168,15 +168,15 @@ interface PageRequest {
 }
 
 /** Another project of the same video may have received it before, and this one has seen nothing of it yet. */
-const wasReceivedBy = ({ projectId = '' }: PageRequest, { receivedAt, receivedFor = [''] }: Order) =>
-  receivedAt !== undefined && receivedFor.includes(projectId);
+const wasReceivedBy = ({ madeFor = '' }: PageRequest, { receivedAt, receivedFor = [''] }: Order) =>
+  receivedAt !== undefined && receivedFor.includes(madeFor);
 
-const newPageRequest = (isWaiting: () => boolean, projectId?: string): PageRequest => ({
+const newPageRequest = (isWaiting: () => boolean, madeFor?: string): PageRequest => ({
   endings: [],
   orders: [],
   answered: [],
   left: new Map(),
-  projectId,
+  madeFor,
   isWaiting,
 });
 
@@ -216,10 +216,10 @@ export function createLedger({
   /** Running requests whose result would be lost if the application quit now. */
   const atRisk = new Map<object, QuitLoss>();
   const ofPage = new AsyncLocalStorage<PageRequest>();
-  /** By order and project, tells whether the page that has received the answer for that project is still open. */
+  /** By order and clip or project, tells whether the page that has received the answer for it is still open. */
   const receivers = new Map<string, Map<string | undefined, () => boolean>>();
-  const setReceiver = (id: string, { projectId, isWaiting }: PageRequest) =>
-    receivers.set(id, new Map(receivers.get(id)).set(projectId, isWaiting));
+  const setReceiver = (id: string, { madeFor, isWaiting }: PageRequest) =>
+    receivers.set(id, new Map(receivers.get(id)).set(madeFor, isWaiting));
 
   /** By path. */
   const layers = new Map<string, Lay>();
@@ -277,8 +277,8 @@ export function createLedger({
     );
 
   /**
-   * As long as the page is open, the same wish for the same project orders something new. Another project of the same
-   * video, such as an automatic draft, hasn't seen the answer and gets it.
+   * As long as the page is open, the same wish for the same clip or project orders something new. Another one that says the
+   * same, such as a copied clip or an automatic draft, hasn't seen the answer and gets it.
    */
   async function noteReceived(order: Order, page: PageRequest): Promise<void> {
     const place = page.left.get(order.id);
@@ -288,7 +288,7 @@ export function createLedger({
     }
     setReceiver(order.id, page);
     if (page.isStored) return store.remove(order.id);
-    const receivedFor = [...(order.receivedFor ?? []), page.projectId ?? ''];
+    const receivedFor = [...new Set([...(order.receivedFor ?? []), page.madeFor ?? ''])];
     await store.put({ ...order, receivedAt: now(), receivedFor }).catch(() => {});
   }
 
@@ -309,10 +309,10 @@ export function createLedger({
     const known = (await mine()).find((open) => open.wish === wish);
     if (known?.answer && now() - known.at < sameMs) return known;
     const isOutdated = known?.answer && now() - known.at > trueMs;
-    const { projectId } = ofPage.getStore() ?? {};
-    const isReceived = known && receivers.get(known.id)?.get(projectId)?.();
+    const { madeFor } = ofPage.getStore() ?? {};
+    const isReceived = known && receivers.get(known.id)?.get(madeFor)?.();
     const { receivedAt = now(), receivedFor = [''] } = known ?? {};
-    const isSaved = now() - receivedAt > RECEIVED_KEPT_MS && receivedFor.includes(projectId ?? '');
+    const isSaved = now() - receivedAt > RECEIVED_KEPT_MS && receivedFor.includes(madeFor ?? '');
     if (!known || !(isOutdated || isReceived || isSaved)) return known;
     receivers.delete(known.id);
     await store.remove(known.id);
@@ -513,6 +513,30 @@ export function createLedger({
     return answer.kind === 'unanswered' && !answer.timedOut ? answer : null;
   }
 
+  /** An answer that the user has received for something that says the same. Null when there is none. */
+  async function receivedAnswer(asked: ServerCall, cost: Cost): Promise<ServerAnswer | null> {
+    const { path, saidIn } = asked;
+    const page = ofPage.getStore();
+    if (!page || !saidIn || asked.onlyOpen) return null;
+    const own = wishOf(asked, cost);
+    const known = (await mine()).filter((each) => each.path === path);
+    if (known.some((each) => isMissing(each) && each.wish === own)) return null;
+    for (const each of known.toReversed()) {
+      const { id, place, answer, at } = each;
+      // What isn't ordered for one clip or project, such as a translation, tells by itself whether it wants something new.
+      const isOwn =
+        page.madeFor !== undefined && (receivers.get(id)?.has(page.madeFor) || wasReceivedBy(page, each));
+      const isNew = !isMissing(each) && !isOwn && !page.answered.includes(id);
+      const earlierPlace = isNew && place && answer && saidIn(place, answer.body);
+      if (!earlierPlace) continue;
+      page.answered.push(id);
+      joinReceiving(id);
+      const told = { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...answer } as const;
+      return { ...told, requestId: id, orderedAt: at, earlierPlace };
+    }
+    return null;
+  }
+
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
     if (!askedJob(asked)) return send(asked);
     const { signal = new AbortController().signal } = asked;
@@ -553,6 +577,7 @@ export function createLedger({
       if (cost.loss) atRisk.set(running, cost.loss);
       const ordered = async () =>
         (await earlierAnswer(asked, cost, send)) ??
+        (await receivedAnswer(asked, cost)) ??
         (asked.onlyEarlier ? ({ kind: 'not-open' } as const) : order(asked, cost, send));
       const answer = isOwn ? send(asked) : ordered();
       return answer.finally(() => atRisk.delete(running));
@@ -649,9 +674,9 @@ export function createLedger({
     async duringPageRequest<Result>(
       work: () => Result | Promise<Result>,
       isWaiting: () => boolean,
-      projectId?: string,
+      madeFor?: string,
     ): Promise<Result> {
-      const page = newPageRequest(isWaiting, projectId);
+      const page = newPageRequest(isWaiting, madeFor);
       const result = await ofPage.run(page, async () => work());
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';

@@ -32,7 +32,7 @@ export interface Order {
   answer?: { status: number; body: unknown; lines?: unknown[] };
   /** When a page received the answer, in milliseconds. */
   receivedAt?: number;
-  /** The projects for which it was received, with an empty text for none. */
+  /** The clips or projects for which it was received, with an empty text for none. */
   receivedFor?: string[];
   /** When a page last received only a part of the answer, and the place of the whole. `place` is that of the rest. */
   partReceived?: { at: number; place: unknown };

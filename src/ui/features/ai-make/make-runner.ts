@@ -71,7 +71,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   aiMake.set({ run: {}, outcome: null });
   const user = userNow();
   const { kind, option, prompt } = request;
-  const end = await send({ ...request, madeFor: clipId });
+  const end = await send({ ...request, madeFor: kind === 'comments' ? clipId : undefined });
   // Runs before the outcome is shown, because the user may then start the next request at once.
   await readAiFeatures();
   // Another user has signed in. What was ordered waits for the one who ordered it.

@@ -22,8 +22,8 @@ const SENTENCES: Record<string, string> = {
 
 /**
  * Asks the server to write texts for a clip, and asks again after a sign-in or a consent. `read` returns null for an
- * unusable result. After a restart, the first answer may be one that the clip already has. `isThere` recognises it by the
- * ids that `read` got for it, if the value has any.
+ * unusable result. After a restart, or in a copied clip, the first answer may be one that the clip already has. `isThere`
+ * recognises it by the ids that `read` got for it, if the value has any.
  */
 export async function askCopy<Value>(
   clip: Clip,
@@ -39,10 +39,9 @@ export async function askCopy<Value>(
   };
   for (;;) {
     const request: CopyRequest = { ...wish, text, language: 'ko', madeFor: clip.id };
-    const answer = await askForOthers(
-      () => qxDesktop!.shorts.copy.generate(request),
-      isThere && isAnswerThere,
-    ).catch(() => null);
+    const ask = () => qxDesktop!.shorts.copy.generate(request).catch(() => null);
+    const first = await (isThere ? ask() : askForOthers(ask));
+    const answer = first && isAnswerThere(first) ? await ask() : first;
     if (answer?.ok) {
       const newId = newIdsOf(answer);
       const value = read(answer.result, newId);
