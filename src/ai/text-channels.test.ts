@@ -272,6 +272,69 @@ test('lost texts on the picture and a lost choice of music come also when what t
   expect(done.size).toBe(3);
 });
 
+test('what was paid for once is there for whatever says the same: a corrected film, a copied clip, another project', async () => {
+  const [folder, paid] = [testFolder(), [] as string[]];
+  let user = 'minsu';
+  const call = async ({ json }: ServerCall): Promise<ServerAnswer> => {
+    const { text, lines } = json as { text?: string; lines?: { id: string; text: string }[] };
+    paid.push(text ?? lines!.map((line) => line.text).join('/'));
+    const body = text
+      ? { titles: [{ line1: `노을 ${paid.length}` }] }
+      : { lines: lines!.map(({ id, text: said }) => ({ id, text: `${said}!` })) };
+    return { kind: 'ok', status: 200, body, headers: new Headers(), bytes: new Uint8Array() };
+  };
+  const start = () => createLedger({ store: createOrderStore(folder), account: () => user });
+  let ledger = start();
+  const paidFor = async (work: (server: OwnServer) => Promise<unknown>, madeFor?: string) => {
+    const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
+    const before = paid.length;
+    const press = ledger.duringPageRequest(
+      () => work(server),
+      () => true,
+      madeFor,
+    );
+    expect(await press).toMatchObject({ ok: true });
+    return paid.slice(before);
+  };
+  const translate = (said: string, wantsOthers?: boolean) =>
+    paidFor((server) => {
+      const lines = said.split('/').map((text, at) => line(`${paid.length}-${at}`, text));
+      return createTranslateClient(server).translate({ language: 'en', lines, wantsOthers });
+    });
+  const suggest = (madeFor: string, text: string, title = '') =>
+    paidFor(
+      (server) =>
+        createCopyClient(server, () => {}).generate({ kind: 'titles', text, title, language: 'ko', madeFor }),
+      madeFor,
+    );
+  const film = '바다에 왔어요/네/모래가 시원해요/노을도 봐요/맞아요/또 와요';
+  const text = film.replaceAll('/', ' ');
+  expect(await translate(film)).toEqual([film]);
+  for (const title of ['바다', '바다 2']) expect(await suggest('clip', text, title)).toEqual([text]);
+  const stored = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  await vi.waitUntil(() => stored().join().split('"receivedAt"').length === 4);
+  ledger.noteQuit();
+  ledger = start();
+
+  const corrected = film.replace('노을도', '일몰도');
+  expect(await translate(corrected)).toEqual(['일몰도 봐요']);
+  expect(await translate(corrected)).toEqual([]);
+  expect(await translate(corrected, true)).toEqual([corrected]);
+  // A short line can mean something else in another video.
+  for (const other of ['배고파요/네/좋아요', '네']) expect(await translate(other)).toEqual([other]);
+  expect(await translate('네')).toEqual([]);
+
+  expect(await suggest('copy', text, '바다 복사본')).toEqual([]);
+  expect(await suggest('copy', text, '바다 복사본')).toEqual([text]);
+  expect(await suggest('film', text.replace('모래', '물'))).toEqual([]);
+  const others = [text.replace('노을', '일몰'), '산에 왔어요 나무가 시원해요'];
+  for (const other of others) expect(await suggest('other', other)).toEqual([other]);
+
+  user = 'jiyoung';
+  expect(await translate(film)).toEqual([film]);
+  expect(await suggest('copy', text)).toEqual([text]);
+});
+
 test('the languages are the known ones in their own order', async () => {
   const told = ['ko', 'en', 'xx', 7];
   expect(

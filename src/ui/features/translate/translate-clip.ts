@@ -174,7 +174,8 @@ async function translateAsking(
       const isShown = (answer: TranslateAnswer) =>
         answer.ok && answer.lines.every(({ text }) => shown.some((line) => line.includes(text)));
       const end = await translateCaptions({
-        translate: (request) => askForOthers(() => translate(request), isShown),
+        translate: (request) =>
+          askForOthers(() => translate({ ...request, wantsOthers: shown.length > 0 }), isShown),
         captions: lacking.filter(({ captionId }) => !entries.some((entry) => entry.captionId === captionId)),
         language,
         onEntries(more) {
