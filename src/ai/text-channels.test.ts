@@ -325,7 +325,9 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   expect(await translate('네')).toEqual([]);
 
   expect(await suggest('copy', text, '바다 복사본')).toEqual([]);
+  // Both have titles now, so their user wants others.
   expect(await suggest('copy', text, '바다 복사본')).toEqual([text]);
+  expect(await suggest('clip', text, '바다 3')).toEqual([text]);
   expect(await suggest('film', text.replace('모래', '물'))).toEqual([]);
   const others = [text.replace('노을', '일몰'), '산에 왔어요 나무가 시원해요'];
   for (const other of others) expect(await suggest('other', other)).toEqual([other]);

@@ -5,7 +5,7 @@ import { unnumberedName } from '#shared/numbered-name.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import type { CopyAnswer } from './requests.ts';
-import { type CopyPlace, isSameWish, latestOf, saidInAnother, wordsIn } from './said-before.ts';
+import { type CopyPlace, isSameWish, latestOf, saidBefore, wordsIn } from './said-before.ts';
 
 const TIMEOUT_MS = 30_000;
 /** An answer that was lost is there at once or comes with the next press. */
@@ -81,7 +81,7 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
       }
       // All of them come at once, so that the next press brings something new.
       const received: object[] = [];
-      const receivedCall = { ...call, place, saidIn: place && saidInAnother(place), onlyEarlier: true };
+      const receivedCall = { ...call, place, saidIn: place && saidBefore(place), onlyEarlier: true };
       for (let told = place && (await server.call(receivedCall)); told?.kind === 'ok'; ) {
         received.push(latestOf(asRecord(told.body)!, told.earlierPlace as CopyPlace, place!)!);
         told = await server.call(receivedCall);

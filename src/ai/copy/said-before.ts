@@ -109,14 +109,14 @@ const SAME_SHARE = 0.75;
 const OWN_KINDS: readonly unknown[] = ['bgm', 'thumbnails'];
 
 /**
- * Recognises what was written for another clip and is as true for this one, which is its copy or lies in a corrected film.
+ * Recognises what was written for the same words and is as true for this clip, such as a copy or one of a corrected film.
  */
-export const saidInAnother =
+export const saidBefore =
   (now: CopyPlace) =>
   (place: unknown, answer: unknown): unknown => {
     const [was, told] = [place as CopyPlace, asRecord(answer)];
     const isWished = isSameWish({ ...was, madeFor: now.madeFor }, now) && !OWN_KINDS.includes(now.kind);
-    if (!told || !isWished || was.madeFor === now.madeFor) return null;
+    if (!told || !isWished) return null;
     const [before, words] = [was.words ?? [], now.words!];
     const shared = before.filter((word) => words.includes(word)).length;
     const isSame = shared >= SAME_SHARE * Math.max(before.length, words.length);

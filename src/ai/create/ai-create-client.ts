@@ -10,7 +10,7 @@ import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { AiServer } from '../ai-server.ts';
-import { saidInAnother, wordsIn } from '../copy/said-before.ts';
+import { saidBefore, wordsIn } from '../copy/said-before.ts';
 import { featuresOf } from './ai-features.ts';
 import { isJobId, isOneOf, isWithin } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
@@ -176,7 +176,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     const place = madeFor
       ? { madeFor, kind: 'comments', language, tone, words: wordsIn(String(prompt)) }
       : undefined;
-    const saidIn = place && saidInAnother(place);
+    const saidIn = place && saidBefore(place);
     let reply = await send('/api/copy', { json, place, saidIn });
     const isRepeat = reply.status === 409 && reply.body?.error === 'repeat';
     if (isRepeat && reply.body?.running === true) return failed('busy');

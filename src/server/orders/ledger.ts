@@ -513,28 +513,34 @@ export function createLedger({
     return answer.kind === 'unanswered' && !answer.timedOut ? answer : null;
   }
 
-  /** An answer that the user has received for something that says the same. Null when there is none. */
+  /**
+   * An answer that the user has received for something that says the same. Null when there is none, or when this clip or
+   * project has one itself, so that he wants another.
+   */
   async function receivedAnswer(asked: ServerCall, cost: Cost): Promise<ServerAnswer | null> {
     const { path, saidIn } = asked;
     const page = ofPage.getStore();
     if (!page || !saidIn || asked.onlyOpen) return null;
     const own = wishOf(asked, cost);
-    const known = (await mine()).filter((each) => each.path === path);
-    if (known.some((each) => isMissing(each) && each.wish === own)) return null;
-    for (const each of known.toReversed()) {
-      const { id, place, answer, at } = each;
-      // What isn't ordered for one clip or project, such as a translation, tells by itself whether it wants something new.
-      const isOwn =
-        page.madeFor !== undefined && (receivers.get(id)?.has(page.madeFor) || wasReceivedBy(page, each));
-      const isNew = !isMissing(each) && !isOwn && !page.answered.includes(id);
-      const earlierPlace = isNew && place && answer && saidIn(place, answer.body);
-      if (!earlierPlace) continue;
-      page.answered.push(id);
-      joinReceiving(id);
-      const told = { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...answer } as const;
-      return { ...told, requestId: id, orderedAt: at, earlierPlace };
-    }
-    return null;
+    const orders = (await mine()).filter((each) => each.path === path);
+    if (orders.some((each) => isMissing(each) && each.wish === own)) return null;
+    const known = orders.flatMap((order) => {
+      const { id, place, answer } = order;
+      if (!place || !answer || isMissing(order) || page.answered.includes(id)) return [];
+      const earlierPlace = saidIn(place, answer.body);
+      return earlierPlace ? { order, answer, earlierPlace } : [];
+    });
+    // What isn't ordered for one clip or project, such as a translation, tells by itself whether it wants another one.
+    const isOwn = ({ order }: { order: Order }) =>
+      page.madeFor !== undefined &&
+      (receivers.get(order.id)?.has(page.madeFor) || wasReceivedBy(page, order));
+    const latest = known.some(isOwn) ? undefined : known.at(-1);
+    if (!latest) return null;
+    const { order: earlier, answer, earlierPlace } = latest;
+    page.answered.push(earlier.id);
+    joinReceiving(earlier.id);
+    const told = { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...answer } as const;
+    return { ...told, requestId: earlier.id, orderedAt: earlier.at, earlierPlace };
   }
 
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
