@@ -158,6 +158,7 @@ export const BRIDGE = {
     cancelDownload: ['qx:shorts:transcribe:cancel-download', 'nothing', null],
     deleteModel: ['qx:shorts:transcribe:delete-model', 'nothing', null],
     start: ['qx:shorts:transcribe:start', 'payload', null],
+    getHeld: ['qx:shorts:transcribe:get-held', 'payload', null],
     cancel: ['qx:shorts:transcribe:cancel', 'payload or null', null],
     retime: ['qx:shorts:transcribe:retime', 'payload', null],
     retimeAhead: ['qx:shorts:transcribe:retime-ahead', 'payload', null],

@@ -1,6 +1,6 @@
 import type { OkAnswer } from '#shared/answer.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
-import type { DictionaryEntry } from '#shared/project/project-types.ts';
+import type { DictionaryEntry, Transcript } from '#shared/project/project-types.ts';
 import type { DictGraft, DictProgress } from './dictionary/dict-passes.ts';
 import type { DictionaryAnswer, DictionaryList } from './dictionary/dictionary-store.ts';
 import type { ExtractRequests } from './extract-channels.ts';
@@ -37,6 +37,13 @@ export interface TranscribeRequests extends ExtractRequests {
     section?: TranscribeSection;
     dictPass?: boolean;
   }) => TranscribeResult;
+  /** Returns the transcript of a video that was heard while its project was closed. */
+  'qx:shorts:transcribe:get-held': (payload: {
+    projectId: string;
+    videoPath: string;
+    durationSeconds?: number;
+    section?: TranscribeSection;
+  }) => Transcript | null;
   /** Cancels a project's job, its background dictionary pass, the measuring of word times, or whatever is running. */
   'qx:shorts:transcribe:cancel': (
     payload?: { projectId?: string; only?: 'dict' | 'retime' } | null,

@@ -18,7 +18,7 @@ const FINISHED_NOTICE = '받아쓰기가 끝났습니다. 이제 클립을 고�
 export interface TranscribeServices {
   transcribe: TranscribeController;
   dictionary: DictionaryStore;
-  jobs: Pick<TranscribeJobs, 'start' | 'cancel' | 'stopDictPass' | 'shownState'>;
+  jobs: Pick<TranscribeJobs, 'start' | 'held' | 'cancel' | 'stopDictPass' | 'shownState'>;
   held: { put(entry: { projectId: unknown; kind: unknown; value: unknown }): Promise<HeldAnswer> };
   markHeld(projectId: string, kind: 'recommend' | 'longform'): unknown;
   /** Ids of projects deleted since the start of the application. */
@@ -87,6 +87,8 @@ export function registerTranscribeChannels(
     }
     return withFailCode(result, (answer) => (answer.ok ? null : (answer.code ?? transcribeFailCode(answer))));
   });
+
+  handle('qx:shorts:transcribe:get-held', (_event, payload) => jobs.held(payload));
 
   handle('qx:shorts:transcribe:cancel', (_event, payload) => {
     const { projectId, only } = payload ?? {};

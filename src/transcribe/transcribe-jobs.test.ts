@@ -118,7 +118,10 @@ test('a transcript that waits is not taken for that of a video which replaced it
   runs[0]!.answer(DONE);
   await first;
   expect(await jobs.start(ask('p1'))).toMatchObject({ first: false, result: DONE });
+  expect(await jobs.held(ask('p1'))).toEqual(TRANSCRIPT);
   source = 'second';
+  expect(await jobs.held(ask('p1'))).toBeNull();
+  expect(runs).toHaveLength(1);
   const second = jobs.start(ask('p1'));
   await running(2);
   runs[1]!.answer(DONE);

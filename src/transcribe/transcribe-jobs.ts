@@ -236,18 +236,28 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     return result;
   };
 
+  const fingerprintIfReadable = (videoPath: string) => fingerprintOf(videoPath).catch(() => undefined);
+
+  /** Returns the stored transcript of a project, unless it is that of another video or another section. */
+  const readHeld = async (
+    projectId: string,
+    { section, source }: Pick<TranscribeRequest, 'section'> & Pick<JobEntry, 'source'>,
+  ): Promise<Transcript | null> => {
+    const value = await held.read({ projectId, kind: HELD }).catch(() => null);
+    const waiting = heldFor(value, section);
+    return waiting && isSameSource(waiting.source, source) ? waiting.transcript : null;
+  };
+
   /** Returns a stored transcript if there is one. */
   const answerAtOnce = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult | null> => {
     const { request, hand } = entry;
-    const { projectId, videoPath } = request;
-    if (projectId) entry.source = await fingerprintOf(videoPath).catch(() => undefined);
+    const { projectId, videoPath, section } = request;
+    if (projectId) entry.source = await fingerprintIfReadable(videoPath);
     if (projectId && !replaces) {
-      const value = await held.read({ projectId, kind: HELD }).catch(() => null);
-      const waiting = heldFor(value, request.section);
-      // A transcript of another video must not be used for this one.
-      if (waiting && isSameSource(waiting.source, entry.source)) {
+      const transcript = await readHeld(projectId, { section, source: entry.source });
+      if (transcript) {
         entry.fromHeld = true;
-        return { ok: true, transcript: waiting.transcript };
+        return { ok: true, transcript };
       }
       if (hand.signal.aborted) return failed('cancelled');
     }
@@ -302,6 +312,13 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       }
     },
 
+    /** Returns the transcript that waits for a project. Other than `start`, this never transcribes anything. */
+    async held(payload: StartPayload): Promise<Transcript | null> {
+      const { projectId, videoPath, section } = cleanRequest(payload);
+      if (!projectId) return null;
+      return readHeld(projectId, { section, source: await fingerprintIfReadable(videoPath) });
+    },
+
     /**
      * Assigns a job that began with a download's sound to the finished video. The project's own request then joins the
      * job or gets its stored transcript.
@@ -311,7 +328,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       audioPath: string,
       { videoPath, durationSeconds }: { videoPath: string; durationSeconds?: number | null },
     ): Promise<void> {
-      const source = await fingerprintOf(videoPath).catch(() => undefined);
+      const source = await fingerprintIfReadable(videoPath);
       // The video may be slightly shorter than its website stated.
       const fitted = (section: unknown) => cleanTranscribeSection(section, durationSeconds);
       adopted = { audioPath, videoPath };

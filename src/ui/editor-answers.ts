@@ -34,6 +34,7 @@ export const OFF_ANSWERS: { readonly [Channel in RequestChannel]?: Answer<Channe
   'qx:shorts:transcribe:get-state': null,
   'qx:shorts:transcribe:download-model': { ok: false, reason: 'unavailable', code: 'failed' },
   'qx:shorts:transcribe:start': { ok: false, reason: 'unavailable', code: 'failed' },
+  'qx:shorts:transcribe:get-held': null,
   'qx:shorts:transcribe:cancel-download': false,
   'qx:shorts:transcribe:delete-model': false,
   'qx:shorts:transcribe:cancel': false,

@@ -11,6 +11,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import { amendProject } from '#ui/editor/project/change-project.ts';
+import { withHeldTranscript } from '#ui/features/prepare/held-transcript.ts';
 import { segmentOf } from './episodes.ts';
 
 type Bridge = Pick<QxDesktop, 'church' | 'project' | 'shorts'>;
@@ -52,7 +53,7 @@ async function withWords({ project: projects }: Bridge, material: DramaMaterial)
   if (words.length > 0 || !projectId) return material;
   const loaded = await projects.load({ id: projectId });
   const sermon = loaded.ok ? normalizeProject(loaded.project) : null;
-  return { ...material, ...(sermon && segmentOf(sermon, material)) };
+  return { ...material, ...(sermon && segmentOf(await withHeldTranscript(sermon), material)) };
 }
 
 /** Returns which video the project has now. */

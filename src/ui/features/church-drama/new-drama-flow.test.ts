@@ -75,3 +75,26 @@ test('a short film is neither taken for a sermon nor searched for stories', asyn
   await findStories();
   expect([newDrama.get().failure, dramaPick.mock.calls]).toEqual(['short-video', []]);
 });
+
+test('a sermon that was heard in the background can be searched without opening it', async () => {
+  const before = auth.get();
+  onTestFinished(() => auth.set(before));
+  auth.set({ state: { signedIn: true } as typeof before.state });
+  const { transcript, ...unopened } = project;
+  const load = async ({ id }: { id: string }) => ({ ok: true, project: { ...unopened, id } });
+  const getHeld = async ({ projectId }: { projectId: string }) => (projectId === 'heard' ? transcript : null);
+  vi.stubGlobal('qxDesktop', {
+    project: { load },
+    transcribe: { getHeld },
+    shorts: { dictionary: { list: async () => ({ ok: true, entries: [{ from: '말씀', to: '말씀이' }] }) } },
+    church: { dramaPick, dramaRuns, onDramaProgress() {} },
+  });
+  await chooseNewestSermon(['unheard', 'heard']);
+  expect(newDrama.get()).toMatchObject({ projectId: 'heard', failure: null });
+  dramaPick.mockClear();
+  await findStories();
+  expect(dramaPick.mock.calls).toMatchObject([[{ projectId: 'heard', sentences: [{ start: 0, end: 60 }] }]]);
+  expect(newDrama.get().proposals[0]!.segment.words[0]!.text).toBe('말씀이');
+  await chooseSermon('unheard');
+  expect(newDrama.get().failure).toBe('no-words');
+});

@@ -11,6 +11,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
+import { withHeldTranscript } from '#ui/features/prepare/held-transcript.ts';
 import { askForOthers, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { isStoryOf, type Proposal, piecesOf, proposalOf } from './episodes.ts';
@@ -68,8 +69,9 @@ function lackOf({ source, transcript }: Project): string | null {
 async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.get>, 'project' | 'failure'>> {
   const loaded = await qxDesktop!.project.load({ id }).catch(() => failed('failed'));
   if (!loaded.ok) return { project: null, failure: loaded.reason ?? 'failed' };
-  const project = normalizeProject(loaded.project);
-  if (!project) return { project, failure: 'corrupt' };
+  const stored = normalizeProject(loaded.project);
+  if (!stored) return { project: null, failure: 'corrupt' };
+  const project = await withHeldTranscript(stored);
   const lack = loaded.sourceStatus === 'missing' ? 'source' : lackOf(project);
   return { project: lack ? null : project, failure: lack };
 }

@@ -4,6 +4,7 @@ import { type DramaLook, MAX_EPISODES } from '#church/drama/drama-types.ts';
 import { clockText } from '#shared/time-text.ts';
 import { SERVER } from '#ui/features/church-home/ko-church.ts';
 import { useServerLack } from '#ui/features/church-home/server-line.tsx';
+import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { ChoiceChip, FormRow } from '#ui/kit/controls/choice-rows.tsx';
 import { Select } from '#ui/kit/controls/fields.tsx';
@@ -90,6 +91,11 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
   );
   const runs = useStore(runsStore, (state) => state.runs) ?? [];
   const made = proposals.map((proposal) => isMade(runs, proposal));
+  const isHearing = useStore(jobs, ({ rows }) =>
+    rows.some((row) => row.kind === 'transcribe' && row.projectId === projectId && row.endedAt === null),
+  );
+  const willHaveWords = isHearing && failure === 'no-words';
+  const trouble = failure && !willHaveWords && dramaReasonText(failure);
   const noServer = useServerLack() === 'none' && SERVER.none(SCREEN.making);
 
   useEffect(() => {
@@ -101,6 +107,11 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
       void chooseSermon(wanted.projectId!, wanted.clipId);
     else void chooseNewestSermon(sermons.map(({ id }) => id));
   }, [sermons, place]);
+
+  useEffect(() => {
+    const { projectId, clipId, failure } = newDrama.get();
+    if (!isHearing && failure === 'no-words') void chooseSermon(projectId, clipId);
+  }, [isHearing]);
 
   if (!sermons) return null;
   if (sermons.length === 0) {
@@ -135,12 +146,13 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
           kind={proposals.length > 0 || hasRuns ? 'plain' : 'main'}
           icon={<Search size={15} />}
           busy={busy === 'finding'}
-          off={noServer || (!project && (failure ? dramaReasonText(failure) : SCREEN.loading))}
+          off={noServer || (!project && (trouble || (willHaveWords ? FORM.hearing : SCREEN.loading)))}
           onClick={findStories}
         >
           {proposals.length > 0 ? FORM.findOthers : FORM.find}
         </Button>
       </FormRow>
+      {willHaveWords && <StatusRow text={FORM.hearing} progress={{ percent: null, label: FORM.hearing }} />}
       {busy === 'finding' && (
         <StatusRow text={FORM.finding} progress={{ percent: null, label: FORM.finding }} />
       )}
@@ -180,7 +192,7 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
           </footer>
         </>
       )}
-      <OutcomeLine outcome={failure ? { text: dramaReasonText(failure), failed: true } : null} />
+      <OutcomeLine outcome={trouble ? { text: trouble, failed: true } : null} />
     </section>
   );
 }

@@ -6,7 +6,7 @@ import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { takeHeldAnswers } from './held-answers.ts';
+import { takeHeldAnswers, takeHeldTranscript } from './held-answers.ts';
 
 test('a transcript that the project was saved with before a power cut waits no longer', async () => {
   const { id: projectId } = sampleProject;
@@ -19,6 +19,37 @@ test('a transcript that the project was saved with before a power cut waits no l
   });
   await takeHeldAnswers(projectId);
   expect(held.drop.mock.calls).toEqual([[{ projectId, kind: 'transcript' }]]);
+});
+
+test('speech that was heard meanwhile becomes captions in the editor, unless the user has brought his own', async () => {
+  const { id: projectId, transcript } = sampleProject;
+  const withoutCaptions = sampleProject.clips.map((clip) => ({
+    ...clip,
+    segments: clip.segments.map((cut) => ({ ...cut, captions: [] })),
+  }));
+  const unheard = { ...sampleProject, transcript: undefined, clips: withoutCaptions };
+  const own = { ...transcript!, words: [], sentences: [] };
+  const getHeld = vi.fn(async () => transcript);
+  const drop = vi.fn(async () => true);
+  const dictionary = { list: async () => null };
+  vi.stubGlobal('qxDesktop', { held: { drop }, transcribe: { getHeld }, shorts: { dictionary } });
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    editor.close();
+  });
+
+  editor.open(unheard);
+  await takeHeldTranscript(projectId);
+  expect(editor.get().project.clips[0]!.segments[0]!.captions).not.toEqual([]);
+  await vi.waitFor(() => expect(drop.mock.calls).toEqual([[{ projectId, kind: 'transcript' }]]));
+
+  editor.open(unheard);
+  getHeld.mockImplementationOnce(async () => {
+    editor.dispatch({ type: 'set-transcript', transcript: own });
+    return transcript;
+  });
+  await takeHeldTranscript(projectId);
+  expect(editor.get().project.transcript).toEqual(own);
 });
 
 test('a long cut that comes while clips are being added becomes one more, and waits when it can’t', async () => {

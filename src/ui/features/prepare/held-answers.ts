@@ -14,8 +14,29 @@ import { longCutClips, longTitleOf, noteLongCut } from '#ui/features/longform/lo
 import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 import { useStore } from '#ui/kit/state/store.ts';
+import { heldTranscriptCommand } from './held-transcript.ts';
+import { forgetPreparation } from './preparation.ts';
 
 const inTurn = createSerialQueue();
+
+function dropTranscriptOnceSaved(projectId: string): void {
+  void allSaved()
+    .then(() => qxDesktop!.held.drop({ projectId, kind: 'transcript' }))
+    .then(() => noteTaken(projectId))
+    .catch(() => {});
+}
+
+/** Gives the project in the editor the transcript that was heard while it was closed. */
+export function takeHeldTranscript(projectId: string): Promise<void> {
+  return inTurn(async () => {
+    const command = await heldTranscriptCommand(editor.get().project);
+    const { id, transcript } = editor.get().project;
+    if (!command || id !== projectId || transcript) return;
+    editor.dispatch(command);
+    forgetPreparation(projectId);
+    dropTranscriptOnceSaved(projectId);
+  });
+}
 
 /** Returns whether the clip was made. */
 type MakeLongCut = (commands: EditCommand[]) => Promise<boolean>;
@@ -52,10 +73,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     // After a power cut, a transcript can still wait for the project that was just saved with it.
     const { transcript } = editor.get().project;
     if (isOpen() && transcript && (await held.list())[projectId]?.includes('transcript'))
-      void allSaved()
-        .then(() => held.drop({ projectId, kind: 'transcript' }))
-        .then(() => noteTaken(projectId))
-        .catch(() => {});
+      dropTranscriptOnceSaved(projectId);
     const arrivals = await take('recommend');
     // An earlier message may say that nothing has come.
     if (arrivals.filter(putArrival).length > 0) {
@@ -100,8 +118,11 @@ export function useHeldAnswers(makeLongform?: MakeLongCut): boolean {
   return isTaken;
 }
 
-/** In the editor, new scenes are added to the list of clips. */
+/** In the editor, new scenes are added to the list of clips. There is no other screen that waits for the transcript. */
 export function HeldAnswers() {
+  const projectId = useEditor(({ project }) => project.id);
+  const isHeard = useStore(jobs, ({ held }) => held[projectId]?.includes('transcript') === true);
+  useEffect(() => void (isHeard && takeHeldTranscript(projectId)), [projectId, isHeard]);
   useHeldAnswers();
   return null;
 }

@@ -48,6 +48,14 @@ const STOPPED: PreparationState = { ...NOTHING, step: 'stopped' };
 
 type PreparationBridge = Pick<QxDesktop, 'transcribe'>;
 
+/** What is heard of a project's video. If only a part was downloaded, the file contains nothing else. */
+export const videoToHear = ({ id, source }: Pick<Project, 'id' | 'source'>) => ({
+  projectId: id,
+  videoPath: source?.path ?? '',
+  durationSeconds: source?.durationSeconds,
+  section: source?.sectionInFile ? source.section : undefined,
+});
+
 interface StartChoice {
   entries?: readonly DictionaryPair[];
   /** Korean if undefined. */
@@ -137,15 +145,11 @@ export function createPreparation(
     // The transcription may have begun during the download, and its next report may take a while.
     if (state) show(state);
     const answer = await transcribe.start({
-      videoPath,
-      projectId: id,
+      ...videoToHear({ id, source }),
       title: name,
       prompt: dictionaryPrompt(entries),
       entries: [...entries],
       language,
-      durationSeconds: source?.durationSeconds,
-      // If only a part was downloaded, the file contains nothing else.
-      section: source?.sectionInFile ? source.section : undefined,
       ...(local && { provider: 'whisper' }),
     });
     if (!mine()) return;
