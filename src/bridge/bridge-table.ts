@@ -134,6 +134,7 @@ export const BRIDGE = {
   orders: {
     giveBack: ['qx:shorts:orders:give-back', 'payload', null],
     areComing: ['qx:shorts:orders:coming', 'payload', null],
+    missed: ['qx:shorts:orders:missed', 'nothing', null],
   },
   held: {
     take: ['qx:shorts:held:take', 'payload', null],

@@ -51,6 +51,32 @@ export interface UsageRow {
   unit: UsageUnit;
 }
 
+/** What the user can order of the server. The pieces of a longer work aren't among them. */
+export type OrderKind =
+  | Exclude<UsageKind, 'tts'>
+  | 'image'
+  | 'video'
+  | 'music'
+  | 'sfx'
+  | 'song'
+  | 'song-lyrics'
+  | 'lyric-times'
+  | 'script'
+  | 'questions'
+  | 'feels'
+  | 'voice'
+  | 'dub'
+  | 'drama'
+  | 'thumbnail'
+  | 'comments'
+  | 'say';
+
+/** Names an order for its user. `text` is the beginning of what he has written, or of what it is about. */
+export interface OrderName {
+  kind: OrderKind;
+  text: string;
+}
+
 // ── The hello ───────────────────────────────────────────────────────────────────────────────────────────
 
 export interface Notice {

@@ -1,4 +1,5 @@
 import type { FfmpegCheck } from '#media/ffmpeg/check-ffmpeg.ts';
+import type { OrderName } from '#server/requests.ts';
 import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
 import type { Flavor } from '#shared/edition.ts';
 import type { HeldKind } from './stores/held-results.ts';
@@ -47,6 +48,8 @@ export interface ShellRequests {
   'qx:shorts:orders:give-back': (ids: readonly string[]) => void;
   /** Whether this project still gets something by itself that was ordered before. */
   'qx:shorts:orders:coming': (projectId: string) => boolean;
+  /** Names what the user has ordered and can't get any more. Each order is named once. */
+  'qx:shorts:orders:missed': () => OrderName[];
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;
   'qx:shorts:held:drop': (payload: HeldPayload & { isTaken?: true }) => boolean;
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];

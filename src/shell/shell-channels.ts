@@ -39,7 +39,7 @@ interface ShellServices {
   downloadStops: Pick<DownloadStops, 'running'>;
   busyTests: BusyTests;
   runningRequests: Pick<RunningRequests, 'reloadLosses'>;
-  ledger: Pick<Ledger, 'giveBack' | 'areComing'>;
+  ledger: Pick<Ledger, 'giveBack' | 'areComing' | 'missed'>;
 }
 
 /** Registers the channels that belong to the whole application and not to one feature. */
@@ -102,6 +102,7 @@ export function registerShellChannels(
 
   handle('qx:shorts:orders:give-back', (_, ids) => services.ledger.giveBack(Array.isArray(ids) ? ids : []));
   handle('qx:shorts:orders:coming', (_, projectId) => services.ledger.areComing(projectId));
+  handle('qx:shorts:orders:missed', () => services.ledger.missed());
 
   // The store itself refuses requests without a valid project or kind.
   handle('qx:shorts:held:take', ({ isWaiting }, payload) => held.take(asRecord(payload) ?? {}, isWaiting));

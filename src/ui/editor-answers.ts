@@ -26,6 +26,7 @@ export const OFF_ANSWERS: { readonly [Channel in RequestChannel]?: Answer<Channe
   'qx:shorts:jobs:get': [],
   'qx:shorts:jobs:seen': false,
   'qx:shorts:jobs:quit-losses': [],
+  'qx:shorts:orders:missed': [],
   'qx:shorts:held:take': null,
   'qx:shorts:held:drop': false,
   'qx:shorts:held:peek': [],

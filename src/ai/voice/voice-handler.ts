@@ -58,7 +58,7 @@ type MadeSound =
 
 interface VoiceServices {
   client: AiCreateClient;
-  ledger: Pick<Ledger, 'end' | 'open' | 'preparing'>;
+  ledger: Pick<Ledger, 'end' | 'open' | 'preparing' | 'noteFetched'>;
   made: Pick<AiMadeStore, 'put'>;
   spoken: SpokenVoices;
   /** The sounds from which dubs and changed voices are joined. */
@@ -147,6 +147,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
     if (fetched.ok) {
       files.push(fetched.path);
+      await ledger.noteFetched(jobId);
       return fetched;
     }
     // What can never be received would stand in the way of the next press, which orders another one.

@@ -86,7 +86,7 @@ export interface ChurchDeps {
   /** Returns null while there is no AI client. */
   aiParts(): {
     client: AiCreateClient;
-    ledger: Pick<Ledger, 'openOfAll' | 'end'>;
+    ledger: Pick<Ledger, 'openOfAll' | 'end' | 'noteFetched'>;
     made: AiMadeStore;
     addLibraryFiles: AddLibraryFiles;
   } | null;

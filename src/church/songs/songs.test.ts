@@ -49,7 +49,7 @@ function setUp() {
   const reveal = vi.fn();
   const parts = (() => ({
     client,
-    ledger: { openOfAll: async () => [], end },
+    ledger: { openOfAll: async () => [], end, noteFetched: async () => {} },
     made,
     addLibraryFiles,
   })) as unknown as ChurchDeps['aiParts'];

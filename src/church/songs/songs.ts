@@ -200,6 +200,7 @@ export function createSongHandlers({
       kept: {},
     };
     await store.add(take);
+    await parts()?.ledger.noteFetched(jobId);
     takes.set(take.takeId, take);
     for (const each of earlier) await replace(each, jobId);
     onArrived();

@@ -304,7 +304,12 @@ const edit = ({ page: { editor } }: World, command: Parameters<Page['editor']['d
   editor.dispatch(command);
 
 const MISHAPS: Record<string, (world: World, press: Press) => Promise<unknown>> = {
-  'nothing happens': (_, press) => press(),
+  async 'nothing happens'(_, press) {
+    await press();
+    // The server deletes what has arrived, too, and nobody is told that he missed it.
+    vi.setSystemTime(Date.now() + 25 * HOUR);
+    expect(await qxDesktop!.orders.missed()).toEqual([]);
+  },
   async 'the answer is lost, then the server refuses'(world, press) {
     world.mishaps = [() => 'drop', { status: 503, json: { error: 'off' } }];
     await press();

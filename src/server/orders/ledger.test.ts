@@ -164,6 +164,57 @@ test('speech keeps its key until its answer is stored, and waits for one that is
   expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 0, 5, 6]);
 });
 
+test('what the server has deleted before it could be fetched is named to its own user, once', async () => {
+  const { state, send, press, restart, storedText, ledger } = setUp();
+  const told = () => ledger().duringPageRequest(ledger().missed, () => state.isWaiting);
+  const create = '/api/ai-create';
+  send.mockResolvedValue(LOST);
+  await press('/api/say', { text: '크게' });
+  // The server has never seen this one.
+  send.mockResolvedValueOnce(answered({}, 400));
+  await ledger().fetchTexts(send);
+  const prompt = '비 오는 제주 동문시장 야경, 따뜻한 조명과 젖은 바닥';
+  await press(create, { kind: 'image', option: 'basic', prompt });
+  state.now += 1;
+  await press(create, { kind: 'scratch', option: 'plan', scratch: { input: { text: '텀블러\n소개' } } });
+  // These are free, a piece of something longer, or not asked for by the user.
+  await press('/api/copy', { kind: 'upload', text: '바다', prefill: true });
+  await press('/api/tts', { text: '바다' });
+  await press('/api/recommend', { sentences: [{ text: '바다' }] });
+  state.now += 1;
+  for (const jobId of ['song', 'heard']) {
+    send.mockResolvedValueOnce(answered({ jobId, status: 'queued' }, 202));
+    await press(create, { kind: 'music', option: 'song-2m', song: { theme: jobId } });
+  }
+  await ledger().noteFetched('heard');
+  send.mockResolvedValueOnce(answered({ jobId: 'film', status: 'queued' }, 202));
+  await press(create, { kind: 'video', option: '5s', prompt: '바다' });
+  expect(await told()).toEqual([]);
+
+  state.now += 3 * KEPT_MS;
+  restart();
+  state.user = 'jiyoung';
+  expect(await told()).toEqual([]);
+  state.user = 'minsu';
+  // A page that was closed meanwhile hasn't heard it.
+  state.isWaiting = false;
+  await told();
+  state.isWaiting = true;
+  expect(await told()).toEqual([
+    { kind: 'image', text: '비 오는 제주 동문시장 야경, 따뜻한 조명과…' },
+    { kind: 'script', text: '텀블러 소개' },
+    { kind: 'song', text: 'song' },
+  ]);
+  await vi.waitFor(() => expect(storedText()).not.toContain('"text":"song"'), soon);
+  restart();
+  expect(await told()).toEqual([]);
+
+  // The server may still hold a job that it has accepted, so it is asked first.
+  send.mockResolvedValue(answered({}, 404));
+  await ledger().call({ path: `${create}?job=film`, bearer: 'required', timeoutMs: 60_000 }, send);
+  expect(await told()).toEqual([{ kind: 'video', text: '바다' }]);
+});
+
 test('who signs in while a lost answer is waited for doesn’t ask for it, and pays for nothing', async () => {
   const { state, send, press } = setUp();
   send.mockImplementation(async () => {

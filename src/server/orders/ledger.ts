@@ -19,6 +19,7 @@ import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
+import type { OrderKind, OrderName } from '../requests.ts';
 import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
 import { type Cost, costOf, type PaidPath, type ServerAddress } from './server-paths.ts';
 
@@ -85,6 +86,9 @@ function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined
 
 /** That a job is unknown counts only when it is said again and again. Part of the server may have missed the job. */
 const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
+
+/** Jobs of these kinds are asked for until the server says that it has deleted them (`ai/made/pending-store`). */
+const ASKED_FOR: readonly OrderKind[] = ['image', 'video', 'music', 'sfx'];
 
 /** The orders that name themselves by the header. Their whole result is in the answer. */
 const BY_KEY: Cost = { survives: 'by answer', loss: null, isWhole: () => true };
@@ -225,10 +229,11 @@ export function createLedger({
   const layers = new Map<string, Lay>();
   /** The ids of results with a place that nobody had received when `fetchTexts` last looked. */
   let unreceived: string[] = [];
-  /** The ids of lost orders that the server doesn't know, so that nothing will come. The same wish sends them again. */
-  const unheard = new Set<string>();
 
-  const mine = async () => (await store.list()).filter((order) => order.account === (account() ?? ''));
+  const isMine = (order: Order) => order.account === (account() ?? '');
+  const mine = async () => (await store.list()).filter(isMine);
+  /** The user's orders that can't be fetched any more, and of which he hasn't been told. */
+  const missed = async () => (await store.missed()).filter(isMine);
 
   /** `work` learns whether somebody still waits for the answer. */
   function begin(wish: string, work: (isAwaited: () => boolean) => Promise<ServerAnswer>): Running {
@@ -422,10 +427,14 @@ export function createLedger({
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
       const usage = cost.usageOf?.(json) ?? undefined;
+      const name = cost.nameOf?.(json, asked.place) ?? undefined;
+      const ordered = { id, account: user, path: asked.path, wish, at: now(), usage, name };
       const placed: Order = {
-        ...(open ?? { id, account: user, path: asked.path, wish, at: now(), usage, ...(isById && { json }) }),
+        ...(open ?? { ...ordered, ...(isById && { json }) }),
         ...(asked.place !== undefined && { place: asked.place, isStopped: undefined }),
+        isUnheard: undefined,
       };
+      if (open?.isUnheard && !asked.onlyOpen) await store.put(placed).catch(() => {});
       asked.signal?.addEventListener('abort', () => {
         placed.isStopped = true;
       });
@@ -451,8 +460,7 @@ export function createLedger({
         },
       );
       const isNowhere = asked.onlyOpen && !isById && isInvalid(told);
-      if (isNowhere) unheard.add(id);
-      else unheard.delete(id);
+      if (isNowhere) await store.put({ ...placed, isUnheard: true }).catch(() => {});
       const isLost = fateOf(told, cost) === 'open' && (cost.isText || !isById);
       const isLeftToLay = placed.place !== undefined && !placed.isStopped && !isAwaited();
       if (!asked.onlyOpen && (isLost || isLeftToLay || (await takeUpStopped(placed)))) onLostText?.();
@@ -492,11 +500,11 @@ export function createLedger({
     if (!onlyEarlier && open.some(({ wish }) => wish === own)) return null;
     const answered = (onlyEarlier && ofPage.getStore()?.answered) || [];
     const earlier = open.find(
-      ({ id, place, wish }) =>
+      ({ id, place, wish, isUnheard }) =>
         place &&
         wish !== own &&
         !answered.includes(id) &&
-        !unheard.has(id) &&
+        !isUnheard &&
         !onTheirWay.has(wish) &&
         isSamePlace(place),
     );
@@ -554,8 +562,14 @@ export function createLedger({
   /** Ends an order, because its result is stored or can never be received. */
   async function end(jobId: string): Promise<void> {
     // The server tells everybody else that the job doesn't exist.
-    const over = (await mine()).filter((each) => each.jobId === jobId);
+    const over = [...(await mine()), ...(await missed())].filter((each) => each.jobId === jobId);
     await Promise.all(over.map(({ id }) => store.remove(id)));
+  }
+
+  /** Frees missed orders from a job that the server has deleted. Nobody asks for it any more, so their user is told. */
+  async function forgetJob(jobId: string): Promise<void> {
+    const deleted = (await missed()).filter((each) => each.jobId === jobId);
+    await Promise.all(deleted.map((each) => keepForNext({ ...each, jobId: undefined })));
   }
 
   return {
@@ -573,6 +587,8 @@ export function createLedger({
       const cost = costOf(asked.path, asked.json);
       if (!cost) {
         const answer = await askUntilSure(asked, send);
+        const asksFor = askedJob(asked);
+        if (asksFor && isUnknown(answer)) await forgetJob(asksFor);
         const jobId = jobEndedBy(asked, answer);
         if (jobId) await end(jobId);
         return answer;
@@ -596,13 +612,34 @@ export function createLedger({
     openOfAll: async () => (await store.list()).filter(({ answer }) => !answer),
 
     /**
+     * Names what the user has ordered and the server has deleted before it could be fetched. Each order is named to one
+     * page only.
+     */
+    async missed(): Promise<OrderName[]> {
+      const told = (await missed()).filter(
+        ({ jobId, name, wish }) => !(jobId && ASKED_FOR.includes(name!.kind)) && !onTheirWay.has(wish),
+      );
+      ofPage.getStore()?.endings.push(() => Promise.all(told.map(({ id }) => store.remove(id))));
+      return told.map(({ name }) => name!);
+    },
+
+    /**
+     * Tells that the files of a job are on this computer, so that its user misses nothing. Until the job is confirmed, the
+     * same wish gets them again.
+     */
+    async noteFetched(jobId: string): Promise<void> {
+      const fetched = (await mine()).filter((each) => each.jobId === jobId && each.name);
+      await Promise.all(fetched.map((each) => keepForNext({ ...each, name: undefined })));
+    },
+
+    /**
      * Fetches the texts whose answers were lost. They then wait here for the same wish, since the server forgets them
      * after a day. Returns whether nothing is left to fetch, for any user.
      */
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
       // Only those that are repeated by their id are stored with their content.
-      const isLost = ({ id, answer, path, json }: Order) =>
-        !answer && !unheard.has(id) && (!json || costOf(path as ServerAddress, json)?.isText);
+      const isLost = ({ isUnheard, answer, path, json }: Order) =>
+        !answer && !isUnheard && (!json || costOf(path as ServerAddress, json)?.isText);
       const nobody = newPageRequest(() => false);
       const fetchText = ({ path: address, json, wish }: Order) => {
         const path = address as ServerAddress;
@@ -652,7 +689,7 @@ export function createLedger({
           layers.has(each.path) &&
           !each.isStopped &&
           isMissing(each) &&
-          !unheard.has(each.id) &&
+          !each.isUnheard &&
           asRecord(each.place)?.projectId === projectId,
       ),
 

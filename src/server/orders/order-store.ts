@@ -6,6 +6,7 @@ import { rmSync } from '#kit/patient-files.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { jsonOf } from '../http-call.ts';
+import type { OrderName } from '../requests.ts';
 import type { Usage } from './server-paths.ts';
 
 export interface Order {
@@ -22,10 +23,14 @@ export interface Order {
   json?: Record<string, unknown>;
   /** What is listed for the user once it is answered. */
   usage?: Usage;
+  /** What its user is told if the result can't be fetched any more. */
+  name?: OrderName;
   /** Where the result belongs, if it is laid there without another press. */
   place?: unknown;
   /** The user goes on without it, so it isn't laid into its place until he asks for something there again. */
   isStopped?: true;
+  /** The server has never seen it, so nothing will come. The same wish sends it again. */
+  isUnheard?: true;
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
   /** The answer, which no page has received yet, or only lately. */
@@ -42,7 +47,10 @@ export interface Order {
 
 /** How long the server keeps a result, in milliseconds. Afterwards an order can't be fetched any more. */
 export const KEPT_MS = 24 * 60 * 60_000;
-/** How long an answer that lies on this computer waits for its page. */
+/**
+ * How long an answer that lies on this computer waits for its page. As long, the user can be told of an order whose result
+ * is gone.
+ */
 export const ANSWER_KEPT_MS = 30 * KEPT_MS;
 /**
  * How long a project gets the answer again that its page has received, since the page may end before all of it is saved.
@@ -67,6 +75,10 @@ function orderOf(text: string | null): Order | null {
   return isWhole && typeof at === 'number' ? (order as unknown as Order) : null;
 }
 
+/** Whether its user has to hear of it once it can't be fetched any more. */
+const isMissed = ({ answer, name, receivedAt, isStopped, isUnheard }: Order) =>
+  !answer && name !== undefined && receivedAt === undefined && !isStopped && !isUnheard;
+
 export type OrderStore = ReturnType<typeof createOrderStore>;
 
 export function createOrderStore(dir: string, now = Date.now) {
@@ -75,8 +87,9 @@ export function createOrderStore(dir: string, now = Date.now) {
   const files = createLateFiles({ mode: 0o600 });
   const pathOf = (id: string) => join(dir, `${id}.json`);
   const runningPath = join(dir, RUNNING);
-  const isOld = ({ at, answer, receivedAt = at }: Order) =>
-    now() - receivedAt > (answer ? ANSWER_KEPT_MS : KEPT_MS);
+  const ageOf = ({ at, receivedAt = at }: Order) => now() - receivedAt;
+  const isOver = (order: Order) => ageOf(order) > (order.answer ? ANSWER_KEPT_MS : KEPT_MS);
+  const isOld = (order: Order) => isOver(order) && !(isMissed(order) && ageOf(order) <= ANSWER_KEPT_MS);
 
   async function read(): Promise<void> {
     const names: string[] = await readdir(dir).catch(() => []);
@@ -139,7 +152,14 @@ export function createOrderStore(dir: string, now = Date.now) {
       await ready();
       const known = [...orders.values()];
       for (const { id } of known.filter(isOld)) void remove(id);
-      return known.filter((order) => !isOld(order)).sort((one, other) => one.at - other.at);
+      return known.filter((order) => !isOver(order)).sort((one, other) => one.at - other.at);
+    },
+
+    /** The orders that can't be fetched any more, and whose users haven't been told. The oldest come first. */
+    async missed(): Promise<Order[]> {
+      await ready();
+      const missed = [...orders.values()].filter((order) => isOver(order) && !isOld(order));
+      return missed.sort((one, other) => one.at - other.at);
     },
 
     /** Rejects when the disk has no room. The order is known all the same, and written once there is some. */

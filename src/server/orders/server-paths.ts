@@ -5,7 +5,8 @@
 import { asRecord, listOf } from '#shared/record.ts';
 import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
-import type { UsageKind, UsageRow } from '../requests.ts';
+import type { OrderName, UsageKind, UsageRow } from '../requests.ts';
+import { jobName, namedAfterLines, orderName } from './order-names.ts';
 
 /**
  * How an order survives. The server repeats a lost answer to each for a day.
@@ -45,6 +46,11 @@ export interface Cost {
   sameMs?: number;
   /** Null for a request that isn't listed. Speech is listed by its length, which only its maker knows. */
   usageOf?(request: Fields): Usage | null;
+  /**
+   * Names the order for its user, who hears of it when its result can't be fetched any more. Without a name he doesn't,
+   * because it was free, he hasn't asked for it himself, or it is made again by itself.
+   */
+  nameOf?(request: Fields, place: unknown): OrderName | null;
   /** For how many milliseconds the answer tells how things stand. Without it, the answer doesn't become outdated. */
   trueMs?: number;
 }
@@ -64,20 +70,32 @@ const WRITTEN = costing('by answer', 'ai');
 const oneUse = (kind: UsageKind): Usage => ({ kind, amount: 1, unit: 'count' });
 const TRANSLATION: Cost = {
   ...WRITTEN,
+  nameOf: namedAfterLines('translate', 'lines'),
   usageOf({ lines }) {
     const texts = listOf(lines).map((line) => String(asRecord(line)?.text ?? ''));
     return { kind: 'translate', amount: texts.join('').length, unit: 'chars' };
   },
 };
-const CHANNEL_PLAN: Cost = { ...WRITTEN, usageOf: () => oneUse('channel-plan') };
-const PICTURE: Cost = { ...WRITTEN, isPicture: true };
+const CHANNEL_PLAN: Cost = {
+  ...WRITTEN,
+  usageOf: () => oneUse('channel-plan'),
+  nameOf: ({ seed }) => orderName('channel-plan', seed),
+};
+const PICTURE: Cost = {
+  ...WRITTEN,
+  isPicture: true,
+  nameOf: ({ title }) => orderName('thumbnail', title),
+};
 const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', loss: null, isWhole });
 /** Fields of a finished job that name files. */
 const FILES = ['url', 'songs', 'thumbs', 'lines'];
-const JOB = byId(
-  ({ jobId, status, ...result }) =>
-    typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
-);
+const JOB: Cost = {
+  ...byId(
+    ({ jobId, status, ...result }) =>
+      typeof jobId === 'string' && status === 'done' && !FILES.some((field) => result[field] !== undefined),
+  ),
+  nameOf: jobName,
+};
 /** The questions before a script are asked about its topic. Its length and the prices in it can still change. */
 const QUESTIONS: Cost = {
   ...JOB,
@@ -88,7 +106,11 @@ const QUESTIONS: Cost = {
   },
 };
 const SONG_LYRICS: Cost = { ...JOB, isText: true };
-const COMMENTS: Cost = { ...byId(({ comments }) => Array.isArray(comments)), isText: true };
+const COMMENTS: Cost = {
+  ...byId(({ comments }) => Array.isArray(comments)),
+  isText: true,
+  nameOf: ({ text }) => orderName('comments', text),
+};
 /**
  * What is asked about a transcript, without the times of its lines and the ranges that follow from them. The application
  * itself improves these times, and the wish stays the same. So it does when the sermon's manuscript can't be read.
@@ -100,11 +122,13 @@ const spokenWish = ({ genreSpots: _, focusRanges: __, sermon, ...request }: Fiel
       ? { ...line, start: undefined, end: undefined, at: undefined }
       : value;
   });
+/** Text that is written ahead doesn't count towards the user's limit, nor does help. */
+const isFree = ({ kind, prefill }: Fields) => Boolean(prefill) || kind === 'help';
 const ABOUT_SPEECH: Cost = {
   ...WRITTEN,
   wishOf: spokenWish,
-  // Text that is written ahead doesn't count towards the user's limit, nor does help.
-  usageOf: ({ kind, prefill }) => (prefill || kind === 'help' ? null : oneUse('copy')),
+  usageOf: (request) => (isFree(request) ? null : oneUse('copy')),
+  nameOf: (request) => (isFree(request) ? null : orderName('copy', request.text)),
 };
 /** A title that the user corrects himself isn't replaced, so he wishes for the texts beside it. */
 const POST_TEXTS: Cost = { ...ABOUT_SPEECH, wishOf: ({ title: _, ...request }) => spokenWish(request) };
@@ -112,6 +136,8 @@ const SCENES: Cost = {
   ...costing('by answer', 'picks'),
   wishOf: spokenWish,
   usageOf: () => oneUse('recommend'),
+  // An automatic draft asks for scenes without a place.
+  nameOf: (request, place) => (place ? namedAfterLines('recommend', 'sentences')(request) : null),
 };
 /**
  * A typed request to change a clip. Its answer builds on the titles and the speed. The rest of the clip may change
@@ -119,6 +145,7 @@ const SCENES: Cost = {
  */
 const SAID: Cost = {
   ...WRITTEN,
+  nameOf: ({ text }) => orderName('say', text),
   wishOf({ facts, ...request }) {
     const { titleLines, speed } = asRecord(facts) ?? {};
     return { ...request, titleLines, speed };
@@ -128,6 +155,7 @@ const SAID: Cost = {
 const LONG_CUT: Cost = {
   ...SCENES,
   usageOf: () => oneUse('longform'),
+  nameOf: namedAfterLines('longform', 'sentences'),
   wishOf: ({ sentences, ...request }) => [
     request,
     listOf(sentences)
@@ -139,12 +167,14 @@ const LONG_CUT: Cost = {
 const STORIES: Cost = {
   ...byId(({ picks, only }) => Boolean(picks ?? only)),
   isText: true,
+  nameOf: ({ sermon }) => orderName('drama', asRecord(sermon)?.title),
   wishOf: ({ sermon, ...request }) =>
     spokenWish({ ...request, sermon: { ...asRecord(sermon), title: undefined } }),
 };
 /** The pictures of the congregation are uploaded anew for each request, so only whether there are any counts. */
 const LYRICS: Cost = {
   ...WRITTEN,
+  nameOf: ({ lines }) => orderName('lyric-times', listOf(lines)[0]),
   wishOf: ({ focus, ...request }) => (focus ? [request, 'focus'] : request),
 };
 const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1);
@@ -152,6 +182,7 @@ const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.
 const LOOK: Cost = {
   ...WRITTEN,
   usageOf: () => oneUse('design'),
+  nameOf: () => orderName('design'),
   sameMs: DAY_MS,
   wishOf: ({ images, ...request }) => ({ images: listOf(images).toSorted(byContent), ...request }),
 };
@@ -159,6 +190,7 @@ const LOOK: Cost = {
 const FIGURES: Cost = {
   ...WRITTEN,
   usageOf: () => oneUse('channel'),
+  nameOf: ({ channel }) => orderName('channel', channel),
   sameMs: DAY_MS / 24,
   trueMs: 2 * DAY_MS,
 };

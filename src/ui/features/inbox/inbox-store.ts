@@ -19,6 +19,7 @@ const INBOX_KINDS = [
   'connection-revoke-left',
   'draft-made',
   'draft-failed',
+  'orders-missed',
 ] as const;
 const SCREENS = ['project', 'schedule', 'connections', 'account'] as const;
 const OWNER = /^u[0-9a-f]{8}$/;

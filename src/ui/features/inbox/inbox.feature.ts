@@ -1,6 +1,23 @@
+import { onUserChange } from '#ui/account/auth-store.ts';
+import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
+function watchMissedOrders(): void {
+  const tell = async () => (await import('./missed-orders.ts')).noticeMissedOrders();
+  onUserChange(tell);
+  // The computer may have slept for days.
+  addEventListener('focus', tell);
+  // The server may just have said that it has deleted a picture or a video.
+  let known = aiMake.get().outcome;
+  aiMake.subscribe(() => {
+    const { outcome } = aiMake.get();
+    if (outcome !== known && outcome?.failed) void tell();
+    known = outcome;
+  });
+}
+
 export const feature: Feature = {
+  startUp: [{ id: 'missed-orders', order: 410, waits: 'idle', run: watchMissedOrders }],
   parts: [
     {
       id: 'inbox',
