@@ -6,6 +6,7 @@ import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer, type OwnServer, type ServerAnswer, type ServerCall } from '#server/own-server.ts';
 import { testFolder } from '../../test/fixtures/ai-client.ts';
+import { soon } from '../../test/soon.ts';
 import { createCopyClient } from './copy/copy-client.ts';
 import { createSayClient } from './say/say-client.ts';
 import { registerTextChannels } from './text-channels.ts';
@@ -56,6 +57,13 @@ function setUp(reply?: () => Response, { health = {} } = {}) {
 }
 
 const line = (id: string, text = '바다') => ({ id, text });
+
+/** The content of the stored orders. A file that is still being written has another ending, and may be gone at once. */
+const storedIn = (folder: string) =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith('.json'))
+    .map((name) => readFileSync(join(folder, name), 'utf8'))
+    .join();
 
 test('a translation keeps the good lines that were sent and is counted; a bad request or answer counts for nothing', async () => {
   let lines = [line('b', 'x'.repeat(301)), line('foreign'), line('a', 'a'), line('a', ''), null];
@@ -207,9 +215,8 @@ test('lines that came from a lost answer right before a power cut come again, th
   await translate('바다', '산', '굉장히');
   isLost = false;
   await translate('바다', '산', '정말');
-  const stored = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
   const left = JSON.stringify({ lines: [line('2', '굉장히')] }).slice(1, -1);
-  await vi.waitUntil(() => ['"receivedAt"', left].every((part) => stored().join().includes(part)));
+  await vi.waitUntil(() => ['"receivedAt"', left].every((part) => storedIn(folder).includes(part)), soon);
   await start()('바다', '산', '정말');
   const texts = [...paid.values()].map((lines) => lines.map(({ text }) => text));
   expect(texts).toEqual([['바다', '산', '굉장히'], ['정말']]);
@@ -311,8 +318,7 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   const text = film.replaceAll('/', ' ');
   expect(await translate(film)).toEqual([film]);
   for (const title of ['바다', '바다 2']) expect(await suggest('clip', text, title)).toEqual([text]);
-  const stored = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
-  await vi.waitUntil(() => stored().join().split('"receivedAt"').length === 4);
+  await vi.waitUntil(() => storedIn(folder).split('"receivedAt"').length === 4, soon);
   ledger.noteQuit();
   ledger = start();
 

@@ -51,6 +51,11 @@ test('what never left the machine says why', async () => {
   expect(await server.call(CALL)).toEqual({ kind: 'no-token' });
   expect(await (await setUp({ baseUrl: '' })).server.call(CALL)).toEqual({ kind: 'no-server' });
 
+  const ofOther = `a.${Buffer.from(JSON.stringify({ sub: 'jiyoung' })).toString('base64url')}.c`;
+  const other = await setUp({ getAccessToken: async () => ofOther });
+  expect(await other.server.call({ ...CALL, payer: 'minsu' })).toEqual({ kind: 'no-token' });
+  expect(other.standIn.requests()).toEqual([]);
+
   const renewing = await setUp({ getAccessToken: () => new Promise(() => {}) });
   const hand = new AbortController();
   const stopped = renewing.server.call({ ...CALL, signal: hand.signal });

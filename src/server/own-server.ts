@@ -22,6 +22,8 @@ export interface ServerCall extends CallLimits {
    * Whether the user's token is sent. A client that must know which account it belongs to can pass the token itself.
    */
   bearer: 'required' | 'optional' | 'none' | { token: string | null };
+  /** The user who has asked for it. No token of anybody else is sent, who would pay for it. */
+  payer?: string;
   json?: unknown;
   /** The content when it isn't JSON. Its type must be set in `headers`. */
   body?: BodyInit;
@@ -131,6 +133,9 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
     let token: string | null = null;
     if (bearer !== 'none') {
       token = typeof bearer === 'object' ? bearer.token : await tokenUnlessStopped(signal);
+      // Renewing it may have taken so long that somebody else has signed in.
+      if (asked.payer && token && (subjectOf(token) ?? asked.payer) !== asked.payer)
+        return { kind: 'no-token' };
       if (token) headers.authorization = `Bearer ${token}`;
       else if (bearer !== 'optional') return { kind: signal?.aborted ? 'stopped' : 'no-token' };
     }

@@ -215,6 +215,20 @@ test('what the server has deleted before it could be fetched is named to its own
   expect(await told()).toEqual([{ kind: 'video', text: '바다' }]);
 });
 
+test('who signs in between a press and its order pays for nothing', async () => {
+  const { state, send, ledger } = setUp();
+  const { path, json } = { path: '/api/ai-create', json: { kind: 'music', prompt: '바다' } } as const;
+  const answer = ledger().duringPageRequest(
+    async () => {
+      // The sound of a recording may be sent first, on a slow line.
+      state.user = 'jiyoung';
+      return ledger().call({ path, json, bearer: 'required', timeoutMs: 60_000 }, send);
+    },
+    () => true,
+  );
+  expect([await answer, send.mock.calls]).toEqual([{ kind: 'no-token' }, []]);
+});
+
 test('who signs in while a lost answer is waited for doesn’t ask for it, and pays for nothing', async () => {
   const { state, send, press } = setUp();
   send.mockImplementation(async () => {

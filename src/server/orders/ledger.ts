@@ -409,8 +409,8 @@ export function createLedger({
     const isById = cost.survives === 'by id';
     const user = account() ?? '';
     const { payer = user } = ofPage.getStore() ?? {};
-    // Long work is ordered piece by piece. Whoever has signed in meanwhile doesn't pay for the rest of it.
-    if (cost.survives === 'by caller' && payer !== user) return { kind: 'no-token' };
+    // Whoever has signed in since the press doesn't pay for it, nor for the rest of long work.
+    if (payer !== user) return { kind: 'no-token' };
     if (asked.signal?.aborted) return { kind: 'stopped' };
     let [isHeard, isWaiting] = [false, true];
     const known = onTheirWay.get(wish);
@@ -438,7 +438,7 @@ export function createLedger({
       asked.signal?.addEventListener('abort', () => {
         placed.isStopped = true;
       });
-      const call: ServerCall = { ...asked, json: { requestId: isById ? id : given, ...json } };
+      const call: ServerCall = { ...asked, payer: user, json: { requestId: isById ? id : given, ...json } };
       if (!isById) {
         call.headers = { ...asked.headers, 'idempotency-key': id };
         // The key is enough. A server that doesn't know it refuses this, and would do the work of a whole request again.
@@ -601,7 +601,7 @@ export function createLedger({
         (await earlierAnswer(asked, cost, send)) ??
         (await receivedAnswer(asked, cost)) ??
         (asked.onlyEarlier ? ({ kind: 'not-open' } as const) : order(asked, cost, send));
-      const answer = isOwn ? send(asked) : ordered();
+      const answer = isOwn ? send({ payer: ofPage.getStore()?.payer, ...asked }) : ordered();
       return answer.finally(() => atRisk.delete(running));
     },
 
@@ -719,7 +719,7 @@ export function createLedger({
       isWaiting: () => boolean,
       madeFor?: string,
     ): Promise<Result> {
-      const page = newPageRequest(isWaiting, madeFor);
+      const page = { ...newPageRequest(isWaiting, madeFor), payer: account() ?? undefined };
       const result = await ofPage.run(page, async () => work());
       const told = asRecord(result) ?? {};
       const failure = page.isUnstored ? 'unstored' : 'useless';
