@@ -44,6 +44,31 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   expect(offered.sort()).toEqual([11, 12, 17]);
 });
 
+test('lyrics that were undone come back with the next press, and others with the one after', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+  const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
+  const worshipLyricSync = vi.fn(async () => ({ ok: true, lines }));
+  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  editor.open({ ...sampleProject, clips: [] });
+  const segments = [{ id: 'whole', sourceStart: 0, sourceEnd: 20 }];
+  editor.dispatch({ type: 'add-clip', clipId: 'emptied', title: '찬양', segments });
+  editor.openClip('emptied');
+  aiLyrics.set({ mode: 'transcribe' });
+  await askAboutLyrics();
+  editor.undo();
+  const askedFor = [];
+  for (const _ of ['the known lyrics', 'others']) {
+    await askAboutLyrics();
+    askedFor.push([editor.get().clip!.lyrics!.lines.length, worshipLyricSync.mock.calls.length]);
+  }
+  expect(askedFor).toEqual([
+    [1, 1],
+    [1, 2],
+  ]);
+});
+
 test('an answer reaches the project that was closed meanwhile, also after a full disk has refused it', async () => {
   const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
   const worshipLyricSync = vi.fn(async () => ({ ok: true, lines }));

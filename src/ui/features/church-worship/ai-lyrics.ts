@@ -87,6 +87,23 @@ export function takeLyricsBack(clip: Clip): void {
 
 const timedIn = ({ lines }: Lyrics) => lines.filter(({ time }) => time).length;
 
+/**
+ * Brings lyrics back that the same wish would bring, after the user has undone or emptied them. Returns whether there were
+ * any. Whoever wants others presses again.
+ */
+function takeKnownBack(clip: Clip, wish: object): boolean {
+  const earlier = earlierLyrics(clip);
+  const lyrics = earlier.findLast(timedIn);
+  if (lyricsOf(clip) || !lyrics || !same(readKept(CHOICES_KEY), wish)) return false;
+  keepEarlier(
+    clip.id,
+    earlier.filter((each) => each !== lyrics),
+  );
+  editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics, anew: true });
+  editor.say(AI.known, { undo: true });
+  return true;
+}
+
 /** Returns null when the clip no longer exists. */
 function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
   const { clips, source, name } = project;
@@ -190,6 +207,8 @@ export async function askAboutLyrics(): Promise<void> {
   const { project, clip } = editor.get();
   const { mode, hints, focus, runningFor } = aiLyrics.get();
   if (!clip || !project.source || runningFor) return;
+  const choices = { mode, hints, focus, projectId: project.id, clipId: clip.id };
+  if (takeKnownBack(clip, choices)) return;
   const sent = mode === 'transcribe' ? [] : lyricLinesOf(clip);
   aiLyrics.set({ runningFor: clip.id, failure: null });
   const request = {
@@ -201,7 +220,7 @@ export async function askAboutLyrics(): Promise<void> {
     hints: hints.split(','),
     focus,
   };
-  writeKept(CHOICES_KEY, { mode, hints, focus });
+  writeKept(CHOICES_KEY, choices);
   // What was ordered before may come just now.
   if ((await fetching) === clip.id) return aiLyrics.set({ runningFor: null });
   const order = { user: userKey(), projectId: project.id, clipId: clip.id, sent, request };

@@ -102,6 +102,7 @@ export const AI = {
   tooLong: `가사는 한 줄에 ${MAX_LINE_CHARS}자, 모두 ${MAX_LINES}줄까지 맡길 수 있어요. 가사를 고쳐 주세요`,
   timed: (count: number) => `가사 ${count}줄을 맞췄어요`,
   noWords: '가사는 듣지 못했어요',
+  known: '받아 둔 가사를 다시 넣었어요. 새로 듣게 하려면 한 번 더 눌러 주세요',
   framed: (count: number) => `화면을 컷 ${count}개로 맞췄어요`,
   notFramed: '화면은 맞추지 못했어요',
 } as const;
