@@ -44,7 +44,10 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   expect(offered.sort()).toEqual([11, 12, 17]);
 });
 
-test('lyrics that were undone come back with the next press, and others with the one after', async () => {
+test.each([
+  ['heard', []],
+  ['timed', [{ id: 'one', text: '아침 햇살' }]],
+])('lyrics that were %s and undone come back with the next press', async (clipId, typed) => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
   const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
@@ -53,15 +56,17 @@ test('lyrics that were undone come back with the next press, and others with the
   onTestFinished(() => void vi.unstubAllGlobals());
   editor.open({ ...sampleProject, clips: [] });
   const segments = [{ id: 'whole', sourceStart: 0, sourceEnd: 20 }];
-  editor.dispatch({ type: 'add-clip', clipId: 'emptied', title: '찬양', segments });
-  editor.openClip('emptied');
-  aiLyrics.set({ mode: 'transcribe' });
+  editor.dispatch({ type: 'add-clip', clipId, title: '찬양', segments });
+  editor.openClip(clipId);
+  editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: { lines: typed }, anew: true });
+  aiLyrics.set({ mode: 'sync' });
   await askAboutLyrics();
   editor.undo();
   const askedFor = [];
   for (const _ of ['the known lyrics', 'others']) {
     await askAboutLyrics();
-    askedFor.push([editor.get().clip!.lyrics!.lines.length, worshipLyricSync.mock.calls.length]);
+    const timed = editor.get().clip!.lyrics!.lines.filter(({ time }) => time);
+    askedFor.push([timed.length, worshipLyricSync.mock.calls.length]);
   }
   expect(askedFor).toEqual([
     [1, 1],

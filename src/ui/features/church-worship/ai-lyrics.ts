@@ -92,9 +92,11 @@ const timedIn = ({ lines }: Lyrics) => lines.filter(({ time }) => time).length;
  * any. Whoever wants others presses again.
  */
 function takeKnownBack(clip: Clip, wish: object): boolean {
-  const earlier = earlierLyrics(clip);
-  const lyrics = earlier.findLast(timedIn);
-  if (lyricsOf(clip) || !lyrics || !same(readKept(CHOICES_KEY), wish)) return false;
+  const [now, earlier] = [lyricsOf(clip), earlierLyrics(clip)];
+  const textsOf = ({ lines }: Lyrics) => lines.map(({ text }) => text);
+  const isWished = (each: Lyrics) => timedIn(each) > 0 && (!now || same(textsOf(each), textsOf(now)));
+  const lyrics = earlier.findLast(isWished);
+  if (!lyrics || (now && timedIn(now) > 0) || !same(readKept(CHOICES_KEY), wish)) return false;
   keepEarlier(
     clip.id,
     earlier.filter((each) => each !== lyrics),
