@@ -220,6 +220,7 @@ export const RUN_LINES = {
 export const MESSAGES = {
   readingLink: '링크를 읽고 있어요',
   planning: '대본을 쓰고 있어요',
+  knownPlan: '이 내용으로 써 둔 대본이 있어서 가져왔어요. 새로 쓰려면 대본 다시 쓰기를 눌러 주세요',
   unusablePlan: '대본이 제대로 오지 않았어요. 다시 써 주세요',
   stale:
     '이 대본은 재료를 바꾸기 전에 썼어요. 조금만 다르면 아래 문장을 고치세요. 다시 쓰면 목소리와 그림도 새로 만들어요',

@@ -5,6 +5,7 @@ import {
   cleanQuestions,
   type PlanQuestion,
   planRequest,
+  type ScratchPlanRequest,
 } from '#editing/scratch/asking/plan-request.ts';
 import { correctedPrices, withPrices } from '#editing/scratch/plan/follow-prices.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
@@ -153,15 +154,20 @@ export function isOutdated(state: PageState): boolean {
   return !same([template, input], [script.request.template, script.request.input]);
 }
 
-/** Returns the shown script with the prices that the user has corrected in its material. Null if that isn't all it lacks. */
-export function repricedScript(state: PageState): Script | null {
-  const { script } = state;
-  if (!script || !isOutdated(state)) return null;
+/** Returns the script for the present material. Null if more than its prices would have to change. */
+function scriptFor(state: PageState, script: Script): Script | null {
   const { input } = wantedPlan(state);
   const corrected = correctedPrices(script.request.input, input);
-  const planned = corrected && withPrices(script.planned, corrected);
-  if (!planned || planned === script.planned) return null;
-  return { ...script, planned, request: { ...script.request, input }, input: wholeInput(state) };
+  if (!corrected) return null;
+  const request = { ...script.request, input };
+  return { ...script, planned: withPrices(script.planned, corrected), request, input: wholeInput(state) };
+}
+
+/** Returns the shown script with the prices that the user has corrected in its material, if that is all it lacks. */
+export function repricedScript(state: PageState): Script | null {
+  const { script } = state;
+  const repriced = script && isOutdated(state) ? scriptFor(state, script) : null;
+  return repriced?.planned === script?.planned ? null : repriced;
 }
 
 function showScript(script: Script): void {
@@ -247,12 +253,29 @@ function showArrived(request: PlanRequest): boolean {
   return true;
 }
 
+/**
+ * Brings back what was written for the same material, after its film was made or the page was emptied. Whoever enters a
+ * product again to correct its price would pay for another film. Returns whether there was such a script.
+ */
+function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
+  if (state.script) return false;
+  const settingsOf = ({ input: _, ...settings }: ScratchPlanRequest) => settings;
+  const fits = (each: Script) =>
+    same(settingsOf(each.request), settingsOf(request)) && scriptFor(state, each);
+  const known = state.earlierScripts.findLast(fits);
+  if (!known) return false;
+  page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
+  showScript(scriptFor(state, known)!);
+  page.set({ ...materialFor(known), message: { at: 'settings', text: MESSAGES.knownPlan } });
+  return true;
+}
+
 export async function askPlan(): Promise<void> {
   const [state, isCurrent] = [page.get(), thisDraft()];
   if (!canAsk(state)) return;
   const input = wholeInput(state);
   const request = wantedPlan(state);
-  if (showArrived(request)) return;
+  if (showArrived(request) || showKnown(state, request)) return;
   page.set({
     seconds: request.seconds,
     asking: 'plan',

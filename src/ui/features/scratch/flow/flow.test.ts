@@ -168,6 +168,24 @@ test('only the photos that fit are read, and only the newest link counts', async
   expect(page.get()).toMatchObject({ reading: 0, input: { link: { url: 'new' }, photos: { length: 10 } } });
 });
 
+test('material that is entered again with another price has its script, and another one with the next press', async () => {
+  editInput({ text: '고양이 간식, 한 봉지 4,900원' });
+  await askPlan();
+  const { script } = page.get();
+  const asked = core.plan.mock.calls.length;
+  page.set({ ...emptyPage(), earlierScripts: [{ ...script!, isMade: true }] });
+  editInput({ text: '고양이 간식, 한 봉지 3,900원' });
+  const orders = [];
+  for (const _ of ['the known script', 'another one']) {
+    await askPlan();
+    orders.push([page.get().script?.settings.flow === script!.settings.flow, core.plan.mock.calls.length]);
+  }
+  expect(orders).toEqual([
+    [true, asked],
+    [false, asked + 1],
+  ]);
+});
+
 test('a script for input that has changed says so, and one that comes while the user is elsewhere is kept', async () => {
   const asked = askPlan();
   editInput({ text: '강아지 이야기' });
