@@ -345,21 +345,25 @@ test("whoever signs in doesn't pay for the rest of what another user has had tra
 });
 
 test('an answer is only good for the same question of the same user', async () => {
-  let token = '';
+  let [user, token] = ['', ''];
   const fetchImpl: typeof fetch = (url, init) =>
     fetch(url, { ...init, headers: { ...init?.headers, authorization: 'Bearer dev' } });
-  const { asked, transcribe } = await setUp({ access: { getAccessToken: async () => token, fetchImpl } });
+  const { asked, transcribe } = await setUp({
+    access: { getAccessToken: async () => token, fetchImpl },
+    user: () => user,
+  });
   const tokenOf = (sub: string) =>
     `a.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.${randomUUID()}`;
   const questions: [string, Partial<ServerRequest>][] = [
-    ['no claims', {}],
-    [tokenOf('one'), {}],
-    [tokenOf('two'), {}],
-    [tokenOf('two'), { spoken: 'auto' }],
+    ['', {}],
+    ['one', {}],
+    ['two', {}],
+    ['two', { spoken: 'auto' }],
   ];
   for (const cachedChunks of [0, 1]) {
     for (const [who, question] of questions) {
-      token = who;
+      user = who;
+      token = who ? tokenOf(who) : 'no claims';
       expect(await transcribe('short.wav', question)).toMatchObject({ chunks: 1, cachedChunks });
     }
     expect(asked.chunks).toHaveLength(questions.length);

@@ -22,6 +22,7 @@ import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
 import {
+  emptied,
   hasNoInput,
   isPreviewing,
   type LostPlan,
@@ -262,7 +263,12 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   const settingsOf = ({ input: _, ...settings }: ScratchPlanRequest) => settings;
   const fits = (each: Script) =>
     same(settingsOf(each.request), settingsOf(request)) && scriptFor(state, each);
-  const known = state.earlierScripts.findLast(fits);
+  const emptiedPages = emptied.get().pages.filter(({ user }) => user === null || user === state.user);
+  const scripts = [...emptiedPages, state].flatMap(({ script, earlierScripts }) => [
+    ...earlierScripts,
+    ...(script ? [script] : []),
+  ]);
+  const known = scripts.findLast(fits);
   if (!known) return false;
   page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
   showScript(scriptFor(state, known)!);

@@ -27,6 +27,7 @@ import {
   emptyWithUndo,
   mayUndoEmptying,
   page,
+  type Script,
   undoEmptying,
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
@@ -168,12 +169,15 @@ test('only the photos that fit are read, and only the newest link counts', async
   expect(page.get()).toMatchObject({ reading: 0, input: { link: { url: 'new' }, photos: { length: 10 } } });
 });
 
-test('material that is entered again with another price has its script, and another one with the next press', async () => {
+test.each([
+  ['a film was made of it', (script: Script) => page.set({ ...emptyPage(), earlierScripts: [script] })],
+  ['the page was emptied', () => emptyWithUndo()],
+])('material that is entered again with another price has its script after %s', async (_, leave) => {
   editInput({ text: '고양이 간식, 한 봉지 4,900원' });
   await askPlan();
   const { script } = page.get();
   const asked = core.plan.mock.calls.length;
-  page.set({ ...emptyPage(), earlierScripts: [{ ...script!, isMade: true }] });
+  leave({ ...script!, isMade: true });
   editInput({ text: '고양이 간식, 한 봉지 3,900원' });
   const orders = [];
   for (const _ of ['the known script', 'another one']) {
