@@ -18,9 +18,12 @@ test('lyrics that were being typed when the application ended are in the clip at
   const start = async () => {
     await act(() => end());
     editor.open(project, 'song');
-    const place = document.createElement('div');
+    const place = document.body.appendChild(document.createElement('div'));
     const root = createRoot(place);
-    end = () => root.unmount();
+    end = () => {
+      root.unmount();
+      place.remove();
+    };
     await act(() => root.render(<LyricSheet />));
     return place.querySelector('textarea');
   };
@@ -36,4 +39,16 @@ test('lyrics that were being typed when the application ended are in the clip at
   expect(lines()).toEqual(['주 은혜 놀라워', '나 같은 죄인']);
   await start();
   expect(lines()).toBeUndefined();
+
+  // Lyrics that come back into a field that was emptied are shown.
+  const type = (text: string) => {
+    const emptied = document.querySelector('textarea')!;
+    set!.call(emptied, text);
+    return act(() => emptied.dispatchEvent(new Event('input', { bubbles: true })));
+  };
+  await type('가');
+  await type('');
+  const lyrics = { lines: [{ id: 'one', text: '아침 햇살' }] };
+  await act(() => void editor.dispatch({ type: 'set-caption-lyrics', clipId: 'song', lyrics, anew: true }));
+  expect(document.querySelector('textarea')).toBeNull();
 });

@@ -79,6 +79,11 @@ function Sheet({ clip }: { clip: Clip }) {
   const canShowMore = clip.segments.some((cut) => lyricCaptionsIn(cut, 0, unshown).length > 0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the server brings takes the draft's place
   useEffect(() => setDraft(null), [isAsked]);
+  const hasLines = lines.length > 0;
+  // Lyrics that come back into an emptied field are shown.
+  useEffect(() => {
+    if (hasLines) setDraft((text) => (text?.trim() ? text : null));
+  }, [hasLines]);
   const startTiming = () => {
     setDraft(null);
     timeFrom(Math.max(0, firstUntimed));
