@@ -1,5 +1,4 @@
 import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
-import { RecentMap } from '#kit/recent-map.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { COPY_TRACK_CHARS, MAX_COPY_TRACKS } from '#shared/copy-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -62,15 +61,11 @@ export function createMusicPicker(onPick: (id: string) => void) {
   };
 }
 
-/** The tracks that were chosen last, by clip. Undo takes a track out of its clip, and it is still refused. */
-const chosenLast = new RecentMap<string, string>(100);
-
 /** Returns the message to show. */
 export async function askAiMusicPick(): Promise<Outcome | null> {
   const { clip, project } = editor.get();
   // Whoever asks again with the track that was chosen for him wants another one.
-  const { bgmPick: pick, design } = clip ?? {};
-  const refused = pick && pick.id === design?.bgm?.id ? pick.id : clip && chosenLast.get(clip.id);
+  const refused = clip?.bgmPick?.id === clip?.design.bgm?.id ? clip?.bgmPick?.id : undefined;
   const tracks = musicTracks
     .get()
     .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id && id !== refused)
@@ -104,7 +99,6 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
   if (placed === 'unfit' || placed === 'gone') written.giveBack?.();
   // Another press may choose another track, and this one was paid for.
   noteRecent(id);
-  if (placed === 'placed') chosenLast.set(clip.id, id);
   if (isChosen) return { text: MUSIC_TEXTS.aiLate };
   if (placed === 'unfit') return { text: MUSIC_TEXTS.aiNoClip, failed: true };
   return placed === 'placed' && why ? { text: why } : null;
