@@ -23,6 +23,7 @@ import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
 import {
   emptied,
+  emptyPage,
   hasNoInput,
   isPreviewing,
   type LostPlan,
@@ -260,7 +261,12 @@ function showArrived(request: PlanRequest): boolean {
  */
 function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   if (state.script) return false;
-  const settingsOf = ({ input: _, ...settings }: ScratchPlanRequest) => settings;
+  // After a film, the length goes back to the first one by itself.
+  const isChosen = request.seconds !== emptyPage().seconds;
+  const settingsOf = ({ input: _, seconds, ...settings }: ScratchPlanRequest) => [
+    settings,
+    isChosen && seconds,
+  ];
   const fits = (each: Script) =>
     same(settingsOf(each.request), settingsOf(request)) && scriptFor(state, each);
   const emptiedPages = emptied.get().pages.filter(({ user }) => user === null || user === state.user);
@@ -272,7 +278,8 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   if (!known) return false;
   page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
   showScript(scriptFor(state, known)!);
-  page.set({ ...materialFor(known), message: { at: 'settings', text: MESSAGES.knownPlan } });
+  const { seconds } = known.request;
+  page.set({ ...materialFor(known), seconds, message: { at: 'settings', text: MESSAGES.knownPlan } });
   return true;
 }
 

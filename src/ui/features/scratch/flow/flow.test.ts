@@ -174,6 +174,7 @@ test.each([
   ['the page was emptied', () => emptyWithUndo()],
 ])('material that is entered again with another price has its script after %s', async (_, leave) => {
   editInput({ text: '고양이 간식, 한 봉지 4,900원' });
+  page.set({ seconds: 45 });
   await askPlan();
   const { script } = page.get();
   const asked = core.plan.mock.calls.length;
