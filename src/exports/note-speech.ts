@@ -33,8 +33,9 @@ export function createNoteSpeech({
     const note = noteFilm();
     if (!note || sourceVolume === 0 || narration || introVideo || endingVideo) return;
     const loaded = await loadProject({ id: asRecord(meta)?.projectId });
-    const transcript = loaded.ok && asRecord(loaded.project)?.transcript;
-    if (!isTranscript(transcript)) return;
+    const { transcript, source } = (loaded.ok && asRecord(loaded.project)) || {};
+    // Where only a part of the source was heard, nobody knows what is said in the rest.
+    if (!isTranscript(transcript) || asRecord(source)?.sectionInFile) return;
     const joined = cuts.reduce((sum, cut) => sum + cut.durationSeconds, 0);
     await note(path, {
       transcript,
