@@ -148,29 +148,24 @@ const wantedPlan = (state: PageState) =>
     answerLines(shownQuestions(state)?.cards ?? []),
   );
 
-/** Whether the user has changed the material from which the shown script was written. */
-export function isOutdated(state: PageState): boolean {
-  const { script } = state;
-  if (!script || hasNoInput(state)) return false;
-  const { template, input } = wantedPlan(state);
-  return !same([template, input], [script.request.template, script.request.input]);
-}
-
 /** Returns the script for the present material. Null if more than its prices would have to change. */
 function scriptFor(state: PageState, script: Script): Script | null {
-  const { input } = wantedPlan(state);
-  const corrected = correctedPrices(script.request.input, input);
+  const { template, input } = wantedPlan(state);
+  const corrected = template === script.request.template && correctedPrices(script.request.input, input);
   if (!corrected) return null;
   const request = { ...script.request, input };
   return { ...script, planned: withPrices(script.planned, corrected), request, input: wholeInput(state) };
 }
 
-/** Returns the shown script with the prices that the user has corrected in its material, if that is all it lacks. */
-export function repricedScript(state: PageState): Script | null {
+/** Whether the shown script lacks what the user has changed in its material. It may never have said a corrected price. */
+export function isOutdated(state: PageState): boolean {
   const { script } = state;
-  const repriced = script && isOutdated(state) ? scriptFor(state, script) : null;
-  return repriced?.planned === script?.planned ? null : repriced;
+  return script !== null && !hasNoInput(state) && scriptFor(state, script)?.planned !== script.planned;
 }
+
+/** Returns the shown script with the prices that the user has corrected in its material, if that is all it lacks. */
+export const repricedScript = (state: PageState): Script | null =>
+  state.script && isOutdated(state) ? scriptFor(state, state.script) : null;
 
 function showScript(script: Script): void {
   const { script: replaced, earlierScripts } = page.get();

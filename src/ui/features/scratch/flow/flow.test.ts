@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { SCRATCH_TEMPLATES } from '#editing/scratch/ko-templates.ts';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { prepareRun } from '#editing/scratch/run/run-request.ts';
 import { planOf } from '#editing/scratch/testing.ts';
@@ -12,7 +13,7 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { askPlan, isOutdated, shownQuestions } from './ask-plan.ts';
+import { askPlan, isOutdated, repricedScript, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
 import { showFilmPictures } from './film-pictures.ts';
 import { pageKept, restorePage } from './kept-page.ts';
@@ -201,6 +202,10 @@ test('a script for input that has changed says so, and one that comes while the 
   ]);
   editInput({ text: '고양이 이야기' });
   expect(isOutdated(page.get())).toBe(false);
+  const { template } = page.get();
+  page.set({ template: SCRATCH_TEMPLATES.find(({ id }) => id !== template.id)! });
+  expect([isOutdated(page.get()), repricedScript(page.get())]).toEqual([true, null]);
+  page.set({ template });
   editInput({ text: '강아지 이야기' });
 
   page.set({ script: null });
