@@ -7,8 +7,10 @@ import {
   planRequest,
   type ScratchPlanRequest,
 } from '#editing/scratch/asking/plan-request.ts';
+import { templateOf } from '#editing/scratch/ko-templates.ts';
 import { correctedPrices, withPrices } from '#editing/scratch/plan/follow-prices.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
+import { isSameThing } from '#editing/scratch/plan/same-thing.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { withReplaced } from '#shared/earlier.ts';
 import { isChurch } from '#shared/edition.ts';
@@ -252,29 +254,35 @@ function showArrived(request: PlanRequest): boolean {
 
 /**
  * Brings back what was written for the same material, after its film was made or the page was emptied. Whoever enters a
- * product again to correct its price would pay for another film. Returns whether there was such a script.
+ * product again to correct something would pay for another film. Returns whether there was such a script.
  */
 function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   if (state.script) return false;
-  // After a film, the length goes back to the first one by itself.
-  const isChosen = request.seconds !== emptyPage().seconds;
-  const settingsOf = ({ input: _, seconds, ...settings }: ScratchPlanRequest) => [
-    settings,
-    isChosen && seconds,
+  // After a film, the settings go back to the first ones by themselves, and nobody has answered questions yet.
+  const first = emptyPage();
+  const settingsOf = ({ template, language, seconds, brief }: ScratchPlanRequest) => [
+    language,
+    request.template !== first.template.id && template,
+    request.seconds !== first.seconds && seconds,
+    request.brief && brief,
   ];
-  const fits = (each: Script) =>
-    same(settingsOf(each.request), settingsOf(request)) && scriptFor(state, each);
   const emptiedPages = emptied.get().pages.filter(({ user }) => user === null || user === state.user);
-  const scripts = [...emptiedPages, state].flatMap(({ script, earlierScripts }) => [
-    ...earlierScripts,
-    ...(script ? [script] : []),
-  ]);
-  const known = scripts.findLast(fits);
+  const scripts = [...emptiedPages, state]
+    .flatMap(({ script, earlierScripts }) => [...earlierScripts, ...(script ? [script] : [])])
+    .filter((each) => same(settingsOf(each.request), settingsOf(request)));
+  const withSettings = ({ request: { template, seconds } }: Script): PageState => ({
+    ...state,
+    template: templateOf(template) ?? state.template,
+    seconds,
+  });
+  const exact = scripts.findLast((each) => scriptFor(withSettings(each), each));
+  const known = exact ?? scripts.findLast((each) => isSameThing(each.request.input, request.input));
   if (!known) return false;
+  const { template, seconds } = withSettings(known);
   page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
-  showScript(scriptFor(state, known)!);
-  const { seconds } = known.request;
-  page.set({ ...materialFor(known), seconds, message: { at: 'settings', text: MESSAGES.knownPlan } });
+  showScript((exact && scriptFor(withSettings(exact), exact)) ?? known);
+  const text = exact ? MESSAGES.knownPlan : MESSAGES.alikePlan;
+  page.set({ ...materialFor(known), template, seconds, message: { at: 'settings', text } });
   return true;
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { SCRATCH_TEMPLATES } from '#editing/scratch/ko-templates.ts';
+import { SCRATCH_TEMPLATES, templateOf } from '#editing/scratch/ko-templates.ts';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { prepareRun } from '#editing/scratch/run/run-request.ts';
 import { planOf } from '#editing/scratch/testing.ts';
@@ -173,23 +173,28 @@ test('only the photos that fit are read, and only the newest link counts', async
 test.each([
   ['a film was made of it', (script: Script) => page.set({ ...emptyPage(), earlierScripts: [script] })],
   ['the page was emptied', () => emptyWithUndo()],
-])('material that is entered again with another price has its script after %s', async (_, leave) => {
-  editInput({ text: '고양이 간식, 한 봉지 4,900원' });
-  page.set({ seconds: 45 });
+])('material that is entered again has its script after %s', async (_, leave) => {
+  editInput({ text: '고양이 간식, 한 봉지 4,900원, 12월 24일까지' });
+  page.set({ seconds: 45, template: templateOf('story')! });
   await askPlan();
   const { script } = page.get();
   const asked = core.plan.mock.calls.length;
-  leave({ ...script!, isMade: true });
-  editInput({ text: '고양이 간식, 한 봉지 3,900원' });
   const orders = [];
-  for (const _ of ['the known script', 'another one']) {
+  for (const text of ['고양이 간식, 한 봉지 3,900원, 12월 24일까지', '고양이 간식, 한 봉지, 12월 31일까지']) {
+    leave({ ...script!, isMade: true });
+    editInput({ text });
     await askPlan();
-    orders.push([page.get().script?.settings.flow === script!.settings.flow, core.plan.mock.calls.length]);
+    const { template, input, script: shown } = page.get();
+    orders.push([shown?.settings.flow === script!.settings.flow, isOutdated(page.get())]);
+    expect([template.id, input.text]).toEqual(['story', text]);
   }
   expect(orders).toEqual([
-    [true, asked],
-    [false, asked + 1],
+    [true, false],
+    [true, true],
   ]);
+  expect(core.plan).toHaveBeenCalledTimes(asked);
+  await askPlan();
+  expect(core.plan).toHaveBeenCalledTimes(asked + 1);
 });
 
 test('a script for input that has changed says so, and one that comes while the user is elsewhere is kept', async () => {
