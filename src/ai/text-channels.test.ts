@@ -91,6 +91,12 @@ test('a translation keeps the good lines that were sent and is counted; a bad re
   expect(noted).toEqual(['translate']);
 });
 
+test('a disk that is full before a translation is ordered is named', async () => {
+  const server = { call: async () => ({ kind: 'no-space' }) } as unknown as OwnServer;
+  const request = { language: 'en', lines: [line('a')] };
+  expect(await createTranslateClient(server).translate(request)).toEqual({ ok: false, reason: 'space' });
+});
+
 test('a translation that takes over a minute arrives, and is ordered once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -9,7 +9,7 @@ export interface OfferedLanguages {
   ttsStyle?: true;
 }
 
-/** A failed answer has a reason only when it comes from the consent check. */
+/** A failed answer has a reason only when the consent check refuses it or the disk is full. */
 export type TranslateAnswer = OkAnswer<{ lines: TranslateLine[] }>;
 
 export interface TranslateRequests {

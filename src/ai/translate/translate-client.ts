@@ -1,3 +1,4 @@
+import { failed } from '#shared/answer.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import {
@@ -109,6 +110,7 @@ export function createTranslateClient(server: AiServer) {
     // The server is still translating. This waits for the same answer and orders no other one.
     if (answer.kind === 'unanswered' && answer.timedOut)
       answer = await server.call({ ...call, onlyOpen: true });
+    if (answer.kind === 'no-space') return failed('space');
     if (answer.kind !== 'ok') return { ok: false };
     const { earlierPlace } = answer;
     if (!earlierPlace) {
@@ -128,8 +130,7 @@ export function createTranslateClient(server: AiServer) {
     const changed = lines.filter(({ text }) => !known.has(text));
     const left = { language, wantsOthers, lines: changed };
     const rest = await translate(left, [...used, earlierPlace], place.around);
-    const translated = [...found, ...(rest.ok ? rest.lines : [])];
-    return translated.length > 0 ? { ok: true, lines: translated } : { ok: false };
+    return found.length > 0 ? { ok: true, lines: [...found, ...(rest.ok ? rest.lines : [])] } : rest;
   }
 
   return {

@@ -551,7 +551,7 @@ test('an answer that was of no use yet waits for the same wish, also after a res
   await vi.waitUntil(() => ledger().losses().length === 0);
 });
 
-test('what can be repeated is on the disk before it is sent, and a full disk sends only what brings a text', async () => {
+test('what can be repeated is on the disk before it is sent, and a full disk sends only what is of use at once', async () => {
   const { dir, send, press, restart, ledger } = setUp();
   const [path, json] = ORDERS[0]!;
   send.mockImplementationOnce(async () => {
@@ -564,16 +564,17 @@ test('what can be repeated is on the disk before it is sent, and a full disk sen
   // A file where the folder should be fails like a full disk.
   const full = setUp(join(dir, 'file'));
   writeFileSync(full.dir, '');
-  full.send.mockResolvedValue(answered({ lines: [] }));
-  const files: [ServerAddress, object][] = [
+  full.send.mockResolvedValue(answered({ titles: [] }));
+  const stored: [ServerAddress, object][] = [
     [path, json],
     ['/api/tts', { text: '바다' }],
     ['/api/transcribe', { audio: 'a' }],
     ['/api/ai-create', { kind: 'church-thumb', step: 'bg' }],
+    ['/api/translate', { lines: [] }],
   ];
-  for (const order of files) expect(await full.press(...order)).toMatchObject({ kind: 'no-space' });
+  for (const order of stored) expect(await full.press(...order)).toMatchObject({ kind: 'no-space' });
   expect(full.send).not.toHaveBeenCalled();
-  expect(await full.press('/api/translate', { lines: [] })).toMatchObject({ kind: 'ok' });
+  expect(await full.press('/api/copy', { kind: 'titles' })).toMatchObject({ kind: 'ok' });
 });
 
 // A link to itself can't be read, like a file that another program holds. On Windows it counts as missing.

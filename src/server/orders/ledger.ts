@@ -339,8 +339,8 @@ export function createLedger({
       try {
         await store.put(order);
       } catch {
-        // A text is of use as soon as it has come. A sound or a picture has to be stored first.
-        if (cost.survives !== 'by answer' || cost.isPicture) {
+        // Most texts are of use as soon as they have come. All else has to be stored first.
+        if (cost.survives !== 'by answer' || cost.needsRoom) {
           await store.remove(order.id);
           return { kind: 'no-space' } as const;
         }

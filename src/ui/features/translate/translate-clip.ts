@@ -66,7 +66,7 @@ export const translating = createStore({
   outcome: null as Outcome | null,
 });
 
-/** The core gives no reason for a failure, so the page checks for a missing sign-in. */
+/** The core doesn't name a missing sign-in, so the page checks for it. */
 export const translate: Translate = async (request) => {
   const answer = await qxDesktop!.shorts.translate(request);
   return answer.ok || answer.reason || auth.get().state?.signedIn !== false

@@ -93,6 +93,12 @@ async function arrivedMeanwhile(
   });
 }
 
+function whyMissing(reason: string | undefined): string {
+  if (!reason) return TRANSLATE_TEXTS.missing;
+  const text = REFUSALS[reason] ?? reasonText(reason);
+  return reason === 'space' ? text : TRANSLATE_TEXTS.refused(text);
+}
+
 export const fillTranslationsBeforeBake: RenderStep = async ({
   project,
   clipIds,
@@ -147,10 +153,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
         await Promise.all(placed);
         return end;
       });
-      if (outcome === 'failed')
-        why = reason
-          ? TRANSLATE_TEXTS.refused(REFUSALS[reason] ?? reasonText(reason))
-          : TRANSLATE_TEXTS.missing;
+      if (outcome === 'failed') why = whyMissing(reason);
     }
     const now = wanted().find(({ id }) => id === clip.id);
     if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
