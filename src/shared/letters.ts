@@ -18,6 +18,13 @@ export function overlayLine(text: string): string {
   return drawableText(text).replace(/\s+/g, ' ').trim();
 }
 
+/**
+ * A text without what changes nothing about a wish: more than one space, another end of line, a closing full stop. A picture
+ * or a sound is long and has none of them, so it is only looked through.
+ */
+export const plainText = (text: string): string =>
+  /^[\w+/=-]*$/.test(text) ? text : overlayLine(text).replace(/[ .。]+$/, '');
+
 /** A text in the form in which searches compare it: without spaces, in lower case. */
 export const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
 

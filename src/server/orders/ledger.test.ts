@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -630,6 +631,13 @@ test('a wish about speech stays the same when the application improves the times
 
 test.each([
   [
+    'a picture stays the same wish when its description gets another space, end of line or full stop',
+    '/api/ai-create',
+    { kind: 'image', prompt: '푸른 바다\n노을' },
+    { prompt: ' 푸른  바다\r\n노을. ' },
+    { prompt: '푸른 바다\n노을?' },
+  ],
+  [
     'a typed request stays the same wish when half of it has changed the clip',
     '/api/say',
     { text: '제목을 궁금하게', facts: { titleLines: ['바다'], hasBgm: false } },
@@ -685,6 +693,19 @@ test.each([
     expect(new Set(sentIds()).size).toBe(1);
   },
 );
+
+test('an answer that was paid for when every full stop still counted is there after the update', async () => {
+  const { dir, state, send, press } = setUp();
+  const id = crypto.randomUUID();
+  const wish = createHash('sha256')
+    .update(JSON.stringify(['minsu', '/api/copy', JSON.stringify([{ kind: 'titles', text: '바다.' }, {}])]))
+    .digest('hex');
+  const answer = { status: 200, body: { titles: ['바다'] } };
+  const order = { version: 1, id, account: 'minsu', path: '/api/copy', wish, at: state.now, answer };
+  writeFileSync(join(dir, `${id}.json`), JSON.stringify(order));
+  expect(await press('/api/copy', { kind: 'titles', text: '바다.' })).toMatchObject({ body: answer.body });
+  expect(send).not.toHaveBeenCalled();
+});
 
 test('a gateway that lost its connection doesn’t end an order', async () => {
   const { send, press, sentIds } = setUp();

@@ -21,6 +21,7 @@ import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import type { OrderKind, OrderName } from '../requests.ts';
 import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
+import { plainWish } from './plain-wish.ts';
 import { type Cost, costOf, type PaidPath, type ServerAddress } from './server-paths.ts';
 
 /** What an answer says about the order. */
@@ -375,9 +376,12 @@ export function createLedger({
     return untilFinal(attempt, isFinal, signal, { ...untilSure, attempts: TEXT_ATTEMPTS });
   }
 
-  function wishOf({ path, json, wish }: ServerCall, cost: Cost): string {
-    const { requestId: _, ...request } = json as Record<string, unknown>;
-    const text = JSON.stringify([account() ?? '', path, wish ?? cost.wishOf?.(request) ?? request]);
+  function wishOf({ path, json, wish }: ServerCall, cost: Cost, read = plainWish): string {
+    function wished() {
+      const { requestId: _, ...request } = read(json as Record<string, unknown>);
+      return cost.wishOf?.(request) ?? request;
+    }
+    const text = JSON.stringify([account() ?? '', path, wish === undefined ? wished() : read(wish)]);
     return createHash('sha256').update(text).digest('hex');
   }
 
@@ -421,9 +425,13 @@ export function createLedger({
       : asked.timeoutMs;
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
-      // Earlier versions had no rule for some wishes, and knew these by the whole request.
-      const earlierWish = wishOf({ ...asked, wish: undefined }, { ...cost, wishOf: undefined });
-      const open = (await openFor(wish, cost)) ?? (await openFor(earlierWish, cost));
+      // Earlier versions read every space. Before that, they had no rule for some wishes, and knew these by the whole request.
+      const asIs = <Value>(value: Value) => value;
+      const whole = [{ ...asked, wish: undefined }, { ...cost, wishOf: undefined }] as const;
+      const open =
+        (await openFor(wish, cost)) ??
+        (await openFor(wishOf(asked, cost, asIs), cost)) ??
+        (await openFor(wishOf(...whole, asIs), cost));
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
       const usage = cost.usageOf?.(json) ?? undefined;
