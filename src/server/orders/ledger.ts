@@ -427,7 +427,10 @@ export function createLedger({
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       // Earlier versions read every space. Before that, they had no rule for some wishes, and knew these by the whole request.
       const asIs = <Value>(value: Value) => value;
-      const whole = [{ ...asked, wish: undefined }, { ...cost, wishOf: undefined }] as const;
+      const whole = [
+        { ...asked, wish: undefined },
+        { ...cost, wishOf: undefined },
+      ] as const;
       const open =
         (await openFor(wish, cost)) ??
         (await openFor(wishOf(asked, cost, asIs), cost)) ??

@@ -13,7 +13,7 @@ test('a script says the corrected price wherever it said the old one, and nothin
     ]),
   );
   const corrected = correctedPrices(SLIPPERS, {
-    text: '포근 슬리퍼, 첫 달 27,000원',
+    text: '포근 슬리퍼,  첫 달 27,000원.',
     product: { name: '포근 슬리퍼', price: 27000 },
   });
   const { scenes } = withPrices(planned, corrected!).plan;

@@ -1,4 +1,5 @@
 /** Lets a script follow prices that the user has corrected in its material. A new script would cost the whole film again. */
+import { plainText } from '#shared/letters.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { pricesIn, wonText } from '#shared/scratch/prices.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
@@ -15,10 +16,10 @@ const replaced = (text: string, wordsFor: (price: number) => string | undefined)
     return own === undefined ? words : words.slice(0, start) + own + words.slice(end);
   }, text);
 
-/** Everything but the prices. */
+/** Everything that matters but the prices. */
 const withoutPrices = ({ text = '', product = {}, ...others }: Material) => {
   const { price: _, sale: __, ...facts } = product;
-  return { ...others, facts, text: replaced(text, () => '#') };
+  return { ...others, facts, text: plainText(replaced(text, () => '#')) };
 };
 
 /** Returns the prices that were corrected, or null when something else has changed as well. */

@@ -19,3 +19,26 @@ test.each([
 ])('material with %s', (_, now, expected) => {
   expect(isSameThing(SLIPPERS, now)).toBe(expected);
 });
+
+const shop = (url: string, title = '포근 슬리퍼') => ({ link: { url, title, text: '' } });
+const file = (name: string, text: string) => ({ doc: { name, text } });
+const film = (...lengths: number[]) => ({ videos: lengths.map((seconds) => ({ seconds, clips: [] })) });
+
+test.each([
+  ['a link', shop('https://www.shop.test/p/7?from=ad1'), shop('https://m.shop.test/p/7?from=ad2#top')],
+  [
+    'a document',
+    file('안내.docx', '겨울 학교는 1월 5일에 열려요'),
+    file('안내 최종.docx', '겨울 학교는 1월 6일에 열려요'),
+  ],
+  ['videos', film(3, 5), film(5)],
+])('%s is known again under another address, name or order', (_, before, now) => {
+  expect(isSameThing(before, now)).toBe(true);
+});
+
+test.each([
+  ['product', shop('https://shop.test/p?no=7'), shop('https://shop.test/p?no=8', '겨울 장갑')],
+  ['document', file('안내.docx', '겨울 학교는 1월 5일에 열려요'), file('메뉴.docx', '김밥과 떡볶이')],
+])('another %s is another thing', (_, before, now) => {
+  expect(isSameThing(before, now)).toBe(false);
+});

@@ -14,6 +14,7 @@ import { isSameThing } from '#editing/scratch/plan/same-thing.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { withReplaced } from '#shared/earlier.ts';
 import { isChurch } from '#shared/edition.ts';
+import { plainText } from '#shared/letters.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { numbersIn, withoutNumbers } from '#shared/scratch/prices.ts';
@@ -53,7 +54,7 @@ export function shownQuestions(
   const now = questionKey(state);
   const own = state.questions.find(({ key }) => key === now);
   if (own) return { cards: own.cards, isForThis: true };
-  const topicOf = (key: string) => withoutNumbers(key.slice(state.template.id.length));
+  const topicOf = (key: string) => plainText(withoutNumbers(key.slice(state.template.id.length)));
   const earlier = state.questions.findLast(({ key, cards }) => {
     const gone = numbersIn(key).filter((number) => !numbersIn(now).includes(number));
     const said = numbersIn(JSON.stringify(cards));
@@ -93,9 +94,21 @@ export const callPlan = (request: PlanRequest) =>
 
 const canAsk = (state: PageState) => !state.asking && !whyNoPlan(state, runs.get().progress !== null);
 
+/** What the user has emptied, or made a film of. */
+const emptiedPages = ({ user }: PageState) =>
+  emptied.get().pages.filter((each) => each.user === null || each.user === user);
+
+/** Brings back the questions that were answered for the same topic, since the answers lead to its script. */
+function showKnownQuestions(state: PageState): boolean {
+  const questions = emptiedPages(state).flatMap((each) => each.questions);
+  const known = shownQuestions(state) ? null : shownQuestions({ ...state, questions });
+  if (known?.isForThis) keepQuestions(questionKey(state), known.cards);
+  return known?.isForThis === true;
+}
+
 export async function askQuestions(): Promise<void> {
   const [state, isCurrent] = [page.get(), thisDraft()];
-  if (!canAsk(state)) return;
+  if (!canAsk(state) || showKnownQuestions(state)) return;
   page.set({ asking: 'questions', message: null });
   const answer = await callPlan({
     ...planRequest(state.template.id, state.seconds, wholeInput(state)),
@@ -257,7 +270,8 @@ function showArrived(request: PlanRequest): boolean {
  * product again to correct something would pay for another film. Returns whether there was such a script.
  */
 function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
-  if (state.script) return false;
+  // Whoever sees it and presses again wants another one.
+  if (state.script && isSameThing(state.script.request.input, request.input)) return false;
   // After a film, the settings go back to the first ones by themselves, and nobody has answered questions yet.
   const first = emptyPage();
   const settingsOf = ({ template, language, seconds, brief }: ScratchPlanRequest) => [
@@ -266,8 +280,7 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
     request.seconds !== first.seconds && seconds,
     request.brief && brief,
   ];
-  const emptiedPages = emptied.get().pages.filter(({ user }) => user === null || user === state.user);
-  const scripts = [...emptiedPages, state]
+  const scripts = [...emptiedPages(state), state]
     .flatMap(({ script, earlierScripts }) => [...earlierScripts, ...(script ? [script] : [])])
     .filter((each) => same(settingsOf(each.request), settingsOf(request)));
   const withSettings = ({ request: { template, seconds } }: Script): PageState => ({

@@ -13,7 +13,7 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { askPlan, isOutdated, repricedScript, shownQuestions } from './ask-plan.ts';
+import { askPlan, askQuestions, isOutdated, pickAnswer, repricedScript, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
 import { showFilmPictures } from './film-pictures.ts';
 import { pageKept, restorePage } from './kept-page.ts';
@@ -173,6 +173,13 @@ test('only the photos that fit are read, and only the newest link counts', async
 test.each([
   ['a film was made of it', (script: Script) => page.set({ ...emptyPage(), earlierScripts: [script] })],
   ['the page was emptied', () => emptyWithUndo()],
+  [
+    'another thing has got a script',
+    (script: Script) => {
+      const other = { ...script, request: { ...script.request, input: { text: '동네 책방' } } };
+      page.set({ ...emptyPage(), earlierScripts: [script], script: other });
+    },
+  ],
 ])('material that is entered again has its script after %s', async (_, leave) => {
   editInput({ text: '고양이 간식, 한 봉지 4,900원, 12월 24일까지' });
   page.set({ seconds: 45, template: templateOf('story')! });
@@ -265,6 +272,22 @@ test.each([
   page.set({ questions: [{ key: `${page.get().template.id} 재고 앱, 월 4,900원`, cards }] });
   editInput({ text });
   expect(shownQuestions(page.get())).toEqual(expected);
+});
+
+test('whoever enters a topic again after its film has his answers back, and with them its script', async () => {
+  core.plan.mockResolvedValueOnce({ ok: true, questions: QUESTIONS });
+  await askQuestions();
+  pickAnswer(0, 0);
+  await askPlan();
+  const { script } = page.get();
+  emptyWithUndo();
+  editInput({ text: '고양이  이야기.' });
+  await askQuestions();
+  await askPlan();
+  expect([core.plan.mock.calls.length, page.get().script?.settings.flow]).toEqual([2, script!.settings.flow]);
+  core.plan.mockResolvedValueOnce({ ok: true, questions: PRICED });
+  await askQuestions();
+  expect(shownQuestions(page.get())!.cards).toEqual(PRICED);
 });
 
 test('questions about a link that an earlier version kept are there after the update', async () => {
