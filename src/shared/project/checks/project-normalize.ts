@@ -404,6 +404,7 @@ export const cleanLyrics = recordOf<Lyrics>(
     words: listOf(
       recordOf<SungWord>({ ...sung, start: seconds, end: seconds }, { required: ['text', 'start', 'end'] }),
     ),
+    answer: text(1),
   },
   { required: ['lines'] },
 );

@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { Project } from '#shared/project/project-types.ts';
+import type { LyricSyncRequest } from '#church/worship/requests.ts';
+import { withLyricText } from '#church/worship/sheet/lyric-lines.ts';
+import type { LyricLine, Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
-import { aiLyrics, askAboutLyrics, earlierLyrics, takeLyricsBack } from './ai-lyrics.ts';
+import { aiLyrics, askAboutLyrics, earlierLyrics, type LyricMode, takeLyricsBack } from './ai-lyrics.ts';
 
 test('what the user has corrected on the stage meanwhile stays', async () => {
   const timed = { start: 12, end: 14, sure: true };
@@ -44,35 +46,53 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   expect(offered.sort()).toEqual([11, 12, 17]);
 });
 
-test.each([
-  ['heard', []],
-  ['timed', [{ id: 'one', text: '아침 햇살' }]],
-])('lyrics that were %s and undone come back with the next press', async (clipId, typed) => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
-  const worshipLyricSync = vi.fn(async () => ({ ok: true, lines }));
-  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync } });
-  onTestFinished(() => void vi.unstubAllGlobals());
-  editor.open({ ...sampleProject, clips: [] });
-  const segments = [{ id: 'whole', sourceStart: 0, sourceEnd: 20 }];
-  editor.dispatch({ type: 'add-clip', clipId, title: '찬양', segments });
-  editor.openClip(clipId);
-  editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: { lines: typed }, anew: true });
-  aiLyrics.set({ mode: 'sync' });
-  await askAboutLyrics();
-  editor.undo();
-  const askedFor = [];
-  for (const _ of ['the known lyrics', 'others']) {
+const own = { id: 'one', text: '아침 햇살' };
+const time = { start: 5, end: 7 };
+
+test.each<[string, LyricMode, LyricLine[]]>([
+  ['heard', 'sync', []],
+  ['heard in place of others', 'transcribe', [{ ...own, text: '주 은혜 놀라워', time }]],
+  ['timed', 'sync', [own]],
+  ['timed anew', 'sync', [{ ...own, time }]],
+])(
+  'lyrics that were %s, and undone or emptied, come back with the next press',
+  async (clipId, mode, typed) => {
+    const kept = new Map<string, string>();
+    vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+    const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
+    const worshipLyricSync = vi.fn(async (_: LyricSyncRequest) => ({ ok: true, lines }));
+    vi.stubGlobal('qxDesktop', { church: { worshipLyricSync } });
+    onTestFinished(() => void vi.unstubAllGlobals());
+    editor.open({ ...sampleProject, clips: [] });
+    const segments = [{ id: 'whole', sourceStart: 0, sourceEnd: 20 }];
+    editor.dispatch({ type: 'add-clip', clipId, title: '찬양', segments });
+    editor.openClip(clipId);
+    editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: { lines: typed }, anew: true });
+    aiLyrics.set({ mode });
     await askAboutLyrics();
-    const timed = editor.get().clip!.lyrics!.lines.filter(({ time }) => time);
-    askedFor.push([timed.length, worshipLyricSync.mock.calls.length]);
-  }
-  expect(askedFor).toEqual([
-    [1, 1],
-    [1, 2],
-  ]);
-});
+    const pressed = async () => {
+      await askAboutLyrics();
+      const { text, time: found } = editor.get().clip!.lyrics!.lines[0]!;
+      return [text, found?.start, worshipLyricSync.mock.calls.length];
+    };
+    const empty = () => {
+      const lyrics = withLyricText(editor.get().clip!.lyrics!, '');
+      editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics });
+    };
+    for (const takeAway of [editor.undo, empty]) {
+      takeAway();
+      expect(await pressed()).toEqual(['아침 햇살', 1, 1]);
+    }
+    // Whoever has them on the screen wants others. The sheet was empty, so the song is heard anew.
+    expect(await pressed()).toEqual(['아침 햇살', 1, 2]);
+    expect(worshipLyricSync.mock.lastCall![0].lines).toEqual([]);
+    // So does whoever has corrected them.
+    const { lyrics } = editor.get().clip!;
+    const corrected = { ...lyrics, lines: [{ ...lyrics!.lines[0]!, time }] };
+    editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: corrected });
+    expect(await pressed()).toEqual(['아침 햇살', 1, 3]);
+  },
+);
 
 test('an answer reaches the project that was closed meanwhile, also after a full disk has refused it', async () => {
   const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];

@@ -14,7 +14,14 @@ import { userKey } from '#ui/account/auth-store.ts';
 import { allSaved } from '#ui/editor/project/activity.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askForOthers, giveBack, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import {
+  askForOthers,
+  giveBack,
+  keepAnswer,
+  newIdsOf,
+  noteSaved,
+  readAnswers,
+} from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -22,11 +29,6 @@ import { handTiming } from './hand-timing-store.ts';
 import { AI } from './ko-worship.ts';
 
 export type LyricMode = keyof typeof AI.modes;
-
-interface Arrived {
-  sent: readonly LyricLine[];
-  answer: LyricSyncResult;
-}
 
 /** What the server was asked for a clip. It is kept until the lyrics are saved in the clip, also through a restart. */
 interface OrderedLyrics {
@@ -37,7 +39,19 @@ interface OrderedLyrics {
   request: LyricSyncRequest;
 }
 
+interface ArrivedLyrics extends OrderedLyrics {
+  answer: LyricSyncResult;
+  /** By this id, the lyrics of a clip name the answer that they come from. */
+  id: string;
+}
+
+interface ReceivedLyrics extends ArrivedLyrics {
+  /** The lines that the answer has led to. */
+  texts: readonly string[];
+}
+
 const ORDERED_KEY = 'ordered-lyrics';
+const RECEIVED_KEY = 'received-lyrics';
 const EARLIER_KEY = 'earlier-clip-lyrics';
 const CHOICES_KEY = 'lyric-choices';
 
@@ -87,34 +101,18 @@ export function takeLyricsBack(clip: Clip): void {
 
 const timedIn = ({ lines }: Lyrics) => lines.filter(({ time }) => time).length;
 
-/**
- * Brings lyrics back that the same wish would bring, after the user has undone or emptied them. Returns whether there were
- * any. Whoever wants others presses again.
- */
-function takeKnownBack(clip: Clip, wish: object): boolean {
-  const [now, earlier] = [lyricsOf(clip), earlierLyrics(clip)];
-  const textsOf = ({ lines }: Lyrics) => lines.map(({ text }) => text);
-  const isWished = (each: Lyrics) => timedIn(each) > 0 && (!now || same(textsOf(each), textsOf(now)));
-  const lyrics = earlier.findLast(isWished);
-  if (!lyrics || (now && timedIn(now) > 0) || !same(readKept(CHOICES_KEY), wish)) return false;
-  keepEarlier(
-    clip.id,
-    earlier.filter((each) => each !== lyrics),
-  );
-  editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics, anew: true });
-  editor.say(AI.known, { undo: true });
-  return true;
-}
-
 /** Returns null when the clip no longer exists. */
-function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
+function editsFor(project: Project, { clipId, id, sent, answer }: ArrivedLyrics) {
   const { clips, source, name } = project;
-  const clip = clips.find(({ id }) => id === clipId);
+  const clip = clips.find((each) => each.id === clipId);
   if (!clip || !source) return null;
   const fit = 'focusAsked' in answer ? answer : null;
   const lines = lyricLinesOf(clip);
-  const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, sent, answer);
-  const asSent = lyricsFromAnswer({ ...clip.lyrics, lines: sent }, sent, answer);
+  const lyricsFor = (asked: readonly LyricLine[]): Lyrics => ({
+    ...lyricsFromAnswer({ ...clip.lyrics, lines: asked }, sent, answer),
+    answer: id,
+  });
+  const [lyrics, asSent] = [lyricsFor(lines), lyricsFor(sent)];
   // The times of lines that the user has deleted since are paid for, too.
   const found = timedIn(asSent) > timedIn(lyrics) ? asSent : lyrics;
   const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
@@ -126,7 +124,7 @@ function editsFor(project: Project, clipId: string, { sent, answer }: Arrived) {
     fit && !fit.words ? AI.noWords : AI.timed(timedIn(lyrics)),
     framed > 0 ? AI.framed(framed) : fit?.focusAsked && AI.notFramed,
   ];
-  return { commands, found, told: told.filter(Boolean).join('. ') };
+  return { before: clip, commands, found, told: told.filter(Boolean).join('. ') };
 }
 
 const setOrdered = (clipId: string, order: OrderedLyrics | null) =>
@@ -137,21 +135,49 @@ function forgetOrdered(clipId: string): void {
   if (!aiLyrics.get().ordered[clipId]) keepAnswer(ORDERED_KEY, clipId, null);
 }
 
-/** Returns the reason when it can't be laid in now. */
-async function layIn({ projectId, clipId, sent }: OrderedLyrics, answer: LyricSyncResult) {
-  let told = '';
-  let found: Lyrics | undefined;
-  let before: Clip | undefined;
+const receivedFor = (clipId: string) => readAnswers<readonly ReceivedLyrics[]>(RECEIVED_KEY)[clipId] ?? [];
+
+async function place(arrived: ArrivedLyrics) {
+  const { projectId, clipId, request } = arrived;
+  let edits = null as ReturnType<typeof editsFor>;
   const placed = await changeProject(projectId, (now) => {
-    const edits = editsFor(now, clipId, { sent, answer });
-    told = edits?.told ?? '';
-    found = edits?.found;
-    before = now.clips.find(({ id }) => id === clipId);
+    edits = editsFor(now, arrived);
     return edits?.commands ?? null;
   });
-  // Whoever undoes the answer to compare finds it again behind the others.
-  if (before && found?.lines.length && (placed === 'placed' || placed === 'waiting'))
-    keepEarlier(clipId, [found, ...withReplaced(earlierLyrics(before), lyricsOf(before))]);
+  if (edits && (placed === 'placed' || placed === 'waiting')) {
+    const { before, found } = edits;
+    const others = earlierLyrics(before).filter((each) => !same(shownOf(each), shownOf(found)));
+    // Whoever undoes the answer to compare finds it again behind the others.
+    if (found.lines.length > 0) keepEarlier(clipId, [found, ...withReplaced(others, lyricsOf(before))]);
+    const received = receivedFor(clipId).filter((each) => !same(each.request, request));
+    const texts = found.lines.map(({ text }) => text);
+    keepAnswer(RECEIVED_KEY, clipId, [...received, { ...arrived, texts }]);
+  }
+  return { placed, told: edits?.told ?? '' };
+}
+
+/** Lyrics that came back into an emptied sheet. If they are still there at the next press, the song is heard anew. */
+let cameBack: Lyrics | undefined;
+
+/**
+ * Lays the latest answer to the same wish in again if the user has undone it or emptied the lyrics. Returns whether there
+ * was one. Whoever wants another presses again.
+ */
+async function takeKnownBack({ id, lyrics }: Clip, request: LyricSyncRequest): Promise<boolean> {
+  const { lines = [], ...wish } = request;
+  const known = receivedFor(id).findLast(({ texts, request: { lines: _, ...other } }) => {
+    return same(other, wish) && (lines.length === 0 || same(texts, lines));
+  });
+  if (!known || known.id === lyrics?.answer || (await place(known)).placed !== 'placed') return false;
+  if (lines.length === 0) cameBack = editor.get().clip?.lyrics;
+  editor.say(AI.known, { undo: true });
+  return true;
+}
+
+/** Returns the reason when it can't be laid in now. */
+async function layIn(order: OrderedLyrics, answer: LyricSyncResult) {
+  const { projectId, clipId } = order;
+  const { placed, told } = await place({ ...order, answer, id: newIdsOf(answer)() });
   if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
   setOrdered(clipId, null);
   // Until then, a power cut would take them out of the clip again.
@@ -209,20 +235,20 @@ export async function askAboutLyrics(): Promise<void> {
   const { project, clip } = editor.get();
   const { mode, hints, focus, runningFor } = aiLyrics.get();
   if (!clip || !project.source || runningFor) return;
-  const choices = { mode, hints, focus, projectId: project.id, clipId: clip.id };
-  if (takeKnownBack(clip, choices)) return;
-  const sent = mode === 'transcribe' ? [] : lyricLinesOf(clip);
-  aiLyrics.set({ runningFor: clip.id, failure: null });
+  const sent = mode === 'transcribe' || clip.lyrics === cameBack ? [] : lyricLinesOf(clip);
   const request = {
     projectId: project.id,
     path: project.source.path,
     seconds: project.source.durationSeconds,
     lines: sent.map(({ text }) => text),
     mode: mode === 'sync' ? undefined : mode,
-    hints: hints.split(','),
-    focus,
+    // What only other modes use stays out, or the same wish would look like another one.
+    hints: mode === 'sync' ? [] : hints.split(','),
+    focus: mode === 'fit' && focus,
   };
-  writeKept(CHOICES_KEY, choices);
+  if (await takeKnownBack(clip, request)) return;
+  aiLyrics.set({ runningFor: clip.id, failure: null });
+  writeKept(CHOICES_KEY, { mode, hints, focus });
   // What was ordered before may come just now.
   if ((await fetching) === clip.id) return aiLyrics.set({ runningFor: null });
   const order = { user: userKey(), projectId: project.id, clipId: clip.id, sent, request };
