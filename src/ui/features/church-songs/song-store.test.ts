@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { auth } from '#ui/account/auth-store.ts';
 import type { SongForm } from './song-draft.ts';
-import { followHeard, songs, writeLyrics } from './song-store.ts';
+import { changeSheet, earlierOf, followHeard, songs, takeSheetBack, writeLyrics } from './song-store.ts';
 
 test('songs leave the page with their user, come back with him, and one that arrives by itself joins them', async () => {
   const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
@@ -47,8 +47,8 @@ test('lyrics whose answer was lost arrive by themselves, behind those for anothe
   vi.stubGlobal('qxDesktop', { church: { songLyrics } });
   const write = (theme: string) => writeLyrics({ theme } as SongForm);
   const shown = () => {
-    const { sheet, earlierSheets, failure } = songs.get();
-    return [sheet.verse1, earlierSheets.map(({ verse1 }) => verse1), failure];
+    const { sheet, failure } = songs.get();
+    return [sheet.verse1, earlierOf().map(({ verse1 }) => verse1), failure];
   };
   await write('봄');
   expect(shown()).toMatchObject(['', [], { step: 'lyrics' }]);
@@ -61,6 +61,28 @@ test('lyrics whose answer was lost arrive by themselves, behind those for anothe
   const { length } = songLyrics.mock.calls;
   await write('여름');
   expect([shown(), songLyrics.mock.calls.length]).toEqual([['여름', ['봄', '가을'], null], length]);
+});
+
+test('lyrics whose fields were emptied can be taken back, and the same press shows them', async () => {
+  let written = 0;
+  const songLyrics = async () => {
+    written += 1;
+    return { ok: true, lyrics: { verse1: [`${written}`], chorus: ['후렴'], verse2: [] } };
+  };
+  vi.stubGlobal('qxDesktop', { church: { songLyrics } });
+  const write = () => writeLyrics({ theme: '빛' } as SongForm);
+  const empty = () => changeSheet({ verse1: '', chorus: '', verse2: '' });
+  const verse = () => songs.get().sheet.verse1;
+  await write();
+  for (const bringBack of [takeSheetBack, takeSheetBack, write, write]) {
+    empty();
+    await bringBack();
+    expect([verse(), written]).toEqual(['1', 1]);
+  }
+  // Whoever has them in the fields wants others, even if he has corrected them.
+  changeSheet({ verse1: '하나' });
+  await write();
+  expect([verse(), earlierOf().at(-1)?.verse1]).toEqual(['2', '하나']);
 });
 
 test('lyrics that are being written during a power cut arrive at the next start', async () => {

@@ -25,8 +25,10 @@ export interface HeardSong extends Omit<MadeSong, 'versions'> {
 interface LostLyrics {
   user: string;
   song: SongForm;
-  /** Set once they lie among the earlier lyrics. */
-  arrived?: Sheet;
+}
+
+interface ReceivedLyrics extends LostLyrics {
+  sheet: Sheet;
 }
 
 const STORAGE_KEY = 'church-song';
@@ -39,9 +41,15 @@ export const songs = createStore({
   /** Only the fields that the user has changed. The church's name comes from the profile otherwise. */
   typed: textsOf(stored.typed) as Partial<SongForm>,
   sheet: storedSheet(stored.sheet),
-  /** The lyrics that generated ones have replaced. */
+  /** The lyrics that were last put into the fields. Null once the user has emptied them. */
+  shown: stored.shown ? storedSheet(stored.shown) : null,
+  /** Contains the shown lyrics, too, since the user may empty the fields. */
   earlierSheets: listOf(stored.earlierSheets).map(storedSheet) as Earlier<Sheet>,
   lostLyrics: listOf(stored.lostLyrics) as readonly LostLyrics[],
+  /** The latest for each song that was asked for. */
+  received: listOf(stored.received) as readonly ReceivedLyrics[],
+  /** The last press has brought lyrics that had been received before. */
+  isKnown: false,
   isAccompaniment: stored.isAccompaniment === true,
   /** The songs that can be heard, the latest first. */
   heard: [] as readonly HeardSong[],
@@ -54,15 +62,15 @@ export const songs = createStore({
 });
 
 songs.subscribe(() => {
-  const { typed, sheet, earlierSheets, lostLyrics, isAccompaniment } = songs.get();
-  writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, lostLyrics, isAccompaniment });
+  const { typed, sheet, shown, earlierSheets, lostLyrics, received, isAccompaniment } = songs.get();
+  writeKept(STORAGE_KEY, { typed, sheet, shown, earlierSheets, lostLyrics, received, isAccompaniment });
 });
 
 /** `work` returns the reason when it fails. */
 async function run(step: SongStep, work: () => Promise<string | undefined>): Promise<void> {
   const busy = (isOn: boolean) =>
     step === 'keep' ? { isKeeping: isOn } : ({ running: isOn ? step : null } as const);
-  songs.set({ ...busy(true), failure: null });
+  songs.set({ ...busy(true), failure: null, isKnown: false });
   const reason = await work().catch(() => 'failed');
   songs.set({ ...busy(false), ...(reason && { failure: { step, text: songFailureText(reason) } }) });
 }
@@ -93,17 +101,33 @@ async function heardOf(made: MadeSong): Promise<HeardSong> {
 
 const sheetNow = () => (hasWords(songs.get().sheet) ? songs.get().sheet : null);
 
-export function takeSheetBack(): void {
-  const { latest, earlier } = takeBack(songs.get().earlierSheets, sheetNow());
-  if (latest) songs.set({ sheet: latest, earlierSheets: earlier });
+export function changeSheet(change: Partial<Sheet>): void {
+  const sheet = { ...songs.get().sheet, ...change };
+  songs.set({ sheet, shown: hasWords(sheet) ? songs.get().shown : null });
 }
 
-const showSheet = (sheet: Sheet) =>
-  songs.set({ sheet, earlierSheets: withReplaced(songs.get().earlierSheets, sheetNow()) });
+/** The lyrics that can be taken back instead of those in the fields. */
+export const earlierOf = ({ sheet, earlierSheets } = songs.get()) =>
+  earlierSheets.filter((each) => !same(each, sheet));
+
+function showSheet(sheet: Sheet, earlier = withReplaced(earlierOf(), sheetNow())): void {
+  const others = earlier.filter((each) => !same(each, sheet));
+  songs.set({ sheet, shown: sheet, earlierSheets: [...others, sheet] });
+}
+
+export function takeSheetBack(): void {
+  const { latest, earlier } = takeBack(earlierOf(), sheetNow());
+  if (latest) showSheet(latest, earlier);
+}
 
 const isFor = (one: LostLyrics) => (other: LostLyrics) =>
   one.user === other.user && same(one.song, other.song);
 const withoutLost = (lost: LostLyrics) => songs.get().lostLyrics.filter((each) => !isFor(lost)(each));
+
+function noteReceived(asked: LostLyrics, sheet: Sheet): void {
+  const others = songs.get().received.filter((each) => !isFor(asked)(each));
+  songs.set({ lostLyrics: withoutLost(asked), received: [...others, { ...asked, sheet }] });
+}
 
 /** Returns whether the server may hold these lyrics no more, or another user is signed in. */
 async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
@@ -113,42 +137,42 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
   const answer = await answered(church().songLyrics({ song: lost.song, onlyOpen: true }));
   if (!answer.ok && answer.reason !== 'gone') return false;
   if (!isLost()) return true;
-  songs.set({ lostLyrics: withoutLost(lost) });
-  if (!answer.ok) return true;
+  if (!answer.ok) {
+    songs.set({ lostLyrics: withoutLost(lost) });
+    return true;
+  }
   const arrived = sheetOf(answer.lyrics);
-  const { failure, earlierSheets, lostLyrics } = songs.get();
+  noteReceived(lost, arrived);
+  const { failure, earlierSheets } = songs.get();
   if (failure?.step === 'lyrics') songs.set({ failure: null });
   // The user may be working with the present lyrics, so these lie behind them until he asks for them.
-  if (sheetNow())
-    songs.set({
-      earlierSheets: [...earlierSheets, arrived],
-      lostLyrics: [...lostLyrics, { ...lost, arrived }],
-    });
+  if (sheetNow()) songs.set({ earlierSheets: [...earlierSheets, arrived] });
   else showSheet(arrived);
   noteSaved(answer);
   return true;
 }
 
 function fetchLostLyrics(): void {
-  for (const lost of songs.get().lostLyrics)
-    if (!lost.arrived) void repeatLater(JSON.stringify(lost), () => fetchLyrics(lost));
+  for (const lost of songs.get().lostLyrics) void repeatLater(JSON.stringify(lost), () => fetchLyrics(lost));
 }
 
-/** Shows lyrics that were ordered before, and have arrived since. Returns whether there were some. */
-function showArrived(asked: LostLyrics): boolean {
-  const { lostLyrics, earlierSheets } = songs.get();
-  const sheet = lostLyrics.find(isFor(asked))?.arrived;
-  const others = earlierSheets.filter((each) => !same(each, sheet));
-  if (!sheet || others.length === earlierSheets.length) return false;
-  songs.set({ earlierSheets: others, lostLyrics: withoutLost(asked) });
+/**
+ * Shows what was written for the same song, unless the user has it in the fields and wants other lyrics. Returns whether
+ * there was something.
+ */
+function showKnown(asked: LostLyrics): boolean {
+  const { received, shown } = songs.get();
+  const sheet = received.find(isFor(asked))?.sheet;
+  if (!sheet || same(sheet, shown)) return false;
   showSheet(sheet);
+  songs.set({ isKnown: true });
   return true;
 }
 
 export const writeLyrics = (song: SongForm) =>
   run('lyrics', async () => {
     let asked: LostLyrics = { user: userKey(), song };
-    if (showArrived(asked)) return;
+    if (showKnown(asked)) return;
     const answer = await signedCall(() => {
       asked = { user: userKey(), song };
       // They count as lost until they are here. After a power cut, the next start then fetches them, whatever the user changes.
@@ -156,9 +180,10 @@ export const writeLyrics = (song: SongForm) =>
       return askForOthers(() => church().songLyrics({ song }));
     });
     if (answer.ok) {
-      showSheet(sheetOf(answer.lyrics));
+      const sheet = sheetOf(answer.lyrics);
+      showSheet(sheet);
+      noteReceived(asked, sheet);
       noteSaved(answer);
-      songs.set({ lostLyrics: withoutLost(asked) });
     } else fetchLostLyrics();
     return answer.ok ? undefined : (answer.reason ?? 'failed');
   });

@@ -13,7 +13,15 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { FORM, LYRICS, SECTIONS, SONGS } from './ko-songs.ts';
 import { formFault, hasWords, type SongForm, sectionFault } from './song-draft.ts';
 import { SongFields } from './song-fields.tsx';
-import { followHeard, makeSong, songs, takeSheetBack, writeLyrics } from './song-store.ts';
+import {
+  changeSheet,
+  earlierOf,
+  followHeard,
+  makeSong,
+  songs,
+  takeSheetBack,
+  writeLyrics,
+} from './song-store.ts';
 import styles from './songs.module.css';
 import { Step } from './step.tsx';
 import { Takes } from './takes.tsx';
@@ -30,8 +38,8 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 };
 
 export function SongsScreen() {
-  const { typed, sheet, earlierSheets, isAccompaniment, heard, running, isKeeping, isComing, failure } =
-    useStore(songs, (state) => state);
+  const state = useStore(songs, (all) => all);
+  const { typed, sheet, isKnown, isAccompaniment, heard, running, isKeeping, isComing, failure } = state;
   const { church } = useChurch();
   useEffect(followHeard, []);
   const hasNoServer = useServerLack() === 'none';
@@ -59,6 +67,7 @@ export function SongsScreen() {
             {isWritten ? FORM.rewrite : FORM.write}
           </Button>
           {missing && <p>{missing}</p>}
+          {isKnown && isWritten && <OutcomeLine outcome={{ text: FORM.known }} />}
         </Step>
         <div className={styles.screen}>
           <Step step="make" title={LYRICS.title} hint={LYRICS.hint}>
@@ -69,7 +78,7 @@ export function SongsScreen() {
                     label={SECTIONS[section]}
                     rows={SECTION_LINES.max}
                     value={sheet[section]}
-                    onChange={(text) => songs.set({ sheet: { ...sheet, [section]: text } })}
+                    onChange={(text) => changeSheet({ [section]: text })}
                   />
                 </Named>
               ))}
@@ -78,7 +87,7 @@ export function SongsScreen() {
               <Check checked={isAccompaniment} onChange={(isOn) => songs.set({ isAccompaniment: isOn })}>
                 {LYRICS.accompaniment}
               </Check>
-              {earlierSheets.length > 0 && (
+              {earlierOf(state).length > 0 && (
                 <Button kind="quiet" icon={<Undo2 size={15} />} onClick={takeSheetBack}>
                   {LYRICS.earlier}
                 </Button>
