@@ -652,6 +652,13 @@ test.each([
     { text: '산으로 가요' },
   ],
   [
+    'a choice of music stays the same wish when a track is left out',
+    '/api/copy',
+    { kind: 'bgm', text: '바다로 가요', tracks: [{ id: 'a' }, { id: 'b' }] },
+    { tracks: [{ id: 'b' }] },
+    { text: '산으로 가요' },
+  ],
+  [
     'the questions before a script stay the same wish when the user chooses another length',
     '/api/ai-create',
     { kind: 'scratch', option: 'ask', scratch: { seconds: 30, input: { text: '바다' } } },

@@ -133,6 +133,8 @@ const ABOUT_SPEECH: Cost = {
 };
 /** A title that the user corrects himself isn't replaced, so he wishes for the texts beside it. */
 const POST_TEXTS: Cost = { ...ABOUT_SPEECH, wishOf: ({ title: _, ...request }) => spokenWish(request) };
+/** A track that the clip has had isn't offered again. The application forgets that one when it is closed. */
+const MUSIC_CHOICE: Cost = { ...ABOUT_SPEECH, wishOf: ({ tracks: _, ...request }) => spokenWish(request) };
 const SCENES: Cost = {
   ...costing('by answer', 'picks'),
   wishOf: spokenWish,
@@ -224,6 +226,7 @@ export const SERVER_PATHS = {
   '/api/translate': () => TRANSLATION,
   '/api/copy'({ kind }) {
     if (kind === 'comments') return COMMENTS;
+    if (kind === 'bgm') return MUSIC_CHOICE;
     return kind === 'upload' ? POST_TEXTS : ABOUT_SPEECH;
   },
   '/api/design-reference': () => LOOK,

@@ -36,9 +36,11 @@ test('only the latest pick becomes the music or shows its failure, and a failed 
 
 test('the music that a user has chosen stays when the one chosen for him comes later', async () => {
   const tracks = ['a', 'b'].map((id) => ({ id, label: id, genre: '', mood: '', source: 'bundled' }));
-  const result = { fit: true, trackId: 'a', reason: '잘 어울려요' };
-  const generate = vi.fn(async () => ({ ok: true, result }));
-  const { ask, orders } = paidRequest('/api/copy', generate);
+  const generate = vi.fn(async ({ tracks: [track] }: { tracks: { id: string }[] }) => ({
+    ok: true,
+    result: { fit: true, trackId: track!.id, reason: '잘 어울려요' },
+  }));
+  const { ask, reload, orders } = paidRequest('/api/copy', generate);
   vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks, copy: { generate: ask } }, orders });
   await musicTracks.reload();
   editor.open(sampleProject);
@@ -52,7 +54,12 @@ test('the music that a user has chosen stays when the one chosen for him comes l
   await askAiMusicPick();
   // The answer that wasn't used is paid for, so nothing is asked again.
   expect([musicId(), generate.mock.calls.length]).toEqual(['a', 1]);
-  // Another press must not bring the same track for another payment.
+  // Another press must not bring the same track for another payment, nor must one after it was undone.
+  editor.undo();
   await askAiMusicPick();
-  expect(generate.mock.lastCall).toMatchObject([{ tracks: [{ id: 'b' }] }]);
+  expect([musicId(), generate.mock.calls.length]).toEqual(['b', 2]);
+  // After a restart, the answer that the clip already has comes first.
+  reload();
+  await askAiMusicPick();
+  expect([musicId(), generate.mock.calls.length]).toEqual(['a', 3]);
 });

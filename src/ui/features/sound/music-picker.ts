@@ -1,4 +1,5 @@
 import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
+import { RecentMap } from '#kit/recent-map.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import { COPY_TRACK_CHARS, MAX_COPY_TRACKS } from '#shared/copy-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -61,14 +62,20 @@ export function createMusicPicker(onPick: (id: string) => void) {
   };
 }
 
+/** The track that was last chosen for each clip. Whoever has undone that choice doesn't want it again. */
+const chosenLast = new RecentMap<string, string>(100);
+
 /** Returns the message to show. */
 export async function askAiMusicPick(): Promise<Outcome | null> {
   const { clip, project } = editor.get();
   // Whoever asks again with the track that was chosen for him wants another one.
-  const refused = clip?.bgmPick?.id === clip?.design.bgm?.id ? clip?.bgmPick?.id : undefined;
-  const tracks = musicTracks
+  const { bgmPick: pick, design } = clip ?? {};
+  const refused = pick && pick.id === design?.bgm?.id ? pick.id : clip && chosenLast.get(clip.id);
+  const known = musicTracks
     .get()
-    .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id && id !== refused)
+    .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id);
+  const tracks = known
+    .filter(({ id }) => id !== refused)
     .slice(0, MAX_COPY_TRACKS)
     .map(({ id, label, genre, mood, bpm }) => ({
       id,
@@ -79,11 +86,13 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
     }));
   if (!clip || !scriptOf(clip) || tracks.length === 0) return { text: MUSIC_TEXTS.aiInvalid, failed: true };
 
-  const written = await askCopy(clip, { kind: 'bgm', tracks }, (result) => {
+  const read = (result: object) => {
     const { fit, trackId, reason } = asRecord(result) ?? {};
-    const id = fit === true ? tracks.find((track) => track.id === trackId)?.id : undefined;
+    const id = fit === true ? known.find((track) => track.id === trackId)?.id : undefined;
     return id || fit === false ? { id, why: typeof reason === 'string' ? reason.trim() : '' } : null;
-  });
+  };
+  const isRefused = ({ id }: { id?: string }) => id !== undefined && id === refused;
+  const written = await askCopy(clip, { kind: 'bgm', tracks }, read, isRefused);
   if ('failure' in written) return { text: written.failure, failed: true };
   const { id, why } = written.value;
   if (!id) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
@@ -99,6 +108,7 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
   if (placed === 'unfit' || placed === 'gone') written.giveBack?.();
   // Another press may choose another track, and this one was paid for.
   noteRecent(id);
+  if (placed === 'placed') chosenLast.set(clip.id, id);
   if (isChosen) return { text: MUSIC_TEXTS.aiLate };
   if (placed === 'unfit') return { text: MUSIC_TEXTS.aiNoClip, failed: true };
   return placed === 'placed' && why ? { text: why } : null;
