@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { TimeLimitError, withTimeLimit } from './time-limit.ts';
+import { startLimit, TimeLimitError, withTimeLimit } from './time-limit.ts';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -31,5 +31,17 @@ test('an answer that arrived while the computer slept is still read', async () =
   clock.mockReturnValue(80_000);
   await vi.advanceTimersByTimeAsync(101);
   expect(await answer).toBe('read');
+  clock.mockRestore();
+});
+
+test('a program gets its whole time again after the computer slept', () => {
+  vi.useFakeTimers();
+  const end = vi.fn();
+  startLimit(100, end);
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(80_000);
+  vi.advanceTimersByTime(199);
+  expect(end).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(end).toHaveBeenCalledOnce();
   clock.mockRestore();
 });

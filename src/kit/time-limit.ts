@@ -8,6 +8,20 @@ export class TimeLimitError extends Error {
 const MOMENT_MS = 5000;
 
 /**
+ * Calls `end` when the time is over. What runs on this computer stands still while it sleeps, and then gets its whole
+ * time again.
+ */
+export function startLimit(milliseconds: number, end: () => void) {
+  let since = performance.now();
+  const restart = () => {
+    since = performance.now();
+    timer.refresh();
+  };
+  const timer = setTimeout(() => (hasSlept(since, milliseconds) ? restart() : end()), milliseconds);
+  return { restart, stop: () => clearTimeout(timer) };
+}
+
+/**
  * Gives work a signal that also fires when its time is over. The call then throws a `TimeLimitError`, even if the work
  * ignores the signal. Transfers call `restart` whenever data arrives, because a slow connection may take as long as it
  * needs. (`AbortSignal.any` with `AbortSignal.timeout` isn't reliable: Node 20 may garbage-collect the

@@ -6,7 +6,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { replaceFile, replaceThrough } from '#kit/atomic-file.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { createNarrationGate } from './narration-gate.ts';
@@ -20,8 +20,6 @@ import {
   stitchName,
 } from './narration-stitch.ts';
 import { recordStitch, touchNarrationFile } from './tts-cache.ts';
-
-const STITCH_TIMEOUT_MS = 60_000;
 
 type StitchAnswer = { ok: true; path: string; cached: boolean } | { ok: false; reason: 'failed' };
 
@@ -48,7 +46,7 @@ export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: Narratio
     }
     await replaceThrough(path, join(dir, partNameOf(name, process.pid)), (part) =>
       runProcess(resolveMediaBinary('ffmpeg'), stitchArgs(recipe, part), {
-        timeoutMs: STITCH_TIMEOUT_MS,
+        timeoutMs: HANG_MS,
         killSignal: 'SIGKILL',
       }),
     );

@@ -3,10 +3,9 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { rm } from '#kit/patient-files.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import { roundTo } from '#shared/numbers.ts';
 
-const ENCODE_TIMEOUT_MS = 20_000;
 const WAV_HEADER_BYTES = 44;
 const RATE = 24_000;
 
@@ -73,7 +72,7 @@ async function encode(from: string, form: readonly string[], { ffmpegPath, dir }
         ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', from, '-vn'],
         ...[...form, '-c:a', 'libmp3lame', to],
       ],
-      { timeoutMs: ENCODE_TIMEOUT_MS, killSignal: 'SIGKILL' },
+      { timeoutMs: HANG_MS, killSignal: 'SIGKILL' },
     );
     const mp3 = await readFile(to);
     return isPlausibleMp3(mp3) ? mp3 : null;

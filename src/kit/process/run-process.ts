@@ -3,6 +3,8 @@ import { constants, setPriority } from 'node:os';
 import { basename } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import { startLimit } from '../time-limit.ts';
 import { ownChild, signalChild } from './children.ts';
 import { spawnProgram } from './spawn-program.ts';
 
@@ -21,6 +23,8 @@ export class ProcessFailure extends Error {
    * The exit code; absent when a signal ended the program. `captureProcessOutput` also uses 'timeout' and 'aborted'.
    */
   code?: number | 'timeout' | 'aborted';
+  /** How the program ended, such as "exited with code 1". Absent after `captureProcessOutput`. */
+  end?: string;
   stdout?: string;
   stderr?: string;
   /** The command line that failed. Only for logs, never for texts that users read. */
@@ -29,12 +33,25 @@ export class ProcessFailure extends Error {
 
   constructor(
     message: string,
-    fields: Partial<Pick<ProcessFailure, 'code' | 'stdout' | 'stderr' | 'command' | 'args'>> = {},
+    fields: Partial<Pick<ProcessFailure, 'code' | 'end' | 'stdout' | 'stderr' | 'command' | 'args'>> = {},
   ) {
     super(message);
     Object.assign(this, fields);
   }
 }
+
+/**
+ * Whether a program has read its input and refused it. One that was stopped, or for which the computer had no room, says
+ * nothing about its input.
+ */
+export const hasRefused = (error: unknown): boolean =>
+  error instanceof ProcessFailure && typeof error.code === 'number' && errorFailCode(error) === 'failed';
+
+/**
+ * The time limit in milliseconds for programs that usually need a few seconds. An old or busy computer may take a hundred
+ * times as long, so the limit only ends a program that hangs.
+ */
+export const HANG_MS = 10 * 60_000;
 
 export interface RunOptions {
   /** The program's working directory. */
@@ -105,11 +122,11 @@ export function runProcess(
     let stderr = '';
     let stopping: ProcessFailure | null = null;
     let settled = false;
-    let limit: NodeJS.Timeout | undefined;
+    let limit: ReturnType<typeof startLimit> | undefined;
 
     const settle = (complete: () => void) => {
       settled = true;
-      clearTimeout(limit);
+      limit?.stop();
       signal?.removeEventListener('abort', onAbort);
       complete();
     };
@@ -118,9 +135,9 @@ export function runProcess(
       setTimeout(step, killGraceMs).unref();
     };
 
-    const stop = (message: string) => {
+    const stop = (end: string) => {
       if (settled || stopping) return;
-      const failure = new ProcessFailure(message, { stdout, stderr });
+      const failure = new ProcessFailure(`${command} ${end}`, { end, stdout, stderr, command, args });
       stopping = failure;
       if (!killSignal) {
         signalChild(child, 'SIGTERM');
@@ -137,10 +154,10 @@ export function runProcess(
         });
       });
     };
-    const onAbort = () => stop(`${command} cancelled`);
+    const onAbort = () => stop('cancelled');
 
     if (timesSilence)
-      for (const stream of [child.stdout, child.stderr]) stream.on('data', () => limit?.refresh());
+      for (const stream of [child.stdout, child.stderr]) stream.on('data', () => limit?.restart());
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       stdout += text;
       if (stdout.length > keepLast) stdout = stdout.slice(-keepLast);
@@ -155,19 +172,26 @@ export function runProcess(
       // While a program is being stopped it may still write, so only its end or the grace periods settle the call.
       if (!settled && !stopping) settle(() => reject(error));
     });
-    child.on('close', (code) => {
+    child.on('close', (code, signalName) => {
       if (settled) return;
       if (stopping) return settle(() => reject(stopping));
       if (code === 0 && !UNFINISHED_OUTPUT.test(stderr)) return settle(() => resolve({ stdout, stderr }));
-      const message = stderr.trim() || `${command} exited with code ${code ?? 'unknown'}`;
-      const failure = new ProcessFailure(message, { code: code ?? undefined, stdout, stderr, command, args });
+      const end = signalName ? `was ended by ${signalName}` : `exited with code ${code ?? 'unknown'}`;
+      const message = stderr.trim() || `${command} ${end}`;
+      const failure = new ProcessFailure(message, {
+        code: code ?? undefined,
+        end,
+        stdout,
+        stderr,
+        command,
+        args,
+      });
       settle(() => reject(failure));
     });
 
     if (timeoutMs > 0) {
-      limit = setTimeout(
-        () => stop(`${command} timed out after ${Math.round(timeoutMs / 1000)}s`),
-        Math.min(timeoutMs, LONGEST_TIMER_MS),
+      limit = startLimit(Math.min(timeoutMs, LONGEST_TIMER_MS), () =>
+        stop(`timed out after ${Math.round(timeoutMs / 1000)}s`),
       );
     }
     if (signal?.aborted) onAbort();
@@ -236,10 +260,10 @@ export function captureProcessOutput(
     };
     const onAbort = () => stop('aborted');
     const limit =
-      timeoutMs > 0 ? setTimeout(() => stop('timeout'), Math.min(timeoutMs, LONGEST_TIMER_MS)) : undefined;
+      timeoutMs > 0 ? startLimit(Math.min(timeoutMs, LONGEST_TIMER_MS), () => stop('timeout')) : undefined;
     signal?.addEventListener('abort', onAbort, { once: true });
     const release = () => {
-      clearTimeout(limit);
+      limit?.stop();
       signal?.removeEventListener('abort', onAbort);
     };
 

@@ -10,7 +10,6 @@ import { isAllowedBgmHost, MAX_BGM_SOURCE_BYTES, remoteUrl } from './bgm-archive
 import type { CatalogTrack, RemoteTrack } from './bgm-catalog.ts';
 import { encodeArgs, measureArgs, parseLoudnorm } from './bgm-recipe.ts';
 
-export const BGM_ENCODE_TIMEOUT_MS = 120_000;
 const BGM_FETCH_TIMEOUT_MS = 180_000;
 const BGM_TEMP_NAME = /\.\d+-\d+\.(src|work)\./;
 const BGM_TEMP_AGE_MS = 60 * 60 * 1000;

@@ -5,6 +5,7 @@ import { copyFile, cp } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { obstacleFor, type Waits } from '#ai/create/until-settled.ts';
 import { fileExists, fileSize } from '#kit/file-facts.ts';
+import { causeOf } from '#kit/process/failure-cause.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createArriving } from '#server/orders/arriving.ts';
@@ -160,7 +161,7 @@ export function createFlowRuns(services: FlowServices) {
         return carry(run, dir, client, controller.signal);
       })
       .catch((error) => {
-        log('failed');
+        log(`failed: ${causeOf(error)}`);
         return writeFailure(error);
       })
       .finally(() => {

@@ -1,7 +1,7 @@
-import { runProcess } from '#kit/process/run-process.ts';
+import { HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import { DEFAULT_BGM_ARCHIVE_HOST } from '#media/music/bgm-archive.ts';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
-import { BGM_ENCODE_TIMEOUT_MS, type BgmStore, createBgmStore } from '#media/music/bgm-store.ts';
+import { type BgmStore, createBgmStore } from '#media/music/bgm-store.ts';
 import { registerMusicChannels } from '#media/music/music-channels.ts';
 import { createMusicLibrary } from '#media/music/music-library.ts';
 import type { Concern } from '../concerns.ts';
@@ -20,7 +20,7 @@ export function buildMusic(core: Core): Concern {
       archiveHost: env.QX_BGM_ARCHIVE_HOST?.toLowerCase() || DEFAULT_BGM_ARCHIVE_HOST,
       fetchAsset,
       ffmpegPath: core.resolveMediaBinary('ffmpeg'),
-      run: (command, args) => runProcess(command, args, { timeoutMs: BGM_ENCODE_TIMEOUT_MS }),
+      run: (command, args) => runProcess(command, args, { timeoutMs: HANG_MS }),
     }));
   const music = createMusicLibrary({
     catalog: BGM_CATALOG,

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { createSaveDialog } from '#exports/save-dialog.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import { dropThumbResultsFor } from '#templates/thumbs/drop-results.ts';
 import { registerThumbBoard } from '#templates/thumbs/thumb-board.ts';
 import { createThumbPictures } from '#templates/thumbs/thumb-pictures.ts';
@@ -8,8 +8,6 @@ import { createFreeTools } from '#templates/tools/free-tools.ts';
 import { findVideoFaces } from '#vision/detect/video-faces.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
-
-const PICTURE_RUN_MS = 30_000;
 
 /** Provides tools for a single video, and the thumbnail board. Needs the renderer, and the faces for crops. */
 export function buildTools(core: Core): Concern {
@@ -49,7 +47,7 @@ export function buildTools(core: Core): Concern {
           resultsDir: core.inUserData('thumb-results'),
           ...createThumbPictures((args) =>
             runProcess(resolveMediaBinary('ffmpeg'), args, {
-              timeoutMs: PICTURE_RUN_MS,
+              timeoutMs: HANG_MS,
               killSignal: 'SIGKILL',
             }),
           ),

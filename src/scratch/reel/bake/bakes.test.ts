@@ -11,6 +11,7 @@ import { createVideoFiles } from '#projects/sources/video-file.ts';
 import type { BakeAnswer, BakeInput, BakeScene } from '#shared/scratch/bake.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
 import { copyFonts } from '../../../../scripts/fonts.mjs';
+import { posixTest } from '../../../../test/posix.ts';
 import { type BakeServices, createBakes } from './bakes.ts';
 
 const SLOW = 240_000;
@@ -235,6 +236,31 @@ test('a bake stops while it checks, waits or draws, blames no material, and leav
 
   expect(await bakeScratchFlow(input, { send: () => stopBakes() })).toEqual(cancelled);
   expect(sources()).toEqual([]);
+});
+
+posixTest('a slow computer may draw for hours', { timeout: SLOW }, async () => {
+  const slow = join(root, 'slow.sh');
+  const report = 'for part in 1 2 3; do echo out_time_us="$part"000000; sleep 0.2; done';
+  writeFileSync(slow, `#!/bin/sh\n${report}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+  const { bakeScratchFlow } = setUp({ resolveMediaBinary: (name) => (name === 'ffmpeg' ? slow : name) });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  try {
+    const send = () => vi.advanceTimersByTime(10 * 60_000);
+    expect(await bakeScratchFlow(flowOf({}, {}, {}), { send })).toMatchObject({ ok: true });
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+posixTest('a program that the computer ended costs the film no picture, and the log names it', async () => {
+  const killed = join(root, 'ffprobe');
+  writeFileSync(killed, '#!/bin/sh\nkill -9 $$\n', { mode: 0o755 });
+  const { bakeScratchFlow, log } = setUp({
+    resolveMediaBinary: (name) => (name === 'ffprobe' ? killed : name),
+  });
+  for (const scene of [{ pick: 'photo', file: 'green.jpg' }, { voice: 'voice.wav' }] as const)
+    expect(await bakeScratchFlow(flowOf(scene))).toEqual({ ok: false, reason: 'failed' });
+  expect(log).toEqual(Array(2).fill('scratch-build failed scenes 1: ffprobe was ended by SIGKILL'));
 });
 
 test.runIf(existsSync('/dev/full'))('a full disk is named', { timeout: SLOW }, async () => {

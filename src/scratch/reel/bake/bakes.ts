@@ -2,7 +2,8 @@
 import { join } from 'node:path';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { causeOf } from '#kit/process/failure-cause.ts';
+import { HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import { failed } from '#shared/answer.ts';
 import type { BakeInput } from '#shared/scratch/bake.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
@@ -35,7 +36,7 @@ export function createBakes(services: BakeServices) {
     if (options.signal?.aborted) stop();
     options.signal?.addEventListener('abort', stop);
     const run: BakeJob['run'] = (program, args, limits) =>
-      runProcess(resolveMediaBinary(program), args, { ...limits, signal });
+      runProcess(resolveMediaBinary(program), args, { timeoutMs: HANG_MS, ...limits, signal });
 
     let workDir = '';
     try {
@@ -46,7 +47,7 @@ export function createBakes(services: BakeServices) {
       return await bakeFlow(input, options, job, services);
     } catch (error) {
       const answer = signal.aborted ? failed('cancelled') : writeFailure(error);
-      log('scratch-build', `${answer.reason} scenes ${count}`);
+      log('scratch-build', `${answer.reason} scenes ${count}: ${causeOf(error)}`);
       // Stops other steps that are still running after one has failed.
       stop();
       return answer;

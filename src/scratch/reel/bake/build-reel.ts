@@ -8,8 +8,16 @@ import { partPathOf } from '../../run/materials/place.ts';
 import { type ReelRecipe, reelArgs, reelGraph } from '../graph/reel-args.ts';
 import type { BakeJob } from './types.ts';
 
-/** A stopped ffmpeg gets time to end, because Windows can't remove an open file. */
-const PASS_LIMITS = { timeoutMs: 15 * 60_000, killSignal: 'SIGTERM', killGraceMs: 3000 } as const;
+/**
+ * A slow computer may draw for hours, as long as ffmpeg reports progress. A stopped ffmpeg gets time to end, because
+ * Windows can't remove an open file.
+ */
+const PASS_LIMITS = {
+  timeoutMs: 15 * 60_000,
+  timesSilence: true,
+  killSignal: 'SIGTERM',
+  killGraceMs: 3000,
+} as const;
 /** Characters of output to keep, because a value may be split between two pieces. */
 const KEPT_OUTPUT = 4096;
 

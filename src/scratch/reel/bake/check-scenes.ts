@@ -1,6 +1,7 @@
 /** Copies the scenes of a bake field by field, and accepts only ordinary pictures and videos from the flow's folder. */
 import { join } from 'node:path';
 import { eachLimit } from '#kit/each-limit.ts';
+import { hasRefused } from '#kit/process/run-process.ts';
 import { pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import { plainPictureFilters } from '#media/ffmpeg/plain-picture.ts';
 import { failed } from '#shared/answer.ts';
@@ -17,7 +18,6 @@ import { isPictureKind, isVideoKind } from '../reel-scene.ts';
 import type { BakeJob } from './types.ts';
 
 const LANES = 4;
-const PROBE_MS = 20_000;
 /** None of these formats can refer to other files. */
 const PROBED_FORMATS = 'mov,png_pipe,jpeg_pipe,webp_pipe,gif,image2';
 const CLIP_SECONDS = { max: 60, unknown: 6 } as const;
@@ -62,16 +62,18 @@ function cutFields(kind: MaterialKind, given: Loose, index: number, last: number
   };
 }
 
-/** Returns ffprobe's facts about a picture or video, or null for a file that must not be passed to ffmpeg. */
+/**
+ * Returns ffprobe's facts about a picture or video, or null for a file that must not be passed to ffmpeg. Rejects when
+ * ffprobe was stopped, because the scene would otherwise lose a good picture to a card.
+ */
 async function gatedStream(path: string, kind: MaterialKind, { run }: BakeJob): Promise<Loose | null> {
   const head = await readHead(path).catch(() => null);
   if (!head || listHead(head)) return null;
   const args = ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams'];
-  const probe = await run('ffprobe', [...args, '-format_whitelist', PROBED_FORMATS, path], {
-    timeoutMs: PROBE_MS,
-  })
-    .then(({ stdout }) => JSON.parse(stdout))
-    .catch(() => null);
+  const probe = await run('ffprobe', [...args, '-format_whitelist', PROBED_FORMATS, path]).then(
+    ({ stdout }) => JSON.parse(stdout),
+    (error) => (hasRefused(error) ? null : Promise.reject(error)),
+  );
   if (!checkMaterial(isVideoKind(kind) ? 'video' : kind, probe, head).ok) return null;
   return probe.streams.find((stream: Loose) => stream.codec_type === 'video');
 }
@@ -84,7 +86,7 @@ async function checkScene(
   looks: Map<string, VideoLook>,
   job: BakeJob,
 ): Promise<CutScene | Refusal> {
-  const { dir, workDir, fontsDir, plain, signal, log } = job;
+  const { dir, workDir, fontsDir, plain, log } = job;
   const kind = oneOf(MATERIAL_KINDS, given.pick);
   if (!kind || (plain && kind === 'own-video')) return failed('invalid');
   const scene: CutScene = { kind, voice: null, ...materialFields(kind, given) };
@@ -94,8 +96,6 @@ async function checkScene(
     const path = await scratchFileIn(dir, given.file);
     if (!path) return failed('missing');
     const stream = await gatedStream(path, kind, job);
-    // A cancelled probe says nothing about the file. Without this check, the scene would be replaced by a card.
-    signal.throwIfAborted();
     if (!stream) return { ok: false, reason: 'material', scene: index };
     scene.path = path;
     if (isVideoKind(kind)) {

@@ -1,6 +1,6 @@
 /** Chooses the music track of a new reel and finds its beats. */
 import { readdir } from 'node:fs/promises';
-import { captureProcessOutput } from '#kit/process/run-process.ts';
+import { captureProcessOutput, HANG_MS } from '#kit/process/run-process.ts';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
 import { decodeArgs, hitsOf, onsetsOf } from '#media/music/hit-measure.ts';
 import { type MusicPick, scratchBgmFor } from '../../run/materials/music-pick.ts';
@@ -9,7 +9,7 @@ import { bgmTurn } from '../cuts/beats.ts';
 /** Tense music announces a crime or a race. Nobody chose it for this film, and a school's notice has neither. */
 const FITTING = BGM_CATALOG.filter(({ genre }) => genre !== 'tension');
 
-const DECODE_LIMITS = { maxBytes: 8 * 2 ** 20, timeoutMs: 30_000 };
+const DECODE_LIMITS = { maxBytes: 8 * 2 ** 20, timeoutMs: HANG_MS };
 
 /**
  * Every flow has a folder in `scratchRoot`. Their number selects the track, so that flows of the same mood use

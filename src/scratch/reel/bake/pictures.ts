@@ -39,7 +39,6 @@ const FILL_WIDTH = 64;
 const ROWS_WIDTH = 180;
 const SPOT_WIDTH = 108;
 const TEXT_WIDTH = 720;
-const STILL_MS = 20_000;
 /** Less than this share of a picture's height isn't worth a copy. */
 const ROOM_MIN = 0.005;
 /** What a card must leave free above and below a detected face, as shares of its height: the hair and the chin. */
@@ -107,7 +106,7 @@ async function videoPicture(
   const crop = `crop=w='min(iw,ih*9/16)':h='min(ih,iw*16/9)':x='clip(iw*${focus}-ow/2,0,iw-ow)'`;
   const args = ['-v', 'error', '-y', '-ss', '0.5', '-i', path, '-frames:v', '1', '-vf', crop, outPath];
   try {
-    await run('ffmpeg', args, { timeoutMs: STILL_MS });
+    await run('ffmpeg', args);
     const bytes = await readFile(outPath);
     const size = uprightSize(bytes);
     return size && { bytes, src: { w: size.width, h: size.height }, path: outPath };

@@ -28,8 +28,8 @@ export interface BakeJob {
   plain: boolean;
   signal: AbortSignal;
   ffmpegPath: string;
-  /** The program is stopped when the bake is. */
-  run(program: 'ffmpeg' | 'ffprobe', args: string[], options: RunOptions): Promise<ProcessResult>;
+  /** The program is stopped when the bake is, or when it hangs. */
+  run(program: 'ffmpeg' | 'ffprobe', args: string[], options?: RunOptions): Promise<ProcessResult>;
   /** The message may contain only counts and codes. */
   log(kind: string, message: string): void;
 }

@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { eachLimit } from '#kit/each-limit.ts';
-import { errorFailCode } from '#shared/fail-codes.ts';
+import { hasRefused } from '#kit/process/run-process.ts';
 import { BODY_FADE_SECONDS } from '#shared/limits.ts';
 import { SCENE_SECONDS } from '#shared/scratch/bake.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
@@ -13,8 +13,6 @@ import { tempoArgs, type VoiceFit } from '../voice-fit.ts';
 import type { BakeJob } from './types.ts';
 
 const LANES = 4;
-const PROBE_MS = 30_000;
-const FILTER_MS = 60_000;
 /** Seconds of silence after the last voice. The film's closing fade would otherwise cover its last words. */
 const END_REST = BODY_FADE_SECONDS - SCENE_SECONDS.pad / 2;
 /** Silence this close to the start or end of the voice is no pause. */
@@ -23,13 +21,13 @@ const EDGE_SECONDS = 0.2;
 const voiced = (scenes: readonly CutScene[]) =>
   scenes.flatMap((scene, index) => (scene.voice ? [{ scene, index, voice: scene.voice }] : []));
 
+/** For a sound that ffmpeg can't read. After any other failure, trying again helps. */
+const noLength = (error: unknown) => (hasRefused(error) ? 0 : Promise.reject(error));
+
 /** Returns 0 when the file has no length. */
 async function secondsOf(path: string, { run }: BakeJob): Promise<number> {
   const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path];
-  return run('ffprobe', args, { timeoutMs: PROBE_MS }).then(
-    ({ stdout }) => lengthOr0(Number.parseFloat(stdout)),
-    () => 0,
-  );
+  return run('ffprobe', args).then(({ stdout }) => lengthOr0(Number.parseFloat(stdout)), noLength);
 }
 
 /** Stores `voiceSeconds` on the scenes. Returns whether every voice has a length. */
@@ -55,13 +53,11 @@ export async function scratchFitVoices(
     const pad = round3(index === scenes.length - 1 ? fit.pad + END_REST : fit.pad);
     const path = join(job.dir, `${`fit-${index}-${fit.tempo}-${pad}-t`.replaceAll('.', '_')}.wav`);
     const seconds = await replaceThrough(path, partPathOf(path), (partPath) =>
-      job.run('ffmpeg', tempoArgs(voice, { ...fit, pad }, partPath), { timeoutMs: FILTER_MS }),
-    ).then(
-      () => secondsOf(path, job),
-      // A full disk stops the bake. Continuing with the original voice would give the reel other times than a later
-      // attempt.
-      (error) => (errorFailCode(error) === 'space' ? Promise.reject(error) : 0),
-    );
+      job.run('ffmpeg', tempoArgs(voice, { ...fit, pad }, partPath)),
+    )
+      // A full disk or a stopped program ends the bake. Continuing with the original voice would give the reel other
+      // times than a later attempt.
+      .then(() => secondsOf(path, job), noLength);
     if (!seconds) return;
     Object.assign(scene, { voice: path, voiceSeconds: seconds });
     spoken[index] = pad > 0 ? Math.max(0.1, round3(seconds - pad)) : seconds;
@@ -83,7 +79,7 @@ export async function findPauses(scenes: readonly CutScene[], { run }: BakeJob):
       'null',
       '-',
     ];
-    const heard = await run('ffmpeg', args, { timeoutMs: FILTER_MS }).catch(() => null);
+    const heard = await run('ffmpeg', args).catch(() => null);
     const { voiceSeconds = 0 } = scene;
     scene.pauses = parseSilenceLog(heard?.stderr ?? '', voiceSeconds)
       .filter(

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { ProcessFailure, runProcess } from '#kit/process/run-process.ts';
 import { clientAgainstStandIn, testFolder } from '../../../../test/fixtures/ai-client.ts';
 import { aiImageFor } from './ai-image.ts';
 import { derivedId } from './ai-job.ts';
@@ -139,7 +139,7 @@ test('the film finds the voice that arrived when the application was being close
   expect(await voiceFor(call, line)).toEqual({ ...heard, skipped: true });
 });
 
-test('a full disk while a reading is cut is no failed cut, which would have every line bought again', async () => {
+test('what hinders this computer from cutting a reading is no failed cut, which would have every line bought again', async () => {
   const { call, scratch } = await setUp();
   const wish = { lines: ['첫 번째 문장이에요.', '두 번째,\n문장이에요.'] };
   const ffmpeg = vi.fn((args: string[]) => runProcess('ffmpeg', args));
@@ -148,8 +148,10 @@ test('a full disk while a reading is cut is no failed cut, which would have ever
     { reason: 'space' },
     false,
   ]);
+  ffmpeg.mockRejectedValueOnce(new ProcessFailure('ffmpeg timed out'));
+  expect(await voiceAllFor(call, wish, ffmpeg)).toMatchObject({ ok: false, paidFetchFailed: true });
   const parts = ['voice-part-0.wav', 'voice-part-1.wav'];
   expect(await voiceAllFor(call, wish, ffmpeg)).toMatchObject({ ok: true, parts });
   expect(await voiceAllFor(call, wish, ffmpeg)).toMatchObject({ ok: true, parts, skipped: true });
-  expect(scratch.ledger).toMatchObject([{ sends: 2, acked: true }]);
+  expect(scratch.ledger).toMatchObject([{ sends: 3, acked: true }]);
 });

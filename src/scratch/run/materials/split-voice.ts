@@ -4,8 +4,12 @@ import { join } from 'node:path';
 import { flushFile, replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { rm } from '#kit/patient-files.ts';
-import { type ProcessResult, UNFINISHED_OUTPUT } from '#kit/process/run-process.ts';
-import { errorFailCode } from '#shared/fail-codes.ts';
+import {
+  hasRefused,
+  ProcessFailure,
+  type ProcessResult,
+  UNFINISHED_OUTPUT,
+} from '#kit/process/run-process.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
 import { VOICE_EDGE } from '#shared/scratch/bake.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
@@ -70,8 +74,8 @@ export function pauseCuts(
 }
 
 /**
- * Returns the file names of the parts, or null when the recording can't be split. Throws after a stop or on a full
- * disk, because null would make the caller buy a recording of every line.
+ * Returns the file names of the parts, or null when the recording can't be split. Throws when only this computer kept it
+ * from being split, because null would make the caller buy a recording of every line.
  */
 export async function splitVoice(
   { file, chars, dir, signal }: { file: string; chars: readonly number[]; dir: string; signal?: AbortSignal },
@@ -108,7 +112,7 @@ export async function splitVoice(
           signal,
         );
         if (UNFINISHED_OUTPUT.test(stderr) || (await fileSize(partPath)) <= WAV_HEADER_BYTES)
-          throw new Error(stderr);
+          throw new ProcessFailure(stderr, { code: 0 });
         await flushFile(partPath);
       });
       names.push(name);
@@ -116,7 +120,7 @@ export async function splitVoice(
     return names;
   } catch (error) {
     await Promise.all(names.map((name) => rm(join(dir, name), { force: true })));
-    if (signal?.aborted || errorFailCode(error) === 'space') throw error;
+    if (signal?.aborted || !hasRefused(error)) throw error;
     return null;
   }
 }

@@ -9,23 +9,20 @@ import { createSpokenVoices } from '#ai/voice/spoken-voices.ts';
 import { createVoiceHandler } from '#ai/voice/voice-handler.ts';
 import { MAX_DUBBED_LINES } from '#audio/narration/tts-cache.ts';
 import { aiKindOfCreate } from '#diagnostics/telemetry/event-table.ts';
-import { runProcess } from '#kit/process/run-process.ts';
+import { HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 import { devBlobPut, devStockFetch } from '../../dev-stock-fetch.ts';
 
-const VOICE_RUN_MS = 3 * 60_000;
-const LABEL_RUN_MS = 10 * 60_000;
-
 /** Makes pictures, videos, sounds and voices on the server, and labels the films that use them. Needs the library. */
 export function buildAiCreate(core: Core): Concern {
   const { slots, server, objectStore, inUserData, appTempDir } = core;
   const { library } = slots;
-  const ffmpegWithin = (timeoutMs: number) => async (args: string[]) =>
+  const ffmpeg = async (args: string[]) =>
     runProcess(core.resolveMediaBinary('ffmpeg'), ['-hide_banner', '-loglevel', 'error', ...args], {
-      timeoutMs,
+      timeoutMs: HANG_MS,
       killSignal: 'SIGINT',
     });
 
@@ -35,7 +32,7 @@ export function buildAiCreate(core: Core): Concern {
   slots.labelAiExport = createLabelAiExport({
     made,
     productName: core.brand.productName,
-    ffmpeg: ffmpegWithin(LABEL_RUN_MS),
+    ffmpeg,
     tmpDir: aiLabelTmpDir,
     log: (message) => core.log('ai-label', message),
   });
@@ -65,7 +62,7 @@ export function buildAiCreate(core: Core): Concern {
     made,
     spoken,
     said,
-    ffmpeg: ffmpegWithin(VOICE_RUN_MS),
+    ffmpeg,
     pausesOf: core.soundMeasures.ensureSilenceMap,
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),

@@ -1,12 +1,10 @@
 import { join } from 'node:path';
-import { captureProcessOutput } from '#kit/process/run-process.ts';
+import { captureProcessOutput, HANG_MS } from '#kit/process/run-process.ts';
 import { createScratchIntake } from '#scratch/intake/intake.ts';
 import type { LinkReader } from '#scratch/intake/links/link-reader.ts';
 import { HELD_FOLDER } from '#shared/scratch/ids.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
-
-const MEDIA_RUN_MS = 120_000;
 
 /** Reads the user's link, document, photos and videos. */
 export function buildScratchIntake(core: Core): Concern {
@@ -24,7 +22,7 @@ export function buildScratchIntake(core: Core): Concern {
       return linkReader;
     },
     runMedia: (program, args, { signal }) =>
-      captureProcessOutput(core.resolveMediaBinary(program), args, { signal, timeoutMs: MEDIA_RUN_MS }),
+      captureProcessOutput(core.resolveMediaBinary(program), args, { signal, timeoutMs: HANG_MS }),
     newTextDetector: () => slots.newTextDetector(),
     newFaceDetector: () => slots.faces.newFaceDetector(),
     log: (line) => core.log('scratch-read', line),

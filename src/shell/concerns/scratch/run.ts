@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { untilFinal } from '#kit/patience.ts';
-import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
+import { captureProcessOutput, HANG_MS, runProcess } from '#kit/process/run-process.ts';
 import { listProjectIds } from '#projects/usage-scan.ts';
 import { registerFlowChannels } from '#scratch/channels/flow-channels.ts';
 import { createFlowRuns } from '#scratch/channels/flow-runs.ts';
@@ -14,9 +14,6 @@ import { pruneRuns, sweepScratchParts } from '#scratch/run/record/clean-up.ts';
 import { HELD_FOLDER } from '#shared/scratch/ids.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
-
-const VOICE_CUT_MS = 60_000;
-const FRAME_MS = 20_000;
 
 /**
  * Handles the script, the previews, the run and the swaps of a video without footage. Needs the intake and the source
@@ -41,7 +38,7 @@ export function buildScratchRun(core: Core): Concern {
     bake: slots.bakeScratchFlow,
     board: core.jobBoard,
     push: core.push,
-    ffmpeg: (args, signal) => runProcess(ffmpeg(), args, { signal, timeoutMs: VOICE_CUT_MS }),
+    ffmpeg: (args, signal) => runProcess(ffmpeg(), args, { signal, timeoutMs: HANG_MS }),
     frameOf: (path) =>
       captureProcessOutput(
         ffmpeg(),
@@ -63,7 +60,7 @@ export function buildScratchRun(core: Core): Concern {
           '-',
         ],
         {
-          timeoutMs: FRAME_MS,
+          timeoutMs: HANG_MS,
         },
       ),
     videoFileOf: (path) => sourceLibrary.createVideoFilePayload(path, { sourceType: 'local-file' }),
