@@ -40,12 +40,17 @@ export class ProcessFailure extends Error {
   }
 }
 
+/** The signals of a program that crashed. All others come from outside. */
+const CRASHED = /SIG(SEGV|ABRT|BUS|FPE|ILL|TRAP)$/;
+
 /**
- * Whether a program has read its input and refused it. One that was stopped, or for which the computer had no room, says
+ * Whether a program refused its input or crashed on it. One that was stopped, or for which the computer had no room, says
  * nothing about its input.
  */
 export const hasRefused = (error: unknown): boolean =>
-  error instanceof ProcessFailure && typeof error.code === 'number' && errorFailCode(error) === 'failed';
+  error instanceof ProcessFailure &&
+  (typeof error.code === 'number' || CRASHED.test(error.end ?? '')) &&
+  errorFailCode(error) === 'failed';
 
 /**
  * The time limit in milliseconds for programs that usually need a few seconds. An old or busy computer may take a hundred

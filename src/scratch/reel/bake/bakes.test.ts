@@ -253,13 +253,18 @@ posixTest('a slow computer may draw for hours', { timeout: SLOW }, async () => {
 });
 
 posixTest('a program that the computer ended costs the film no picture, and the log names it', async () => {
-  const killed = join(root, 'ffprobe');
-  writeFileSync(killed, '#!/bin/sh\nkill -9 $$\n', { mode: 0o755 });
+  const program = join(root, 'ffprobe');
+  const endBy = (signal: string) =>
+    writeFileSync(program, `#!/bin/sh\nulimit -c 0\nkill -${signal} $$\n`, { mode: 0o755 });
   const { bakeScratchFlow, log } = setUp({
-    resolveMediaBinary: (name) => (name === 'ffprobe' ? killed : name),
+    resolveMediaBinary: (name) => (name === 'ffprobe' ? program : name),
   });
-  for (const scene of [{ pick: 'photo', file: 'green.jpg' }, { voice: 'voice.wav' }] as const)
-    expect(await bakeScratchFlow(flowOf(scene))).toEqual({ ok: false, reason: 'failed' });
+  endBy('SEGV');
+  const photo = flowOf({ pick: 'photo', file: 'green.jpg' });
+  expect(await bakeScratchFlow(photo), 'crashed on it').toMatchObject({ reason: 'material' });
+  endBy('KILL');
+  for (const input of [photo, flowOf({ voice: 'voice.wav' })])
+    expect(await bakeScratchFlow(input)).toEqual({ ok: false, reason: 'failed' });
   expect(log).toEqual(Array(2).fill('scratch-build failed scenes 1: ffprobe was ended by SIGKILL'));
 });
 
