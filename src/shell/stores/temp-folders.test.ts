@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rm, symlink, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -17,33 +19,42 @@ beforeEach(async () => {
 });
 afterEach(() => rm(root, { recursive: true, force: true }));
 
-posixTest('the sweep takes only old work folders and old stills', async () => {
-  const age = async (path: string, hours: number) => {
-    const time = (Date.now() - hours * HOUR_MS) / 1000;
-    await utimes(join(root, path), time, time);
-  };
-  for (const name of [`${ID}a`, `${ID}B`.toUpperCase(), `${ID}c`, 'fonts-1', 'frame-cache/inner']) {
-    await mkdir(join(root, name), { recursive: true });
-    await writeFile(join(root, name, 'plan.json'), '{}');
-  }
-  for (const name of [`${ID}d`, 'frame-cache/old.png', 'frame-cache/new.png']) {
-    await writeFile(join(root, name), '');
-  }
-  await symlink(join(root, 'fonts-1'), join(root, `${ID}e`));
-  await age(`${ID}a`, 25);
-  await age(`${ID}B`.toUpperCase(), 25);
-  await age(`${ID}c`, 23);
-  await age(`${ID}d`, 999);
-  await age('fonts-1', 999);
-  await age('frame-cache/inner', 999);
-  await age('frame-cache/old.png', 8 * 24);
-  await age('frame-cache/new.png', 6 * 24);
+posixTest(
+  'the sweep takes only old work folders and old stills, and none while another application runs',
+  async () => {
+    const age = async (path: string, hours: number) => {
+      const time = (Date.now() - hours * HOUR_MS) / 1000;
+      await utimes(join(root, path), time, time);
+    };
+    for (const name of [`${ID}a`, `${ID}B`.toUpperCase(), `${ID}c`, 'fonts-1', 'frame-cache/inner']) {
+      await mkdir(join(root, name), { recursive: true });
+      await writeFile(join(root, name, 'plan.json'), '{}');
+    }
+    for (const name of [`${ID}d`, 'frame-cache/old.png', 'frame-cache/new.png']) {
+      await writeFile(join(root, name), '');
+    }
+    await symlink(join(root, 'fonts-1'), join(root, `${ID}e`));
+    await age(`${ID}a`, 25);
+    await age(`${ID}B`.toUpperCase(), 25);
+    await age(`${ID}c`, 23);
+    await age(`${ID}d`, 999);
+    await age('fonts-1', 999);
+    await age('frame-cache/inner', 999);
+    await age('frame-cache/old.png', 8 * 24);
+    await age('frame-cache/new.png', 6 * 24);
 
-  expect(await folders.sweepTempRoot()).toBe(3);
-  expect((await readdir(root)).sort()).toEqual([`${ID}c`, `${ID}d`, `${ID}e`, 'fonts-1', 'frame-cache']);
-  expect((await readdir(join(root, 'frame-cache'))).sort()).toEqual(['inner', 'new.png']);
-  expect(await createTempFolders(() => join(root, 'missing')).sweepTempRoot()).toBe(0);
-});
+    const other = spawn('sleep', ['1000']);
+    await writeFile(join(root, `run-${other.pid}`), '');
+    expect(await folders.sweepTempRoot()).toBe(0);
+    other.kill();
+    await once(other, 'exit');
+    expect(await folders.sweepTempRoot()).toBe(3);
+    folders.dropFoldersInUse();
+    expect((await readdir(root)).sort()).toEqual([`${ID}c`, `${ID}d`, `${ID}e`, 'fonts-1', 'frame-cache']);
+    expect((await readdir(join(root, 'frame-cache'))).sort()).toEqual(['inner', 'new.png']);
+    expect(await createTempFolders(() => join(root, 'missing')).sweepTempRoot()).toBe(0);
+  },
+);
 
 test('a job can drop its own folder and nothing else', async () => {
   const dir = await folders.createShortsTempDir();

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir } from 'node:fs/promises';
+import { lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { rm, rmSync } from '#kit/patient-files.ts';
+import { isProcessAlive } from '#kit/process/process-alive.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const TEMP_MAX_AGE_MS = DAY_MS;
@@ -10,6 +11,9 @@ const FRAME_CACHE = 'frame-cache';
 
 /** Matches the names of work folders. Other folders in the temporary folder are never treated as such. */
 const WORK_FOLDER = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+/** Matches the names of the files that tell which processes use the temporary folder. */
+const RUN_MARK = /^run-(\d+)$/;
 
 function isOwnRenderTempDir(root: string, dir: string): boolean {
   return (
@@ -59,6 +63,22 @@ export function createTempFolders(shortsTempRoot: () => string) {
     return removed.filter(Boolean).length;
   };
 
+  const ownMark = () => join(shortsTempRoot(), `run-${process.pid}`);
+
+  /**
+   * Whether another application uses the same temporary folder, such as one with its own user data. Its jobs may take
+   * longer than a day, or its clock may differ.
+   */
+  async function isShared(root: string): Promise<boolean> {
+    await writeFile(ownMark(), '').catch(() => {});
+    const names = await readdir(root).catch(() => []);
+    const pids = names.flatMap((name) => Number(RUN_MARK.exec(name)?.[1]) || []);
+    const others = pids.filter((pid) => pid !== process.pid);
+    const ended = others.filter((pid) => !isProcessAlive(pid));
+    await Promise.all(ended.map((pid) => rm(join(root, `run-${pid}`)).catch(() => {})));
+    return ended.length < others.length;
+  }
+
   /** Creates an empty folder for one job, which removes it with `dropRenderTempDir`. */
   async function createShortsTempDir(): Promise<string> {
     const dir = join(shortsTempRoot(), randomUUID());
@@ -89,7 +109,7 @@ export function createTempFolders(shortsTempRoot: () => string) {
      * program that was just stopped still has a file open.
      */
     dropFoldersInUse(): void {
-      for (const dir of inUse) {
+      for (const dir of [...inUse, ownMark()]) {
         try {
           rmSync(dir, { recursive: true, force: true, maxRetries: 3, retryDelay: 50 });
         } catch {
@@ -110,9 +130,10 @@ export function createTempFolders(shortsTempRoot: () => string) {
       return isOwnRenderTempDir(shortsTempRoot(), dir) && remove(resolve(dir));
     },
 
-    /** Runs at every start, and removes what crashed, killed and windowless runs have left. */
+    /** Runs at every start, and removes what crashed, killed and windowless runs have left, unless another one goes on. */
     async sweepTempRoot(now = Date.now()): Promise<number> {
       const root = shortsTempRoot();
+      if (await isShared(root)) return 0;
       const [folders, stills] = await Promise.all([
         sweep(root, (name, entry) => entry.isDirectory() && WORK_FOLDER.test(name), TEMP_MAX_AGE_MS, now),
         sweep(join(root, FRAME_CACHE), (_, entry) => entry.isFile(), FRAME_CACHE_MAX_AGE_MS, now),
