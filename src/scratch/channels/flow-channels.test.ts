@@ -391,6 +391,18 @@ test('what was heard and drawn ahead is not bought again, and stays right when a
   expect(readFileSync(join(dir, first!.voice!), 'base64')).toBe(heard.audioBase64);
 });
 
+test('a line that is ordered by itself is ordered once for all films', async () => {
+  const { ask, jobs, baked, root } = await setUp();
+  const standing = { pick: 'card' as const, planned: { text: '구독과 좋아요 부탁드려요.' } };
+  await ask('run', bodyOf(['card', standing]));
+  const first = baked().scenes[1]!.voice!;
+  const other = { pick: 'card' as const, planned: { text: '다른 영상이에요.' } };
+  await ask('run', bodyOf([standing, other], { flow: 'other' }));
+  expect(jobs()).toBe('voice voice voice');
+  const again = readFileSync(join(root, 'other', baked().scenes[0]!.voice!));
+  expect(again.equals(readFileSync(join(root, 'flow', first)))).toBe(true);
+});
+
 test('another version of a film has only the lines spoken that are new', async () => {
   const { ask, scratch, baked, dir, root, services } = await setUp();
   await ask('run', bodyOf(['card', 'card', 'card'], { voiceOne: true }));

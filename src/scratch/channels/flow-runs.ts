@@ -23,6 +23,7 @@ import { copyOwnFiles } from '../run/record/own-copies.ts';
 import { loadRun, readRun, requestIdsIn, runPathOf, saveRun } from '../run/record/run-file.ts';
 import { fetchSteps, QUITTING, runScratch } from '../run/run-flow.ts';
 import { resultOf, runSummary } from '../run/run-views.ts';
+import { takeSameVoices } from '../run/spoken-before.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import { fetchOrdered } from '../run/swap/fetch-ordered.ts';
 import { hasMovedVideo, narrowRun } from './narrow-run.ts';
@@ -213,6 +214,7 @@ export function createFlowRuns(services: FlowServices) {
     await copyOwnFiles(begun, dir);
     const carried = corrected === true ? correctedRun : versionRun;
     const run = before ? carried(before, begun) : begun;
+    await takeSameVoices(run, dir);
     if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
     await saveRun(dir, run);
     return run;

@@ -1,12 +1,12 @@
 /** What was spoken for a film before its script was corrected is used again. Only the other lines are read anew. */
-import { extname, join } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { isFlowFile } from '#shared/scratch/ids.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { doStep, Pause, type Running, type SceneStep } from './do-step.ts';
 import { placeInto } from './materials/place.ts';
 import { copyVoice, hasOwnName, heardStem } from './materials/voices.ts';
-import { SERVER_KEEP_MS } from './record/clean-up.ts';
+import { flowFoldersIn, SERVER_KEEP_MS } from './record/clean-up.ts';
 import { loadRun } from './record/run-file.ts';
 import { spokenIn, voiceLineScenes } from './scene-material.ts';
 
@@ -69,6 +69,31 @@ export async function spokenInFilm(
   const { file } = spoken;
   const placed = await placeInto(dir, join(dir, file), `${heardStem(requestId as string)}${extname(file)}`);
   return placed.ok ? { ...placed, skipped: true as const } : null;
+}
+
+/**
+ * A line that is ordered by itself, such as a greeting at the end of every film, sounds the same in each. So its request is
+ * answered by the sound that another film of this user has. A film whose lines are all read at once is a single order, and
+ * is read as a whole.
+ */
+export async function takeSameVoices(run: ScratchRun, dir: string): Promise<void> {
+  const ordered = run.steps.filter(({ option }) => option === 'voice');
+  const root = dirname(dir);
+  const flows = ordered.length > 0 ? await flowFoldersIn(root) : [];
+  const known = await Promise.all(flows.map((flow) => loadRun(join(root, flow))));
+  const films = known.flatMap((film) =>
+    film && film.flow !== run.flow && film.account === run.account ? film : [],
+  );
+  for (const step of ordered) {
+    const { text } = run.plan.scenes[step.scene!]!;
+    for (const film of films) {
+      const spoken = spokenLine([film], { ...run, text });
+      const copied = spoken && (await copyVoice(join(root, film.flow), dir, spoken.file));
+      if (!copied?.ok) continue;
+      step.requestId = copied.requestId;
+      break;
+    }
+  }
 }
 
 export async function takeSpokenLines(running: Running): Promise<void> {
