@@ -605,6 +605,22 @@ test('a film waits for a video whose drive was taken away while it is made', asy
   expect(await ask('run', request)).toMatchObject({ ok: false, paused: true, reason: 'moved' });
 });
 
+test('a photo that is given again under another name keeps the video that was made of it', async () => {
+  const { ask, jobs, root, scratchPickedPhotos } = await setUp();
+  const picture = await scenePicture(1);
+  const bodyWith = (name: string, more?: object) => {
+    const photo = join(root, name);
+    writeFileSync(photo, picture);
+    scratchPickedPhotos.add(photo);
+    return bodyOf([{ pick: 'i2v', photo }], { i2v: { model: 'm-1' }, ...more });
+  };
+  await ask('run', bodyWith('front.png'));
+  await ask('made', { ...FLOW, projectId: 'project' });
+  const ordered = jobs();
+  await ask('run', bodyWith('front (1).png', { flow: 'next', from: 'flow', corrected: true }));
+  expect([ordered, jobs()]).toEqual(['video voice', 'video voice']);
+});
+
 test('a film of a corrected script copies no video of the user’s that it doesn’t show', async () => {
   const { ask, services, root, scratchPickedVideos } = await setUp();
   const clips = ['trip', 'home'].map((name) => ({ path: join(root, `${name}.mp4`), start: 0, end: 1 }));

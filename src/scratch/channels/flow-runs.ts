@@ -211,7 +211,7 @@ export function createFlowRuns(services: FlowServices) {
     const begun = found === 'broken' ? salvageRun(await requestIdsIn(dir), body) : newRun(body);
     if (!begun) return found;
     begun.account = services.account() ?? undefined;
-    await copyOwnFiles(begun, dir);
+    await copyOwnFiles(begun, dir, before);
     const carried = corrected === true ? correctedRun : versionRun;
     const run = before ? carried(before, begun) : begun;
     await takeSameVoices(run, dir);
