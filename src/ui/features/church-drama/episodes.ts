@@ -6,6 +6,7 @@ import {
   type EpisodeRequest,
   STORIES,
 } from '#church/drama/drama-types.ts';
+import type { ShownEpisode } from '#church/drama/requests.ts';
 import { clamp } from '#shared/numbers.ts';
 import {
   type Clip,
@@ -98,21 +99,31 @@ export function segmentOf(
   return transcript && spokenIn(transcript, pieces, corrections).segment;
 }
 
+const lengthOf = (pieces: readonly SourceSpan[]) =>
+  pieces.reduce((seconds, { start, end }) => seconds + end - start, 0);
+
+/** Lines can be cut off or corrected, so not all words of the same story are the same. */
+const SAME_SHARE = 0.75;
+
 /**
- * Whether an episode tells this story, also when the sermon was brought in once more since. Its pieces may differ a little,
- * because word times become more exact and another search may begin a sentence later.
+ * Whether an episode tells this story, also when the sermon was brought in once more since, maybe as another file. Its
+ * pieces may differ a little, because word times become more exact and another search may begin a sentence later.
  */
 export function isStoryOf(
-  { projectId, source, pieces }: Pick<EpisodeRequest, 'projectId' | 'source' | 'pieces'>,
-  story: Proposal,
+  { projectId, source, pieces, said, script }: ShownEpisode,
+  { segment, ...story }: Proposal,
 ): boolean {
-  const shared = story.pieces
-    .flatMap(({ start, end }) =>
+  const isMostOf = (seconds: number) => 2 * seconds > segment.seconds;
+  if (projectId === story.projectId || source === story.source) {
+    const shared = story.pieces.flatMap(({ start, end }) =>
       pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
-    )
-    .reduce((seconds, part) => seconds + part, 0);
-  const isSameSermon = projectId === story.projectId || source === story.source;
-  return isSameSermon && 2 * shared > story.segment.seconds;
+    );
+    return isMostOf(shared.reduce((seconds, part) => seconds + part, 0));
+  }
+  const heard = new Set(segment.words.map(({ text }) => text));
+  const words = [...said, ...script].flatMap((line) => line.split(' '));
+  const known = words.filter((word) => heard.has(word));
+  return words.length > 0 && known.length >= SAME_SHARE * words.length && isMostOf(lengthOf(pieces));
 }
 
 function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {

@@ -52,9 +52,10 @@ test('stories that were found are there after a restart, and none is picked by i
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['잃은 양', '돌아온 아들'], 3]);
 
-  const pickedAfterRestart = async (status: string) => {
+  const pickedAfterRestart = async (status: string, more?: object) => {
     // The times of the words have become more exact since the drama was begun.
-    runs.splice(0, 1, { items: [{ status, projectId: project.id, pieces: [{ start: 30.2, end: 55.1 }] }] });
+    const episode = { status, projectId: project.id, pieces: [{ start: 30.2, end: 55.1 }], ...more };
+    runs.splice(0, 1, { items: [episode] });
     runsStore.set({ runs: null });
     newDrama.set(atStart);
     await chooseSermon(project.id);
@@ -62,6 +63,14 @@ test('stories that were found are there after a restart, and none is picked by i
   };
   expect(await pickedAfterRestart('paused')).toEqual([]);
   expect(await pickedAfterRestart('failed')).toEqual(['잃은 양']);
+  const ofOtherFile = (line: string) => ({
+    projectId: 'other',
+    source: '/other.mp4',
+    said: [line],
+    script: [],
+  });
+  expect(await pickedAfterRestart('done', ofOtherFile('말씀 말씀 말씀'))).toEqual([]);
+  expect(await pickedAfterRestart('done', ofOtherFile('다른 말씀'))).toEqual(['잃은 양']);
 });
 
 test('a short film is neither taken for a sermon nor searched for stories', async () => {
