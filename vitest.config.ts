@@ -61,6 +61,7 @@ const APART = [
 export default defineConfig({
   test: {
     sequence: { sequencer: TakeTurns },
+    globalSetup: 'test/run-folder.ts',
     maxWorkers: Math.max(1, Math.floor(0.75 * availableParallelism())),
     projects: [
       {
