@@ -12,10 +12,15 @@ test('a script says the corrected price wherever it said the old one, and nothin
       { text: '배송비 3,000원은 따로예요', card: { kind: 'price', label: '정가 29,000원' } },
     ]),
   );
-  const corrected = correctedPrices(SLIPPERS, {
-    text: '포근 슬리퍼,  첫 달 27,000원.',
-    product: { name: '포근 슬리퍼', price: 27000 },
-  });
+  const page = (from: string) => ({ link: { url: `https://shop.test/7?from=${from}`, text: '따뜻해요' } });
+  const corrected = correctedPrices(
+    { ...SLIPPERS, ...page('search') },
+    {
+      ...page('friend'),
+      text: '포근 슬리퍼,  첫 달 27,000원.',
+      product: { name: '포근 슬리퍼', price: 27000 },
+    },
+  );
   const { scenes } = withPrices(planned, corrected!).plan;
   expect(scenes.map(({ text, card }) => [text, card?.label])).toEqual([
     ['발이 시리면 27,000원짜리 슬리퍼예요', '슬리퍼 27,000원'],

@@ -17,9 +17,11 @@ const replaced = (text: string, wordsFor: (price: number) => string | undefined)
   }, text);
 
 /** Everything that matters but the prices. */
-const withoutPrices = ({ text = '', product = {}, ...others }: Material) => {
+const withoutPrices = ({ text = '', product = {}, link, ...others }: Material) => {
   const { price: _, sale: __, ...facts } = product;
-  return { ...others, facts, text: plainText(replaced(text, () => '#')) };
+  // What a page says is the same under each of its addresses.
+  const page = link && [link.title, plainText(link.text)];
+  return { ...others, page, facts, text: plainText(replaced(text, () => '#')) };
 };
 
 /** Returns the prices that were corrected, or null when something else has changed as well. */
