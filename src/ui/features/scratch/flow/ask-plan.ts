@@ -1,5 +1,10 @@
 import { isAlike } from '#editing/proposals/hook-lines.ts';
-import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
+import {
+  hasTooManyPages,
+  isEmptyInput,
+  missingNeeds,
+  type ScratchPhoto,
+} from '#editing/scratch/asking/input.ts';
 import {
   answerLines,
   cleanQuestions,
@@ -163,8 +168,19 @@ const wantedPlan = (state: PageState) =>
     answerLines(shownQuestions(state)?.cards ?? []),
   );
 
+/** The scenes name their photos by number, and dropping these the other way round means nothing. */
+function withPhotosAsIn({ input: { photos: known } }: Script, state: PageState): PageState {
+  const placeOf = ({ base64 }: ScratchPhoto) => {
+    const place = known.findIndex((photo) => photo.base64 === base64);
+    return place < 0 ? known.length : place;
+  };
+  const photos = state.input.photos.toSorted((one, other) => placeOf(one) - placeOf(other));
+  return { ...state, input: { ...state.input, photos } };
+}
+
 /** Returns the script for the present material. Null if more than its prices would have to change. */
-function scriptFor(state: PageState, script: Script): Script | null {
+function scriptFor(given: PageState, script: Script): Script | null {
+  const state = withPhotosAsIn(script, given);
   const { template, input } = wantedPlan(state);
   const corrected = template === script.request.template && correctedPrices(script.request.input, input);
   if (!corrected) return null;

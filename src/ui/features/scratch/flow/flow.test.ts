@@ -181,7 +181,8 @@ test.each([
     },
   ],
 ])('material that is entered again has its script after %s', async (_, leave) => {
-  editInput({ text: '고양이 간식, 한 봉지 4,900원, 12월 24일까지' });
+  const photos = ['front', 'back'].map((path) => ({ path, base64: path, width: 1, height: 1 }));
+  editInput({ text: '고양이 간식, 한 봉지 4,900원, 12월 24일까지', photos });
   page.set({ seconds: 45, template: templateOf('story')! });
   await askPlan();
   const { script } = page.get();
@@ -189,8 +190,10 @@ test.each([
   const orders = [];
   for (const text of ['고양이 간식, 한 봉지 3,900원, 12월 24일까지', '고양이 간식, 한 봉지, 12월 31일까지']) {
     leave({ ...script!, isMade: true });
-    editInput({ text });
+    editInput({ text, photos: photos.toReversed() });
     await askPlan();
+    // Its scenes name the photos by their numbers.
+    expect(page.get().script?.input.photos).toEqual(photos);
     const { template, input, script: shown } = page.get();
     orders.push([shown?.settings.flow === script!.settings.flow, isOutdated(page.get())]);
     expect([template.id, input.text]).toEqual(['story', text]);
