@@ -296,7 +296,12 @@ test('what was paid for once is there for whatever says the same: a corrected fi
       : { lines: lines!.map(({ id, text: said }) => ({ id, text: `${said}!` })) };
     return { kind: 'ok', status: 200, body, headers: new Headers(), bytes: new Uint8Array() };
   };
-  const start = () => createLedger({ store: createOrderStore(folder), account: () => user });
+  let clock = Date.now();
+  const now = () => {
+    clock += 1;
+    return clock;
+  };
+  const start = () => createLedger({ store: createOrderStore(folder), account: () => user, now });
   let ledger = start();
   const paidFor = async (work: (server: OwnServer) => Promise<unknown>, madeFor?: string) => {
     const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
@@ -314,12 +319,10 @@ test('what was paid for once is there for whatever says the same: a corrected fi
       const lines = said.split('/').map((text, at) => line(`${paid.length}-${at}`, text));
       return createTranslateClient(server).translate({ language: 'en', lines, wantsOthers });
     });
+  const write = (madeFor: string, request: object) =>
+    paidFor((server) => createCopyClient(server, () => {}).generate({ ...request, madeFor }), madeFor);
   const suggest = (madeFor: string, text: string, title = '') =>
-    paidFor(
-      (server) =>
-        createCopyClient(server, () => {}).generate({ kind: 'titles', text, title, language: 'ko', madeFor }),
-      madeFor,
-    );
+    write(madeFor, { kind: 'titles', text, title, language: 'ko' });
   const film = '바다에 왔어요/네/모래가 시원해요/노을도 봐요/맞아요/또 와요';
   const text = film.replaceAll('/', ' ');
   expect(await translate(film)).toEqual([film]);
@@ -343,6 +346,16 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   expect(await suggest('film', text.replace('모래', '물'))).toEqual([]);
   const others = [text.replace('노을', '일몰'), '산에 왔어요 나무가 시원해요'];
   for (const other of others) expect(await suggest('other', other)).toEqual([other]);
+
+  // Its own English text was shown last, so the Korean one comes back, and then another one.
+  const asked = [];
+  for (const language of ['ko', 'en', 'ko', 'ko']) {
+    const before = clock;
+    asked.push((await write('clip', { kind: 'upload', text, language })).length);
+    const times = () => [...storedIn(folder).matchAll(/"receivedAt":(\d+)/g)].map(([, at]) => Number(at));
+    await vi.waitUntil(() => Math.max(...times()) > before, soon);
+  }
+  expect(asked).toEqual([1, 1, 0, 1]);
 
   user = 'jiyoung';
   expect(await translate(film)).toEqual([film]);

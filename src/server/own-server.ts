@@ -52,6 +52,11 @@ export interface ServerCall extends CallLimits {
    * which comes instead of a new order. Null when it says something else.
    */
   saidIn?(place: unknown, answer: unknown): unknown;
+  /**
+   * Whether the page shows this answer instead of the one for that place. Whoever has gone on to another wish since, and
+   * returns to this one, wants its answer back.
+   */
+  replaces?(place: unknown): boolean;
 }
 
 export type ServerAnswer = (

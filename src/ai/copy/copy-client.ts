@@ -11,6 +11,8 @@ const TIMEOUT_MS = 30_000;
 /** An answer that was lost is there at once or comes with the next press. */
 const EARLIER_TIMEOUT_MS = 3000;
 const MAX_RESPONSE_BYTES = 65_536;
+/** Of these, the page shows only what has come last. */
+const SHOWN_ALONE: readonly unknown[] = ['texts', 'upload'];
 const SUPPORT_KEEP = { keepMs: 300_000, failKeepMs: 300_000 };
 
 function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
@@ -81,7 +83,14 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
       }
       // All of them come at once, so that the next press brings something new.
       const received: object[] = [];
-      const receivedCall = { ...call, place, saidIn: place && saidBefore(place), onlyEarlier: true };
+      const replaces = (other: unknown) => asRecord(other)?.kind === request.kind;
+      const receivedCall = {
+        ...call,
+        place,
+        saidIn: place && saidBefore(place),
+        ...(SHOWN_ALONE.includes(request.kind) && { replaces }),
+        onlyEarlier: true,
+      };
       for (let told = place && (await server.call(receivedCall)); told?.kind === 'ok'; ) {
         received.push(latestOf(asRecord(told.body)!, told.earlierPlace as CopyPlace, place!)!);
         told = await server.call(receivedCall);

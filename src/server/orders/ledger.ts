@@ -534,15 +534,15 @@ export function createLedger({
 
   /**
    * An answer that the user has received for something that says the same. Null when there is none, or when this clip or
-   * project has one itself, so that he wants another.
+   * project shows one itself, so that he wants another.
    */
   async function receivedAnswer(asked: ServerCall, cost: Cost): Promise<ServerAnswer | null> {
-    const { path, saidIn } = asked;
+    const { path, saidIn, replaces } = asked;
     const page = ofPage.getStore();
     if (!page || !saidIn || asked.onlyOpen) return null;
-    const own = wishOf(asked, cost);
+    const wish = wishOf(asked, cost);
     const orders = (await mine()).filter((each) => each.path === path);
-    if (orders.some((each) => isMissing(each) && each.wish === own)) return null;
+    if (orders.some((each) => isMissing(each) && each.wish === wish)) return null;
     const known = orders.flatMap((order) => {
       const { id, place, answer } = order;
       if (!place || !answer || isMissing(order) || page.answered.includes(id)) return [];
@@ -550,10 +550,13 @@ export function createLedger({
       return earlierPlace ? { order, answer, earlierPlace } : [];
     });
     // What isn't ordered for one clip or project, such as a translation, tells by itself whether it wants another one.
-    const isOwn = ({ order }: { order: Order }) =>
+    const isOwn = (order: Order) =>
       page.madeFor !== undefined &&
       (receivers.get(order.id)?.has(page.madeFor) || wasReceivedBy(page, order));
-    const latest = known.some(isOwn) ? undefined : known.at(-1);
+    const own = orders.filter(isOwn).sort((one, other) => (one.receivedAt ?? 0) - (other.receivedAt ?? 0));
+    const shown = replaces ? own.filter(({ place }) => replaces(place)).slice(-1) : own;
+    const isBack = replaces && own.some(({ id }) => page.answered.includes(id));
+    const latest = isBack || known.some(({ order }) => shown.includes(order)) ? undefined : known.at(-1);
     if (!latest) return null;
     const { order: earlier, answer, earlierPlace } = latest;
     page.answered.push(earlier.id);
