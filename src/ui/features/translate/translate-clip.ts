@@ -244,9 +244,18 @@ export async function translateAside(asked: AskedClip, captions: readonly Captio
   return { ...result, entries };
 }
 
-/** Translates only the missing lines if some are translated; otherwise all lines. */
+/** A dub translates the lines as well, and leaves their captions as they are. */
+export const isHiddenOnly = (clip: Clip, language: string): boolean =>
+  !clip.design.captionBilingual && lackingTranslation(clip, language).length === 0;
+
+/** Translates only the missing lines if some are translated; otherwise all lines. Those that are hidden are only shown. */
 export const translateClip = (language: string) =>
   run('clip', language, async (asked) => {
+    if (isHiddenOnly(asked.clip, language)) {
+      await ensureTranslationFont(language);
+      await changeProject(asked.projectId, () => [showTranslationCommand(asked.clip, language)]);
+      return { text: TRANSLATE_TEXTS.done(languageName(language)) };
+    }
     const isBegun = lackingTranslation(asked.clip, language).length > 0;
     const captions = isBegun ? captionsWithout(asked.clip, language) : captionsOf(asked.clip);
     const why = await translateInto(asked, captions, language, (now) => [

@@ -19,7 +19,7 @@ import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { TRANSLATE_TEXTS as TEXTS } from './ko-translate.ts';
 import { useTranslationLanguages } from './languages.ts';
-import { makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
+import { isHiddenOnly, makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
 
 const SHOWS = (['off', ...BILINGUAL_POSITIONS] as const).map((value) => ({
   value,
@@ -81,7 +81,11 @@ function Ask({ own }: { own: string | null }) {
         off={off}
         onClick={() => translateClip(language)}
       >
-        {lacking === total ? TEXTS.translate : lacking === 0 ? TEXTS.again : TEXTS.rest(lacking)}
+        {lacking === total || isHiddenOnly(clip, language)
+          ? TEXTS.translate
+          : lacking === 0
+            ? TEXTS.again
+            : TEXTS.rest(lacking)}
       </Button>
       <Button
         icon={<CopyPlus size={15} />}

@@ -280,6 +280,21 @@ test('a translation that undo has taken back comes again with the next press, an
   expect(translate).toHaveBeenCalledTimes(2);
 });
 
+test('a translation that a dub has ordered only has to be shown, and the press after that brings another one', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  await translateClip('en');
+  const ordered = translate.mock.calls.length;
+  editor.dispatch({ type: 'set-design', clipId: first, design: { captionBilingual: null } });
+  await translateClip('en');
+  expect([languagesOf(editor.get().project)[0], translate.mock.calls.length]).toEqual([
+    ['below', 'en'],
+    ordered,
+  ]);
+  await translateClip('en');
+  expect(translate.mock.calls.length).toBeGreaterThan(ordered);
+});
+
 test('another press after a restart brings another translation, though the core first repeats the earlier one', async () => {
   const translate = serve(true);
   editor.open(project);
