@@ -46,7 +46,7 @@ test('the form shows the wish again for which a plan was being made when the app
   expect(lastWish(sampleProject.id)).toEqual(wish);
 });
 
-test('a cut with other settings uses the plan that is paid for; a press without any change, or another wish, orders one', async () => {
+test('a cut with other settings or an earlier wish uses the plan that is paid for; a press without any change, or another wish, orders one', async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
   let ordered = 0;
@@ -68,9 +68,12 @@ test('a cut with other settings uses the plan that is paid for; a press without 
   expect(await press({})).toBe('계획 1');
   // The application ended before the cut was in its project.
   expect(await press({})).toBe('계획 1');
-  noteLongCut(cut);
+  noteLongCut('talk', cut);
   expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 1');
-  noteLongCut(cut);
+  noteLongCut('talk', cut);
   expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
   expect(await press({}, '표 읽는 법')).toBe('계획 3');
+  noteLongCut('talk', cut);
+  // Back to the first wish, whose cut isn't the latest any more.
+  expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
 });

@@ -63,22 +63,21 @@ const WISHES_KEY = 'long-cut-wishes';
 export const lastWish = (projectId: string): PlanWish =>
   readAnswers<PlanWish>(WISHES_KEY)[projectId] ?? { target: 'all', mustInclude: '' };
 
-/** A plan is paid for, so a cut with other settings uses it again. Whoever changes nothing wants another plan. */
-interface KeptPlan {
-  plan: unknown;
-  /** The settings of its latest cut. */
-  cutWith?: unknown;
-}
+/** By wish. A plan is paid for, so another cut uses it again. Whoever changes nothing since the last one wants another. */
 const PLANS_KEY = 'long-cut-plans';
+/** By project, what its latest cut was made with. */
+const CUTS_KEY = 'long-cuts';
 
 const madeForOf = ({ id, transcript }: Project, { target, mustInclude }: PlanWish) =>
   JSON.stringify([id, transcriptKeyOf(transcript!), target, mustInclude.trim()]);
 
 /** Call this when the cut has come into the open project. */
-export function noteLongCut(held: unknown): void {
-  const { madeFor, plan, settings: cutWith } = asRecord(held) ?? {};
-  if (typeof madeFor === 'string' && plan)
-    void allSaved().then(() => keepAnswer(PLANS_KEY, madeFor, { plan, cutWith } satisfies KeptPlan));
+export function noteLongCut(projectId: string, held: unknown): void {
+  const { madeFor, plan, settings } = asRecord(held) ?? {};
+  void allSaved().then(() => {
+    keepAnswer(CUTS_KEY, projectId, { madeFor, settings });
+    if (typeof madeFor === 'string' && plan) keepAnswer(PLANS_KEY, madeFor, { plan });
+  });
 }
 
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
@@ -157,7 +156,7 @@ export async function askLongformPlan(
     const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
     const project = wish ? await Promise.race([withGraft(shown), skipped]) : shown;
     const madeFor = wish ? madeForOf(project, wish) : undefined;
-    const kept = madeFor ? readAnswers<KeptPlan>(PLANS_KEY)[madeFor] : undefined;
+    const kept = madeFor ? readAnswers<{ plan: unknown }>(PLANS_KEY)[madeFor] : undefined;
     const earlier = kept ? cleanLongformPlan(kept.plan, wholeRange(project).to) : null;
     const held = {
       ...ask,
@@ -169,11 +168,12 @@ export async function askLongformPlan(
     const answer = async () => {
       if (!wish || signal.aborted)
         return { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
-      if (earlier && !same(kept!.cutWith, ask.settings)) return { ok: true, plan: earlier };
+      const isChanged = !same(readAnswers(CUTS_KEY)[id], { madeFor, settings: ask.settings });
+      if (earlier && isChanged) return { ok: true, plan: earlier };
       return askPlan(project, wish, held, earlier);
     };
     const { ok, plan, note } = await answer();
-    if (plan && plan !== earlier) keepAnswer(PLANS_KEY, madeFor!, { plan } satisfies KeptPlan);
+    if (plan && plan !== earlier) keepAnswer(PLANS_KEY, madeFor!, { plan });
     runs.set({ [id]: { ...run, stage: 'listening', plan } });
     await pauses.wordsPlaced();
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
@@ -186,7 +186,7 @@ export async function askLongformPlan(
       );
       await take(made, flow);
       if (editor.get().project.clips.some((clip) => made.clipIds.includes(clip.id)))
-        noteLongCut({ ...held, plan });
+        noteLongCut(id, { ...held, plan });
     } else if (ok) await putAside(id, 'longform', { ...held, plan });
   } finally {
     runs.set({ [id]: undefined });
