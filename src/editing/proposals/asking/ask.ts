@@ -21,7 +21,7 @@ import type { SourceStretch } from '../../script/script-cuts.ts';
 import { isTextSession } from '../text-session.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots } from './genre-spots.ts';
-import { withFresh, withMore } from './session-scenes.ts';
+import { withFresh, withLength, withMore } from './session-scenes.ts';
 
 /** Stored sessions limit the length of ids. Shorter server ids leave room for the suffix that we add. */
 const MAX_SERVER_ID_CHARS = 60;
@@ -36,6 +36,8 @@ export interface RecommendAsk {
   wish?: { focus: RecommendRange[] };
   /** When given, the new proposals are added behind the existing ones and must avoid these ranges. */
   avoid?: RecommendRange[];
+  /** The scenes of these lengths come beside those that are shown, which the user asks for as well. */
+  isBeside?: true;
 }
 
 /** A successful answer with everything needed to store it. It may wait on the disk until the project is opened. */
@@ -134,7 +136,12 @@ export async function askCandidates(
     orders: answers.flatMap(ordersOf),
   };
   const { partial, partialReason } = runs;
-  return { ok: true, arrival: { session, more: ask.avoid !== undefined }, partial, partialReason };
+  return {
+    ok: true,
+    arrival: { session, more: ask.avoid !== undefined || ask.isBeside === true },
+    partial,
+    partialReason,
+  };
 }
 
 /** Returns the session stored in the project, if it still belongs to the current transcript. */
@@ -163,6 +170,11 @@ export function sessionWith(project: Project, arrival: unknown): RecommendSessio
   if (!fresh || !before) return fresh;
   if (hasOrders(project, fresh.orders)) return before;
   const isLate = asked !== undefined && asked !== before.id && !isTextSession(before);
-  const next = more === true || isLate ? withMore(before, fresh.candidates) : withFresh(before, fresh);
+  const next =
+    more === true
+      ? withLength(before, fresh)
+      : isLate
+        ? withMore(before, fresh.candidates)
+        : withFresh(before, fresh);
   return { ...next, orders: [...new Set([...(before.orders ?? []), ...(fresh.orders ?? [])])] };
 }

@@ -7,7 +7,7 @@ import { type Arrival, askCandidates, hasOrders, type RecommendAsk, sessionWith 
 import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots, isQuestionLine } from './genre-spots.ts';
-import { withEarlier } from './session-scenes.ts';
+import { lengthsToAsk, withEarlier, withKnown } from './session-scenes.ts';
 
 const scene = (id: string, startSeconds: number, fields: object = {}): RecommendCandidate => ({
   id,
@@ -125,6 +125,25 @@ test('every scene that was paid for can be seen again, whatever came after it an
   }
   const all = [scenes(6, 0), ...[200, 400, 600].map((from) => scenes(12, from))].flatMap(startsOf);
   expect([...seen].sort((one, other) => one - other)).toEqual(all);
+});
+
+test('whoever goes back to an earlier request sees its scenes, and one who adds a length asks for only that', async () => {
+  const startsOf = (session: RecommendSession | null) =>
+    session?.candidates.map(({ startSeconds }) => startSeconds);
+  const both = { ...ASK, lengths: ['60s', '30s'] };
+  let session = sessionWith(sampleProject, await arrivalOf(scenes(2, 0)))!;
+  expect([withKnown(session, ASK), lengthsToAsk(session, ASK)]).toEqual([null, ['30s']]);
+  expect(lengthsToAsk(session, { ...both, genre: 'kids' })).toEqual(both.lengths);
+  const lengths = lengthsToAsk(session, both);
+  expect(lengths).toEqual(['60s']);
+  session = sessionWith(keeping(session), await arrivalOf(scenes(2, 50), { lengths, isBeside: true }))!;
+  expect([startsOf(session), session.lengths]).toEqual([
+    [0, 10, 50, 60],
+    ['30s', '60s'],
+  ]);
+  session = sessionWith(keeping(session), await arrivalOf(scenes(1, 90), { genre: 'kids' }))!;
+  expect(startsOf(withKnown(session, both))).toEqual([0, 10, 50, 60]);
+  expect(withKnown(session, ASK)).toBeNull();
 });
 
 test('two lengths that come late are shown together, and no scene twice, even if one length comes again', async () => {

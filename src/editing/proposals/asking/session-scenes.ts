@@ -91,3 +91,37 @@ export function withEarlier(session: RecommendSession): RecommendSession {
   const latest = earlier.at(-1);
   return latest ? showInstead(session, latest, (replaced) => takeBack(earlier, replaced).earlier) : session;
 }
+
+const lengthsOf = ({ length, lengths }: SceneSet): readonly string[] => lengths ?? (length ? [length] : []);
+
+/** What the user asks for in the form. */
+type Asked = Pick<SceneSet, 'genre' | 'range'> & { lengths: readonly string[]; instructions: string };
+const isAbout = ({ genre, instructions, range }: SceneSet, asked: Asked) =>
+  same([genre, instructions ?? '', range], [asked.genre, asked.instructions.trim(), asked.range]);
+
+/**
+ * Shows the scenes again that were received for this request, if others have been asked for since. Returns null when there
+ * are none, or when they are shown, so that the user wants others.
+ */
+export function withKnown(session: RecommendSession, asked: Asked): RecommendSession | null {
+  const isSame = (set: SceneSet) =>
+    isAbout(set, asked) && same([...lengthsOf(set)].sort(), [...asked.lengths].sort());
+  const { earlier = [] } = session;
+  const known = isSame(session) && !isTextSession(session) ? undefined : earlier.findLast(isSame);
+  const others = earlier.filter((set) => set !== known);
+  return known ? showInstead(session, known, (replaced) => withReplaced(others, replaced)) : null;
+}
+
+/** The lengths that have to be asked for. Whoever only adds one gets its scenes beside those that are shown. */
+export function lengthsToAsk(session: RecommendSession | null, asked: Asked): readonly string[] {
+  const known = session && !isTextSession(session) && isAbout(session, asked) ? lengthsOf(session) : [];
+  const lacking = asked.lengths.filter((length) => !known.includes(length));
+  const isFurther = lacking.length > 0 && known.every((length) => asked.lengths.includes(length));
+  return isFurther ? lacking : asked.lengths;
+}
+
+/** Adds the scenes of another length to those that are shown. */
+export function withLength(before: RecommendSession, fresh: RecommendSession): RecommendSession {
+  const lengths = [...new Set([...lengthsOf(before), ...lengthsOf(fresh)])];
+  return { ...withMore(before, fresh.candidates), ...(lengths.length > 1 && { lengths }) };
+}

@@ -29,7 +29,7 @@ import { AUTO_ASK_KEYS, appAutoAsk } from './auto-ask.ts';
 import styles from './flow.module.css';
 import { flowOf, setFlow, useFlow } from './flow-store.ts';
 import { MakeChoices } from './make-choices.tsx';
-import { cancelRecommend, runRecommend } from './recommend-run.ts';
+import { askScenes, cancelRecommend, runRecommend } from './recommend-run.ts';
 
 type RecommendFlowProps = Pick<PickScreenProps, 'project' | 'onClips' | 'onHome' | 'onResume'>;
 
@@ -143,7 +143,7 @@ export function RecommendFlow(props: RecommendFlowProps) {
   const STARTS: Record<Howto, () => unknown> = {
     ai() {
       rememberAsk(project, ask);
-      void runRecommend(project, ask);
+      void askScenes(project, ask);
     },
     long: long.start,
     whole: () => onClips(wholeClipCommands(project)),

@@ -9,6 +9,7 @@ import {
   storedSession,
 } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
+import { lengthsToAsk, withKnown } from '#editing/proposals/asking/session-scenes.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
@@ -149,6 +150,19 @@ export async function runRecommend(
 
   const end = await call();
   if (isWanted()) setFlow(id, { ...end, busy: null });
+}
+
+/** Asks for what the form shows. Scenes that the user has received for it before aren't ordered again. */
+export async function askScenes(project: Project, ask: RecommendAsk): Promise<void> {
+  const session = storedSession(project);
+  const known = session && withKnown(session, ask);
+  if (known) {
+    saveSession(known);
+    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known } });
+  }
+  const lengths = lengthsToAsk(session, ask);
+  const isBeside = lengths.length < ask.lengths.length;
+  await runRecommend(project, { ...ask, lengths, ...(isBeside && { isBeside }) });
 }
 
 export function cancelRecommend(projectId: string, more: boolean): void {
