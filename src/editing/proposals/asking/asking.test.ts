@@ -136,11 +136,16 @@ test('whoever goes back to an earlier request sees its scenes, and one who adds 
   expect(lengthsToAsk(session, { ...both, genre: 'kids' })).toEqual(both.lengths);
   const lengths = lengthsToAsk(session, both);
   expect(lengths).toEqual(['60s']);
-  session = sessionWith(keeping(session), await arrivalOf(scenes(2, 50), { lengths, isBeside: true }))!;
+  session = sessionWith(
+    keeping(session),
+    await arrivalOf(scenes(2, 50, { endSeconds: 110 }), { lengths, isBeside: true }),
+  )!;
   expect([startsOf(session), session.lengths]).toEqual([
     [0, 10, 50, 60],
     ['30s', '60s'],
   ]);
+  const short = withKnown(session, ASK)!;
+  expect([startsOf(short), withKnown(short, ASK)]).toEqual([[0, 10], null]);
   session = sessionWith(keeping(session), await arrivalOf(scenes(1, 90), { genre: 'kids' }))!;
   expect(startsOf(withKnown(session, both))).toEqual([0, 10, 50, 60]);
   expect(withKnown(session, ASK)).toBeNull();

@@ -2,7 +2,7 @@
 // the user may have liked one of them.
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { MAX_RECOMMEND_CANDIDATES } from '#shared/project/checks/recommendation.ts';
+import { candidateRanges, MAX_RECOMMEND_CANDIDATES } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate, RecommendSession, SceneSet } from '#shared/project/project-types.ts';
 import { isTextSession } from '../text-session.ts';
 import { freeId, mergeMoreCandidates } from './candidate-sets.ts';
@@ -99,15 +99,28 @@ type Asked = Pick<SceneSet, 'genre' | 'range'> & { lengths: readonly string[]; i
 const isAbout = ({ genre, instructions, range }: SceneSet, asked: Asked) =>
   same([genre, instructions ?? '', range], [asked.genre, asked.instructions.trim(), asked.range]);
 
+/** The shown scenes of one of their two lengths. */
+function ofOneLength(session: RecommendSession, length: string): SceneSet | null {
+  const isNearest = (candidate: RecommendCandidate) => {
+    const long = candidateRanges(candidate).reduce((sum, { start, end }) => sum + end - start, 0);
+    const distance = (other: string) => Math.abs(long - Number.parseInt(other, 10));
+    return lengthsOf(session).every((other) => distance(length) <= distance(other));
+  };
+  return setOf({ ...session, length, lengths: undefined }, session.candidates.filter(isNearest));
+}
+
 /**
  * Shows the scenes again that were received for this request, if others have been asked for since. Returns null when there
  * are none, or when they are shown, so that the user wants others.
  */
 export function withKnown(session: RecommendSession, asked: Asked): RecommendSession | null {
-  const isSame = (set: SceneSet) =>
-    isAbout(set, asked) && same([...lengthsOf(set)].sort(), [...asked.lengths].sort());
+  const lengths = [...asked.lengths].sort();
+  const isSame = (set: SceneSet) => isAbout(set, asked) && same([...lengthsOf(set)].sort(), lengths);
   const { earlier = [] } = session;
-  const known = isSame(session) && !isTextSession(session) ? undefined : earlier.findLast(isSame);
+  if (isSame(session) && !isTextSession(session)) return null;
+  const isOneOfShown =
+    isAbout(session, asked) && lengths.length === 1 && lengthsOf(session).includes(lengths[0]!);
+  const known = isOneOfShown ? ofOneLength(session, lengths[0]!) : earlier.findLast(isSame);
   const others = earlier.filter((set) => set !== known);
   return known ? showInstead(session, known, (replaced) => withReplaced(others, replaced)) : null;
 }

@@ -18,7 +18,7 @@ export const NARRATION_TEXTS = {
   speakLines: '클립에 나눠 읽기',
   speakHelp: '글 전체를 한 번에 읽어서 클립의 처음에 놓아요',
   speakLinesHelp: '문장을 하나씩 읽어서 클립 전체에 고르게 놓아요. 나중에 고치면 고친 문장만 새로 읽어요',
-  rereads: '한 군데만 고쳐도 처음부터 이어 읽기는 글 전체를 새로 읽어서, AI 사용도 그만큼 늘어요',
+  rereads: '처음부터 이어 읽기는 읽어 둔 문장까지 글 전체를 새로 읽어서, AI 사용도 그만큼 늘어요',
   otherLanguage: (language: string) =>
     `목소리의 언어가 ${language}예요. 한국어 글이면 아래 언어를 한국어로 바꿔 주세요`,
   busy: '하던 일이 끝나면 할 수 있어요',

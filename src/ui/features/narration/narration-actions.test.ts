@@ -23,7 +23,7 @@ import {
   translateForNarration,
 } from './narration-actions.ts';
 import {
-  isCorrected,
+  isRereadAsWhole,
   keepEarlierVoices,
   manner,
   narrating,
@@ -388,9 +388,12 @@ test('a corrected text is told to be read as a whole, but not one that was read 
   }
   const corrected = [...texts, 'A. E. C.', 'F. G.'].filter((text) => {
     setText(clip.id, text);
-    return isCorrected(editor.get().clip!);
+    return isRereadAsWhole(editor.get().clip!);
   });
   expect(corrected).toEqual(['A. E. C.']);
+  setText(clip.id, 'X. Y.');
+  await speakAllLines();
+  expect(isRereadAsWhole(editor.get().clip!)).toBe(true);
 });
 
 test('a text in the user’s own voice is read differently only when a line is read again', async () => {

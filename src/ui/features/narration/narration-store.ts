@@ -142,21 +142,17 @@ export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get(),
   );
 
 /**
- * Whether the user has corrected only some sentences of what the clip says. Reading the text in one go then orders the others
- * again, unless it was read like that before.
+ * Whether the clip says some of these sentences already. Reading the text in one go then orders them again, unless it was
+ * read like that before.
  */
-export function isCorrected(clip: Clip, state = narrating.get()): boolean {
+export function isRereadAsWhole(clip: Clip, state = narrating.get()): boolean {
   const text = withoutGaps(textOf(clip, state));
   const said = clip.design.narration?.lines?.map((line) => line.text).join(' ') ?? '';
-  const wasRead = earlierVoicesOf(clip, state).some(({ narration }) =>
+  const wasRead = [clip.design, ...earlierVoicesOf(clip, state)].some(({ narration }) =>
     narration?.lines?.every((line) => line.text === text),
   );
   const sentences = splitNarrationSentences(said);
-  return (
-    text !== said &&
-    !wasRead &&
-    splitNarrationSentences(text).some((sentence) => sentences.includes(sentence))
-  );
+  return !wasRead && splitNarrationSentences(text).some((sentence) => sentences.includes(sentence));
 }
 
 /**

@@ -20,7 +20,7 @@ import styles from './narration.module.css';
 import { speakAllLines, translateForNarration, whyNoLines, writeHookLine } from './narration-actions.ts';
 import {
   earlierOf,
-  isCorrected,
+  isRereadAsWhole,
   manner,
   narrating,
   setText,
@@ -61,7 +61,7 @@ function TextSection() {
   const clip = useClip();
   const text = useStore(narrating, (state) => textOf(clip, state));
   const hasEarlier = useStore(narrating, (state) => earlierOf(clip, state).length > 0);
-  const isReread = useStore(narrating, (state) => isCorrected(clip, state));
+  const isReread = useStore(narrating, (state) => isRereadAsWhole(clip, state));
   const { voice, lang } = useStore(manner, (state) => state);
   const writesHooks = useStore(copyOffered, (isOffered) => isOffered);
   const sentences = splitNarrationSentences(text);
