@@ -286,8 +286,10 @@ function showArrived(request: PlanRequest): boolean {
  * product again to correct something would pay for another film. Returns whether there was such a script.
  */
 function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
+  const shown = state.script?.request;
   // Whoever sees it and presses again wants another one.
-  if (state.script && isSameThing(state.script.request.input, request.input)) return false;
+  if (same(shown, request)) return false;
+  const isCorrected = shown !== undefined && isSameThing(shown.input, request.input);
   // After a film, the settings go back to the first ones by themselves, and nobody has answered questions yet.
   const first = emptyPage();
   const settingsOf = ({ template, language, seconds, brief }: ScratchPlanRequest) => [
@@ -298,7 +300,10 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   ];
   const scripts = [...emptiedPages(state), state]
     .flatMap(({ script, earlierScripts }) => [...earlierScripts, ...(script ? [script] : [])])
-    .filter((each) => same(settingsOf(each.request), settingsOf(request)));
+    .filter(({ request: own }) =>
+      // A corrected wish needs another script, unless the user takes his correction back.
+      isCorrected ? same(own, request) : same(settingsOf(own), settingsOf(request)),
+    );
   const withSettings = ({ request: { template, seconds } }: Script): PageState => ({
     ...state,
     template: templateOf(template) ?? state.template,

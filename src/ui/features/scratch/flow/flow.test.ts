@@ -207,6 +207,22 @@ test.each([
   expect(core.plan).toHaveBeenCalledTimes(asked + 1);
 });
 
+test('whoever goes back to the length of an earlier script gets that one', async () => {
+  await askPlan();
+  const { script } = page.get();
+  page.set({ seconds: 60 });
+  await askPlan();
+  page.set({ seconds: 30 });
+  const asked = core.plan.mock.calls.length;
+  await askPlan();
+  expect([page.get().script?.settings.flow, core.plan.mock.calls.length]).toEqual([
+    script!.settings.flow,
+    asked,
+  ]);
+  await askPlan();
+  expect(core.plan).toHaveBeenCalledTimes(asked + 1);
+});
+
 test('a script for input that has changed says so, and one that comes while the user is elsewhere is kept', async () => {
   const asked = askPlan();
   editInput({ text: '강아지 이야기' });
