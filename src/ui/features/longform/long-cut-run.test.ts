@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
+import type { Clip } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { followGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -60,20 +61,23 @@ test('a cut with other settings or an earlier wish uses the plan that is paid fo
     return { ok: true };
   };
   vi.stubGlobal('qxDesktop', { shorts: { longform: { plan } }, held: { put, list: async () => ({}) } });
-  const press = async (settings: object, mustInclude = '') => {
+  const [clip] = sampleProject.clips as [Clip];
+  const press = async (settings: object, mustInclude = '', clips = [clip]) => {
     const ask = { settings: cleanCutSettings(settings), title: '' };
-    await askLongformPlan({ ...sampleProject, id: 'talk' }, ask, { target: 'all', mustInclude });
+    await askLongformPlan({ ...sampleProject, id: 'talk', clips }, ask, { target: 'all', mustInclude });
     return cut.plan?.title;
   };
   expect(await press({})).toBe('계획 1');
   // The application ended before the cut was in its project.
   expect(await press({})).toBe('계획 1');
-  noteLongCut('talk', cut);
+  noteLongCut('talk', [clip.id], cut);
   expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 1');
-  noteLongCut('talk', cut);
+  noteLongCut('talk', [clip.id], cut);
+  // The clip was deleted by mistake.
+  expect(await press({ tempo: 'fast', fillers: false }, '', [])).toBe('계획 1');
   expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
   expect(await press({}, '표 읽는 법')).toBe('계획 3');
-  noteLongCut('talk', cut);
+  noteLongCut('talk', [clip.id], cut);
   // Back to the first wish, whose cut isn't the latest any more.
   expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
 });

@@ -65,17 +65,22 @@ export const lastWish = (projectId: string): PlanWish =>
 
 /** By wish. A plan is paid for, so another cut uses it again. Whoever changes nothing since the last one wants another. */
 const PLANS_KEY = 'long-cut-plans';
-/** By project, what its latest cut was made with. */
+/** By project, the clips of its latest cut, and what that was made with. */
 const CUTS_KEY = 'long-cuts';
+interface LatestCut {
+  clipIds: readonly string[];
+  madeFor?: unknown;
+  settings: unknown;
+}
 
 const madeForOf = ({ id, transcript }: Project, { target, mustInclude }: PlanWish) =>
   JSON.stringify([id, transcriptKeyOf(transcript!), target, mustInclude.trim()]);
 
-/** Call this when the cut has come into the open project. */
-export function noteLongCut(projectId: string, held: unknown): void {
+/** Call this when the clips of a cut have come into the open project. */
+export function noteLongCut(projectId: string, clipIds: readonly string[], held: unknown): void {
   const { madeFor, plan, settings } = asRecord(held) ?? {};
   void allSaved().then(() => {
-    keepAnswer(CUTS_KEY, projectId, { madeFor, settings });
+    keepAnswer(CUTS_KEY, projectId, { clipIds, madeFor, settings } satisfies LatestCut);
     if (typeof madeFor === 'string' && plan) keepAnswer(PLANS_KEY, madeFor, { plan });
   });
 }
@@ -168,8 +173,10 @@ export async function askLongformPlan(
     const answer = async () => {
       if (!wish || signal.aborted)
         return { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
-      const isChanged = !same(readAnswers(CUTS_KEY)[id], { madeFor, settings: ask.settings });
-      if (earlier && isChanged) return { ok: true, plan: earlier };
+      const latest = readAnswers<LatestCut>(CUTS_KEY)[id];
+      const isThere = latest && shown.clips.some((clip) => latest.clipIds.includes(clip.id));
+      const isSame = same([latest?.madeFor, latest?.settings], [madeFor, ask.settings]);
+      if (earlier && !(isThere && isSame)) return { ok: true, plan: earlier };
       return askPlan(project, wish, held, earlier);
     };
     const { ok, plan, note } = await answer();
@@ -186,7 +193,7 @@ export async function askLongformPlan(
       );
       await take(made, flow);
       if (editor.get().project.clips.some((clip) => made.clipIds.includes(clip.id)))
-        noteLongCut(id, { ...held, plan });
+        noteLongCut(id, made.clipIds, { ...held, plan });
     } else if (ok) await putAside(id, 'longform', { ...held, plan });
   } finally {
     runs.set({ [id]: undefined });

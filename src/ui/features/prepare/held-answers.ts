@@ -96,7 +96,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
       await held.put({ projectId, kind: 'longform', value: plans });
     // The first one may have opened the editor, which then takes the next.
     else {
-      if (commands?.length) noteLongCut(projectId, value);
+      if (commands?.length) noteLongCut(projectId, longCutClips(commands)[0].clipIds, value);
       if (later.length > 0) await putAside(projectId, 'longform', later);
       else if (value) dropOnceSaved('longform');
     }
