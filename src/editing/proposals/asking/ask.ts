@@ -21,7 +21,7 @@ import type { SourceStretch } from '../../script/script-cuts.ts';
 import { isTextSession } from '../text-session.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots } from './genre-spots.ts';
-import { withFresh, withLength, withMore } from './session-scenes.ts';
+import { withFresh, withLate, withLength } from './session-scenes.ts';
 
 /** Stored sessions limit the length of ids. Shorter server ids leave room for the suffix that we add. */
 const MAX_SERVER_ID_CHARS = 60;
@@ -170,11 +170,7 @@ export function sessionWith(project: Project, arrival: unknown): RecommendSessio
   if (!fresh || !before) return fresh;
   if (hasOrders(project, fresh.orders)) return before;
   const isLate = asked !== undefined && asked !== before.id && !isTextSession(before);
-  const next =
-    more === true
-      ? withLength(before, fresh)
-      : isLate
-        ? withMore(before, fresh.candidates)
-        : withFresh(before, fresh);
+  const withNew = isLate ? withLate : more === true ? withLength : withFresh;
+  const next = withNew(before, fresh);
   return { ...next, orders: [...new Set([...(before.orders ?? []), ...(fresh.orders ?? [])])] };
 }

@@ -7,7 +7,7 @@ import { type Arrival, askCandidates, hasOrders, type RecommendAsk, sessionWith 
 import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots, isQuestionLine } from './genre-spots.ts';
-import { lengthsToAsk, withEarlier, withKnown } from './session-scenes.ts';
+import { isShown, lengthsToAsk, withEarlier, withKnown } from './session-scenes.ts';
 
 const scene = (id: string, startSeconds: number, fields: object = {}): RecommendCandidate => ({
   id,
@@ -148,7 +148,35 @@ test('whoever goes back to an earlier request sees its scenes, and one who adds 
   expect([startsOf(short), withKnown(short, ASK)]).toEqual([[0, 10], null]);
   session = sessionWith(keeping(session), await arrivalOf(scenes(1, 90), { genre: 'kids' }))!;
   expect(startsOf(withKnown(session, both))).toEqual([0, 10, 50, 60]);
-  expect(withKnown(session, ASK)).toBeNull();
+  expect(startsOf(withKnown(session, ASK))).toEqual([0, 10]);
+});
+
+test('scenes that come after others have been asked for are shown or found again for their request, and cost nothing more', async () => {
+  const others = scenes(1, 90);
+  const late = async (startSeconds: number, seconds: number, ask: Partial<RecommendAsk>) => {
+    const candidates = [scene('c', startSeconds, { endSeconds: startSeconds + seconds })];
+    return { ...(await arrivalOf(candidates, ask)), asked: 'earlier' };
+  };
+  let session = sessionWith(sampleProject, await arrivalOf(others))!;
+  const come = async (...arrival: Parameters<typeof late>) => {
+    session = sessionWith(keeping(session), await late(...arrival))!;
+    expect(isRecommendSession(session)).toBe(true);
+    return session.candidates.map(({ startSeconds }) => startSeconds);
+  };
+  const kids = { genre: 'kids' } as const;
+  expect(await come(0, 60, { lengths: ['60s'] })).toEqual([90, 0]);
+  expect(isShown(session, { ...ASK, lengths: ['60s', '30s'] })).toBe(true);
+  expect(await come(10, 15, { lengths: ['15s'] })).toEqual([90, 0]);
+  expect(await come(20, 30, kids)).toEqual([90, 0]);
+  expect(await come(30, 60, { ...kids, lengths: ['60s'] })).toEqual([90, 0]);
+  for (const [ask, starts] of [
+    [{ lengths: ['15s'] }, [10]],
+    [{ ...kids, lengths: ['60s'] }, [30]],
+    [{ ...kids, lengths: ['60s', '30s'] }, [20, 30]],
+  ] as const) {
+    const known = withKnown(session, { ...ASK, ...ask });
+    expect(known?.candidates.map(({ startSeconds }) => startSeconds)).toEqual(starts);
+  }
 });
 
 test('two lengths that come late are shown together, and no scene twice, even if one length comes again', async () => {

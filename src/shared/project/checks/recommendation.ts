@@ -64,6 +64,8 @@ export const offeredLengths = (): readonly string[] =>
 const storedLength: Clean<string> = (value) => oneOf([...RECOMMEND_LENGTH_KEYS, ...offeredLengths()])(value);
 
 export const MAX_RECOMMEND_CANDIDATES = 15;
+/** A request is for one or two lengths. */
+export const MAX_RECOMMEND_LENGTHS = 2;
 const MAX_RECOMMEND_SCORE = 100;
 const MIN_BUNDLE_PIECES = 2;
 const MAX_BUNDLE_PIECES = 5;
@@ -185,7 +187,7 @@ const SCENE_SET: FieldTable<SceneSet> = {
   candidates: candidateList,
   genre: oneOf<string>(RECOMMEND_GENRES),
   length: storedLength,
-  lengths: every(storedLength, 2, 2),
+  lengths: every(storedLength, 2, MAX_RECOMMEND_LENGTHS),
   instructions: text(0, MAX_SESSION_INSTRUCTIONS),
   range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
 };

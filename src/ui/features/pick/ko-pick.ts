@@ -114,6 +114,7 @@ export const RUN = {
   tooLong: '바라는 점을 300자 안으로 줄여 주세요',
   partial: '두 길이 가운데 한쪽만 받았어요',
   known: `앞서 받은 추천이에요. 새로 찾으려면 「${PICK.askAgain}」를 눌러 주세요`,
+  came: (button: string) => `앞서 맡긴 추천이 왔어요. 「${button}」를 누르면 나와요`,
   more: '더 찾아보기',
   looking: 'AI가 더 찾고 있어요',
   added: (count: number) => `장면 ${count}개를 더 찾았어요`,

@@ -1,11 +1,16 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
+import { askCandidates, type RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
+import { newId } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { askOf } from '#ui/features/pick/flow/ask-choices.ts';
+import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
+import { askScenes } from '#ui/features/pick/flow/recommend-run.ts';
 import { takeHeldAnswers, takeHeldTranscript } from './held-answers.ts';
 
 test('a transcript that the project was saved with before a power cut waits no longer', async () => {
@@ -50,6 +55,46 @@ test('speech that was heard meanwhile becomes captions in the editor, unless the
   });
   await takeHeldTranscript(projectId);
   expect(editor.get().project.transcript).toEqual(own);
+});
+
+test('scenes that come while the form is open are shown to whoever asks for them, and not ordered again', async () => {
+  const recommend = vi.fn(async () => ({ ok: false }));
+  const waiting: unknown[] = [];
+  const held = { list: async () => ({}), take: async () => waiting.shift() ?? null, drop: async () => true };
+  vi.stubGlobal('qxDesktop', { held, shorts: { recommend } });
+  editor.open(sampleProject);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    editor.close();
+  });
+  const { id } = sampleProject;
+  const ask = { ...askOf(sampleProject, null), lengths: ['30s', '60s'] };
+  const surf = { ...ask, lengths: ['30s'], instructions: '파도' };
+  const texts = { id: 'a', title: '바다', hook: '', reason: '', emphasisKeywords: [] };
+  async function come(wish: RecommendAsk, length: string, asked: string | null) {
+    const candidates = [{ ...texts, startSeconds: 0, endSeconds: Number.parseInt(length, 10) }];
+    const answer = async () => ({ ok: true as const, candidates, orders: [newId()] });
+    const told = await askCandidates(answer, sampleProject, { ...wish, lengths: [length] }, newId);
+    if (told.ok) waiting.push({ ...told.arrival, asked });
+    await takeHeldAnswers(id);
+    return flowOf(id).view;
+  }
+  const press = async (wish: RecommendAsk) => {
+    const before = recommend.mock.calls.length;
+    await askScenes(editor.get().project, wish);
+    return recommend.mock.calls.length - before;
+  };
+
+  setFlow(id, { view: 'ai', draft: ask });
+  expect([await come(ask, '30s', null), await come(ask, '60s', null)]).toEqual(['ai', 'cards']);
+  expect(await press(ask)).toBe(2);
+
+  // Who is writing another wish goes on, and then returns to the one whose scenes he hasn't seen.
+  setFlow(id, { view: 'ai', draft: ask });
+  expect(await come(surf, '30s', editor.get().project.recommendations!.id)).toBe('ai');
+  expect(await press(surf)).toBe(0);
+  expect(flowOf(id).view).toBe('cards');
+  expect(await press(surf)).toBe(1);
 });
 
 test('a long cut that comes while clips are being added becomes one more, and waits when it can’t', async () => {

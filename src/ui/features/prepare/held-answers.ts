@@ -1,6 +1,8 @@
 // Adds server results to their project that arrived while it was closed.
 import { useEffect, useRef, useState } from 'react';
 import { heldLongformCommands } from '#editing/longform/long-cut.ts';
+import { storedSession } from '#editing/proposals/asking/ask.ts';
+import { isShown } from '#editing/proposals/asking/session-scenes.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId } from '#shared/project/project-types.ts';
@@ -13,6 +15,7 @@ import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
 import { longCutClips, longTitleOf, noteLongCut } from '#ui/features/longform/long-cut-run.ts';
 import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
+import { ASK, PICK, RUN } from '#ui/features/pick/ko-pick.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { heldTranscriptCommand } from './held-transcript.ts';
 import { forgetPreparation } from './preparation.ts';
@@ -35,6 +38,21 @@ export function takeHeldTranscript(projectId: string): Promise<void> {
     editor.dispatch(command);
     forgetPreparation(projectId);
     dropTranscriptOnceSaved(projectId);
+  });
+}
+
+/** Replaces an earlier message, which may say that nothing has come. `isBehind`: the cards don't show all of it. */
+function showArrived(projectId: string, isBehind: boolean): void {
+  const { view, draft } = flowOf(projectId);
+  const session = storedSession(editor.get().project);
+  // Who is just writing another wish goes on with that.
+  const isAwaited = view === 'ai' && (!draft || (session !== null && isShown(session, draft)));
+  const isElsewhere = view !== null && view !== 'cards' && !isAwaited;
+  const button = isBehind ? PICK.earlier : isElsewhere && ASK.cards;
+  setFlow(projectId, {
+    outcome: button ? { text: RUN.came(button) } : null,
+    hasUnseen: true,
+    ...(isAwaited && { view: 'cards' }),
   });
 }
 
@@ -75,12 +93,12 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     if (isOpen() && transcript && (await held.list())[projectId]?.includes('transcript'))
       dropTranscriptOnceSaved(projectId);
     const arrivals = await take('recommend');
-    // An earlier message may say that nothing has come.
-    if (arrivals.filter(putArrival).length > 0) {
-      const { view, draft } = flowOf(projectId);
-      // Who is just writing another wish goes on with that.
-      setFlow(projectId, { outcome: null, ...(view === 'ai' && !draft && { view: 'cards' }) });
-    }
+    const put = arrivals.flatMap((arrival) => putArrival(arrival) ?? []);
+    if (put.length > 0)
+      showArrived(
+        projectId,
+        put.some(({ added, hasLeft }) => hasLeft && added.length === 0),
+      );
     if (arrivals.length > 0) dropOnceSaved('recommend');
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();

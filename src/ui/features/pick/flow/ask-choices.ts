@@ -4,6 +4,7 @@ import { isChurch } from '#shared/edition.ts';
 import { listOf, oneOf } from '#shared/project/checks/fields.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
+  MAX_RECOMMEND_LENGTHS,
   MAX_RECOMMEND_SENTENCES,
   offeredLengths,
   RECOMMEND_GENRES,
@@ -20,7 +21,6 @@ import { ASK } from '../ko-pick.ts';
 
 const LAST_KEY = 'qx.recommend.last';
 const USUAL_GENRE: RecommendGenre = 'talk';
-export const MAX_LENGTHS = 2;
 /** The genres that every server supports. */
 const FIRST_GENRES = RECOMMEND_GENRES.slice(0, RECOMMEND_GENRES.indexOf('church'));
 
@@ -60,7 +60,7 @@ export function askOf(project: Project, session: RecommendSession | null): Recom
   const last = own
     ? { genre: own.genre, lengths: own.lengths ?? [own.length] }
     : asRecord(readKept(LAST_KEY));
-  const lengths = listOf(oneOf(offeredLengths()), MAX_LENGTHS)(last?.lengths) ?? [];
+  const lengths = listOf(oneOf(offeredLengths()), MAX_RECOMMEND_LENGTHS)(last?.lengths) ?? [];
   return {
     genre: isChurch() ? 'church' : (oneOf(RECOMMEND_GENRES)(last?.genre) ?? USUAL_GENRE),
     lengths: lengths.length > 0 ? lengths : [isChurch() ? '60s' : '30s'],

@@ -4,7 +4,7 @@ import { type RecommendAsk, secondsOfLength, wholeRange } from '#editing/proposa
 import { keyTopics } from '#editing/proposals/search/key-topics.ts';
 import { addFocusLine } from '#editing/proposals/suggestion-text.ts';
 import { isChurch } from '#shared/edition.ts';
-import { offeredLengths } from '#shared/project/checks/recommendation.ts';
+import { MAX_RECOMMEND_LENGTHS, offeredLengths } from '#shared/project/checks/recommendation.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { clockText } from '#shared/time-text.ts';
 import { readChoices } from '#ui/editor/films/remembered-choices.ts';
@@ -12,7 +12,7 @@ import { ChoiceChip, FormRow } from '#ui/kit/controls/choice-rows.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
 import { RangeSlider } from '#ui/kit/controls/range-slider.tsx';
 import { ASK, GENRE_NAMES } from '../ko-pick.ts';
-import { cutOffNote, MAX_LENGTHS, type Offers } from './ask-choices.ts';
+import { cutOffNote, type Offers } from './ask-choices.ts';
 import styles from './flow.module.css';
 
 const MIN_RANGE_SECONDS = 10;
@@ -38,7 +38,9 @@ export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
   const toggleLength = (length: string) => {
     const others = lengths.filter((other) => other !== length);
     if (others.length > 0)
-      change({ lengths: others.length < lengths.length ? others : [...others, length].slice(-MAX_LENGTHS) });
+      change({
+        lengths: others.length < lengths.length ? others : [...others, length].slice(-MAX_RECOMMEND_LENGTHS),
+      });
   };
   return (
     <>

@@ -15,13 +15,25 @@ export interface FlowState {
   outcome: Outcome | null;
   /** The card to scroll to. A new object scrolls again. */
   shown: { id: string } | null;
+  /** Scenes have come by themselves since the cards were last shown. */
+  hasUnseen: boolean;
 }
 
-const AT_REST: FlowState = { view: null, draft: null, busy: null, startedAt: 0, outcome: null, shown: null };
+const AT_REST: FlowState = {
+  view: null,
+  draft: null,
+  busy: null,
+  startedAt: 0,
+  outcome: null,
+  shown: null,
+  hasUnseen: false,
+};
 const flows = createStore<Partial<Record<string, FlowState>>>({});
 keepInMindWhile(flows, (all) => Object.values(all).some((flow) => flow?.busy), 'picks');
 
 export const flowOf = (projectId: string): FlowState => flows.get()[projectId] ?? AT_REST;
 export const useFlow = (projectId: string): FlowState => useStore(flows, (all) => all[projectId] ?? AT_REST);
-export const setFlow = (projectId: string, change: Partial<FlowState>): void =>
-  flows.set({ [projectId]: { ...flowOf(projectId), ...change } });
+export function setFlow(projectId: string, change: Partial<FlowState>): void {
+  const next = { ...flowOf(projectId), ...change };
+  flows.set({ [projectId]: { ...next, hasUnseen: next.hasUnseen && next.view !== 'cards' } });
+}

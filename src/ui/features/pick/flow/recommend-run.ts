@@ -9,7 +9,7 @@ import {
   storedSession,
 } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
-import { lengthsToAsk, withKnown } from '#editing/proposals/asking/session-scenes.ts';
+import { isShown, lengthsToAsk, withKnown } from '#editing/proposals/asking/session-scenes.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
@@ -94,6 +94,7 @@ export async function runRecommend(
 ): Promise<void> {
   const { id, source } = shown;
   if (flowOf(id).busy) return;
+  const before = isOpen(id) ? editor.get().project : shown;
   const own = {};
   wanted.set(id, own);
   const isWanted = () => wanted.get(id) === own;
@@ -112,14 +113,13 @@ export async function runRecommend(
   const project = await withGraft(shown, isMore ? 0 : undefined);
 
   /**
-   * What was received before may come once more, in case that it was lost. If the project has all of it, others are
-   * ordered. If one of two lengths is missing, only that one is.
+   * What was received before may come once more, in case that it was lost. If the project had all of it when the user
+   * pressed, others are ordered. If one of two lengths is missing, only that one is.
    */
   async function askOnce() {
     const request = () => askCandidates(recommend, project, { ...ask, genre }, newId);
     const first = await request();
-    const now = isOpen(id) ? editor.get().project : shown;
-    const isThere = first.ok && !first.partial && hasOrders(now, first.arrival.session.orders);
+    const isThere = first.ok && !first.partial && hasOrders(before, first.arrival.session.orders);
     return isThere && isWanted() ? request() : first;
   }
 
@@ -155,7 +155,8 @@ export async function runRecommend(
 /** Asks for what the form shows. Scenes that the user has received for it before aren't ordered again. */
 export async function askScenes(project: Project, ask: RecommendAsk): Promise<void> {
   const session = storedSession(project);
-  const known = session && withKnown(session, ask);
+  const isNew = session !== null && flowOf(project.id).hasUnseen && isShown(session, ask);
+  const known = isNew ? session : session && withKnown(session, ask);
   if (known) {
     saveSession(known);
     return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known } });
