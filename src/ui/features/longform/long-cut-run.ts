@@ -187,10 +187,9 @@ export async function askLongformPlan(
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);
     if (take) {
-      const [made, flow] = longCutClips(
-        longformCommands(editor.get().project, plan, ask, idsFrom(held.id)),
-        note,
-      );
+      // A plan that comes later makes one more cut, with the ids of its own.
+      const idOf = plan ? idsFrom(held.id) : newId;
+      const [made, flow] = longCutClips(longformCommands(editor.get().project, plan, ask, idOf), note);
       await take(made, flow);
       if (editor.get().project.clips.some((clip) => made.clipIds.includes(clip.id)))
         noteLongCut(id, made.clipIds, { ...held, plan });
