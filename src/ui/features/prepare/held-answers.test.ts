@@ -89,9 +89,15 @@ test('scenes that come while the form is open are shown to whoever asks for them
   expect([await come(ask, '30s', null), await come(ask, '60s', null)]).toEqual(['ai', 'cards']);
   expect(await press(ask)).toBe(2);
 
+  // The user reads that nothing has come, and does what the message says.
+  const seen = () => editor.get().project.recommendations!.id;
+  setFlow(id, { view: 'cards', outcome: { text: '', failed: true } });
+  expect(await come({ ...surf, instructions: '모래' }, '30s', seen())).toBe('cards');
+  expect(await press({ ...surf, instructions: '모래' })).toBe(0);
+
   // Who is writing another wish goes on, and then returns to the one whose scenes he hasn't seen.
   setFlow(id, { view: 'ai', draft: ask });
-  expect(await come(surf, '30s', editor.get().project.recommendations!.id)).toBe('ai');
+  expect(await come(surf, '30s', seen())).toBe('ai');
   expect(await press(surf)).toBe(0);
   expect(flowOf(id).view).toBe('cards');
   expect(await press(surf)).toBe(1);

@@ -41,18 +41,30 @@ export function takeHeldTranscript(projectId: string): Promise<void> {
   });
 }
 
-/** Replaces an earlier message, which may say that nothing has come. `isBehind`: the cards don't show all of it. */
-function showArrived(projectId: string, isBehind: boolean): void {
-  const { view, draft } = flowOf(projectId);
+/** Shows that scenes have come. An earlier message may say that they haven't. */
+function showArrived(
+  projectId: string,
+  arrivals: readonly NonNullable<ReturnType<typeof putArrival>>[],
+): void {
+  const { view, draft, outcome } = flowOf(projectId);
   const session = storedSession(editor.get().project);
   // Who is just writing another wish goes on with that.
   const isAwaited = view === 'ai' && (!draft || (session !== null && isShown(session, draft)));
-  const isElsewhere = view !== null && view !== 'cards' && !isAwaited;
-  const button = isBehind ? PICK.earlier : isElsewhere && ASK.cards;
+  const isInForm = view !== null && view !== 'cards' && !isAwaited;
+  const added = arrivals.flatMap((arrival) => arrival.added);
+  const isBehind = arrivals.some((arrival) => arrival.hasLeft && arrival.added.length === 0);
+  const isBeside = added.length > 0 && added.length < (session?.candidates.length ?? 0);
+  const isTold = outcome !== null;
+  const text = isBehind
+    ? RUN.cameBehind(PICK.earlier)
+    : isInForm
+      ? RUN.cameBehind(ASK.cards)
+      : isTold && (isBeside ? RUN.added(added.length) : RUN.came);
   setFlow(projectId, {
-    outcome: button ? { text: RUN.came(button) } : null,
-    hasUnseen: true,
+    outcome: text ? { text } : null,
+    hasUnseen: isInForm || (isTold && !isAwaited),
     ...(isAwaited && { view: 'cards' }),
+    ...(isTold && isBeside && { shown: { id: added[0]! } }),
   });
 }
 
@@ -94,11 +106,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
       dropTranscriptOnceSaved(projectId);
     const arrivals = await take('recommend');
     const put = arrivals.flatMap((arrival) => putArrival(arrival) ?? []);
-    if (put.length > 0)
-      showArrived(
-        projectId,
-        put.some(({ added, hasLeft }) => hasLeft && added.length === 0),
-      );
+    if (put.length > 0) showArrived(projectId, put);
     if (arrivals.length > 0) dropOnceSaved('recommend');
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();

@@ -15,7 +15,7 @@ export interface FlowState {
   outcome: Outcome | null;
   /** The card to scroll to. A new object scrolls again. */
   shown: { id: string } | null;
-  /** Scenes have come by themselves since the cards were last shown. */
+  /** The shown scenes came by themselves while the user read that they hadn't, or filled in the form. */
   hasUnseen: boolean;
 }
 
@@ -33,7 +33,5 @@ keepInMindWhile(flows, (all) => Object.values(all).some((flow) => flow?.busy), '
 
 export const flowOf = (projectId: string): FlowState => flows.get()[projectId] ?? AT_REST;
 export const useFlow = (projectId: string): FlowState => useStore(flows, (all) => all[projectId] ?? AT_REST);
-export function setFlow(projectId: string, change: Partial<FlowState>): void {
-  const next = { ...flowOf(projectId), ...change };
-  flows.set({ [projectId]: { ...next, hasUnseen: next.hasUnseen && next.view !== 'cards' } });
-}
+export const setFlow = (projectId: string, change: Partial<FlowState>): void =>
+  flows.set({ [projectId]: { ...flowOf(projectId), ...change } });

@@ -99,7 +99,7 @@ export async function runRecommend(
   wanted.set(id, own);
   const isWanted = () => wanted.get(id) === own;
   const isMore = ask.avoid !== undefined;
-  setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
+  setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null, hasUnseen: false });
   noteAsked(source?.fingerprint);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
   const came: RecommendAnswer[] = [];
@@ -159,7 +159,7 @@ export async function askScenes(project: Project, ask: RecommendAsk): Promise<vo
   const known = isNew ? session : session && withKnown(session, ask);
   if (known) {
     saveSession(known);
-    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known } });
+    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known }, hasUnseen: false });
   }
   const lengths = lengthsToAsk(session, ask);
   const isBeside = lengths.length < ask.lengths.length;
