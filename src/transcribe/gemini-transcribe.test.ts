@@ -274,6 +274,31 @@ test('what the tools make of a video is not heard again, and a part of it only a
   expect(await hear(await copy(small, 'part-of-small.mp4', 30))).toBe(0);
 });
 
+test('a copy that another program has made is not heard again, and a shortened one only at its edges', async () => {
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
+  onTestFinished(() => void patience.mockRestore());
+  const { probeMediaPath: probe } = createMediaProbe((program) => program);
+  const { asked, transcriber } = await setUp({ client: { probe } });
+  const { start } = controllerOf(transcriber);
+  const hear = async (name: string, ...args: string[]) => {
+    const videoPath = join(dir, name);
+    execFileSync('ffmpeg', ['-v', 'error', ...args, videoPath]);
+    const before = asked.chunks.length;
+    const answer = await start({ videoPath });
+    const first = answer.ok && answer.transcript.sentences[1]!.start;
+    return [asked.chunks.length - before, first && Math.round(first)];
+  };
+  const talk = (tone: number, pace: number) => {
+    const pauses = `(0.1+gt(sin(${pace}*t)+sin(3.1*t)+sin(t*t/60),0))`;
+    return ['-f', 'lavfi', '-i', `aevalsrc='0.3*sin(2*PI*${tone}*(1+floor(t/60))*t)*${pauses}':s=4000:d=222`];
+  };
+  expect(await hear('talk.wav', ...talk(200, 5.3))).toEqual([4, 60]);
+  const source = ['-i', join(dir, 'talk.wav')];
+  expect(await hear('sent.mp3', ...source, '-b:a', '32k', '-af', 'volume=0.5')).toEqual([0, 60]);
+  expect(await hear('shorter.m4a', '-ss', '5.01', '-t', '210', ...source)).toEqual([2, 55]);
+  expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
+});
+
 test('a film that was made of a known video is not heard, nor is a part of it', async () => {
   const { probeMediaPath: probe } = createMediaProbe((program) => program);
   const { asked, transcriber } = await setUp({ client: { probe } });

@@ -19,6 +19,7 @@ import {
 import { createKnownFilms, type FilmSpeech, speechOfFilm } from './server/film-speech.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
 import { openHeardPlaces } from './server/heard-places.ts';
+import { createKnownCurves } from './server/known-curves.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
@@ -71,6 +72,7 @@ export function createGeminiTranscriber({
   const cache = createAnswerCache(cacheDir);
   const names = createSoundNames({ ffmpegPath, soundStart, cache });
   const films = createKnownFilms(cache);
+  const curves = createKnownCurves(cache);
 
   /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
@@ -103,7 +105,7 @@ export function createGeminiTranscriber({
       const identifying = names.nameOf(request);
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
       const { curve, ...curveFacts } = await measuring;
-      const name = await identifying;
+      let name = await identifying;
       // Chunk times count from the start of the sound, which may be later than the start of the source.
       const inSource = async (transcript: Transcript) =>
         shiftTranscript(transcript, await soundStart(videoPath));
@@ -115,11 +117,22 @@ export function createGeminiTranscriber({
           ...{ recoveredChunks: 0, ...curveFacts },
         };
       }
-      const soundId = name?.soundId ?? null;
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
-      const places = await openHeardPlaces(cache, name, asked);
-      const note = await openSoundNote(cache, soundId, places.soundIds, asked, prompt);
+      const openNotes = async () => {
+        const places = await openHeardPlaces(cache, name, asked);
+        const note = await openSoundNote(cache, name?.soundId ?? null, places.soundIds, asked, prompt);
+        return { places, note, isNew: places.cuts.length + note.cuts.length === 0 };
+      };
+      let { places, note, isNew } = await openNotes();
+      if (name && curve && !request.cutFrom) {
+        const found = isNew ? await curves.find(curve) : null;
+        if (found) {
+          name = await names.noteFound(name, found.soundId, found.isWhole ? undefined : found.second);
+          ({ places, note, isNew } = await openNotes());
+        } else if (name.soundId === name.wholeId) await curves.note(name.soundId, curve);
+      }
+      const soundId = name?.soundId ?? null;
       const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
       const ranges = chunkRanges(plan, tempDir);
       const tell = (event: ChunkEvent) => {

@@ -73,6 +73,12 @@ export function createSoundNames({ ffmpegPath, soundStart, cache }: SoundNamesOp
     return { dataId, ...(origin ?? { soundId: dataId, wholeId: dataId, startMs: 0 }) };
   }
 
+  const nameCopy = async (dataId: string, { soundId, wholeId, startMs }: SoundName) => {
+    const name = { soundId, wholeId, startMs };
+    await cache.write(copyKey(dataId), name);
+    return name;
+  };
+
   return {
     /** Returns null when the sound can't be read. */
     async nameOf({ videoPath, cutFrom, signal }: SoundFile): Promise<SoundName | null> {
@@ -94,9 +100,13 @@ export function createSoundNames({ ffmpegPath, soundStart, cache }: SoundNamesOp
       const { second } = source;
       // A part that begins before the sound does has the sound from its beginning.
       const skippedMs = second === undefined ? 0 : Math.max(0, await startIn({ ...source, second }));
-      const { soundId, wholeId, startMs } =
-        second === undefined ? whole : partOf(whole, whole.startMs + skippedMs);
-      await cache.write(copyKey(copy.dataId), { soundId, wholeId, startMs });
+      await nameCopy(copy.dataId, second === undefined ? whole : partOf(whole, whole.startMs + skippedMs));
+    },
+
+    /** Names a sound after another one in which it was found. Without a second, it is the whole of that. */
+    noteFound({ soundId: dataId }: SoundName, wholeId: string, second?: number): Promise<SoundName> {
+      const whole = { soundId: wholeId, wholeId, startMs: 0 };
+      return nameCopy(dataId, second === undefined ? whole : partOf(whole, Math.round(second * 1000)));
     },
   };
 }
