@@ -159,8 +159,8 @@ test('an answer that was lost before the user changed his clip still comes, and 
     );
   await translate('바다', '산', '파도');
   await translate('네', '강', '들');
-  await suggest('39,900원');
-  await suggest('29,900원');
+  await suggest('39,900원 2잔');
+  await suggest('29,900원 3잔');
   await suggest('다른 클립', 'other');
   const shops = ['국수 만 원', '국수 세 시', '국수'] as const;
   for (const text of shops) await suggest(text, text);
@@ -175,10 +175,10 @@ test('an answer that was lost before the user changed his clip still comes, and 
   });
   // The old price isn't told as the new text when only that one can't be written.
   isBusy = true;
-  expect(await suggest('19,900원')).toMatchObject({ ok: false });
+  expect(await suggest('19,900원 4잔')).toMatchObject({ ok: false });
   isBusy = false;
   const corrected = { result: { text: '19,900원' }, earlier: [{ text: '39,900원' }, { text: '29,900원' }] };
-  expect(await suggest('19,900원')).toMatchObject(corrected);
+  expect(await suggest('19,900원 4잔')).toMatchObject(corrected);
   expect(await suggest('9,900원')).not.toHaveProperty('earlier');
   // What the titles don't say may change.
   expect(await suggest('다른 크립', 'other')).toEqual({
@@ -191,8 +191,8 @@ test('an answer that was lost before the user changed his clip still comes, and 
   expect(await suggest('국수 이만 원', shops[0])).toHaveProperty('earlier');
   expect(await suggest('국수 네 시', shops[1])).toHaveProperty('earlier');
   const translated = ['바다,산,파도', '네,강,들'];
-  const lost = ['39,900원', '29,900원', '다른 클립', ...shops];
-  const ordered = ['하늘,파도', '19,900원', '9,900원', '국수 이만 원', '국수 네 시'];
+  const lost = ['39,900원 2잔', '29,900원 3잔', '다른 클립', ...shops];
+  const ordered = ['하늘,파도', '19,900원 4잔', '9,900원', '국수 이만 원', '국수 네 시'];
   expect(paid).toEqual([...translated, ...lost, ...ordered]);
 });
 
@@ -346,6 +346,10 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   expect(await suggest('film', text.replace('모래', '물'))).toEqual([]);
   const others = [text.replace('노을', '일몰'), '산에 왔어요 나무가 시원해요'];
   for (const other of others) expect(await suggest('other', other)).toEqual([other]);
+
+  const priced = (price: string) => `산에서 먹는 국수 한 그릇이 겨우 ${price}이라서 다들 놀라요`;
+  expect(await suggest('priced', priced('9,900원'))).toEqual([priced('9,900원')]);
+  expect(await suggest('corrected', priced('8,900원'))).toEqual([]);
 
   // Its own English text was shown last, so the Korean one comes back, and then another one.
   const asked = [];

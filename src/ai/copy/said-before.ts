@@ -4,7 +4,7 @@ import { titleFor } from '#editing/script/follow-words.ts';
 import { bareWord, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
-import { numbersIn } from '#shared/scratch/prices.ts';
+import { numbersIn, pricesIn, replacePrices, wonText } from '#shared/scratch/prices.ts';
 
 export interface CopyPlace {
   /** The words of the clip without their particles, and its numbers. Orders of earlier versions lack them. */
@@ -87,6 +87,27 @@ function textsFor(now: CopyPlace, was: CopyPlace, texts: unknown, gone: readonly
   });
 }
 
+/** The price that the user has corrected, before and now, or null when more than one number has changed. */
+function correctedPrice({ words: before = [] }: CopyPlace, { words = [] }: CopyPlace): number[] | null {
+  const changed = [
+    [before, words],
+    [words, before],
+  ].map(([one = [], other = []]) => one.filter((word) => /^\d+$/.test(word) && !other.includes(word)));
+  const prices = pricesIn([...before, ...words].join('\n')).map(({ value }) => `${value}`);
+  return changed.every((all) => all.length === 1 && prices.includes(all[0]!))
+    ? changed.map(([word]) => Number(word))
+    : null;
+}
+
+/** Returns the answer with the corrected price, or null if it says a price that the clip doesn't say. */
+function withPrice(answer: object, [old, own]: readonly number[], { words = [] }: CopyPlace): object | null {
+  const told = JSON.stringify(answer);
+  const corrected = replacePrices(told, (price) => (price === old ? wonText(own!) : undefined));
+  const isSaid = pricesIn(corrected).every(({ value }) => words.includes(`${value}`));
+  if (!isSaid || numbersIn(corrected).includes(`${old}`)) return null;
+  return corrected === told ? answer : JSON.parse(corrected);
+}
+
 /**
  * Returns what a lost answer is worth for the clip as it is now, or null if another one must be written. It mustn't say what
  * the clip no longer says. A number can be written in many ways.
@@ -98,7 +119,10 @@ export function latestOf(answer: Record<string, unknown>, was: CopyPlace, now: C
     return texts.length > 0 ? { ...answer, texts } : null;
   }
   const told = JSON.stringify(answer);
-  if (gone && !gone.some((word) => isNumber(word) || told.includes(word))) return answer;
+  const price = correctedPrice(was, now);
+  const isGone = (word: string) => (isNumber(word) ? !price : told.includes(word));
+  const latest = gone && !gone.some(isGone) && (price ? withPrice(answer, price, now) : answer);
+  if (latest) return latest;
   // The choice of music says nothing in the film. Only its reason may name what was corrected.
   return now.kind === 'bgm' ? { ...answer, reason: undefined } : null;
 }
@@ -120,5 +144,7 @@ export const saidBefore =
     const [before, words] = [was.words ?? [], now.words!];
     const shared = before.filter((word) => words.includes(word)).length;
     const isSame = shared >= SAME_SHARE * Math.max(before.length, words.length);
-    return isSame && latestOf(told, was, now) ? was : null;
+    const latest = isSame && latestOf(told, was, now);
+    // Comments are shown as they were written.
+    return latest && (now.kind !== 'comments' || latest === told) ? was : null;
   };

@@ -1,7 +1,7 @@
 /** Lets a script follow prices that the user has corrected in its material. A new script would cost the whole film again. */
 import { plainText } from '#shared/letters.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import { pricesIn, wonText } from '#shared/scratch/prices.ts';
+import { pricesIn, replacePrices, wonText } from '#shared/scratch/prices.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { setSceneLine } from './plan-edits.ts';
 import type { ScratchPlanned } from './planned.ts';
@@ -10,18 +10,12 @@ type Material = ScratchPlanRequest['input'];
 /** The new price by the old one. */
 type Corrected = ReadonlyMap<number, number>;
 
-const replaced = (text: string, wordsFor: (price: number) => string | undefined) =>
-  pricesIn(text).reduceRight((words, { value, start, end }) => {
-    const own = wordsFor(value);
-    return own === undefined ? words : words.slice(0, start) + own + words.slice(end);
-  }, text);
-
 /** Everything that matters but the prices. */
 const withoutPrices = ({ text = '', product = {}, link, ...others }: Material) => {
   const { price: _, sale: __, ...facts } = product;
   // What a page says is the same under each of its addresses.
   const page = link && [link.title, plainText(link.text)];
-  return { ...others, page, facts, text: plainText(replaced(text, () => '#')) };
+  return { ...others, page, facts, text: plainText(replacePrices(text, () => '#')) };
 };
 
 /** Returns the prices that were corrected, or null when something else has changed as well. */
@@ -47,7 +41,7 @@ export function correctedPrices(before: Material, now: Material): Corrected | nu
 /** Returns the same script if it says none of these prices. */
 export function withPrices(planned: ScratchPlanned, corrected: Corrected): ScratchPlanned {
   const follow = (text: string) =>
-    replaced(text, (price) => {
+    replacePrices(text, (price) => {
       const own = corrected.get(price);
       return own === undefined ? own : wonText(own);
     });
