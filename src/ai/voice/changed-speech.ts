@@ -30,7 +30,7 @@ interface SpeechServices {
 
 interface Wish {
   voiceId: string;
-  /** Identifies the source by its content. */
+  /** Identifies the source by its sound. */
   source: string;
   film: readonly Stretch[];
 }
@@ -44,6 +44,9 @@ interface Press {
   /** Orders speech and waits until it is made. With `onlyOpen`, only what was ordered before. */
   order(spans: readonly Stretch[], onlyOpen: boolean): Promise<BroughtSpeech>;
 }
+
+/** What a voice has said of a source is kept under this. */
+export const speechGroup = (voiceId: string, source: string) => ['change', voiceId, source];
 
 /** The length that is paid for. */
 export const paidSeconds = (spans: readonly Stretch[]) => Math.max(0.1, roundTo(totalOf(spans), 1));
@@ -64,7 +67,7 @@ export function createChangedSpeech({ ledger, said, dir }: SpeechServices) {
     { voiceId, source, film }: Wish,
     { isAnother, onlyOpen, pausesOf, order }: Press,
   ): Promise<{ ok: true; parts: PlacedSpeech[]; jobIds: string[] } | AiFailure> {
-    const group = said.keyOf(['change', voiceId, source]);
+    const group = said.keyOf(speechGroup(voiceId, source));
     const fetched: string[] = [];
 
     async function speech() {

@@ -96,12 +96,13 @@ export type SpokenVoices = ReturnType<typeof createSpokenVoices>;
 export function createSpokenVoices(filePath: string, account: () => string | null, mostKept = 500) {
   const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => Array.isArray(items));
   const itemsOf = (root: Record<string, unknown> | null) => (root?.items ?? []) as unknown[];
+  const keyOf = (wish: unknown) =>
+    createHash('sha256')
+      .update(JSON.stringify([account(), wish]))
+      .digest('hex');
   return {
     /** Identifies a wish of the user who is signed in now. */
-    keyOf: (wish: unknown) =>
-      createHash('sha256')
-        .update(JSON.stringify([account(), wish]))
-        .digest('hex'),
+    keyOf,
 
     /** Returns the latest sound for a wish, unless it was deleted. */
     async find(key: string): Promise<SpokenVoice | null> {
@@ -124,6 +125,18 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
         const others = itemsOf(root).filter((item) => !voices.some(({ key }) => asRecord(item)?.key === key));
         const added = voices.map(({ key, group, voice }) => ({ key, group, ...voice }));
         return root !== null && write({ items: [...added, ...others].slice(0, mostKept) });
+      }),
+
+    /** Keeps the sounds of a wish or a group under another one. */
+    rename: (from: unknown, to: unknown) =>
+      inTurn(async (root) => {
+        const [before, now] = [keyOf(from), keyOf(to)];
+        const renamed = (name: unknown) => (name === before ? now : name);
+        const items = itemsOf(root).map(asRecord);
+        if (items.some((item) => item?.key === before || item?.group === before))
+          await write({
+            items: items.map((item) => ({ ...item, key: renamed(item?.key), group: renamed(item?.group) })),
+          });
       }),
     idle,
   };

@@ -27,7 +27,7 @@ import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
-import { createChangedSpeech, paidSeconds } from './changed-speech.ts';
+import { createChangedSpeech, paidSeconds, speechGroup } from './changed-speech.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
 import { createDubbedLines } from './dubbed-lines.ts';
 import { type Stretch, totalOf } from './speech-stretches.ts';
@@ -66,6 +66,8 @@ interface VoiceServices {
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<ProcessResult>;
   pausesOf(path: string): Promise<SilenceMap>;
+  /** Returns how many seconds the sound starts after the picture. */
+  soundStart(path: string): Promise<number>;
   ttsDir: string;
   tmpDir(): string;
   /** The path of the project's video; null when the project or the video doesn't exist. */
@@ -111,7 +113,8 @@ function joinFilter(spans: readonly Stretch[]): string {
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
-  const { client, ledger, made, spoken, said, ffmpeg, pausesOf, ttsDir, tmpDir, projectSource } = services;
+  const { client, ledger, made, spoken, said, ffmpeg, pausesOf, soundStart, ttsDir, tmpDir, projectSource } =
+    services;
   const dubbed = createDubbedLines({ client, ledger, said, dir: ttsDir });
   const changed = createChangedSpeech({ ledger, said, dir: ttsDir });
 
@@ -141,6 +144,16 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     const measuring = ['-loglevel', 'info', '-i', path, '-af', 'volumedetect', '-f', 'null', '-'];
     const { stderr } = await ffmpeg(measuring).catch(() => ({ stderr: '' }));
     return Number(/mean_volume: (-?[\d.]+) dB/.exec(stderr)?.[1] ?? 0);
+  }
+
+  /**
+   * Identifies what a source says and when, whatever it shows: a film whose scene gets another picture keeps its sound.
+   * Returns null for a source without sound.
+   */
+  async function soundIdOf(source: string): Promise<string | null> {
+    const hashing = ['-i', source, '-map', '0:a:0', '-c', 'copy', '-f', 'hash', '-'];
+    const told = await ffmpeg(hashing).catch(() => null);
+    return told && `${told.stdout.trim()}@${fixedText(await soundStart(source), 2)}`;
   }
 
   async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
@@ -286,7 +299,21 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       if (!source)
         return (await whyNoneOpen('voice-change', body)) ?? failed(body.onlyOpen ? 'failed' : 'invalid');
       const { spans: film, cut } = taken;
-      const fingerprint = await fingerprintFile(source);
+      const soundId = await soundIdOf(source);
+      if (!soundId) return (await whyNoneOpen('voice-change', body)) ?? failed('failed');
+      const wishFor = (id: string) => [voiceId, id, film, speed];
+      // Earlier versions identified a source by its file.
+      const fileId = await fingerprintFile(source);
+      const renaming = Promise.all([
+        spoken.rename(['voice-change', wishFor(fileId)], ['voice-change', wishFor(soundId)]),
+        said.rename(speechGroup(voiceId, fileId), speechGroup(voiceId, soundId)),
+      ]);
+      // What isn't found would be paid for again.
+      const isRenamed = await renaming.then(
+        () => true,
+        () => false,
+      );
+      if (!isRenamed) return failed('add-failed');
 
       /** Has these stretches of the source said by the voice. */
       async function order(spans: readonly Stretch[], onlyOpen: boolean) {
@@ -321,9 +348,9 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
         return { ...sound, louder: (await loudnessOf(sound.path)) - (await loudnessOf(speech)) };
       }
 
-      const narration = await narrate('voice-change', [voiceId, fingerprint, film, speed], body, async () => {
+      const narration = await narrate('voice-change', wishFor(soundId), body, async () => {
         const told = await changed.bring(
-          { voiceId, source: fingerprint, film },
+          { voiceId, source: soundId, film },
           {
             isAnother: body.besides !== undefined,
             onlyOpen: body.onlyOpen === true,

@@ -34,6 +34,7 @@ async function setUp() {
       said: createSpokenVoices(join(dir, 'said.json'), () => against.session.token),
       ffmpeg: (args) => runProcess('ffmpeg', args),
       pausesOf: async () => [5, 15, 25, 35].map((at) => ({ startSeconds: at + 4.5, endSeconds: at + 5 })),
+      soundStart: async () => 0,
       ttsDir,
       tmpDir: () => against.temp,
       projectSource: async (id) => (id === 'project' && existsSync(source) ? source : null),
@@ -332,6 +333,25 @@ test('a changed voice orders only speech that it has not said yet, and joins it 
   expect(paidSpeech(standIn)).toEqual([20, 10]);
   await later({ ...changeOf([0, 30]), besides: path });
   expect(paidSpeech(standIn)).toEqual([20, 10, 30]);
+});
+
+test('a changed voice is known by the sound of its film, whose picture may be another one', async () => {
+  const { sound, restart, standIn, source } = await setUp();
+  const showing = (colour: string) => {
+    const film = `${source}.${colour}.mkv`;
+    const inputs = ['-f', 'lavfi', '-i', `color=${colour}:s=64x64:r=1:d=80`, '-i', source];
+    execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-c:a', 'copy', film]);
+    renameSync(film, source);
+  };
+  showing('red');
+  const first = await sound(changeOf([0, 20]));
+  showing('blue');
+  expect(await sound(changeOf([0, 20]))).toEqual(first);
+  const later = restart();
+  showing('green');
+  const { path } = (await later(changeOf([5, 30]))) as { path: string };
+  expect(secondsAt(path, [0.5, 13.5, 15.5, 23.5])).toEqual([5, 18, 20, 28]);
+  expect(paidSpeech(standIn)).toEqual([20, 10]);
 });
 
 test('a changed voice takes speech that was lost on its way to other cuts, which still arrives', async () => {

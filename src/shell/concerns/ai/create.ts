@@ -64,6 +64,7 @@ export function buildAiCreate(core: Core): Concern {
     said,
     ffmpeg,
     pausesOf: core.soundMeasures.ensureSilenceMap,
+    soundStart: core.mediaProbe.soundStart,
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),
     async projectSource(id) {
