@@ -68,6 +68,11 @@ export function createAssetRemoval({
   eachUsageFile,
 }: Store) {
   const isInside = (path: string) => folderInsideUserData(userDataDir, path);
+  const isTrashed = (path: string) =>
+    trash(path).then(
+      () => true,
+      () => false,
+    );
 
   /** Returns users of the file by project id or file name. An unreadable project counts as using it. */
   async function scanAssetUsers(kind: LibraryKind, file: string, path: string) {
@@ -119,12 +124,7 @@ export function createAssetRemoval({
     }
     if (!isInside(path)) warn(`${OUTSIDE} 곁 파일은 안 지우고 목록에서만 뺍니다: ${path}`);
     else {
-      const isGone =
-        slot !== 'file' ||
-        (await trash(path).then(
-          () => true,
-          () => false,
-        ));
+      const isGone = slot !== 'file' || (await isTrashed(path));
       if (!isGone || !deleteFile(kind, path)) return failed('not-removed');
     }
     hidden.setHidden(kind, file, false);
@@ -157,7 +157,7 @@ export function createAssetRemoval({
     return doubt ?? used;
   }
 
-  /** Deletes hidden files that nothing names any more. Runs once at the start. */
+  /** Moves hidden files to the trash that nothing names any more. Runs once at the start. */
   async function sweepHidden(busy: () => boolean): Promise<HiddenSweepResult> {
     const keys = [...hidden.read()];
     const unchanged = (reason: string | null) => ({ removed: [], dropped: [], kept: keys, reason });
@@ -171,20 +171,21 @@ export function createAssetRemoval({
       busy,
     );
     if (typeof used === 'string') return unchanged(used);
-    // From here on nothing is awaited, so that no other code can run before the removal.
     if (busy()) return unchanged('busy');
 
-    const list = hidden.read();
     const [removed, dropped]: [string[], string[]] = [[], []];
     for (const { key, kind, path, slot, needles } of targets) {
-      if (!list.has(key) || slot === 'other' || slotOf(path) !== slot) continue;
+      // Other code may have run while the last file was moved. A file that it uses now mustn't go.
+      if (busy()) break;
+      if (!hidden.read().has(key) || slot === 'other' || slotOf(path) !== slot) continue;
       if (slot === 'missing') dropped.push(key);
       else if (needles.some((needle) => used.has(needle))) continue;
       else if (!isInside(path)) warn(`${OUTSIDE} 숨긴 파일을 안 지웁니다: ${path}`);
-      else if (deleteFile(kind, path)) removed.push(key);
+      // It may be paid for, and the user has only taken it out of the film that it was kept for.
+      else if ((await isTrashed(path)) && deleteFile(kind, path)) removed.push(key);
     }
     const gone = new Set([...removed, ...dropped]);
-    if (gone.size > 0) hidden.write(new Set([...list].filter((key) => !gone.has(key))));
+    if (gone.size > 0) hidden.write(new Set([...hidden.read()].filter((key) => !gone.has(key))));
     return { removed, dropped, kept: keys.filter((key) => !gone.has(key)), reason: null };
   }
 

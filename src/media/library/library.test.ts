@@ -280,11 +280,13 @@ describe('what may be in use is never deleted', () => {
     await ask('qx:shorts:assets:remove', { kind: 'music', file: '노래.mp3' });
 
     saveProject('a', { bgm: 'user:노래.mp3' });
+    const film = fs.readFileSync(clip.path);
     expect(await assets.sweepHidden(writes.watchActivity())).toMatchObject({ removed: [], reason: 'busy' });
     expect(await assets.sweepHidden(() => false)).toMatchObject({
       removed: [`videos/${clip.file}`],
       kept: ['music/노래.mp3'],
     });
+    expect(fs.readFileSync(join(dir, 'trashed'))).toEqual(film);
     expect([image.path, clip.path, `${clip.path}.json`, song].filter(fs.existsSync)).toEqual([song]);
   });
 
