@@ -580,7 +580,7 @@ test('a level curve that takes too long costs only the quiet cuts', async () => 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const run = transcribe('end.mkv');
   await vi.waitFor(() => statSync(`${slow}.waits`));
-  vi.advanceTimersByTime(2000);
+  vi.advanceTimersByTime(levelsTimeoutMs(SECONDS['end.mkv']));
   vi.useRealTimers();
   expect(await run).toMatchObject({ chunks: 3, levelsTimeout: true });
   expect(events[0]).toMatchObject({ kind: 'plan', peaks: null });

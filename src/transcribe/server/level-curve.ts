@@ -11,13 +11,13 @@ const WINDOW_SAMPLES = LEVEL_RATE * LEVEL_STEP_SEC;
 const FULL_SCALE = 32_768;
 const BLOCK_BYTES = 1024 * 1024;
 
-const LEVELS_MS_PER_SEC = 5;
-const LEVELS_MIN_MS = 2000;
-const LEVELS_MAX_MS = 45_000;
+const LEVELS_MS_PER_SEC = 15;
+const LEVELS_MIN_MS = 10_000;
+const LEVELS_MAX_MS = 135_000;
 
 /**
- * Time limit for computing a source's loudness curve. After that, starting sooner is worth more than well-placed
- * chunks.
+ * Time limit for computing a source's loudness curve. After that, starting sooner is worth more than well-placed chunks.
+ * It is ten times what an old computer needs, since a copy of a known video is heard again without its curve.
  */
 export function levelsTimeoutMs(audioSeconds: number): number {
   return clamp(Math.round(audioSeconds * LEVELS_MS_PER_SEC), LEVELS_MIN_MS, LEVELS_MAX_MS);
