@@ -57,7 +57,7 @@ const USERS: Record<Exclude<UsageKind, 'unknown'>, string> = {
 export function hiddenText(usedIn: readonly UsageKind[]): string {
   const users = usedIn.flatMap((kind) => (kind === 'unknown' ? [] : USERS[kind]));
   return users.length > 0
-    ? `보관함에서 뺐어요. 이 파일을 쓰는 ${users.join(', ')}은 그대로예요`
+    ? `보관함에서 뺐어요. 이 파일을 쓰는 ${users.join(', ')}은 그대로예요. 거기서도 빼면 휴지통으로 가요`
     : '보관함에서 뺐어요. 읽지 못한 작업이 쓸 수도 있어서 파일은 남겨 뒀어요';
 }
 
