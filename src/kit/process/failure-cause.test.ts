@@ -14,7 +14,8 @@ test('the log learns what failed, and no file name or text of the user', async (
   const refused = await thrownBy(() =>
     runProcess('ffmpeg', ['-i', '/home/kim/비밀.mp4', '-vf', drawText, '-f', 'null', '-']),
   );
-  expect(causeOf(refused)).toBe('ffmpeg exited with code 1 No such file or directory');
+  // Versions of ffmpeg end with different codes.
+  expect(causeOf(refused)).toMatch(/^ffmpeg exited with code \d+ No such file or directory$/);
   const stopped = await thrownBy(() =>
     runProcess(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { timeoutMs: 1 }),
   );

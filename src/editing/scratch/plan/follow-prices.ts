@@ -18,14 +18,21 @@ const withoutPrices = ({ text = '', product = {}, link, ...others }: Material) =
   return { ...others, page, facts, text: plainText(replacePrices(text, () => '#')) };
 };
 
+const pricesOf = ({ text = '', product }: Material) => [
+  product?.price,
+  product?.sale,
+  ...pricesIn(text).map(({ value }) => value),
+];
+
+/** Whether a script says no price that isn't in the material, such as one that its user has typed into a line. */
+export function saysOnlyPricesOf(now: Material, { plan: { title, hook, scenes } }: ScratchPlanned): boolean {
+  const told = [title, hook, ...scenes.flatMap(({ text, card }) => [text, card?.label ?? ''])].join('\n');
+  return pricesIn(told).every(({ value }) => pricesOf(now).includes(value));
+}
+
 /** Returns the prices that were corrected, or null when something else has changed as well. */
 export function correctedPrices(before: Material, now: Material): Corrected | null {
   if (!same(withoutPrices(before), withoutPrices(now))) return null;
-  const pricesOf = ({ text = '', product }: Material) => [
-    product?.price,
-    product?.sale,
-    ...pricesIn(text).map(({ value }) => value),
-  ];
   const corrected = new Map<number, number>();
   const current = pricesOf(now);
   for (const [at, old] of pricesOf(before).entries()) {

@@ -13,7 +13,7 @@ import {
   type ScratchPlanRequest,
 } from '#editing/scratch/asking/plan-request.ts';
 import { templateOf } from '#editing/scratch/ko-templates.ts';
-import { correctedPrices, withPrices } from '#editing/scratch/plan/follow-prices.ts';
+import { correctedPrices, saysOnlyPricesOf, withPrices } from '#editing/scratch/plan/follow-prices.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import { isSameThing } from '#editing/scratch/plan/same-thing.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
@@ -184,8 +184,10 @@ function scriptFor(given: PageState, script: Script): Script | null {
   const { template, input } = wantedPlan(state);
   const corrected = template === script.request.template && correctedPrices(script.request.input, input);
   if (!corrected) return null;
-  const request = { ...script.request, input };
-  return { ...script, planned: withPrices(script.planned, corrected), request, input: wholeInput(state) };
+  const planned = withPrices(script.planned, corrected);
+  // A price that the user has typed into a line himself follows no correction, and may be the old one.
+  if (corrected.size > 0 && !saysOnlyPricesOf(input, planned)) return null;
+  return { ...script, planned, request: { ...script.request, input }, input: wholeInput(state) };
 }
 
 /** Whether the shown script lacks what the user has changed in its material. It may never have said a corrected price. */

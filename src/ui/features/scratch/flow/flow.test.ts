@@ -207,6 +207,17 @@ test.each([
   expect(core.plan).toHaveBeenCalledTimes(asked + 1);
 });
 
+test('a price that was typed into a script is told as outdated once the material has another one', async () => {
+  editInput({ text: '고양이 간식, 한 봉지 4,900원' });
+  await askPlan();
+  editPlan((planned) => setSceneLine(planned, 1, '지금은 4,500원이에요'));
+  expect(isOutdated(page.get())).toBe(false);
+  editInput({ text: '고양이 간식, 한 봉지 3,900원' });
+  expect([isOutdated(page.get()), repricedScript(page.get())]).toEqual([true, null]);
+  editPlan((planned) => setSceneLine(planned, 1, '지금은 3,900원이에요'));
+  expect(isOutdated(page.get())).toBe(false);
+});
+
 test('whoever goes back to the length of an earlier script gets that one', async () => {
   await askPlan();
   const { script } = page.get();
