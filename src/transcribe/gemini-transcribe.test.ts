@@ -126,6 +126,15 @@ const controllerOf = (cloud: ServerTranscriber) =>
     cloud,
   });
 
+/** Copies are made during a test. The loudness by which they are known may take a while on a busy machine. */
+async function setUpForCopies() {
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
+  onTestFinished(() => void patience.mockRestore());
+  const { probeMediaPath: probe } = createMediaProbe((program) => program);
+  const { asked, transcriber } = await setUp({ client: { probe } });
+  return { asked, transcriber, start: controllerOf(transcriber).start };
+}
+
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
 test('a long source is heard in chunks, and each only once', async () => {
@@ -243,11 +252,7 @@ test('the same sound in another video is only heard again where it begins later'
 });
 
 test('what the tools make of a video is not heard again, and a part of it only at its edges', async () => {
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  onTestFinished(() => void patience.mockRestore());
-  const { probeMediaPath: probe } = createMediaProbe((program) => program);
-  const { asked, transcriber } = await setUp({ client: { probe } });
-  const { start } = controllerOf(transcriber);
+  const { asked, transcriber, start } = await setUpForCopies();
   const hear = async (videoPath: string) => {
     const before = asked.chunks.length;
     expect(await start({ videoPath })).toMatchObject({ ok: true });
@@ -275,11 +280,7 @@ test('what the tools make of a video is not heard again, and a part of it only a
 });
 
 test('a copy that another program has made is not heard again, and a shortened one only at its edges', async () => {
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  onTestFinished(() => void patience.mockRestore());
-  const { probeMediaPath: probe } = createMediaProbe((program) => program);
-  const { asked, transcriber } = await setUp({ client: { probe } });
-  const { start } = controllerOf(transcriber);
+  const { asked, start } = await setUpForCopies();
   const hear = async (name: string, ...args: string[]) => {
     const videoPath = join(dir, name);
     execFileSync('ffmpeg', ['-v', 'error', ...args, videoPath]);

@@ -253,8 +253,12 @@ export const translateClip = (language: string) =>
   run('clip', language, async (asked) => {
     if (isHiddenOnly(asked.clip, language)) {
       await ensureTranslationFont(language);
-      await changeProject(asked.projectId, () => [showTranslationCommand(asked.clip, language)]);
-      return { text: TRANSLATE_TEXTS.done(languageName(language)) };
+      const placed = await changeProject(asked.projectId, (project) => {
+        const clip = clipIn(project, asked.clip.id);
+        return clip ? [showTranslationCommand(clip, language)] : null;
+      });
+      if (placed === 'placed') return { text: TRANSLATE_TEXTS.done(languageName(language)) };
+      return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
     }
     const isBegun = lackingTranslation(asked.clip, language).length > 0;
     const captions = isBegun ? captionsWithout(asked.clip, language) : captionsOf(asked.clip);
