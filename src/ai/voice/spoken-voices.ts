@@ -35,6 +35,8 @@ interface KeptVoice {
   key: string;
   /** Sounds that may be joined with each other. */
   group?: string;
+  /** All sounds of one voice. */
+  speaker?: string;
   voice: SpokenVoice;
 }
 
@@ -113,17 +115,21 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
       return voice;
     },
 
-    /** Returns all sounds of a group, the latest first, also those that have yet to arrive. */
-    async listOf(group: string): Promise<(SpokenVoice & { isHere: boolean })[]> {
-      const items = (await inTurn(itemsOf)).filter((each) => asRecord(each)?.group === group);
-      return items.map(voiceOf).map((voice) => ({ ...voice, isHere: existsSync(voice.path) }));
+    /** Returns all sounds of a group or speaker, the latest first, also those that have yet to arrive. */
+    async listOf(name: string): Promise<(SpokenVoice & { group: string; isHere: boolean })[]> {
+      return (await inTurn(itemsOf)).flatMap((item) => {
+        const { group, speaker } = asRecord(item) ?? {};
+        if (group !== name && speaker !== name) return [];
+        const voice = voiceOf(item);
+        return { ...voice, group: textOf(group), isHere: existsSync(voice.path) };
+      });
     },
 
     /** Rejects when the disk is full. */
     add: (...voices: readonly KeptVoice[]) =>
       inTurn((root) => {
         const others = itemsOf(root).filter((item) => !voices.some(({ key }) => asRecord(item)?.key === key));
-        const added = voices.map(({ key, group, voice }) => ({ key, group, ...voice }));
+        const added = voices.map(({ key, group, speaker, voice }) => ({ key, group, speaker, ...voice }));
         return root !== null && write({ items: [...added, ...others].slice(0, mostKept) });
       }),
 

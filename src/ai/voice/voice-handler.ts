@@ -27,9 +27,10 @@ import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
-import { createChangedSpeech, paidSeconds, speechGroup } from './changed-speech.ts';
+import { createChangedSpeech, speechGroup } from './changed-speech.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
 import { createDubbedLines } from './dubbed-lines.ts';
+import { readSamples, SPEECH_SAMPLES } from './same-speech.ts';
 import { type Stretch, totalOf } from './speech-stretches.ts';
 import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
@@ -138,6 +139,13 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
 
   const upload = async (mp3: string) =>
     client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) });
+
+  /** Returns what tells two recordings of the same speech from others, or null when it can't be read. */
+  async function samplesOf(path: string, files: string[]): Promise<Float64Array | null> {
+    const output = await tempFile('.pcm', files);
+    const reading = ffmpeg(['-y', '-i', path, ...SPEECH_SAMPLES, output]).then(() => readFile(output));
+    return reading.then(readSamples, () => null);
+  }
 
   /** In decibels. Zero when it can't be measured. */
   async function loudnessOf(path: string): Promise<number> {
@@ -315,35 +323,24 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       );
       if (!isRenamed) return failed('add-failed');
 
-      /** Has these stretches of the source said by the voice. */
-      async function order(spans: readonly Stretch[], onlyOpen: boolean) {
+      const speechFrom = (spans: readonly Stretch[]) =>
+        ledger.preparing('ai', () => {
+          const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
+          return speechOf(cutting, CHANGE_MAX_SECONDS, files);
+        });
+
+      async function order(speech: string, seconds: number, onlyOpen: boolean) {
         // Without this, the speech would be sent for nothing.
         const none = await whyNoneOpen('voice-change', { onlyOpen });
         if (none) return none;
-        const cutting = ['-i', source!, '-filter_complex', joinFilter(spans), '-map', '[out]'];
-        const sent = await ledger.preparing('ai', async () => {
-          const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
-          if (!speech) return failed('failed');
-          const uploaded = await upload(speech);
-          return uploaded.ok ? { ...uploaded, speech } : uploaded;
-        });
+        const sent = await ledger.preparing('ai', () => upload(speech));
         if (!sent.ok) return sent;
-        const { url: audio, speech } = sent;
-        const asked = {
-          kind: 'voice-change',
-          option: 'sts',
-          voiceId,
-          audio,
-          seconds: paidSeconds(spans),
-        } as const;
+        const asked = { kind: 'voice-change', option: 'sts', voiceId, audio: sent.url, seconds } as const;
         const content = createHash('sha256')
           .update(await readFile(speech))
           .digest('hex');
-        const sound = await soundFrom(
-          await soundOf(asked, { onlyOpen }, [voiceId, content]),
-          'voice-change',
-          files,
-        );
+        const job = await soundOf(asked, { onlyOpen }, [voiceId, content]);
+        const sound = await soundFrom(job, 'voice-change', files);
         if (!sound.ok) return sound;
         return { ...sound, louder: (await loudnessOf(sound.path)) - (await loudnessOf(speech)) };
       }
@@ -355,6 +352,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
             isAnother: body.besides !== undefined,
             onlyOpen: body.onlyOpen === true,
             pausesOf: () => pausesOf(source),
+            speechOf: speechFrom,
+            samplesOf: (speech) => samplesOf(speech, files),
             order,
           },
         );
