@@ -149,6 +149,7 @@ test('whoever goes back to an earlier request sees its scenes, and one who adds 
   session = sessionWith(keeping(session), await arrivalOf(scenes(1, 90), { genre: 'kids' }))!;
   expect(startsOf(withKnown(session, both))).toEqual([0, 10, 50, 60]);
   expect(startsOf(withKnown(session, ASK))).toEqual([0, 10]);
+  expect(lengthsToAsk(session, { ...both, lengths: ['15s', '60s'] })).toEqual(['15s']);
 });
 
 test('scenes that come after others have been asked for are shown or found again for their request, and cost nothing more', async () => {

@@ -146,12 +146,14 @@ export function withKnown(session: RecommendSession, asked: Asked): RecommendSes
   return showInstead(session, known, (replaced) => withReplaced(others, replaced));
 }
 
-/** The lengths that have to be asked for. Whoever only adds one gets its scenes beside those that are shown. */
+/** The lengths that have to be asked for. Whoever adds one to a request gets its scenes beside those that he received. */
 export function lengthsToAsk(session: RecommendSession | null, asked: Asked): readonly string[] {
-  const known = session && !isTextSession(session) && isAbout(session, asked) ? lengthsOf(session) : [];
-  const lacking = asked.lengths.filter((length) => !known.includes(length));
-  const isFurther = lacking.length > 0 && known.every((length) => asked.lengths.includes(length));
-  return isFurther ? lacking : asked.lengths;
+  if (!session || isShown(session, asked)) return asked.lengths;
+  const lacking = asked.lengths.filter((length) => {
+    const one = { ...asked, lengths: [length] };
+    return !isShown(session, one) && !withKnown(session, one);
+  });
+  return lacking.length > 0 ? lacking : asked.lengths;
 }
 
 /** Adds the scenes of another length to those that are shown. */

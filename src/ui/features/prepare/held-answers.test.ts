@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
 import { askCandidates, type RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
-import { newId } from '#shared/project/project-types.ts';
+import { newId, type RecommendCandidate } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
@@ -10,7 +10,8 @@ import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { askOf } from '#ui/features/pick/flow/ask-choices.ts';
 import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
-import { askScenes } from '#ui/features/pick/flow/recommend-run.ts';
+import { askMoreCandidates, askScenes } from '#ui/features/pick/flow/recommend-run.ts';
+import { RUN } from '#ui/features/pick/ko-pick.ts';
 import { takeHeldAnswers, takeHeldTranscript } from './held-answers.ts';
 
 test('a transcript that the project was saved with before a power cut waits no longer', async () => {
@@ -57,9 +58,10 @@ test('speech that was heard meanwhile becomes captions in the editor, unless the
   expect(editor.get().project.transcript).toEqual(own);
 });
 
-test('scenes that come while the form is open are shown to whoever asks for them, and not ordered again', async () => {
-  const recommend = vi.fn(async () => ({ ok: false }));
+test('scenes that come by themselves are shown to whoever asks for them, and not ordered again', async () => {
+  const recommend = vi.fn(async (): Promise<object> => ({ ok: false }));
   const waiting: unknown[] = [];
+  let latest: { candidates: RecommendCandidate[]; orders: string[] } | undefined;
   const held = { list: async () => ({}), take: async () => waiting.shift() ?? null, drop: async () => true };
   vi.stubGlobal('qxDesktop', { held, shorts: { recommend } });
   editor.open(sampleProject);
@@ -72,8 +74,11 @@ test('scenes that come while the form is open are shown to whoever asks for them
   const surf = { ...ask, lengths: ['30s'], instructions: '파도' };
   const texts = { id: 'a', title: '바다', hook: '', reason: '', emphasisKeywords: [] };
   async function come(wish: RecommendAsk, length: string, asked: string | null) {
-    const candidates = [{ ...texts, startSeconds: 0, endSeconds: Number.parseInt(length, 10) }];
-    const answer = async () => ({ ok: true as const, candidates, orders: [newId()] });
+    const startSeconds = (latest?.candidates[0]!.endSeconds ?? 0) + 1;
+    const endSeconds = startSeconds + Number.parseInt(length, 10);
+    const candidates = [{ ...texts, startSeconds, endSeconds }];
+    latest = { candidates, orders: [newId()] };
+    const answer = async () => ({ ok: true as const, ...latest! });
     const told = await askCandidates(answer, sampleProject, { ...wish, lengths: [length] }, newId);
     if (told.ok) waiting.push({ ...told.arrival, asked });
     await takeHeldAnswers(id);
@@ -101,6 +106,29 @@ test('scenes that come while the form is open are shown to whoever asks for them
   expect(await press(surf)).toBe(0);
   expect(flowOf(id).view).toBe('cards');
   expect(await press(surf)).toBe(1);
+
+  // Only the length that is added to an earlier wish is ordered, and the other one is shown.
+  expect(await press({ ...surf, instructions: '모래', lengths: ['30s', '60s'] })).toBe(1);
+  expect(editor.get().project.recommendations).toMatchObject({ instructions: '모래', length: '30s' });
+
+  // The user presses for further scenes while some come that were lost.
+  const further = { ...surf, instructions: '조개', avoid: [] };
+  const pressMore = async () => {
+    const before = recommend.mock.calls.length;
+    const { project } = editor.get();
+    await askMoreCandidates(project, project.recommendations!);
+    return recommend.mock.calls.length - before;
+  };
+  await come(further, '30s', seen());
+  expect(await pressMore()).toBe(0);
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  onTestFinished(() => later.mockRestore());
+  recommend.mockImplementationOnce(async () => {
+    await come({ ...further, instructions: '등대' }, '30s', seen());
+    return { ok: true, ...latest };
+  });
+  expect(await pressMore()).toBe(1);
+  expect(flowOf(id).outcome?.text).toBe(RUN.added(1));
 });
 
 test('a long cut that comes while clips are being added becomes one more, and waits when it can’t', async () => {

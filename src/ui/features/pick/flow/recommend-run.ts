@@ -31,6 +31,9 @@ import { type FlowState, flowOf, setFlow } from './flow-store.ts';
 /** Maps error reasons to the dialogs that may solve them. */
 const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', terms: 'terms', age: 'age' };
 
+/** Whoever presses for further scenes so soon after some have come by themselves, in milliseconds, still means these. */
+const UNREAD_MS = 3000;
+
 /** The latest request for each project. Results of earlier ones are ignored. */
 const wanted = new Map<string, object>();
 
@@ -45,10 +48,16 @@ function partialNote(reason = ''): string {
 
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
-/** Adds a result to the open project. Returns the ids of its cards, and whether others lie behind them for lack of room. */
-export function putArrival(arrival: unknown): { added: string[]; hasLeft: boolean } | null {
+/**
+ * Adds a result to the open project. Returns the ids of the cards that it didn't have when the user saw it last, and whether
+ * others lie behind them for lack of room.
+ */
+export function putArrival(
+  arrival: unknown,
+  seen = editor.get().project,
+): { added: string[]; hasLeft: boolean } | null {
   const { project } = editor.get();
-  const before = storedSession(project);
+  const before = storedSession(seen);
   const session = sessionWith(project, arrival);
   if (!session) return null;
   const { hookKind: kind } = readChoices();
@@ -60,17 +69,18 @@ export function putArrival(arrival: unknown): { added: string[]; hasLeft: boolea
 }
 
 async function deliver(
-  projectId: string,
+  before: Project,
   arrival: object,
   isMore: boolean,
   note: string | null,
 ): Promise<Partial<FlowState>> {
   const outcome = note ? { text: note } : null;
-  if (!isOpen(projectId)) {
-    const isKept = await putAside(projectId, 'recommend', arrival);
+  if (!isOpen(before.id)) {
+    const isKept = await putAside(before.id, 'recommend', arrival);
     return { view: 'cards', outcome: isKept ? outcome : { text: RUN.unkept, failed: true } };
   }
-  const put = putArrival(arrival);
+  // The same scenes may have come by themselves since the press.
+  const put = putArrival(arrival, before);
   if (!put) return { outcome: { text: RUN.failed, failed: true } };
   if (!isMore) return { view: 'cards', outcome };
   const { added, hasLeft } = put;
@@ -93,12 +103,15 @@ export async function runRecommend(
   { unbidden = false } = {},
 ): Promise<void> {
   const { id, source } = shown;
-  if (flowOf(id).busy) return;
+  const isMore = ask.avoid !== undefined;
+  const { busy, cameAt, outcome } = flowOf(id);
+  if (busy) return;
+  if (isMore && Date.now() - cameAt < UNREAD_MS)
+    return setFlow(id, { outcome: outcome ?? { text: RUN.came } });
   const before = isOpen(id) ? editor.get().project : shown;
   const own = {};
   wanted.set(id, own);
   const isWanted = () => wanted.get(id) === own;
-  const isMore = ask.avoid !== undefined;
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null, hasUnseen: false });
   noteAsked(source?.fingerprint);
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
@@ -134,7 +147,7 @@ export async function runRecommend(
     if (answer.ok && answer.partial) await Promise.all(came.map(giveBack));
     if (answer.ok) {
       const notes = [answer.partial && partialNote(answer.partialReason), cutOffNote(project, ask)];
-      const end = await deliver(id, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
+      const end = await deliver(before, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
       // It couldn't be put aside for the closed project.
       if (end.outcome?.failed && !isOpen(id)) came.forEach(giveBack);
       return end;
@@ -162,7 +175,10 @@ export async function askScenes(project: Project, ask: RecommendAsk): Promise<vo
     return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known }, hasUnseen: false });
   }
   const lengths = lengthsToAsk(session, ask);
-  const isBeside = lengths.length < ask.lengths.length;
+  const received = ask.lengths.filter((length) => !lengths.includes(length));
+  const isBeside = received.length > 0;
+  const shown = isBeside && session && withKnown(session, { ...ask, lengths: received });
+  if (shown) saveSession(shown);
   await runRecommend(project, { ...ask, lengths, ...(isBeside && { isBeside }) });
 }
 
