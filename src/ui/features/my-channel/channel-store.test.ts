@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { EXAMPLE } from './example.ts';
+import { PLANS } from './ko-my-channel.ts';
 
 test('a paid analysis is there again for who returns to its channel, and after the next start', async () => {
   const kept = new Map<string, string>();
@@ -44,4 +45,20 @@ test('a paid analysis is there again for who returns to its channel, and after t
   vi.resetModules();
   const { analysis } = channel.get();
   expect((await import('./channel-store.ts')).channel.get()).toMatchObject({ ...asked, analysis });
+});
+
+test('a plan that comes after all takes the place of the message that it hadn’t', async () => {
+  const items: object[] = [{ id: 'p_000000000001' }];
+  const list = async () => ({ ok: true, items: [...items], corrupt: false });
+  const saved = { list: async () => ({ ok: true, items: [] }) };
+  vi.stubGlobal('qxDesktop', { shorts: { channel: { plans: { list } }, discover: { saved } } });
+  const { channel, readPlans } = await import('./channel-store.ts');
+  const failed = { text: '', failed: true };
+  channel.set({ planNote: failed });
+  await readPlans();
+  await readPlans();
+  expect(channel.get()).toMatchObject({ planNote: failed, open: null });
+  items.unshift({ id: 'p_000000000002' });
+  await readPlans();
+  expect(channel.get()).toMatchObject({ planNote: { text: PLANS.came }, open: 'p_000000000002' });
 });

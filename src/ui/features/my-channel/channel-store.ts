@@ -210,8 +210,15 @@ export async function readPlans(): Promise<void> {
     qxDesktop!.shorts.channel.plans.list().catch(() => NOT_OK),
     qxDesktop!.shorts.discover.saved.list().catch(() => NOT_OK),
   ]);
-  const unsaved = withoutStored(list.ok ? list.items : []);
-  channel.set({ list, unsaved, saved: saved.ok ? saved.items : [] });
+  const { list: before, planNote } = channel.get();
+  const isKnown = ({ id }: ChannelPlan) => before?.ok && before.items.some((plan) => plan.id === id);
+  const late = list.ok && before?.ok && planNote?.failed && list.items.find((plan) => !isKnown(plan));
+  channel.set({
+    list,
+    unsaved: withoutStored(list.ok ? list.items : []),
+    saved: saved.ok ? saved.items : [],
+    ...(late && { planNote: { text: PLANS.came }, open: late.id }),
+  });
 }
 
 function changeList(change: (items: ChannelPlan[]) => ChannelPlan[]): void {

@@ -63,6 +63,7 @@ export const PLANS = {
   make: '기획 만들기',
   needPick: '참고할 영상을 골라 주세요',
   madeCount: (count: number) => `기획 ${count}개를 만들었어요`,
+  came: '앞서 맡긴 기획이 왔어요',
   list: '내 기획',
   loading: '기획을 읽고 있어요',
   empty: '아직 기획이 없어요',

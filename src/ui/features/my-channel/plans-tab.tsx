@@ -27,8 +27,16 @@ import {
 } from './channel-store.ts';
 import { PLANS } from './ko-my-channel.ts';
 
+const LOOK_MS = 5000;
+
 export function PlansTab({ state }: { state: ChannelState }) {
   useEffect(() => void readPlans(), []);
+  // The core fetches plans whose answer was lost.
+  const mayCome = state.planNote?.failed === true;
+  useEffect(() => {
+    const timer = mayCome && setInterval(readPlans, LOOK_MS);
+    return () => clearInterval(timer || undefined);
+  }, [mayCome]);
   return (
     <div className={styles.plans}>
       <PlanForm state={state} />

@@ -74,7 +74,7 @@ test('scenes that come by themselves are shown to whoever asks for them, and not
   const surf = { ...ask, lengths: ['30s'], instructions: '파도' };
   const texts = { id: 'a', title: '바다', hook: '', reason: '', emphasisKeywords: [] };
   async function come(wish: RecommendAsk, length: string, asked: string | null) {
-    const startSeconds = (latest?.candidates[0]!.endSeconds ?? 0) + 1;
+    const startSeconds = (latest?.candidates.at(-1)?.endSeconds ?? 0) + 1;
     const endSeconds = startSeconds + Number.parseInt(length, 10);
     const candidates = [{ ...texts, startSeconds, endSeconds }];
     latest = { candidates, orders: [newId()] };
