@@ -247,9 +247,11 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
     return true;
   }
   // The user may be working with the present script, so this one lies behind it until he asks for it.
+  const isToldLost = message?.at === 'settings' && message.failed;
   page.set({
     lostPlans: script && fetched ? [...others, { ...lost, arrivedAt: fetched.at }] : others,
     earlierScripts: withReplaced(earlierScripts, script && fetched),
+    ...(fetched && isToldLost && { message: { at: 'settings', text: MESSAGES.latePlan } }),
     ...(!script &&
       fetched && {
         script: fetched,

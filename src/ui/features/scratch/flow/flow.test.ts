@@ -562,7 +562,7 @@ test('a script whose answer was lost arrives by itself behind the present one, a
   lose();
   await askPlan();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(page.get().script).toBe(script);
+  expect(page.get()).toMatchObject({ script, message: { text: MESSAGES.latePlan } });
   const shownAfterPress = async () => {
     await askPlan();
     const { script: shown, earlierScripts: behind } = page.get();
@@ -679,9 +679,9 @@ test('a voice whose answer was lost is fetched without another press, which then
   core.voice.mockRejectedValueOnce(new Error('gone')).mockRejectedValueOnce(new Error('gone'));
   await listenScene(2);
   core.voice.mockResolvedValue({ ok: true, file: 'v.mp3', audioBase64: 'AA==' });
-  cutPlan((planned) => dropScene(planned, 0));
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(core.voice).toHaveBeenCalledTimes(3);
+  expect([core.voice.mock.calls.length, page.get().message]).toEqual([3, null]);
+  cutPlan((planned) => dropScene(planned, 0));
   await listenScene(1);
   expect(new Set(core.voice.mock.calls.map(([{ requestId }]) => requestId)).size).toBe(1);
   expect(page.get().script).toMatchObject({ asked: {}, planned: { voices: [{ scene: 1, file: 'v.mp3' }] } });

@@ -268,6 +268,11 @@ async function fetchVoice(requestId: string): Promise<boolean> {
     // Its file isn't named after a scene.
     .voice({ ...request, scene: 0, requestId })
     .catch(() => UNAVAILABLE);
+  const { script, message } = page.get();
+  const at = message?.at;
+  const isOfScene =
+    script && typeof at === 'number' && hearingOf(preparedRun(script, page.get()), at).text === request.text;
+  if (answer.ok && isOfScene) page.set({ message: null });
   if (answer.ok || !isSettled(answer)) return answer.ok;
   changeScripts((each) =>
     each.asked?.[keyOf(request)] === requestId ? withoutAsked(each, keyOf(request)) : each,
