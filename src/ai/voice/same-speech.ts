@@ -15,6 +15,8 @@ const NEIGHBOURS = 1;
 const MOST_DIFFERENT = 0.5;
 /** Differences that are this much quieter than the speech, in shares of its energy, aren't heard. */
 const UNHEARD = 0.01;
+/** Where one sound is silent, the other one must not speak. A copy may be four times as loud. */
+const MOST_LOUDER = 4 ** 2;
 const SHORTEST_SEC = 2;
 
 /** `from` is where the stretch begins in the other sound. All are seconds. */
@@ -87,7 +89,7 @@ export async function sharedStretches(sound: Float64Array, other: Float64Array):
       const different = others > 0 && shared > 0 ? own - shared ** 2 / others : own;
       return (
         different <= Math.max(MOST_DIFFERENT * own, unheard * near.length) &&
-        others <= 16 * own + unheard * near.length
+        others <= MOST_LOUDER * own + unheard * near.length
       );
     });
     const before = found.length;
