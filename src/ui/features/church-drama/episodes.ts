@@ -4,9 +4,11 @@ import {
   type DramaSegment,
   EPISODE_SECONDS,
   type EpisodeRequest,
+  MAX_SAID,
   STORIES,
 } from '#church/drama/drama-types.ts';
 import type { ShownEpisode } from '#church/drama/requests.ts';
+import { lettersOf, pairsOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import {
   type Clip,
@@ -99,31 +101,37 @@ export function segmentOf(
   return transcript && spokenIn(transcript, pieces, corrections).segment;
 }
 
-const lengthOf = (pieces: readonly SourceSpan[]) =>
-  pieces.reduce((seconds, { start, end }) => seconds + end - start, 0);
+const sumOf = (parts: readonly number[]) => parts.reduce((sum, part) => sum + part, 0);
 
-/** Lines can be cut off or corrected, so not all words of the same story are the same. */
-const SAME_SHARE = 0.75;
+/** How many seconds of a segment are told in these lines, which may be another hearing of the same speech. */
+function secondsToldIn(lines: readonly string[], { words, sentences, seconds }: DramaSegment): number {
+  const told = pairsOf(lettersOf(lines.join('')));
+  return sumOf(
+    sentences.map(({ start, wordStart, wordEnd }, at) => {
+      const texts = words.slice(wordStart, wordEnd + 1).map(({ text }) => text);
+      // Of a longer line, an episode shows only the beginning.
+      const pairs = [...pairsOf(lettersOf(texts.join(' ').slice(0, MAX_SAID)))];
+      const share = pairs.filter((pair) => told.has(pair)).length / Math.max(1, pairs.length);
+      return share * ((sentences[at + 1]?.start ?? seconds) - start);
+    }),
+  );
+}
 
 /**
- * Whether an episode tells this story, also when the sermon was brought in once more since, maybe as another file. Its
- * pieces may differ a little, because word times become more exact and another search may begin a sentence later.
+ * Whether an episode tells most of this story, also when the sermon was brought in once more since. Its pieces may differ a
+ * little, because word times become more exact and another search may begin a sentence later. In another copy of the sermon
+ * all times may differ, so there the words are compared.
  */
 export function isStoryOf(
   { projectId, source, pieces, said, script }: ShownEpisode,
   { segment, ...story }: Proposal,
 ): boolean {
-  const isMostOf = (seconds: number) => 2 * seconds > segment.seconds;
-  if (projectId === story.projectId || source === story.source) {
-    const shared = story.pieces.flatMap(({ start, end }) =>
-      pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
-    );
-    return isMostOf(shared.reduce((seconds, part) => seconds + part, 0));
-  }
-  const heard = new Set(segment.words.map(({ text }) => text));
-  const words = [...said, ...script].flatMap((line) => line.split(' '));
-  const known = words.filter((word) => heard.has(word));
-  return words.length > 0 && known.length >= SAME_SHARE * words.length && isMostOf(lengthOf(pieces));
+  const isSameSource = projectId === story.projectId || source === story.source;
+  const shared = story.pieces.flatMap(({ start, end }) =>
+    pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
+  );
+  const told = isSameSource ? sumOf(shared) : secondsToldIn([...said, ...script], segment);
+  return 2 * told > segment.seconds;
 }
 
 function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {

@@ -10,7 +10,7 @@ const words = Array.from({ length: 60 }, (_, index) => ({
   start: index,
   end: index + 1,
 }));
-const sentences = [{ text: '말씀', start: 0, end: 60, wordStart: 0, wordEnd: 59 }];
+const sentences = [{ text: '말씀 말씀', start: 0, end: 60, wordStart: 0, wordEnd: 59 }];
 const source = { ...sampleProject.source!, durationSeconds: 60 };
 const project = { ...sampleProject, source, transcript: { language: 'ko', words, sentences } };
 const runs: object[] = [];
@@ -29,7 +29,12 @@ test('stories that were found are there after a restart, and none is picked by i
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, value: string) => items.set(key, value),
   });
-  const load = async () => ({ ok: true, project, sourceStatus: 'ok' });
+  const otherWords = { ...project.transcript, sentences: [{ ...sentences[0], text: '다른 이야기' }] };
+  const load = async ({ id }: { id: string }) => ({
+    ok: true,
+    project: id === 'drama-other' ? { ...project, transcript: otherWords } : project,
+    sourceStatus: 'ok',
+  });
   vi.stubGlobal('qxDesktop', { project: { load }, church: { dramaPick, dramaRuns, onDramaProgress() {} } });
   const before = auth.get();
   onTestFinished(() => auth.set(before));
@@ -63,14 +68,20 @@ test('stories that were found are there after a restart, and none is picked by i
   };
   expect(await pickedAfterRestart('paused')).toEqual([]);
   expect(await pickedAfterRestart('failed')).toEqual(['잃은 양']);
-  const ofOtherFile = (line: string) => ({
+  const ofOtherFile = (line: string, more?: object) => ({
     projectId: 'other',
     source: '/other.mp4',
     said: [line],
     script: [],
+    ...more,
   });
   expect(await pickedAfterRestart('done', ofOtherFile('말씀 말씀 말씀'))).toEqual([]);
-  expect(await pickedAfterRestart('done', ofOtherFile('다른 말씀'))).toEqual(['잃은 양']);
+  expect(await pickedAfterRestart('done', ofOtherFile('다른 이야기'))).toEqual(['잃은 양']);
+  // The record of an episode that was opened has no words any more, but its project has them.
+  expect(await pickedAfterRestart('done', ofOtherFile('', { projectMade: 'drama-opened' }))).toEqual([]);
+  expect(await pickedAfterRestart('done', ofOtherFile('', { projectMade: 'drama-other' }))).toEqual([
+    '잃은 양',
+  ]);
 });
 
 test('a short film is neither taken for a sermon nor searched for stories', async () => {
