@@ -50,15 +50,26 @@ test('a paid analysis is there again for who returns to its channel, and after t
 test('a plan that comes after all takes the place of the message that it hadn’t', async () => {
   const items: object[] = [{ id: 'p_000000000001' }];
   const list = async () => ({ ok: true, items: [...items], corrupt: false });
-  const saved = { list: async () => ({ ok: true, items: [] }) };
-  vi.stubGlobal('qxDesktop', { shorts: { channel: { plans: { list } }, discover: { saved } } });
-  const { channel, readPlans } = await import('./channel-store.ts');
+  const video = { id: 'aaaaaaaaaaa', title: 'sea', channelTitle: '', seenAt: '2026-01-01T00:00:00.000Z' };
+  const saved = { list: async () => ({ ok: true, items: [video] }) };
+  const plan = async () => ({ ok: true, items: items.slice(0, 1) });
+  vi.stubGlobal('qxDesktop', { shorts: { channel: { plan, plans: { list } }, discover: { saved } } });
+  const { auth } = await import('#ui/account/auth-store.ts');
+  auth.set({ state: { signedIn: true } as never });
+  const { channel, makePlans, readPlans } = await import('./channel-store.ts');
   const failed = { text: '', failed: true };
-  channel.set({ planNote: failed });
+  channel.set({ planNote: failed, picked: [video.id], open: null });
   await readPlans();
   await readPlans();
   expect(channel.get()).toMatchObject({ planNote: failed, open: null });
   items.unshift({ id: 'p_000000000002' });
   await readPlans();
   expect(channel.get()).toMatchObject({ planNote: { text: PLANS.came }, open: 'p_000000000002' });
+
+  // The core brings them once more to whoever presses just then.
+  await makePlans();
+  expect(channel.get().planNote).toEqual({ text: PLANS.came });
+  items.unshift({ id: 'p_000000000003' });
+  await makePlans();
+  expect(channel.get().planNote).toEqual({ text: PLANS.madeCount(1) });
 });

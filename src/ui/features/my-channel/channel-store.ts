@@ -205,14 +205,18 @@ function channelPlanRequest(state: ChannelState): ChannelPlanRequest | null {
 const withoutStored = (stored: readonly ChannelPlan[]) =>
   channel.get().unsaved.filter(({ angle }) => !stored.some((plan) => plan.angle === angle));
 
+function isListed({ id }: ChannelPlan): boolean {
+  const { list } = channel.get();
+  return list?.ok === true && list.items.some((plan) => plan.id === id);
+}
+
 export async function readPlans(): Promise<void> {
   const [list, saved] = await Promise.all([
     qxDesktop!.shorts.channel.plans.list().catch(() => NOT_OK),
     qxDesktop!.shorts.discover.saved.list().catch(() => NOT_OK),
   ]);
   const { list: before, planNote } = channel.get();
-  const isKnown = ({ id }: ChannelPlan) => before?.ok && before.items.some((plan) => plan.id === id);
-  const late = list.ok && before?.ok && planNote?.failed && list.items.find((plan) => !isKnown(plan));
+  const late = list.ok && before?.ok && planNote?.failed && list.items.find((plan) => !isListed(plan));
   channel.set({
     list,
     unsaved: withoutStored(list.ok ? list.items : []),
@@ -232,8 +236,10 @@ export async function makePlans(): Promise<void> {
   channel.set({ isMaking: true, planNote: null });
   const answer = await signedCall(() => qxDesktop!.shorts.channel.plan(request));
   if (answer.ok) {
+    // Those that have come by themselves come once more, in case that the user hasn't seen them.
+    const text = answer.items.every(isListed) ? PLANS.came : PLANS.madeCount(answer.items.length);
     changeList((items) => firstOfEachId([...answer.items, ...items]));
-    const planNote = { text: PLANS.madeCount(answer.items.length) };
+    const planNote = { text };
     const unsaved = withoutStored(answer.items);
     return channel.set({ isMaking: false, planNote, open: answer.items[0]?.id, unsaved });
   }
