@@ -334,6 +334,7 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   const corrected = film.replace('노을도', '일몰도');
   expect(await translate(corrected)).toEqual(['일몰도 봐요']);
   expect(await translate(corrected)).toEqual([]);
+  expect(await translate(film.replace('맞아요', '정말 맞아요'))).toEqual(['정말 맞아요']);
   expect(await translate(corrected, true)).toEqual([corrected]);
   // A short line can mean something else in another video.
   for (const other of ['배고파요/네/좋아요', '네']) expect(await translate(other)).toEqual([other]);
@@ -350,6 +351,17 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   const priced = (price: string) => `산에서 먹는 국수 한 그릇이 겨우 ${price}이라서 다들 놀라요`;
   expect(await suggest('priced', priced('9,900원'))).toEqual([priced('9,900원')]);
   expect(await suggest('corrected', priced('8,900원'))).toEqual([]);
+  const chosen = [];
+  for (const [madeFor, price] of [
+    ['priced', '9,900원'],
+    ['corrected', '8,900원'],
+    ['corrected', '8,900원'],
+  ] as const) {
+    const tracks = [{ id: 'sea', label: '' }];
+    const request = { kind: 'bgm', text: priced(price), language: 'ko', tracks };
+    chosen.push((await write(madeFor, request)).length);
+  }
+  expect(chosen).toEqual([1, 0, 1]);
 
   // Its own English text was shown last, so the Korean one comes back, and then another one.
   const asked = [];

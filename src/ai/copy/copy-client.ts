@@ -26,8 +26,7 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 
 function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | undefined {
   if (!madeFor || request.requestId) return undefined;
-  const { text, title = '', lines: all, tracks: _, ...wish } = request;
-  const lines = request.kind === 'texts' ? all : undefined;
+  const { text, title = '', lines, tracks: _, ...wish } = request;
   return {
     madeFor,
     ...wish,

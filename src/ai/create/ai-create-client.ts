@@ -10,7 +10,7 @@ import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { AiServer } from '../ai-server.ts';
-import { saidBefore, wordsIn } from '../copy/said-before.ts';
+import { type CopyPlace, latestOf, saidBefore, wordsIn } from '../copy/said-before.ts';
 import { featuresOf } from './ai-features.ts';
 import { isJobId, isOneOf, isWithin } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
@@ -85,6 +85,7 @@ interface Reply {
   body: Record<string, unknown> | null;
   requestId?: string;
   orderedAt?: number;
+  earlierPlace?: unknown;
 }
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
@@ -137,9 +138,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       maxBytes: MAX_ANSWER_BYTES,
       ...call,
     });
-    const { requestId, orderedAt } = answer;
+    const { requestId, orderedAt, earlierPlace } = answer;
     if ('status' in answer)
-      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt };
+      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt, earlierPlace };
     if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
     if (answer.kind === 'not-open') return { status: 0, body: { error: 'gone' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
@@ -182,7 +183,10 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     if (isRepeat && reply.body?.running === true) return failed('busy');
     // An earlier request with this id has ended without comments, so the ledger now takes another id.
     if (isRepeat) reply = await send('/api/copy', { json, place });
-    const comments = reply.status === 200 && pickComments(reply.body);
+    /** Those that can't follow the clip's corrections are shown as they were written. */
+    const commentsIn = ({ body, earlierPlace }: Reply) =>
+      pickComments((body && earlierPlace && latestOf(body, earlierPlace as CopyPlace, place!)) || body);
+    const comments = reply.status === 200 && commentsIn(reply);
     if (!comments) return refusalOf(reply);
     const isSamePlace = (other: unknown) => {
       const { madeFor: clip, kind } = asRecord(other) ?? {};
@@ -192,7 +196,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     const earlier: AiComment[] = [];
     // After a power cut, the first ones may be those that the clip already has.
     for (let lost = place && (await send('/api/copy', lostCall)); lost; ) {
-      const written = pickComments(lost.body);
+      const written = commentsIn(lost);
       earlier.unshift(...(written ?? []));
       lost = written ? await send('/api/copy', lostCall) : undefined;
     }

@@ -9,6 +9,7 @@ import {
   type TranslationLanguage,
 } from '#shared/translation.ts';
 import type { AiServer } from '../ai-server.ts';
+import { sayTheSame } from '../copy/said-before.ts';
 import type { OfferedLanguages, TranslateAnswer } from './requests.ts';
 
 const TIMEOUT_MS = 65_000;
@@ -48,22 +49,24 @@ const isBesideSame = (line: string, one: readonly string[], other: readonly stri
     return each === line && (other.some(isSame(-1)) || other.some(isSame(1)));
   });
 
+const wordsOf = (lines: readonly string[]) => [...new Set(lines.join(' ').split(/\s+/))];
+
 /**
  * A line of this length means the same in every video. A shorter one, such as "네", can be translated in many ways, so it is
- * the same only beside the same line, or when all else is the same, too.
+ * the same only beside the same line, or when nearly all else is the same, too, as in a corrected film.
  */
 const CLEAR_CHARS = 15;
 
 /** Returns the translated lines of an earlier request that these say again. */
 const saidAgainIn =
-  ({ language, lines, around }: TranslatePlace) =>
+  ({ language, lines, around = textsOf(lines) }: TranslatePlace) =>
   (earlier: unknown, answer: unknown) => {
     const { language: other, lines: sent, around: then = textsOf(sent) } = earlier as TranslatePlace;
     if (other !== language) return null;
     const wanted = new Set(textsOf(lines));
-    const isAllSame = same(around, then);
+    const isAllSame = sayTheSame(wordsOf(around), wordsOf(then));
     const isSaid = (text: string) =>
-      wanted.has(text) && (isAllSame || text.length >= CLEAR_CHARS || isBesideSame(text, around!, then));
+      wanted.has(text) && (isAllSame || text.length >= CLEAR_CHARS || isBesideSame(text, around, then));
     const translated = new Set(answeredLines(answer, sent).map(({ id }) => id));
     const said = sent.filter(({ id, text }) => translated.has(id) && isSaid(text));
     return said.length > 0 ? { language, lines: said } : null;
