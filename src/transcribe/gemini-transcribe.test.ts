@@ -92,6 +92,7 @@ async function setUp({
     ownServer: withLedger(server, ledger),
     ffmpegPath: 'ffmpeg',
     cacheDir,
+    tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
     retryWaitsMs: [20, 20],
     probe: async (path) => ({ durationSeconds: SECONDS[basename(path) as Source] ?? null }),
     soundStart: createMediaProbe((program) => program).soundStart,
@@ -279,7 +280,14 @@ test('what the tools make of a video is not heard again, and a part of it only a
   expect(await hear(await copy(small, 'part-of-small.mp4', 30))).toBe(0);
 });
 
-test('a copy that another program has made is not heard again, and a shortened one only at its edges', async () => {
+/** A sound that gets louder and quieter like speech. */
+const talk = (tone: number, pace: number, seconds = 222) => {
+  const pauses = `(0.1+gt(sin(${pace}*t)+sin(3.1*t)+sin(t*t/60),0))`;
+  const sound = `0.3*sin(2*PI*${tone}*(1+floor(t/60))*t)*${pauses}`;
+  return ['-f', 'lavfi', '-i', `aevalsrc='${sound}':s=4000:d=${seconds}`];
+};
+
+test('a copy that another program has made is not heard again, and only what is new in it', async () => {
   const { asked, start } = await setUpForCopies();
   const hear = async (name: string, ...args: string[]) => {
     const videoPath = join(dir, name);
@@ -289,15 +297,38 @@ test('a copy that another program has made is not heard again, and a shortened o
     const first = answer.ok && answer.transcript.sentences[1]!.start;
     return [asked.chunks.length - before, first && Math.round(first)];
   };
-  const talk = (tone: number, pace: number) => {
-    const pauses = `(0.1+gt(sin(${pace}*t)+sin(3.1*t)+sin(t*t/60),0))`;
-    return ['-f', 'lavfi', '-i', `aevalsrc='0.3*sin(2*PI*${tone}*(1+floor(t/60))*t)*${pauses}':s=4000:d=222`];
-  };
   expect(await hear('talk.wav', ...talk(200, 5.3))).toEqual([4, 60]);
   const source = ['-i', join(dir, 'talk.wav')];
   expect(await hear('sent.mp3', ...source, '-b:a', '32k', '-af', 'volume=0.5')).toEqual([0, 60]);
   expect(await hear('shorter.m4a', '-ss', '5.01', '-t', '210', ...source)).toEqual([2, 55]);
+  const cut = "aselect='lt(t,70)+gt(t,100)',asetpts=N/SR/TB";
+  expect(await hear('cut.m4a', ...source, '-af', cut)).toEqual([2, 60]);
+  const joined = ['-filter_complex', '[0:a][1:a]concat=v=0:a=1'];
+  expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([2, 40]);
   expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
+});
+
+test('a film that comes back compressed anew is not heard, unless it could be another one', async () => {
+  const { asked, transcriber, start } = await setUpForCopies();
+  const [film, sent] = [join(dir, 'film.wav'), join(dir, 'film.mp3')];
+  execFileSync('ffmpeg', ['-v', 'error', ...talk(200, 5.3, 25), film]);
+  execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-b:a', '48k', sent]);
+  const note = (videoPath: string, text: string) => {
+    const said = { index: 0, text, start: 1, end: 2, p: 0 };
+    const transcript = { language: 'ko', words: [said], sentences: [{ ...said, wordStart: 0, wordEnd: 0 }] };
+    const cuts = [{ startSeconds: 0, endSeconds: 25, durationSeconds: 25 }];
+    return transcriber.noteFilm(videoPath, { transcript, cuts });
+  };
+  await note(film, '안녕하세요');
+  expect(await start({ videoPath: sent })).toMatchObject({ transcript: { words: [{ text: '안녕하세요' }] } });
+  expect(asked.chunks).toEqual([]);
+
+  const [alike, copy] = [join(dir, 'alike.wav'), join(dir, 'copy.m4a')];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-af', 'volume=0.9', alike]);
+  execFileSync('ffmpeg', ['-v', 'error', '-i', film, copy]);
+  await note(alike, '감사합니다');
+  expect(await start({ videoPath: copy })).toMatchObject({ ok: true });
+  expect(asked.chunks).toHaveLength(1);
 });
 
 test('a film that was made of a known video is not heard, nor is a part of it', async () => {

@@ -5,6 +5,7 @@ import type { OwnServer } from '#server/own-server.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
+import { createWorkFolders } from './controller/context.ts';
 import { type AnswerCache, createAnswerCache } from './server/answer-cache.ts';
 import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
@@ -18,7 +19,7 @@ import {
 } from './server/chunk-plan.ts';
 import { createKnownFilms, type FilmSpeech, speechOfFilm } from './server/film-speech.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
-import { openHeardPlaces } from './server/heard-places.ts';
+import { heardChunks, openHeardPlaces } from './server/heard-places.ts';
 import { createKnownCurves } from './server/known-curves.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
@@ -34,6 +35,8 @@ import { runProcess } from './whisper/whisper-runner.ts';
 const MAX_AUDIO_SEC = 3 * 60 * 60;
 /** Largest Base64 length of a chunk that the server accepts for "scribe". */
 const AUDIO_BASE64_MAX = 400_000;
+/** A shorter sound can't be recognised by its loudness. */
+const LEAST_KNOWN_SEC = 10;
 
 export interface GeminiTranscriberOptions {
   ownServer: OwnServer;
@@ -43,6 +46,7 @@ export interface GeminiTranscriberOptions {
   soundStart: (path: string) => Promise<number>;
   /** Folder with the answers to chunks of earlier runs. */
   cacheDir: string;
+  tempDirFactory: () => Promise<string>;
   /** Adds terms that the server should listen for. */
   extendPrompt?: (prompt: string) => string;
   audioBase64Max?: number;
@@ -64,6 +68,7 @@ export function createGeminiTranscriber({
   probe,
   soundStart,
   cacheDir,
+  tempDirFactory,
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
@@ -72,7 +77,8 @@ export function createGeminiTranscriber({
   const cache = createAnswerCache(cacheDir);
   const names = createSoundNames({ ffmpegPath, soundStart, cache });
   const films = createKnownFilms(cache);
-  const curves = createKnownCurves(cache);
+  const curves = createKnownCurves(cache, 'curves');
+  const inWorkFolder = createWorkFolders(tempDirFactory);
 
   /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
@@ -95,7 +101,13 @@ export function createGeminiTranscriber({
     async noteFilm(videoPath, speech) {
       const name = await names.nameOf({ videoPath });
       const startsAt = (speech.startsAt ?? 0) - (await soundStart(videoPath));
-      if (name) await films.note(name, speechOfFilm({ ...speech, startsAt }));
+      if (!name) return;
+      const seconds = (await probe(videoPath)).durationSeconds ?? 0;
+      const { signal } = new AbortController();
+      const { curve } = await inWorkFolder((tempDir) =>
+        curveOf(ffmpegPath, seconds, { videoPath, tempDir, signal }),
+      );
+      await films.note(name, speechOfFilm({ ...speech, startsAt }), curve);
     },
 
     async transcribe(request) {
@@ -104,33 +116,37 @@ export function createGeminiTranscriber({
       await cache.prune();
       const identifying = names.nameOf(request);
       const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
-      const { curve, ...curveFacts } = await measuring;
+      const { curve: measured, ...curveFacts } = await measuring;
       let name = await identifying;
-      // Chunk times count from the start of the sound, which may be later than the start of the source.
-      const inSource = async (transcript: Transcript) =>
-        shiftTranscript(transcript, await soundStart(videoPath));
-      const known = name && (await films.speechOf(name, audioSeconds, language));
-      if (known) {
-        onProgress(100);
-        return {
-          ...{ transcript: await inSource(known), audioSeconds, chunks: 0, cachedChunks: 0 },
-          ...{ recoveredChunks: 0, ...curveFacts },
-        };
-      }
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
       const openNotes = async () => {
+        const film = name && (await films.speechOf(name, audioSeconds, language));
         const places = await openHeardPlaces(cache, name, asked);
         const note = await openSoundNote(cache, name?.soundId ?? null, places.soundIds, asked, prompt);
-        return { places, note, isNew: places.cuts.length + note.cuts.length === 0 };
+        return { film, places, note, isNew: !film && places.cuts.length + note.cuts.length === 0 };
       };
-      let { places, note, isNew } = await openNotes();
-      if (name && curve && !request.cutFrom) {
-        const found = isNew ? await curves.find(curve) : null;
-        if (found) {
-          name = await names.noteFound(name, found.soundId, found.isWhole ? undefined : found.second);
-          ({ places, note, isNew } = await openNotes());
-        } else if (name.soundId === name.wholeId) await curves.note(name.soundId, curve);
+      let { film, places, note, isNew } = await openNotes();
+      // A shorter sound is a single chunk.
+      const curve = audioSeconds < CHUNK_SEC + MIN_TAIL_SEC ? null : measured;
+      if (name && measured && isNew) {
+        const isWhole = !request.cutFrom;
+        const sameId =
+          isWhole && ((await films.findCopied(measured)) ?? (curve && (await curves.findSame(curve))[0]));
+        if (sameId) name = await names.noteSame(name, sameId);
+        else if (curve)
+          await places.noteFound(await curves.findChunks(curve, (id) => heardChunks(cache, id, asked)));
+        ({ film, places, note } = await openNotes());
+      }
+      // Chunk times count from the start of the sound, which may be later than the start of the source.
+      const inSource = async (transcript: Transcript) =>
+        shiftTranscript(transcript, await soundStart(videoPath));
+      if (film) {
+        onProgress(100);
+        return {
+          ...{ transcript: await inSource(film), audioSeconds, chunks: 0, cachedChunks: 0 },
+          ...{ recoveredChunks: 0, ...curveFacts },
+        };
       }
       const soundId = name?.soundId ?? null;
       const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
@@ -215,10 +231,17 @@ export function createGeminiTranscriber({
       await written.stop();
       stop.throwIfAborted();
 
-      const records = heard.map(({ record }) => record);
+      const transcript = transcriptFromChunks(
+        heard.map(({ record }) => record),
+        language,
+        model,
+      );
+      // Without words it may be music, over which somebody speaks softly in another sound.
+      if (curve && name && name.soundId === name.wholeId && transcript.words.length > 0)
+        await curves.note(name.soundId, curve);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
       return {
-        transcript: await inSource(transcriptFromChunks(records, language, model)),
+        transcript: await inSource(transcript),
         audioSeconds,
         chunks: ranges.length,
         cachedChunks: countOf('cached'),
@@ -233,9 +256,9 @@ export function createGeminiTranscriber({
 async function curveOf(
   ffmpegPath: string,
   audioSeconds: number,
-  { videoPath, tempDir, signal }: ServerRequest,
+  { videoPath, tempDir, signal }: Pick<ServerRequest, 'videoPath' | 'tempDir' | 'signal'>,
 ): Promise<{ curve: LevelCurve | null; levelsTimeout?: true }> {
-  if (audioSeconds < CHUNK_SEC + MIN_TAIL_SEC) return { curve: null };
+  if (audioSeconds < LEAST_KNOWN_SEC) return { curve: null };
   try {
     const curve = await withTimeLimit(levelsTimeoutMs(audioSeconds), signal, (limited) =>
       readLevels({ ffmpegPath, videoPath, tempDir, signal: limited }),

@@ -30,6 +30,7 @@ function createCloud(core: Core) {
     probe: core.mediaProbe.probeMediaPath,
     soundStart: core.mediaProbe.soundStart,
     cacheDir: core.inUserData('transcription-cache'),
+    tempDirFactory: core.tempFolders.createShortsTempDir,
     extendPrompt: (prompt) => core.slots.editionSpeech?.extendPrompt(prompt) ?? prompt,
   });
 }

@@ -3,6 +3,8 @@ import { clamp } from '#shared/numbers.ts';
 import { isTranscript } from '#shared/project/checks/project-normalize.ts';
 import { roundSeconds, type Transcript, type TranscriptSentence } from '#shared/project/project-types.ts';
 import { type AnswerCache, answerKey } from './answer-cache.ts';
+import { createKnownCurves } from './known-curves.ts';
+import type { LevelCurve } from './quiet-cut.ts';
 import type { SoundName } from './sound-id.ts';
 
 /** What a film plays of a transcribed source. */
@@ -59,14 +61,30 @@ export function speechOfFilm({ transcript, cuts, startsAt = 0, speed = 1 }: Film
 }
 
 export function createKnownFilms(cache: AnswerCache) {
-  const keyOf = ({ wholeId }: SoundName) => answerKey(['film'], wholeId);
+  const keyOf = (wholeId: string) => answerKey(['film'], wholeId);
+  const curves = createKnownCurves(cache, 'film-curves');
+  const read = async (wholeId: string) => {
+    const transcript = await cache.read(keyOf(wholeId));
+    return isTranscript(transcript) ? transcript : null;
+  };
   return {
-    note: (name: SoundName, transcript: Transcript) => cache.write(keyOf(name), transcript),
+    async note({ wholeId }: SoundName, transcript: Transcript, curve: LevelCurve | null): Promise<void> {
+      await cache.write(keyOf(wholeId), transcript);
+      if (curve) await curves.note(wholeId, curve);
+    },
+
+    /** Returns the id of the film of which this sound is a copy. */
+    async findCopied(curve: LevelCurve): Promise<string | null> {
+      const ids = await curves.findSame(curve);
+      const said = await Promise.all(ids.map(async (id) => (await read(id))?.words.map(({ text }) => text)));
+      // Films with the same loud music can differ in what is said under it.
+      return new Set(said.map((words) => words?.join(' '))).size === 1 ? ids[0]! : null;
+    },
 
     /** Returns what is said in a film, or in a part of one. Null for any other sound. */
     async speechOf(name: SoundName, seconds: number, language: string): Promise<Transcript | null> {
-      const transcript = await cache.read(keyOf(name));
-      if (!isTranscript(transcript) || transcript.language !== language) return null;
+      const transcript = await read(name.wholeId);
+      if (transcript?.language !== language) return null;
       const startSeconds = name.startMs / 1000;
       const cut = { startSeconds, endSeconds: startSeconds + seconds, durationSeconds: seconds };
       return speechOfFilm({ transcript, cuts: [cut] });

@@ -9,6 +9,7 @@ import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 import { createGate } from './gate.ts';
+import type { ChunkPlace } from './heard-places.ts';
 import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
 
 /** Number of simultaneous requests. */
@@ -44,8 +45,8 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   terms: readonly [string, ...string[]];
   /** Finds answers to the same sound in another file. */
   soundId: string | null;
-  /** Where the same chunk was heard for other parts of the same sound. */
-  placesOf(span: ChunkSpan): readonly [soundId: string, start: number][];
+  /** Where the same chunk was heard for other sounds, or other parts of the same one. */
+  placesOf(span: ChunkSpan): readonly ChunkPlace[];
   /** The last chunk of the sound. */
   last: ChunkRange;
   retryWaitsMs: readonly number[];
@@ -175,13 +176,20 @@ export function createChunkHearing({
       keyOf(sound, range, heardWith, range.duration),
       ...(soundId ? lengthsOf(range).map((length) => keyOf(soundId, range, heardWith, length)) : []),
     ];
-    const elsewhere = (heardWith: string) =>
-      placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith, range.duration));
-    const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
+    const readAnswer = async (key: string): Promise<Answer> => ({ body: await cache.read(key) });
+    /** Over the same music, somebody may speak softly in one sound and not in the other, and that can't be measured. */
+    const readWords = async (key: string): Promise<Answer> => {
+      const { body } = await readAnswer(key);
+      return { body: read(range, body)?.sentences.length ? body : null };
+    };
+    const heardFor = (heardWith: string) =>
+      placesOf(range).map(({ soundId: id, start, isElsewhere }) => {
+        const key = keyOf(id, { ...range, start }, heardWith, range.duration);
+        return () => (isElsewhere ? readWords : readAnswer)(key);
+      });
+    const known = [...terms.flatMap(keysFor).map((key) => () => readAnswer(key)), ...terms.flatMap(heardFor)];
     const attempts = [
-      ...known.map(
-        (key) => ['cached', async (): Promise<Answer> => ({ body: await cache.read(key) })] as const,
-      ),
+      ...known.map((ask) => ['cached', ask] as const),
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;

@@ -1,4 +1,4 @@
-import { integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
+import { anyNumber, integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import { type AnswerCache, answerKey } from './answer-cache.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 import type { SoundName } from './sound-id.ts';
@@ -15,12 +15,21 @@ interface HeardPlace {
 }
 
 /** A chunk that others can take over. `from` and `to` are milliseconds of the whole sound. */
-interface HeardChunk {
+export interface HeardChunk {
   soundId: string;
   /** Second at which it begins in the sound with this id. */
   start: number;
   from: number;
   to: number;
+}
+
+/** Where a chunk was heard. */
+export interface ChunkPlace {
+  soundId: string;
+  /** Second at which it begins there. */
+  start: number;
+  /** Whether that is another sound, in which only the loudness is the same. */
+  isElsewhere: boolean;
 }
 
 const MOST_KEPT = 20;
@@ -30,6 +39,12 @@ const cleanPlaces = listOf(
     { required: ['soundId', 'bounds'], strict: 'all' },
   ),
   MOST_KEPT,
+);
+const cleanChunks = listOf(
+  recordOf<HeardChunk>(
+    { soundId: text(), start: anyNumber, from: integer(0), to: integer(0) },
+    { required: ['soundId', 'start', 'from', 'to'] },
+  ),
 );
 
 /**
@@ -45,6 +60,26 @@ function chunksOf({ soundId, bounds }: HeardPlace): HeardChunk[] {
 }
 
 const overlap = (one: HeardChunk, other: HeardChunk) => one.from < other.to && other.from < one.to;
+/** Where two chunks overlap, the first one counts, since sounds may have been divided in different ways. */
+const apart = (chunks: readonly HeardChunk[]) =>
+  chunks.filter((chunk, at) => !chunks.slice(0, at).some((before) => overlap(before, chunk)));
+
+/** Reads what is known of a whole sound. The latest comes first. */
+async function readPlaces(cache: AnswerCache, wholeId: string, asked: readonly unknown[]) {
+  const keys = {
+    heard: answerKey(['places', ...asked], wholeId),
+    found: answerKey(['found', ...asked], wholeId),
+  };
+  const heard = cleanPlaces(await cache.read(keys.heard)) ?? [];
+  const found = cleanChunks(await cache.read(keys.found)) ?? [];
+  return { keys, heard, found };
+}
+
+/** Returns the chunks of a whole sound that another one may contain. */
+export async function heardChunks(cache: AnswerCache, wholeId: string, asked: readonly unknown[]) {
+  const { heard, found } = await readPlaces(cache, wholeId, asked);
+  return apart([...heard.flatMap(chunksOf), ...found]);
+}
 
 /**
  * Remembers which parts of a sound were transcribed, so that the minutes that were paid for with a part are found again
@@ -55,33 +90,42 @@ export async function openHeardPlaces(
   place: SoundName | null,
   asked: readonly unknown[],
 ) {
-  if (!place) return { soundIds: [], cuts: [], placesOf: () => [], note: async () => {} };
+  if (!place)
+    return { soundIds: [], cuts: [], placesOf: () => [], noteFound: async () => {}, note: async () => {} };
   const { soundId, wholeId, startMs } = place;
-  const key = answerKey(['places', ...asked], wholeId);
-  const others = (cleanPlaces(await cache.read(key)) ?? []).filter((other) => other.soundId !== soundId);
-  const chunks = others.flatMap(chunksOf);
-  // Where two of them overlap, the later one counts, since sounds may have been divided in different ways.
-  const apart = chunks.filter((chunk, at) => !chunks.slice(0, at).some((later) => overlap(later, chunk)));
-  const bounds = apart.flatMap(({ from, to }) => [from - startMs, to - startMs]);
+  const { keys, heard, found } = await readPlaces(cache, wholeId, asked);
+  const others = heard.filter((other) => other.soundId !== soundId);
+  const chunks = [...others.flatMap(chunksOf), ...found];
+  const bounds = apart(chunks).flatMap(({ from, to }) => [from - startMs, to - startMs]);
   const msInWhole = (seconds: number) => startMs + Math.round(seconds * 1000);
 
   return {
     /** The ids of the others. */
-    soundIds: others.map((other) => other.soundId),
+    soundIds: [...new Set([...others, ...found].map((other) => other.soundId))],
 
     /** The milliseconds of this sound at which it was divided for the others. */
     cuts: [...new Set(bounds)].filter((cutMs) => cutMs > 0).sort((one, other) => one - other),
 
-    /** Where this chunk was heard for the others: their ids, and the second at which it begins there. */
-    placesOf: ({ start, duration }: ChunkSpan): [soundId: string, start: number][] =>
+    placesOf: ({ start, duration }: ChunkSpan): ChunkPlace[] =>
       chunks
         .filter(({ from, to }) => from === msInWhole(start) && to === msInWhole(start + duration))
-        .map((chunk) => [chunk.soundId, chunk.start]),
+        .map((chunk) => ({
+          soundId: chunk.soundId,
+          start: chunk.start,
+          isElsewhere: found.includes(chunk),
+        })),
+
+    /** Notes chunks of other sounds that are part of this one, with their places in it. */
+    noteFound: (more: readonly HeardChunk[]) =>
+      cache.write(keys.found, [
+        ...more.map((chunk) => ({ ...chunk, from: chunk.from + startMs, to: chunk.to + startMs })),
+        ...found,
+      ]),
 
     async note(plan: readonly ChunkSpan[]): Promise<void> {
       const ends = plan.map(({ start, duration }) => msInWhole(start + duration));
       const own = { soundId, bounds: [startMs, ...ends] };
-      await cache.write(key, [own, ...others].slice(0, MOST_KEPT));
+      await cache.write(keys.heard, [own, ...others].slice(0, MOST_KEPT));
     },
   };
 }

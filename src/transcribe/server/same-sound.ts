@@ -1,27 +1,42 @@
 /**
- * Finds out where a sound lies in another one. Both are compared by their loudness, since another program compresses a
- * sound anew when it shortens a video or sends it to a friend.
+ * Finds parts of a known sound in another one. Both are compared by their loudness, since other programs compress a sound
+ * anew. In a video that was cut or got an intro, each part may lie somewhere else. Any word may be another one there, so a
+ * part must be the same from its beginning to its end.
  */
+import { setImmediate as letOthersRun } from 'node:timers/promises';
+import { correlation } from '#audio/correlation.ts';
 import type { LevelCurve } from './quiet-cut.ts';
+
+/** Milliseconds of the known sound. */
+export interface SoundPart {
+  from: number;
+  to: number;
+}
 
 /** Windows of a curve that are taken together for the first look. */
 const ROUGH = 10;
-/** How much of the sound is looked for first. */
-const PROBE_SEC = 30;
-const LEAST_ROUGH_LIKENESS = 0.7;
+/** Rough windows to each side with which one is compared, so that loud passages don't count more than quiet ones. */
+const AROUND = 25;
+/** In how many different places the parts are looked for. */
+const MOST_LAGS = 10;
+/** The rough windows of two sounds may lie half a window apart. */
+const LEAST_ROUGH_LIKENESS = 0.5;
 
-const BLOCK_SEC = 10;
+const BLOCK_SEC = 2;
 const LEAST_LIKENESS = 0.95;
-/** A few blocks may differ, for example where one of the sounds was distorted. */
-const LEAST_ALIKE_SHARE = 0.95;
-/** In fewer blocks, two sounds can be alike by chance. */
-const LEAST_BLOCKS = 3;
 /** A steady sound looks the same everywhere. Speech changes more than this, in shares of its mean. */
-const LEAST_CHANGE = 0.2;
-/** How much longer than the other one the sound may be. */
-const OVERHANG_SEC = 0.3;
+const LEAST_CHANGE = 0.1;
+/** With fewer blocks that aren't steady, parts can be alike by chance. */
+const LEAST_TELLING = { blocks: 5, share: 0.5 };
 
-const amplitudesOf = ({ db }: LevelCurve) => db.map((level) => 10 ** (level / 20));
+/**
+ * Returns the square root of the amplitude, so that a voice between the beats of loud music counts as well. It is smoothed,
+ * because the windows of two sounds don't begin at the same samples.
+ */
+function loudnessOf({ db }: LevelCurve): Float32Array {
+  const loudness = db.map((level) => 10 ** (level / 40));
+  return loudness.map((level, at) => ((loudness[at - 1] ?? 0) + 2 * level + (loudness[at + 1] ?? 0)) / 4);
+}
 
 const roughOf = (fine: Float32Array) =>
   Float32Array.from({ length: Math.floor(fine.length / ROUGH) }, (_, at) => {
@@ -30,11 +45,37 @@ const roughOf = (fine: Float32Array) =>
     return sum / ROUGH;
   });
 
+/** Returns how much louder each rough window is than those around it. */
+function contrastOf(rough: Float32Array): Float64Array {
+  return Float64Array.from(rough, (level, at) => {
+    const around = rough.subarray(Math.max(0, at - AROUND), at + AROUND + 1);
+    let [sum, squares] = [0, 0];
+    for (const near of around) {
+      sum += near;
+      squares += near * near;
+    }
+    const mean = sum / around.length;
+    const spread = Math.sqrt(Math.max(0, squares / around.length - mean * mean));
+    return spread > 0 ? (level - mean) / spread : 0;
+  });
+}
+
+/** Returns by how many rough windows parts of one sound probably lie later in the other one. */
+async function likelyLags(one: Float32Array, other: Float32Array): Promise<number[]> {
+  const heights = await correlation(contrastOf(one), contrastOf(other));
+  return Array.from({ length: MOST_LAGS }, () => {
+    let best = 0;
+    for (let at = 1; at < heights.length; at += 1) if (heights[at]! > heights[best]!) best = at;
+    heights.fill(0, Math.max(0, best - 2), best + 3);
+    return best < other.length ? best : best - heights.length;
+  });
+}
+
 /** Returns how alike two stretches are, from -1 to 1, or null when both are too steady to tell. */
 function likeness(one: Float32Array, from: number, other: Float32Array, at: number, count: number) {
   let [sumOne, sumOther, squaresOne, squaresOther, products] = [0, 0, 0, 0, 0];
   for (let step = 0; step < count; step += 1) {
-    const [a, b] = [one[from + step]!, other[at + step] ?? 0];
+    const [a, b] = [one[from + step] ?? 0, other[at + step] ?? 0];
     sumOne += a;
     sumOther += b;
     squaresOne += a * a;
@@ -49,56 +90,69 @@ function likeness(one: Float32Array, from: number, other: Float32Array, at: numb
   return product > 0 ? (products - (sumOne * sumOther) / count) / Math.sqrt(product) : 0;
 }
 
-/** Returns the place in `other`, from the first to the last given one, that is most like the stretch. */
-function mostAlike(
-  [one, from, count]: [sound: Float32Array, from: number, count: number],
-  other: Float32Array,
-  [first, last]: [number, number],
-): { at: number; value: number } {
-  const best = { at: 0, value: -1 };
-  for (let at = first; at <= last; at += 1) {
-    const value = likeness(one, from, other, at, count) ?? -1;
-    if (value > best.value) Object.assign(best, { at, value });
+/** The windows of a sound that begins a share of a window later. */
+const shifted = (fine: Float32Array, share: number) =>
+  fine.map((level, at) => level * (1 - share) + (fine[at + 1] ?? 0) * share);
+const SHARES = [0, 0.25, 0.5, 0.75];
+/** Rough windows by which the exact place of a long part is found. */
+const MOST_ALIGNED = 1500;
+
+/** Returns by how many windows a stretch lies later in the other sound, and that sound moved by the share of a window. */
+function exactLag(one: Float32Array, from: number, count: number, other: Float32Array, lag: number) {
+  const best = { lag, share: 0, within: other, value: -1 };
+  for (const share of SHARES) {
+    const within = shifted(other, share);
+    for (let near = lag - ROUGH; near <= lag + ROUGH; near += 1) {
+      const value = likeness(one, from, within, from + near, count) ?? -1;
+      if (value > best.value) Object.assign(best, { lag: near, share, within, value });
+    }
   }
   return best;
 }
 
-/** The windows of a sound that begins a part of a window later. */
-const shifted = (fine: Float32Array, part: number) =>
-  fine.map((level, at) => level * (1 - part) + (fine[at + 1] ?? 0) * part);
-const PARTS = [0, 0.25, 0.5, 0.75];
-
-/** Returns the second at which a sound begins in the other one, or null if that doesn't contain all of it. */
-export function placeInSound(sound: LevelCurve, other: LevelCurve): number | null {
+/**
+ * Returns a search for parts of known sounds in this one. It finds them with the milliseconds by which they lie later here.
+ * With "same place", they are only looked for where they lie in the known sound.
+ */
+export function createPartSearch(sound: LevelCurve) {
   const { step } = sound;
-  const overhang = Math.round(OVERHANG_SEC / step);
-  const [fine, otherFine] = [amplitudesOf(sound), amplitudesOf(other)];
-  const lastPlace = otherFine.length - fine.length + overhang;
-  const probe = Math.round(PROBE_SEC / step / ROUGH);
-  const [rough, otherRough] = [roughOf(fine), roughOf(otherFine)];
-  const middle = (rough.length - probe) >> 1;
-  if (other.step !== step || lastPlace < 0 || middle < 0) return null;
-
-  const found = mostAlike([rough, middle, probe], otherRough, [0, otherRough.length - probe]);
-  if (found.value < LEAST_ROUGH_LIKENESS) return null;
-  const near = found.at * ROUGH;
-  const [from, count] = [middle * ROUGH, probe * ROUGH];
-  const [best] = PARTS.map((part) => {
-    const within = shifted(otherFine, part);
-    return { part, within, ...mostAlike([fine, from, count], within, [near - ROUGH, near + ROUGH]) };
-  }).sort((one, next) => next.value - one.value);
-  const { part, within, at } = best!;
-  const place = at - from;
-  if (place < -overhang || place > lastPlace) return null;
-
+  const fine = loudnessOf(sound);
+  const rough = roughOf(fine);
   const block = Math.round(BLOCK_SEC / step);
-  const values: number[] = [];
-  for (let start = 0; start + block <= fine.length; start += block) {
-    const value = likeness(fine, start, within, place + start, block);
-    if (value !== null) values.push(value);
-  }
-  const alike = values.filter((value) => value >= LEAST_LIKENESS);
-  return values.length >= LEAST_BLOCKS && alike.length >= LEAST_ALIKE_SHARE * values.length
-    ? Math.max(0, (place + part) * step)
-    : null;
+  const windowAt = (ms: number) => Math.round(ms / 1000 / step);
+
+  return async <Part extends SoundPart>(known: LevelCurve, parts: readonly Part[], where?: 'same place') => {
+    const knownFine = loudnessOf(known);
+    const knownRough = roughOf(knownFine);
+    const found: { part: Part; laterMs: number }[] = [];
+    let missing = parts;
+    for (const roughLag of where ? [0] : await likelyLags(knownRough, rough)) {
+      const [nearest] = missing
+        .map(({ from, to }) => {
+          const first = Math.ceil(windowAt(from) / ROUGH);
+          const count = Math.floor(windowAt(to) / ROUGH) - first;
+          return { first, count, value: likeness(knownRough, first, rough, first + roughLag, count) ?? 0 };
+        })
+        .sort((one, other) => other.value - one.value);
+      if (!nearest || nearest.value < LEAST_ROUGH_LIKENESS) continue;
+      await letOthersRun();
+      const { first, count } = nearest;
+      const aligned = Math.min(count, MOST_ALIGNED) * ROUGH;
+      const { lag, share, within } = exactLag(knownFine, first * ROUGH, aligned, fine, roughLag * ROUGH);
+      const isHere = ({ from, to }: SoundPart) => {
+        const [begin, last] = [windowAt(from), windowAt(to) - block];
+        const values = Array.from({ length: Math.ceil((last - begin) / block) + 1 }, (_, at) => {
+          const start = Math.min(begin + at * block, last);
+          return likeness(knownFine, start, within, start + lag, block);
+        });
+        const telling = values.filter((value) => value !== null);
+        const least = Math.max(LEAST_TELLING.blocks, LEAST_TELLING.share * values.length);
+        return telling.length >= least && telling.every((value) => value >= LEAST_LIKENESS);
+      };
+      const here = missing.filter(isHere);
+      missing = missing.filter((part) => !here.includes(part));
+      found.push(...here.map((part) => ({ part, laterMs: Math.round((lag + share) * step * 1000) })));
+    }
+    return found;
+  };
 }

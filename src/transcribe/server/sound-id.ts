@@ -103,10 +103,8 @@ export function createSoundNames({ ffmpegPath, soundStart, cache }: SoundNamesOp
       await nameCopy(copy.dataId, second === undefined ? whole : partOf(whole, whole.startMs + skippedMs));
     },
 
-    /** Names a sound after another one in which it was found. Without a second, it is the whole of that. */
-    noteFound({ soundId: dataId }: SoundName, wholeId: string, second?: number): Promise<SoundName> {
-      const whole = { soundId: wholeId, wholeId, startMs: 0 };
-      return nameCopy(dataId, second === undefined ? whole : partOf(whole, Math.round(second * 1000)));
-    },
+    /** Names a sound after another one that is the same. */
+    noteSame: ({ soundId: dataId }: SoundName, wholeId: string): Promise<SoundName> =>
+      nameCopy(dataId, { soundId: wholeId, wholeId, startMs: 0 }),
   };
 }
