@@ -25,7 +25,7 @@ import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
-import { createSoundNames, type SoundNames } from './server/sound-id.ts';
+import { createSoundNames, type SoundName, type SoundNames } from './server/sound-id.ts';
 import { openSoundNote } from './server/sound-note.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
@@ -57,6 +57,8 @@ export interface OwnTranscriber
   extends ServerTranscriber,
     Pick<AnswerCache, 'hasUnwritten'>,
     Pick<SoundNames, 'noteCopy'> {
+  /** Returns where a source begins in its sound, which all copies share. */
+  placeInSound(videoPath: string): Promise<SoundName | null>;
   /** Notes what is said in a film that was made here, so that it isn't heard when it is brought in as a video. */
   noteFilm(videoPath: string, speech: FilmSpeech): Promise<void>;
 }
@@ -97,6 +99,7 @@ export function createGeminiTranscriber({
     isCutOff,
     hasUnwritten: cache.hasUnwritten,
     noteCopy: names.noteCopy,
+    placeInSound: (videoPath) => names.nameOf({ videoPath, cutFrom: { videoPath, second: 0 } }),
 
     async noteFilm(videoPath, speech) {
       const name = await names.nameOf({ videoPath });

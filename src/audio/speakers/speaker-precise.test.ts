@@ -20,6 +20,7 @@ function start(...statuses: number[]) {
   onTestFinished(() => rm(tempDir, { recursive: true, force: true, maxRetries: 9 }));
   const state = { token: 'one', posts: 0, gets: 0, videoPath: join(tempDir, 'talk.mp4') };
   writeFileSync(state.videoPath, 'talk');
+  const sounds = new Map<string, { wholeId: string; startMs: number }>();
   const kept = new Map<string, unknown>();
   const { label } = createSpeakerLabeler({
     server: createOwnServer({
@@ -35,6 +36,7 @@ function start(...statuses: number[]) {
     }),
     scopeOf: (token) => token,
     cache: { read: async (key) => kept.get(key), write: async (key, answer) => void kept.set(key, answer) },
+    soundOf: async (path) => sounds.get(path) ?? null,
     async ffmpeg(args) {
       expect(args.join(' ').length, 'the room in a command line of Windows').toBeLessThan(32_000);
       const sounds = args.join(' ').match(/atrim=[^,]+/g)!;
@@ -48,7 +50,7 @@ function start(...statuses: number[]) {
     const ranges = cleanRanges(pairs.map(([from, to]) => ({ from, to })));
     return label({ videoPath: state.videoPath, ranges, signal, tempDir, onProgress() {} });
   };
-  return { ask, state };
+  return { ask, sounds, state };
 }
 
 test('ranges go in equal chunks with names of their own, and only once for an account', async () => {
@@ -87,6 +89,17 @@ test('chunks keep their edges when those of the clip move a little, and only wha
   expect(await sentFor([10.25, 609.75], [700.1, 750])).toBe(0);
   expect(await sentFor([10, 620])).toBe(1);
   expect(await sentFor([100, 200])).toBe(2);
+});
+
+test('a copy or a part of a video is not sent again', async () => {
+  const { ask, sounds, state } = start();
+  sounds.set(state.videoPath, { wholeId: 'talk', startMs: 0 });
+  await ask([110, 230]);
+  state.videoPath += '.part.mp4';
+  sounds.set(state.videoPath, { wholeId: 'talk', startMs: 100_000 });
+  const { cachedChunks, speakers } = await ask([10, 130]);
+  expect([cachedChunks, ...speakers.map(([from, to]) => [from, to])]).toEqual([2, [11, 70], [71, 130]]);
+  expect(state.posts).toBe(2);
 });
 
 test('a clip of two hundred cuts is labelled, too', async () => {

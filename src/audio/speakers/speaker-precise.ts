@@ -117,6 +117,8 @@ interface LabelerServices {
   /** Returns whose cached answers may be read with a token. */
   scopeOf(token: string): string;
   cache: { read(key: string): Promise<unknown>; write(key: string, answer: unknown): Promise<void> };
+  /** Returns where a source begins in a sound that its copies share. Null if the sound can't be read. */
+  soundOf(videoPath: string): Promise<{ wholeId: string; startMs: number } | null>;
   ffmpeg(args: string[], signal: AbortSignal): Promise<unknown>;
   retryDelayMs?: number;
 }
@@ -136,6 +138,7 @@ export function createSpeakerLabeler({
   server,
   scopeOf,
   cache,
+  soundOf,
   ffmpeg,
   retryDelayMs = 1500,
 }: LabelerServices) {
@@ -208,15 +211,29 @@ export function createSpeakerLabeler({
         .update(JSON.stringify([scopeOf(token), model, version, 'speakers', asked]))
         .update(by)
         .digest('hex');
-    const planKey = keyOf('plan', await quickFingerprint(videoPath).catch(() => videoPath));
-    // Earlier versions knew a video by its path, which changes when it is moved.
-    const plan = (await cache.read(planKey)) ?? (await cache.read(keyOf('plan', videoPath)));
-    const earlier = cleanChunks(plan) ?? [];
+    const sound = await soundOf(videoPath);
+    /** Moves a chunk of the source to its place in the sound, or back. */
+    const moved = ({ start, duration }: Chunk, direction: 1 | -1): Chunk => ({
+      start: roundTo(start + (direction * (sound?.startMs ?? 0)) / 1000, 3),
+      duration,
+    });
+    const fileId = await quickFingerprint(videoPath).catch(() => videoPath);
+    const planKey = keyOf('plan', sound?.wholeId ?? fileId);
+    const readPlan = async (key: string) => cleanChunks(await cache.read(key));
+    // Earlier versions knew a video by its file, and before that by its path.
+    const earlier =
+      (await readPlan(planKey))?.map((chunk) => moved(chunk, -1)) ??
+      (await readPlan(keyOf('plan', fileId))) ??
+      (await readPlan(keyOf('plan', videoPath))) ??
+      [];
     const chunks = ranges.flatMap((range) => speakerChunks(range, earlier));
     if (chunks.length === 0) throw new LabelFailure('too-short');
     const overlaps = (one: Range, other: Range) => one.from < other.to && one.to > other.from;
     const others = earlier.filter((old) => !chunks.some((chunk) => overlaps(rangeOf(chunk), rangeOf(old))));
-    await cache.write(planKey, [...chunks, ...others]);
+    await cache.write(
+      planKey,
+      [...chunks, ...others].map((chunk) => moved(chunk, 1)),
+    );
     for (let first = 0; first < chunks.length; first += CHUNKS_A_RUN) {
       const taken = chunks.slice(first, first + CHUNKS_A_RUN);
       await ffmpeg(
@@ -234,12 +251,14 @@ export function createSpeakerLabeler({
     const labelChunk = async (chunk: Chunk, index: number) => {
       hand.signal.throwIfAborted();
       const audio = await readFile(chunkPath(tempDir, index));
-      const key = keyOf(chunk.duration, audio);
-      const known = turnsIn(await cache.read(key), capability);
+      const keys = [keyOf(chunk.duration, audio)];
+      if (sound) keys.push(keyOf(`${moved(chunk, 1).start}+${chunk.duration}`, sound.wholeId));
+      const answers = await Promise.all(keys.map(cache.read));
+      const known = answers.map((answer) => turnsIn(answer, capability)).find((turns) => turns !== null);
       const heard: Heard = known ? { turns: known } : await askTurns(audio, capability, hand.signal);
       const { turns } = heard;
       if (known) cachedChunks += 1;
-      else await cache.write(key, { model, version, turns });
+      for (const key of keys) await cache.write(key, { model, version, turns });
       await heard.settle?.();
       done += 1;
       onProgress({ done, count });

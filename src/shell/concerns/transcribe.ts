@@ -93,6 +93,7 @@ export function buildTranscribe(core: Core): Concern {
   if (cloud) {
     core.busyTests.set(cloud.hasUnwritten, 'unsaved');
     slots.noteSoundCopy = cloud.noteCopy;
+    slots.placeInSound = cloud.placeInSound;
     slots.noteFilm = cloud.noteFilm;
   }
   slots.transcribeJobs = jobs;
