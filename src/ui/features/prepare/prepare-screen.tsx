@@ -4,7 +4,11 @@ import type { Project, Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeLanguage } from '#transcribe/types.ts';
 import { isLongProject } from '#ui/editor/controls/auto-recommend.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
-import { readSpeechLanguage, rememberSpeechLanguage } from '#ui/features/intake/speech-language.ts';
+import {
+  languageOfVideo,
+  noteVideoLanguage,
+  rememberSpeechLanguage,
+} from '#ui/features/intake/speech-language.ts';
 import { heardPercent, jobLabel } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -42,11 +46,14 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
   const preparation = preparationOf(qxDesktop!, project);
   const state = useStore(preparation, (all) => all);
   const { ready, entries } = useDictionaryWait(qxDesktop!.shorts.dictionary);
-  const [language, setLanguage] = useState(() => readSpeechLanguage(localStorage));
+  const fingerprint = project.source?.fingerprint;
+  const [language, setLanguage] = useState(() => languageOfVideo(fingerprint));
   const subtitles = useRef<{ open: () => void }>(null);
 
-  const start = (choice: { local?: boolean; language?: TranscribeLanguage } = {}) =>
+  const start = (choice: { local?: boolean; language?: TranscribeLanguage } = {}) => {
+    if (fingerprint) noteVideoLanguage(fingerprint, choice.language ?? language);
     void preparation.start({ entries: entries.current, language, ...choice });
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the first start happens by itself
   useEffect(() => {
     if (ready && preparation.get().step === 'idle') start();
