@@ -256,6 +256,7 @@ test('lost texts on the picture and a lost choice of music come also when what t
     return ledger.duringPageRequest(
       () => client.generate(request),
       () => true,
+      request.madeFor,
     );
   };
   for (const kind of ['texts', 'bgm'])

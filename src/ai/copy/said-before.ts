@@ -174,11 +174,11 @@ export function latestOf(answer: Record<string, unknown>, was: CopyPlace, now: C
 
 const SAME_SHARE = 0.75;
 
-/** Whether two texts share so many of their words that one is the other with a correction. */
-export function sayTheSame(one: readonly string[], other: readonly string[]): boolean {
-  const known = new Set(other);
-  const shared = one.filter((word) => known.has(word)).length;
-  return shared >= SAME_SHARE * Math.max(one.length, other.length);
+/** Whether two texts share so many of their words that one is the other with a correction. Their numbers may all differ. */
+export function sayTheSame(...texts: [readonly string[], readonly string[]]): boolean {
+  const [one, other] = texts.map((words) => new Set(words.filter((word) => !/\d/.test(word))));
+  const shared = [...one!].filter((word) => other!.has(word)).length;
+  return shared >= SAME_SHARE * Math.max(one!.size, other!.size);
 }
 
 /**
@@ -189,6 +189,6 @@ export const saidBefore =
   (place: unknown, answer: unknown): unknown => {
     const [was, told] = [place as CopyPlace, asRecord(answer)];
     const isWished = isSameWish({ ...was, madeFor: now.madeFor }, now);
-    const isSame = told && isWished && sayTheSame(was.words ?? [], now.words!);
+    const isSame = told && isWished && was.words && sayTheSame(was.words, now.words!);
     return isSame && latestOf(told, was, now) ? was : null;
   };

@@ -76,10 +76,10 @@ test('a copied or corrected clip gets the comments of the first one, and others 
   const { standIn, client, ledger } = await clientAgainstStandIn();
   const sentFor = [];
   for (const [madeFor, prompt, first] of [
-    ['clip', '29,900원 모래가 정말 시원해요 매일 밟고 싶어요', '29,900원 모래가'],
-    ['copy', '29,900원 복사본 모래가 정말 시원해요 매일 밟고 싶어요', '29,900원 모래가'],
-    ['copy', '29,900원 복사본 모래가 정말 시원해요 매일 밟고 싶어요', '29,900원 복사본'],
-    ['corrected', '27,900원 모래가 정말 시원해요 매일 밟고 싶어요', '27,900원 모래가'],
+    ['clip', '29,900원 모래가 정말 시원해요', '29,900원 모래가'],
+    ['copy', '29,900원 복사본 모래가 정말 시원해요', '29,900원 모래가'],
+    ['copy', '29,900원 복사본 모래가 정말 시원해요', '29,900원 복사본'],
+    ['corrected', '27,900원 모래가 정말 시원해요', '27,900원 모래가'],
   ] as const) {
     const asked = { kind: 'comments', option: 'five', tone: 'pun', madeFor, prompt };
     const work = () => client.create(asked);

@@ -49,7 +49,7 @@ const isBesideSame = (line: string, one: readonly string[], other: readonly stri
     return each === line && (other.some(isSame(-1)) || other.some(isSame(1)));
   });
 
-const wordsOf = (lines: readonly string[]) => [...new Set(lines.join(' ').split(/\s+/))];
+const wordsOf = (lines: readonly string[]) => lines.join(' ').split(/\s+/);
 
 /**
  * A line of this length means the same in every video. A shorter one, such as "네", can be translated in many ways, so it is
