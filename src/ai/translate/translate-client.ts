@@ -64,11 +64,13 @@ const saidAgainIn =
     const { language: other, lines: sent, around: then = textsOf(sent) } = earlier as TranslatePlace;
     if (other !== language) return null;
     const wanted = new Set(textsOf(lines));
-    const isAllSame = sayTheSame(wordsOf(around), wordsOf(then));
-    const isSaid = (text: string) =>
-      wanted.has(text) && (isAllSame || text.length >= CLEAR_CHARS || isBesideSame(text, around, then));
     const translated = new Set(answeredLines(answer, sent).map(({ id }) => id));
-    const said = sent.filter(({ id, text }) => translated.has(id) && isSaid(text));
+    const shared = sent.filter(({ id, text }) => translated.has(id) && wanted.has(text));
+    if (shared.length === 0) return null;
+    const isAllSame = sayTheSame(wordsOf(around), wordsOf(then));
+    const isSaid = ({ text }: TranslateLine) =>
+      isAllSame || text.length >= CLEAR_CHARS || isBesideSame(text, around, then);
+    const said = shared.filter(isSaid);
     return said.length > 0 ? { language, lines: said } : null;
   };
 
