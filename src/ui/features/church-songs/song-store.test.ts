@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { auth } from '#ui/account/auth-store.ts';
+import { FORM, LYRICS } from './ko-songs.ts';
 import type { SongForm } from './song-draft.ts';
 import { changeSheet, earlierOf, followHeard, songs, takeSheetBack, writeLyrics } from './song-store.ts';
 
@@ -58,9 +59,16 @@ test('lyrics whose answer was lost arrive by themselves, behind those for anothe
   await write('가을');
   await vi.advanceTimersByTimeAsync(2000);
   expect(shown()).toEqual(['가을', ['봄', '여름'], null]);
+  // The fields still hold those for another theme.
+  isLost.add('겨울');
+  await write('겨울');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(songs.get()).toMatchObject({ note: FORM.came(LYRICS.earlier), failure: null });
+  takeSheetBack();
+  expect(songs.get()).toMatchObject({ sheet: { verse1: '겨울' }, note: null });
   const { length } = songLyrics.mock.calls;
   await write('여름');
-  expect([shown(), songLyrics.mock.calls.length]).toEqual([['여름', ['봄', '가을'], null], length]);
+  expect([shown(), songLyrics.mock.calls.length]).toEqual([['여름', ['가을', '봄', '겨울'], null], length]);
 });
 
 test('lyrics whose fields were emptied can be taken back, and the same press shows them', async () => {

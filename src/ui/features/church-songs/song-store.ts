@@ -12,7 +12,7 @@ import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { songFailureText } from './ko-songs.ts';
+import { FORM, LYRICS, songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
 
 export type SongStep = 'lyrics' | 'make' | 'keep';
@@ -48,8 +48,8 @@ export const songs = createStore({
   lostLyrics: listOf(stored.lostLyrics) as readonly LostLyrics[],
   /** The latest for each song that was asked for. */
   received: listOf(stored.received) as readonly ReceivedLyrics[],
-  /** The last press has brought lyrics that had been received before. */
-  isKnown: false,
+  /** What is told of lyrics that had been received before, or have come late. */
+  note: null as string | null,
   isAccompaniment: stored.isAccompaniment === true,
   /** The songs that can be heard, the latest first. */
   heard: [] as readonly HeardSong[],
@@ -70,7 +70,7 @@ songs.subscribe(() => {
 async function run(step: SongStep, work: () => Promise<string | undefined>): Promise<void> {
   const busy = (isOn: boolean) =>
     step === 'keep' ? { isKeeping: isOn } : ({ running: isOn ? step : null } as const);
-  songs.set({ ...busy(true), failure: null, isKnown: false });
+  songs.set({ ...busy(true), failure: null, note: null });
   const reason = await work().catch(() => 'failed');
   songs.set({ ...busy(false), ...(reason && { failure: { step, text: songFailureText(reason) } }) });
 }
@@ -112,7 +112,7 @@ export const earlierOf = ({ sheet, earlierSheets } = songs.get()) =>
 
 function showSheet(sheet: Sheet, earlier = withReplaced(earlierOf(), sheetNow())): void {
   const others = earlier.filter((each) => !same(each, sheet));
-  songs.set({ sheet, shown: sheet, earlierSheets: [...others, sheet] });
+  songs.set({ sheet, shown: sheet, earlierSheets: [...others, sheet], note: null });
 }
 
 export function takeSheetBack(): void {
@@ -144,9 +144,14 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
   const arrived = sheetOf(answer.lyrics);
   noteReceived(lost, arrived);
   const { failure, earlierSheets } = songs.get();
-  if (failure?.step === 'lyrics') songs.set({ failure: null });
+  const isToldLost = failure?.step === 'lyrics';
+  if (isToldLost) songs.set({ failure: null });
   // The user may be working with the present lyrics, so these lie behind them until he asks for them.
-  if (sheetNow()) songs.set({ earlierSheets: [...earlierSheets, arrived] });
+  if (sheetNow())
+    songs.set({
+      earlierSheets: [...earlierSheets, arrived],
+      ...(isToldLost && { note: FORM.came(LYRICS.earlier) }),
+    });
   else showSheet(arrived);
   noteSaved(answer);
   return true;
@@ -165,7 +170,7 @@ function showKnown(asked: LostLyrics): boolean {
   const sheet = received.find(isFor(asked))?.sheet;
   if (!sheet || same(sheet, shown)) return false;
   showSheet(sheet);
-  songs.set({ isKnown: true });
+  songs.set({ note: FORM.known });
   return true;
 }
 

@@ -39,7 +39,7 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 
 export function SongsScreen() {
   const state = useStore(songs, (all) => all);
-  const { typed, sheet, isKnown, isAccompaniment, heard, running, isKeeping, isComing, failure } = state;
+  const { typed, sheet, note, isAccompaniment, heard, running, isKeeping, isComing, failure } = state;
   const { church } = useChurch();
   useEffect(followHeard, []);
   const hasNoServer = useServerLack() === 'none';
@@ -67,7 +67,7 @@ export function SongsScreen() {
             {isWritten ? FORM.rewrite : FORM.write}
           </Button>
           {missing && <p>{missing}</p>}
-          {isKnown && isWritten && <OutcomeLine outcome={{ text: FORM.known }} />}
+          {note && isWritten && <OutcomeLine outcome={{ text: note }} />}
         </Step>
         <div className={styles.screen}>
           <Step step="make" title={LYRICS.title} hint={LYRICS.hint}>
