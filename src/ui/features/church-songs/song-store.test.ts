@@ -2,7 +2,15 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { auth } from '#ui/account/auth-store.ts';
 import { FORM, LYRICS } from './ko-songs.ts';
 import type { SongForm } from './song-draft.ts';
-import { changeSheet, earlierOf, followHeard, songs, takeSheetBack, writeLyrics } from './song-store.ts';
+import {
+  changeSheet,
+  earlierOf,
+  followHeard,
+  makeSong,
+  songs,
+  takeSheetBack,
+  writeLyrics,
+} from './song-store.ts';
 
 test('songs leave the page with their user, come back with him, and one that arrives by itself joins them', async () => {
   const signIn = (email: string) => auth.set({ state: { signedIn: true, email } as never });
@@ -17,6 +25,7 @@ test('songs leave the page with their user, come back with him, and one that arr
     onSongArrived(listener: () => void) {
       tellArrived = listener;
     },
+    songMake: vi.fn(async (_: object) => ({ ok: false })),
   };
   vi.stubGlobal('qxDesktop', { church });
   const shown = () => songs.get().heard.map(({ takeId }) => takeId);
@@ -30,6 +39,11 @@ test('songs leave the page with their user, come back with him, and one that arr
   await expect.poll(shown).toEqual(['second', 'first']);
   // It may be playing.
   expect(songs.get().heard[1]).toEqual(first);
+  // Whoever presses just as a song comes means that one. The same wish brings another once he has heard it.
+  await makeSong({} as SongForm);
+  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 60_000);
+  await makeSong({} as SongForm);
+  expect(church.songMake.mock.calls).toMatchObject([[{ heard: [] }], [{ heard: ['second'] }]]);
   signIn('other');
   expect(shown()).toEqual([]);
   signIn('one');

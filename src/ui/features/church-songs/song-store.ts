@@ -8,6 +8,7 @@ import { onUserChange, userKey } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
@@ -143,6 +144,7 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
   }
   const arrived = sheetOf(answer.lyrics);
   noteReceived(lost, arrived);
+  noteCome(JSON.stringify(lost));
   const { failure, earlierSheets } = songs.get();
   const isToldLost = failure?.step === 'lyrics';
   if (isToldLost) songs.set({ failure: null });
@@ -168,7 +170,7 @@ function fetchLostLyrics(): void {
 function showKnown(asked: LostLyrics): boolean {
   const { received, shown } = songs.get();
   const sheet = received.find(isFor(asked))?.sheet;
-  if (!sheet || same(sheet, shown)) return false;
+  if (!sheet || (same(sheet, shown) && !hasJustCome(JSON.stringify(asked)))) return false;
   showSheet(sheet);
   songs.set({ note: FORM.known });
   return true;
@@ -197,7 +199,8 @@ export const makeSong = (form: SongForm) =>
   run('make', async () => {
     const { sheet, isAccompaniment } = songs.get();
     const option = isAccompaniment ? 'song-mr' : (`song-${form.length}` as const);
-    const heard = songs.get().heard.map(({ takeId }) => takeId);
+    // The same wish gets a song once more that he can't have heard.
+    const heard = songs.get().heard.flatMap(({ takeId }) => (hasJustCome(takeId) ? [] : takeId));
     const song = { ...form, lyrics: lyricsOf(sheet) };
     const answer = await signedCall(() => church().songMake({ option, song, heard }));
     if (!answer.ok) return answer.reason ?? 'failed';
@@ -210,8 +213,10 @@ const findHeard = () =>
     const answer = await answered(church().songHeard());
     if (!answer.ok) return;
     const found = await Promise.all(answer.songs.map(heardOf));
+    const late = songs.get().running === 'make' ? [] : found.filter((song) => !shownAs(song));
     // The song that the last press couldn't get may have come.
-    if (!found.every(shownAs)) songs.set({ failure: null });
+    if (late.length > 0) songs.set({ failure: null });
+    for (const { takeId } of late) noteCome(takeId);
     show(found);
     songs.set({ isComing: answer.isComing });
   });

@@ -164,8 +164,10 @@ test('lyrics that were ordered before a restart come by themselves, and a press 
   fetchOrderedLyrics();
   await vi.advanceTimersByTimeAsync(2000);
   const pressed = press();
-  answer({ ok: true, lines: [{ text: '아침 햇살', start: 1, end: 3, sure: true }] });
+  answer({ ok: true, orders: ['first'], lines: [{ text: '아침 햇살', start: 1, end: 3, sure: true }] });
   await pressed;
+  // Nor does one just after they have come.
+  await press();
   expect(lines()).toMatchObject([{ text: '아침 햇살', time: { start: 1 } }]);
   expect(next.get()).toMatchObject({ ordered: { clip: null }, runningFor: null });
   const [first, second] = worshipLyricSync.mock.calls.map(([request]) => request);

@@ -14,6 +14,7 @@ import { userKey } from '#ui/account/auth-store.ts';
 import { allSaved } from '#ui/editor/project/activity.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import {
   askForOthers,
   giveBack,
@@ -168,7 +169,9 @@ async function takeKnownBack({ id, lyrics }: Clip, request: LyricSyncRequest): P
   const known = receivedFor(id).findLast(({ texts, request: { lines: _, ...other } }) => {
     return same(other, wish) && (lines.length === 0 || same(texts, lines));
   });
-  if (!known || known.id === lyrics?.answer || (await place(known)).placed !== 'placed') return false;
+  if (!known) return false;
+  if (known.id === lyrics?.answer) return hasJustCome(known.id);
+  if ((await place(known)).placed !== 'placed') return false;
   if (lines.length === 0) cameBack = editor.get().clip?.lyrics;
   editor.say(AI.known, { undo: true });
   return true;
@@ -203,6 +206,7 @@ async function fetchOrdered(order: OrderedLyrics): Promise<string | null> {
   const answer = await ask({ ...request, onlyOpen: true });
   if (answer.ok) {
     const reason = await layIn(order, answer);
+    noteCome(newIdsOf(answer)());
     aiLyrics.set({ failure: reason ? { clipId, reason } : null });
     return clipId;
   }

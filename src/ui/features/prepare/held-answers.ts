@@ -63,7 +63,6 @@ function showArrived(
   setFlow(projectId, {
     outcome: text ? { text } : null,
     hasUnseen: isInForm || (isTold && !isAwaited),
-    cameAt: Date.now(),
     ...(isAwaited && { view: 'cards' }),
     ...(isTold && isBeside && { shown: { id: added[0]! } }),
   });

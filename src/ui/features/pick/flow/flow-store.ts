@@ -17,8 +17,6 @@ export interface FlowState {
   shown: { id: string } | null;
   /** The shown scenes came by themselves while the user read that they hadn't, or filled in the form. */
   hasUnseen: boolean;
-  /** When scenes have last come by themselves, in milliseconds. */
-  cameAt: number;
 }
 
 const AT_REST: FlowState = {
@@ -29,7 +27,6 @@ const AT_REST: FlowState = {
   outcome: null,
   shown: null,
   hasUnseen: false,
-  cameAt: 0,
 };
 const flows = createStore<Partial<Record<string, FlowState>>>({});
 keepInMindWhile(flows, (all) => Object.values(all).some((flow) => flow?.busy), 'picks');

@@ -1,6 +1,7 @@
 // Requests for clip proposals. They continue when the screen is closed, and the results wait for their project.
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import {
+  type Arrival,
   askCandidates,
   hasOrders,
   type RecommendAsk,
@@ -20,6 +21,7 @@ import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
@@ -30,9 +32,6 @@ import { type FlowState, flowOf, setFlow } from './flow-store.ts';
 
 /** Maps error reasons to the dialogs that may solve them. */
 const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', terms: 'terms', age: 'age' };
-
-/** Whoever presses for further scenes so soon after some have come by themselves, in milliseconds, still means these. */
-const UNREAD_MS = 3000;
 
 /** The latest request for each project. Results of earlier ones are ignored. */
 const wanted = new Map<string, object>();
@@ -48,18 +47,18 @@ function partialNote(reason = ''): string {
 
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
+const scenesFor = (projectId: string, instructions = '') => `scenes ${projectId} ${instructions.trim()}`;
+
 /**
- * Adds a result to the open project. Returns the ids of the cards that it didn't have when the user saw it last, and whether
- * others lie behind them for lack of room.
+ * Adds a result to the open project. Returns the ids of its cards, and whether others lie behind them for lack of room.
+ * `asked` is the project at the press, which may have got the same cards since. Without it, the result comes by itself.
  */
-export function putArrival(
-  arrival: unknown,
-  seen = editor.get().project,
-): { added: string[]; hasLeft: boolean } | null {
+export function putArrival(arrival: unknown, asked?: Project): { added: string[]; hasLeft: boolean } | null {
   const { project } = editor.get();
-  const before = storedSession(seen);
+  const before = storedSession(asked ?? project);
   const session = sessionWith(project, arrival);
   if (!session) return null;
+  if (!asked) noteCome(scenesFor(project.id, (arrival as Arrival).session.instructions));
   const { hookKind: kind } = readChoices();
   saveSession(!before && kind ? { ...session, hook: { kind } } : session);
   const added = session.candidates.flatMap(({ id }) =>
@@ -79,7 +78,6 @@ async function deliver(
     const isKept = await putAside(before.id, 'recommend', arrival);
     return { view: 'cards', outcome: isKept ? outcome : { text: RUN.unkept, failed: true } };
   }
-  // The same scenes may have come by themselves since the press.
   const put = putArrival(arrival, before);
   if (!put) return { outcome: { text: RUN.failed, failed: true } };
   if (!isMore) return { view: 'cards', outcome };
@@ -104,9 +102,9 @@ export async function runRecommend(
 ): Promise<void> {
   const { id, source } = shown;
   const isMore = ask.avoid !== undefined;
-  const { busy, cameAt, outcome } = flowOf(id);
+  const { busy, outcome } = flowOf(id);
   if (busy) return;
-  if (isMore && Date.now() - cameAt < UNREAD_MS)
+  if (isMore && hasJustCome(scenesFor(id, ask.instructions)))
     return setFlow(id, { outcome: outcome ?? { text: RUN.came } });
   const before = isOpen(id) ? editor.get().project : shown;
   const own = {};

@@ -25,6 +25,7 @@ import { newId } from '#shared/project/project-types.ts';
 import { numbersIn, withoutNumbers } from '#shared/scratch/prices.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
@@ -235,6 +236,7 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
+  if (fetched) noteCome(JSON.stringify(lost.request));
   const { script, earlierScripts, message } = page.get();
   const others = withoutPlan(lost.request);
   const isStale = !hasNoInput(page.get()) && !same(wantedPlan(page.get()), lost.request);
@@ -329,7 +331,8 @@ export async function askPlan(): Promise<void> {
   if (!canAsk(state)) return;
   const input = wholeInput(state);
   const request = wantedPlan(state);
-  if (showArrived(request) || showKnown(state, request)) return;
+  const hasCome = same(state.script?.request, request) && hasJustCome(JSON.stringify(request));
+  if (showArrived(request) || hasCome || showKnown(state, request)) return;
   page.set({
     seconds: request.seconds,
     asking: 'plan',

@@ -11,6 +11,7 @@ import { auth } from '#ui/account/auth-store.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { FAILURES, PLAN } from '../ko-scratch.ts';
@@ -244,6 +245,7 @@ async function fetchPicture(requestId: string): Promise<boolean> {
     if (!isPicture(answer)) return settled;
     return { ...settled, planned: withPicture(each.planned, own.request, requestId, answer) };
   });
+  if (isPicture(answer)) noteCome(requestId);
   if (shown && isPicture(answer) && page.get().message?.at === shown.scene) page.set({ message: null });
   return true;
 }
@@ -332,6 +334,8 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   if (!script || page.get().drawing.includes(scene)) return false;
   const wanted = wantedPicture(script, scene, note);
   if (!wanted) return false;
+  const shown = script.planned.previews?.find((each) => each.scene === scene);
+  if (shown?.prompt === wanted.prompt && hasJustCome(shown.requestId)) return true;
   // The picture that was ordered before the line was changed comes first.
   const before = openPictures(script).find((each) => each.scene === scene);
   const { request, at } = before ?? { request: wanted, at: Date.now() };

@@ -13,6 +13,7 @@ import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { BOARD_FAILURES, BOARD_TEXTS, TOOL_FAILURES } from '../ko-tools.ts';
@@ -65,6 +66,8 @@ export function linesFault(lines: string[]): string | null {
   return linesOf(lines).length === 0 ? BOARD_TEXTS.tooLong(THUMB_LINE_MAX) : null;
 }
 
+const wishFor = ({ mode, lines }: Pick<KeptThumb, 'mode' | 'lines'>) => `thumb ${mode} ${lines.join('\n')}`;
+
 const fault = (text: string) => ({ text, failed: true });
 function failure(answer: { reason?: string; cause?: string }): Outcome {
   const own = FAILURES[answer.reason ?? ''];
@@ -111,8 +114,11 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     if (!answer.ok) return;
     const { items, holds, lost, running } = answer;
     const { shown, busy, status, items: before } = store.get();
-    const hasNew = items.some(({ ticket }) => before.every((item) => item.ticket !== ticket));
-    store.set({ items, holds: running ? [] : holds, ...(status?.held && hasNew && { status: null }) });
+    const late = status?.held
+      ? items.filter(({ ticket }) => before.every((item) => item.ticket !== ticket))
+      : [];
+    for (const item of late) noteCome(wishFor(item));
+    store.set({ items, holds: running ? [] : holds, ...(late.length > 0 && { status: null }) });
     if (lost > 0) store.set({ status: fault(BOARD_FAILURES.lost) });
     // The shown picture belongs to another account, so it is removed.
     if (isAiPicture(shown) && !items.some(({ ticket }) => ticket === shown.ticket))
@@ -189,6 +195,7 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     const lines = linesNow();
     const why = linesFault(lines);
     if (why) return store.set({ status: fault(why) });
+    if (hasJustCome(wishFor({ mode, lines }))) return;
     await send({ mode, lines, from: isAiPicture(shown) ? shown.ticket : undefined });
   }
 

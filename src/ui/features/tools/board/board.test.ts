@@ -84,10 +84,13 @@ test('the failure of a request is taken back once its pictures have come', async
   await aiPress('one');
   await readAiState();
   expect(store.get().status).toMatchObject({ failed: true });
-  const items = [{ ticket: 'ai', url: '', mode: 'one', seq: 1, lines: [] }];
+  const items = [{ ticket: 'ai', url: '', mode: 'one', seq: 1, lines: ['제목'] }];
   bridge.thumbAiState.mockResolvedValueOnce({ ok: true, items, holds: [], lost: 0, running: false });
   await readAiState();
   expect(store.get().status).toBeNull();
+  // The user presses once more, as the failure has advised, before he can have seen them.
+  await aiPress('one');
+  expect(bridge.thumbAi).toHaveBeenCalledTimes(1);
 });
 
 test('a line that the core would drop stops an AI press; a held edit needs nothing of the board', async () => {
