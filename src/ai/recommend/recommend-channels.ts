@@ -107,8 +107,8 @@ export function registerRecommendChannels(
     const answer = await askCandidates(came, project, ask as RecommendAsk, newId);
     if (!answer.ok) return false;
     const value: Arrival = { ...answer.arrival, asked: typeof session === 'string' ? session : null };
-    // The page looks for what is held when a job has ended.
-    const { ok } = await jobBoard.track({ kind: 'recommend', projectId }, () =>
+    // The page looks for what is held when a job has ended. In this phase, it goes on showing what the user is working with.
+    const { ok } = await jobBoard.track({ kind: 'recommend', projectId, phase: 'more' }, () =>
       held.put({ projectId, kind: 'recommend', value }),
     );
     if (ok) tellArrived(candidates.length);

@@ -115,13 +115,14 @@ test('only known fields leave, within their limits, and a second press joins the
 });
 
 test('scenes whose answer was lost come into their project, unless it has them', async () => {
-  const { ask, late, server } = setUp(() => json({ candidates: [CANDIDATE] }));
+  const { ask, jobBoard, late, server } = setUp(() => json({ candidates: [CANDIDATE] }));
   const call = vi.spyOn(server, 'call');
   const asked = { genre: 'talk', lengths: ['30s'], instructions: '바다', range: { from: 0, to: 9 } };
   await ask({ ...BODY, ask: asked });
   const { place } = call.mock.lastCall![0];
   const lay = () => late.layWith.mock.lastCall![1](place, { candidates: [CANDIDATE] }, 'order');
   expect(await lay()).toBe(true);
+  expect(jobBoard.snapshot()).toContainEqual(expect.objectContaining({ state: 'done', phase: 'more' }));
   const session = sessionWith(late.project, late.put.mock.lastCall![0].value)!;
   expect(session).toMatchObject({ candidates: [{ endSeconds: 9 }], length: '30s', instructions: '바다' });
   late.project = { ...late.project, recommendations: session };
