@@ -59,6 +59,8 @@ export interface OwnTranscriber
     Pick<SoundNames, 'noteCopy'> {
   /** Returns where a source begins in its sound, which all copies share. */
   placeInSound(videoPath: string): Promise<SoundName | null>;
+  /** Returns an id that a whole sound shares with its copies, also with those that another program has made. */
+  soundIdOf(videoPath: string): Promise<string | null>;
   /** Notes what is said in a film that was made here, so that it isn't heard when it is brought in as a video. */
   noteFilm(videoPath: string, speech: FilmSpeech): Promise<void>;
 }
@@ -80,7 +82,17 @@ export function createGeminiTranscriber({
   const names = createSoundNames({ ffmpegPath, soundStart, cache });
   const films = createKnownFilms(cache);
   const curves = createKnownCurves(cache, 'curves');
+  const songs = createKnownCurves(cache, 'song-curves');
   const inWorkFolder = createWorkFolders(tempDirFactory);
+
+  async function curveOfFile(videoPath: string): Promise<LevelCurve | null> {
+    const seconds = (await probe(videoPath)).durationSeconds ?? 0;
+    const { signal } = new AbortController();
+    const measured = await inWorkFolder((tempDir) =>
+      curveOf(ffmpegPath, seconds, { videoPath, tempDir, signal }),
+    );
+    return measured.curve;
+  }
 
   /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
@@ -104,13 +116,17 @@ export function createGeminiTranscriber({
     async noteFilm(videoPath, speech) {
       const name = await names.nameOf({ videoPath });
       const startsAt = (speech.startsAt ?? 0) - (await soundStart(videoPath));
-      if (!name) return;
-      const seconds = (await probe(videoPath)).durationSeconds ?? 0;
-      const { signal } = new AbortController();
-      const { curve } = await inWorkFolder((tempDir) =>
-        curveOf(ffmpegPath, seconds, { videoPath, tempDir, signal }),
-      );
-      await films.note(name, speechOfFilm({ ...speech, startsAt }), curve);
+      if (name) await films.note(name, speechOfFilm({ ...speech, startsAt }), await curveOfFile(videoPath));
+    },
+
+    async soundIdOf(videoPath) {
+      const name = await names.nameOf({ videoPath });
+      const curve = name && (await curveOfFile(videoPath));
+      if (!curve) return name?.soundId ?? null;
+      const [sameId = name.soundId] = await songs.findSame(curve);
+      if (sameId === name.soundId) await songs.note(sameId, curve);
+      else await names.noteSame(name, sameId);
+      return sameId;
     },
 
     async transcribe(request) {

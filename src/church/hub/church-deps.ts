@@ -98,6 +98,8 @@ export interface ChurchDeps {
   persistMoved(filePath: string, options?: TakeOptions): Promise<StoredVideo>;
   probeVideo: MediaProbe['probeMediaPath'];
   videoPayload(video: Pick<StoredVideo, 'filePath' | 'originalName'>): Promise<QxVideoFile>;
+  /** Returns an id that a sound shares with its copies, or null when it can't be read. */
+  soundIdOf(filePath: string): Promise<string | null>;
   /** Returns the beginning of a file's sound in the format that `estimateOffset` expects. */
   pcm(filePath: string): Promise<Buffer>;
   estimateOffset: typeof estimateOffset;

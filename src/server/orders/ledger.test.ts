@@ -240,19 +240,6 @@ test('who signs in while a lost answer is waited for doesn’t ask for it, and p
   expect(send).toHaveBeenCalledOnce();
 });
 
-test('lyrics are another wish with pictures than without, wherever these were uploaded', async () => {
-  const { send, press, restart } = setUp();
-  send.mockResolvedValue(answered({ lines: [] }));
-  const sentFor = [];
-  for (const focus of [undefined, { files: ['files/a'] }, { files: ['files/b'] }]) {
-    send.mockClear();
-    await press('/api/church/lyric-sync', { audio: 'a', lines: [], focus });
-    sentFor.push(send.mock.calls.length);
-    restart();
-  }
-  expect(sentFor).toEqual([1, 1, 0]);
-});
-
 test.each([
   ['/api/copy', { kind: 'comments', text: '바다' }, { comments: ['좋아요'] }],
   [

@@ -174,11 +174,9 @@ const STORIES: Cost = {
   wishOf: ({ sermon, ...request }) =>
     spokenWish({ ...request, sermon: { ...asRecord(sermon), title: undefined } }),
 };
-/** The pictures of the congregation are uploaded anew for each request, so only whether there are any counts. */
 const LYRICS: Cost = {
   ...WRITTEN,
   nameOf: ({ lines }) => orderName('lyric-times', listOf(lines)[0]),
-  wishOf: ({ focus, ...request }) => (focus ? [request, 'focus'] : request),
 };
 const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1);
 /** The same photos show the same look, in whatever order they were dropped. */

@@ -95,6 +95,7 @@ export function buildTranscribe(core: Core): Concern {
     slots.noteSoundCopy = cloud.noteCopy;
     slots.placeInSound = cloud.placeInSound;
     slots.noteFilm = cloud.noteFilm;
+    slots.soundIdOf = cloud.soundIdOf;
   }
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;

@@ -6,7 +6,7 @@ import { LEVEL_FLOOR_DB, type LevelCurve } from './quiet-cut.ts';
 import { createPartSearch } from './same-sound.ts';
 
 /** Films are short, and there are more of them than of videos that were transcribed. */
-const MOST_KEPT = { curves: 50, 'film-curves': 200 };
+const MOST_KEPT = { curves: 50, 'film-curves': 200, 'song-curves': 100 };
 /** Levels are stored in half decibels above the floor, one in each byte. */
 const STEPS_PER_DB = 2;
 

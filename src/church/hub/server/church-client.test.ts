@@ -132,6 +132,8 @@ const sheet =
   (...lines: string[]) =>
   (client: ChurchClient) =>
     client.lyricSync({ ...song, lines });
+const heard = (fields: object) => (client: ChurchClient) =>
+  client.lyricSync({ ...song, mode: 'fit', ...fields });
 const picture = (title: string, link: string) => (client: ChurchClient) =>
   client.thumbAi({ kind: 'church-thumb', step: 'bg', title }, link);
 
@@ -139,10 +141,13 @@ test.each([
   [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살 같은', '은혜로'), 1],
   [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살', '같은 은혜', '내리네'), 1],
   [sheet('아침 햇살 같은', '은혜'), sheet('골짜기를', '지날 때에도'), 2],
+  [heard({ audio: 'a', soundId: 'song' }), heard({ audio: 'copy', soundId: 'song' }), 1],
+  [heard({ focus: { files: ['files/a'] } }), heard({ focus: { files: ['files/anew'] } }), 1],
+  [heard({ focus: { files: ['files/a'] } }), heard({}), 2],
   [picture('은혜', 'sermon'), picture('큰 은혜', 'sermon'), 1],
   [picture('은혜', 'sermon'), picture('은혜로', 'other'), 2],
 ])(
-  'a lost answer also comes once a text was corrected, if it still fits (case %#)',
+  'a lost answer also comes for a corrected text or another copy, if it still fits (case %#)',
   async (lost, next, paid) => {
     const keys = new Set<unknown>();
     const fetchImpl: typeof fetch = async (_, { headers } = {}) => {

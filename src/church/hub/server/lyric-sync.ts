@@ -10,6 +10,8 @@ export interface LyricSyncInput {
   requestId: string;
   /** Sound in Base64. Empty for "fit-upload". */
   audio: string;
+  /** Copies of a song have the same. */
+  soundId?: string | null;
   lines: readonly unknown[];
   /** Without a mode, the given lines are timed unchanged. */
   mode?: 'transcribe' | 'fit-upload' | 'fit';
@@ -104,10 +106,16 @@ const isLike = (lines: readonly string[], earlier: readonly string[]): boolean =
   return 2 * commonPairs(now, before).length >= Math.max(now.length, before.length);
 };
 
-/** An answer that was lost comes when the same song is asked about with corrected lyrics. */
-function placeOf({ audio, mode, focus, lines }: LyricSyncInput) {
-  const song = { sound: createHash('sha256').update(audio).digest('hex'), mode, hasFocus: Boolean(focus) };
+/**
+ * Another copy of the song is the same wish. The pictures of the congregation are uploaded anew for each request, so only
+ * whether there are any counts. An answer that was lost also comes when the song is asked about with corrected lyrics.
+ */
+function wishOf(input: LyricSyncInput, asked: object) {
+  const { audio, mode, focus, lines } = input;
+  const sound = input.soundId ?? createHash('sha256').update(audio).digest('hex');
+  const song = { sound, mode, hasFocus: Boolean(focus) };
   return {
+    wish: { ...asked, audio: sound, focus: song.hasFocus },
     place: { song, lines: textsOf(lines) },
     isSamePlace(other: unknown) {
       const earlier = asRecord(other) ?? {};
@@ -129,10 +137,11 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   if (!isUuid(requestId) || typeof audio !== 'string' || !Array.isArray(lines))
     return { ok: false, reason: 'invalid' };
   const { timeoutMs, isFit, body, read } = (input.mode && MODES[input.mode]) || PLAIN;
+  const asked = body(input);
   const reply = await call(
     '/api/church/lyric-sync',
-    { requestId, ...body(input) },
-    { timeoutMs, onlyOpen: input.onlyOpen, ...placeOf(input) },
+    { requestId, ...asked },
+    { timeoutMs, onlyOpen: input.onlyOpen, ...wishOf(input, asked) },
   );
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };

@@ -36,6 +36,7 @@ function rig(told: object, own: Partial<WorshipSyncServices> = {}, link = `${GEM
     runFfmpeg,
     fetchImpl,
     sourceAllowed,
+    soundIdOf: async () => null,
     ...own,
   });
   return { sync, lyricSync, runFfmpeg, fetchImpl, left: () => readdirSync(intakeTempDir) };

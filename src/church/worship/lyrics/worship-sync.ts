@@ -22,13 +22,13 @@ export const GEMINI_UPLOAD_PREFIX = 'https://generativelanguage.googleapis.com/u
 const FILE_NAME_RE = /^files\/[a-z0-9-]{1,64}$/;
 
 export interface WorshipSyncServices
-  extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir'>,
+  extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir' | 'soundIdOf'>,
     Pick<ChurchClient, 'lyricSync'> {
   fetchImpl?: (url: string, init: RequestInit) => Promise<Response>;
 }
 
 export function createWorshipSyncHandler(services: WorshipSyncServices) {
-  const { runFfmpeg, sourceAllowed, intakeTempDir, lyricSync, fetchImpl = fetch } = services;
+  const { runFfmpeg, sourceAllowed, intakeTempDir, soundIdOf, lyricSync, fetchImpl = fetch } = services;
   let isRunning = false;
 
   /** Rejects when ffmpeg makes no usable file. */
@@ -87,7 +87,8 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     const focus = wantsFocus ? await prepared() : undefined;
     // Hints are left out when there are lyrics, because these tell the server more.
     const hints = lines.length > 0 ? [] : input.hints;
-    const asked = { requestId, audio: sound.toString('base64'), lines, mode, hints, onlyOpen };
+    const soundId = await soundIdOf(path);
+    const asked = { requestId, audio: sound.toString('base64'), soundId, lines, mode, hints, onlyOpen };
     let answer = await lyricSync({ ...asked, focus });
     // The pictures couldn't be uploaded for it.
     if (onlyOpen && focus && !answer.ok && answer.reason === 'gone') answer = await lyricSync(asked);
