@@ -308,6 +308,17 @@ test('a copy that another program has made is not heard again, and only what is 
   expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
 });
 
+test('all copies of a song have one id, and another song has its own', async () => {
+  const { transcriber } = await setUpForCopies();
+  const idOf = (name: string, ...args: string[]) => {
+    execFileSync('ffmpeg', ['-v', 'error', ...args, join(dir, name)]);
+    return transcriber.soundIdOf(join(dir, name));
+  };
+  const id = await idOf('song.wav', ...talk(200, 5.3, 25));
+  expect(await idOf('song-sent.mp3', '-i', join(dir, 'song.wav'), '-b:a', '48k')).toBe(id);
+  expect(await idOf('other-song.wav', ...talk(200, 4.1, 25))).not.toBe(id);
+});
+
 test('a film that comes back compressed anew is not heard, unless it could be another one', async () => {
   const { asked, transcriber, start } = await setUpForCopies();
   const [film, sent] = [join(dir, 'film.wav'), join(dir, 'film.mp3')];
