@@ -5,6 +5,7 @@
  */
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { correlation } from '#audio/correlation.ts';
+import { likeness } from '#shared/likeness.ts';
 import type { LevelCurve } from './quiet-cut.ts';
 
 /** Milliseconds of the known sound. */
@@ -71,24 +72,7 @@ async function likelyLags(one: Float32Array, other: Float32Array): Promise<numbe
   });
 }
 
-/** Returns how alike two stretches are, from -1 to 1, or null when both are too steady to tell. */
-function likeness(one: Float32Array, from: number, other: Float32Array, at: number, count: number) {
-  let [sumOne, sumOther, squaresOne, squaresOther, products] = [0, 0, 0, 0, 0];
-  for (let step = 0; step < count; step += 1) {
-    const [a, b] = [one[from + step] ?? 0, other[at + step] ?? 0];
-    sumOne += a;
-    sumOther += b;
-    squaresOne += a * a;
-    squaresOther += b * b;
-    products += a * b;
-  }
-  const spreadOne = squaresOne - sumOne ** 2 / count;
-  const spreadOther = squaresOther - sumOther ** 2 / count;
-  const isSteady = (spread: number, sum: number) => spread <= (LEAST_CHANGE * sum) ** 2 / count;
-  if (isSteady(spreadOne, sumOne) && isSteady(spreadOther, sumOther)) return null;
-  const product = spreadOne * spreadOther;
-  return product > 0 ? (products - (sumOne * sumOther) / count) / Math.sqrt(product) : 0;
-}
+const isSteady = (spread: number, sum: number, count: number) => spread <= (LEAST_CHANGE * sum) ** 2 / count;
 
 /** The windows of a sound that begins a share of a window later. */
 const shifted = (fine: Float32Array, share: number) =>
@@ -103,7 +87,7 @@ function exactLag(one: Float32Array, from: number, count: number, other: Float32
   for (const share of SHARES) {
     const within = shifted(other, share);
     for (let near = lag - ROUGH; near <= lag + ROUGH; near += 1) {
-      const value = likeness(one, from, within, from + near, count) ?? -1;
+      const value = likeness(one, from, within, from + near, count, isSteady) ?? -1;
       if (value > best.value) Object.assign(best, { lag: near, share, within, value });
     }
   }
@@ -131,7 +115,11 @@ export function createPartSearch(sound: LevelCurve) {
         .map(({ from, to }) => {
           const first = Math.ceil(windowAt(from) / ROUGH);
           const count = Math.floor(windowAt(to) / ROUGH) - first;
-          return { first, count, value: likeness(knownRough, first, rough, first + roughLag, count) ?? 0 };
+          return {
+            first,
+            count,
+            value: likeness(knownRough, first, rough, first + roughLag, count, isSteady) ?? 0,
+          };
         })
         .sort((one, other) => other.value - one.value);
       if (!nearest || nearest.value < LEAST_ROUGH_LIKENESS) continue;
@@ -143,7 +131,7 @@ export function createPartSearch(sound: LevelCurve) {
         const [begin, last] = [windowAt(from), windowAt(to) - block];
         const values = Array.from({ length: Math.ceil((last - begin) / block) + 1 }, (_, at) => {
           const start = Math.min(begin + at * block, last);
-          return likeness(knownFine, start, within, start + lag, block);
+          return likeness(knownFine, start, within, start + lag, block, isSteady);
         });
         const telling = values.filter((value) => value !== null);
         const least = Math.max(LEAST_TELLING.blocks, LEAST_TELLING.share * values.length);

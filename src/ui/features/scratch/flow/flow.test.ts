@@ -207,6 +207,35 @@ test.each([
   expect(core.plan).toHaveBeenCalledTimes(asked + 1);
 });
 
+test('the script of a bulletin is known again from another copy of its photo, and not from next week’s', async () => {
+  // A picture is named after its print, and after the program that has compressed it.
+  vi.stubGlobal('createImageBitmap', async (file: Blob) => ({ name: await file.text(), close() {} }));
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      name = '';
+      getContext = () => this;
+      drawImage({ name }: { name: string }) {
+        this.name = name;
+      }
+      getImageData(_x: number, _y: number, width: number, height: number) {
+        const [print, program] = [...this.name].map(Number) as [number, number];
+        const inkAt = (at: number) => Math.sin((at % width) * Math.floor(at / width / 16 + 2) * print) > 0.5;
+        const greyAt = (at: number) => (inkAt(at) ? 40 : 230) + ((at * program) % 20);
+        return { data: Uint8Array.from({ length: 4 * width * height }, (_, at) => greyAt(at >> 2)) };
+      }
+    },
+  );
+  const ask = async (picture: string) => {
+    emptyWithUndo();
+    editInput({ pages: [{ path: picture, base64: btoa(picture) }] });
+    const asked = core.plan.mock.calls.length;
+    await askPlan();
+    return core.plan.mock.calls.length - asked;
+  };
+  expect([await ask('11'), await ask('13'), await ask('21')]).toEqual([1, 0, 1]);
+});
+
 test('a price that was typed into a script is told as outdated once the material has another one', async () => {
   editInput({ text: '고양이 간식, 한 봉지 4,900원' });
   await askPlan();
