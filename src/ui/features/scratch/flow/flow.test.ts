@@ -702,6 +702,8 @@ test('a picture whose answer was lost arrives without another press, also where 
 });
 
 test('whoever presses again just as a lost script or picture comes doesn’t order another', async () => {
+  // The application remembers for some seconds that it has come, also while the next test runs.
+  editInput({ text: '강아지 이야기' });
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const pressAfter = async (milliseconds: number, press: () => Promise<unknown>) => {
