@@ -289,11 +289,12 @@ const talk = (tone: number, pace: number, seconds = 222) => {
 
 test('a copy that another program has made is not heard again, and only what is new in it', async () => {
   const { asked, start } = await setUpForCopies();
+  let language = 'ko';
   const hear = async (name: string, ...args: string[]) => {
     const videoPath = join(dir, name);
     execFileSync('ffmpeg', ['-v', 'error', ...args, videoPath]);
     const before = asked.chunks.length;
-    const answer = await start({ videoPath });
+    const answer = await start({ videoPath, language });
     const first = answer.ok && answer.transcript.sentences[1]!.start;
     return [asked.chunks.length - before, first && Math.round(first)];
   };
@@ -301,10 +302,13 @@ test('a copy that another program has made is not heard again, and only what is 
   const source = ['-i', join(dir, 'talk.wav')];
   expect(await hear('sent.mp3', ...source, '-b:a', '32k', '-af', 'volume=0.5')).toEqual([0, 60]);
   expect(await hear('shorter.m4a', '-ss', '5.01', '-t', '210', ...source)).toEqual([2, 55]);
-  const cut = "aselect='lt(t,70)+gt(t,100)',asetpts=N/SR/TB";
-  expect(await hear('cut.m4a', ...source, '-af', cut)).toEqual([2, 60]);
+  const cut = [...source, '-af', "aselect='lt(t,70)+gt(t,100)',asetpts=N/SR/TB"];
+  language = 'auto';
+  expect((await hear('cut.m4a', ...cut))[0]).toBe(4);
+  language = 'ko';
+  expect(await hear('cut-again.m4a', ...cut, '-b:a', '24k')).toEqual([1, 60]);
   const joined = ['-filter_complex', '[0:a][1:a]concat=v=0:a=1'];
-  expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([2, 40]);
+  expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([1, 40]);
   expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
 });
 

@@ -19,8 +19,8 @@ import {
 } from './server/chunk-plan.ts';
 import { createKnownFilms, type FilmSpeech, speechOfFilm } from './server/film-speech.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
-import { heardChunks, openHeardPlaces } from './server/heard-places.ts';
-import { createKnownCurves } from './server/known-curves.ts';
+import { openHeardPlaces } from './server/heard-places.ts';
+import { createKnownCurves, levelsText } from './server/known-curves.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
@@ -31,6 +31,7 @@ import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
 import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
 import { runProcess } from './whisper/whisper-runner.ts';
+import { createWordJobs } from './words/word-jobs.ts';
 
 const MAX_AUDIO_SEC = 3 * 60 * 60;
 /** Largest Base64 length of a chunk that the server accepts for "scribe". */
@@ -47,6 +48,7 @@ export interface GeminiTranscriberOptions {
   /** Folder with the answers to chunks of earlier runs. */
   cacheDir: string;
   tempDirFactory: () => Promise<string>;
+  wordWorkerPath?: string;
   /** Adds terms that the server should listen for. */
   extendPrompt?: (prompt: string) => string;
   audioBase64Max?: number;
@@ -73,6 +75,7 @@ export function createGeminiTranscriber({
   soundStart,
   cacheDir,
   tempDirFactory,
+  wordWorkerPath,
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
@@ -84,6 +87,7 @@ export function createGeminiTranscriber({
   const curves = createKnownCurves(cache, 'curves');
   const songs = createKnownCurves(cache, 'song-curves');
   const inWorkFolder = createWorkFolders(tempDirFactory);
+  const wordJob = createWordJobs(wordWorkerPath);
 
   async function curveOfFile(videoPath: string): Promise<LevelCurve | null> {
     const seconds = (await probe(videoPath)).durationSeconds ?? 0;
@@ -148,13 +152,21 @@ export function createGeminiTranscriber({
       let { film, places, note, isNew } = await openNotes();
       // A shorter sound is a single chunk.
       const curve = audioSeconds < CHUNK_SEC + MIN_TAIL_SEC ? null : measured;
-      if (name && measured && isNew) {
-        const isWhole = !request.cutFrom;
-        const sameId =
-          isWhole && ((await films.findCopied(measured)) ?? (curve && (await curves.findSame(curve))[0]));
-        if (sameId) name = await names.noteSame(name, sameId);
-        else if (curve)
-          await places.noteFound(await curves.findChunks(curve, (id) => heardChunks(cache, id, asked)));
+      if (name && measured && isNew && !request.cutFrom) {
+        const sameId = (await films.findCopied(measured)) ?? (curve && (await curves.findSame(curve))[0]);
+        if (sameId) {
+          name = await names.noteSame(name, sameId);
+          ({ film, places, note, isNew } = await openNotes());
+        }
+      }
+      // The same sound may only be known to another user, or in another language.
+      if (name && curve && isNew) {
+        const endMs = Math.round(audioSeconds * 1000);
+        const search = { cacheDir, levels: levelsText(curve), step: curve.step, endMs, asked };
+        const sound = { seconds: audioSeconds, signal };
+        // Without an answer, the sound is heard like any new one.
+        await places.noteFound(await wordJob('findHeardChunks', search, sound).catch(() => []));
+        signal.throwIfAborted();
         ({ film, places, note } = await openNotes());
       }
       // Chunk times count from the start of the sound, which may be later than the start of the source.

@@ -22,6 +22,8 @@ export interface EditionSpeech {
   polish(transcript: Transcript): { transcript: Transcript };
 }
 
+const wordWorkerPath = ({ shell }: Core) => join(shell.appDir, 'core', 'word-worker.mjs');
+
 function createCloud(core: Core) {
   if (!core.server.isConfigured || !fastTranscribeOn(core.env)) return undefined;
   return createGeminiTranscriber({
@@ -31,6 +33,7 @@ function createCloud(core: Core) {
     soundStart: core.mediaProbe.soundStart,
     cacheDir: core.inUserData('transcription-cache'),
     tempDirFactory: core.tempFolders.createShortsTempDir,
+    wordWorkerPath: wordWorkerPath(core),
     extendPrompt: (prompt) => core.slots.editionSpeech?.extendPrompt(prompt) ?? prompt,
   });
 }
@@ -56,7 +59,7 @@ export function buildTranscribe(core: Core): Concern {
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,
-    wordWorkerPath: join(shell.appDir, 'core', 'word-worker.mjs'),
+    wordWorkerPath: wordWorkerPath(core),
     renderActive: () => heavyMedia.shortRendersActive() > 0,
     retimeCacheDir: core.inUserData('retime-chunks'),
     retimeCacheKey: fingerprintFile,

@@ -183,10 +183,12 @@ export function createChunkHearing({
       return { body: read(range, body)?.sentences.length ? body : null };
     };
     const heardFor = (heardWith: string) =>
-      placesOf(range).map(({ soundId: id, start, isElsewhere }) => {
-        const key = keyOf(id, { ...range, start }, heardWith, range.duration);
-        return () => (isElsewhere ? readWords : readAnswer)(key);
-      });
+      placesOf(range).flatMap(({ soundId: id, start, isElsewhere }) =>
+        lengthsOf(range).map((length) => {
+          const key = keyOf(id, { ...range, start }, heardWith, length);
+          return () => (isElsewhere ? readWords : readAnswer)(key);
+        }),
+      );
     const known = [...terms.flatMap(keysFor).map((key) => () => readAnswer(key)), ...terms.flatMap(heardFor)];
     const attempts = [
       ...known.map((ask) => ['cached', ask] as const),

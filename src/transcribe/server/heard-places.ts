@@ -1,4 +1,4 @@
-import { anyNumber, integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
+import { anyNumber, integer, listOf, onlyTrue, recordOf, text } from '#shared/project/checks/fields.ts';
 import { type AnswerCache, answerKey } from './answer-cache.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 import type { SoundName } from './sound-id.ts';
@@ -21,6 +21,8 @@ export interface HeardChunk {
   start: number;
   from: number;
   to: number;
+  /** The whole sound ends with it, maybe inside a word. So it is only good for others that end there as well. */
+  isLast?: true;
 }
 
 /** Where a chunk was heard. */
@@ -42,7 +44,7 @@ const cleanPlaces = listOf(
 );
 const cleanChunks = listOf(
   recordOf<HeardChunk>(
-    { soundId: text(), start: anyNumber, from: integer(0), to: integer(0) },
+    { soundId: text(), start: anyNumber, from: integer(0), to: integer(0), isLast: onlyTrue },
     { required: ['soundId', 'start', 'from', 'to'] },
   ),
 );
@@ -78,7 +80,13 @@ async function readPlaces(cache: AnswerCache, wholeId: string, asked: readonly u
 /** Returns the chunks of a whole sound that another one may contain. */
 export async function heardChunks(cache: AnswerCache, wholeId: string, asked: readonly unknown[]) {
   const { heard, found } = await readPlaces(cache, wholeId, asked);
-  return apart([...heard.flatMap(chunksOf), ...found]);
+  const ends = heard
+    .filter(({ soundId }) => soundId === wholeId)
+    .map(({ soundId, bounds }): HeardChunk => {
+      const [from, to] = bounds.slice(-2) as [number, number];
+      return { soundId, start: from / 1000, from, to, isLast: true };
+    });
+  return apart([...heard.flatMap(chunksOf), ...ends, ...found]);
 }
 
 /**

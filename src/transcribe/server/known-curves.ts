@@ -1,7 +1,7 @@
 import { clamp } from '#shared/numbers.ts';
 import { listOf, recordOf, text } from '#shared/project/checks/fields.ts';
-import { type AnswerCache, answerKey } from './answer-cache.ts';
-import type { HeardChunk } from './heard-places.ts';
+import { type AnswerCache, answerKey, createAnswerCache } from './answer-cache.ts';
+import { type HeardChunk, heardChunks } from './heard-places.ts';
 import { LEVEL_FLOOR_DB, type LevelCurve } from './quiet-cut.ts';
 import { createPartSearch } from './same-sound.ts';
 
@@ -18,7 +18,19 @@ const PAUSE = { quieterDb: 20, windows: 5 };
 
 const cleanIds = listOf(text(1));
 const cleanCurve = recordOf({ levels: text(1) }, { required: ['levels'] });
-const msOf = ({ db, step }: LevelCurve) => Math.round(db.length * step * 1000);
+const msOf = (windows: ArrayLike<number>, step: number) => Math.round(windows.length * step * 1000);
+
+/** Returns the levels of a curve as they are stored. */
+export function levelsText({ db }: LevelCurve): string {
+  const bytes = Uint8Array.from(db, (level) => clamp((level - LEVEL_FLOOR_DB) * STEPS_PER_DB, 0, 255));
+  return Buffer.from(bytes).toString('base64');
+}
+
+function curveFrom(levels: Buffer, step: number): LevelCurve {
+  const db = new Float32Array(levels.length);
+  for (let at = 0; at < db.length; at += 1) db[at] = levels[at]! / STEPS_PER_DB + LEVEL_FLOOR_DB;
+  return { step, db };
+}
 
 /** Whether a chunk of this sound begins in a pause. */
 function followsPause({ db, step }: LevelCurve, { from, to }: HeardChunk): boolean {
@@ -36,56 +48,85 @@ export function createKnownCurves(cache: AnswerCache, kind: keyof typeof MOST_KE
   const keyOf = (soundId: string) => answerKey(['curve'], soundId);
   const readIds = async () => cleanIds(await cache.read(listKey)) ?? [];
 
-  async function read(soundId: string, step: number): Promise<LevelCurve | null> {
-    const levels = cleanCurve(await cache.read(keyOf(soundId)))?.levels;
-    if (!levels) return null;
-    const bytes = Buffer.from(levels, 'base64');
-    return { step, db: Float32Array.from(bytes, (level) => level / STEPS_PER_DB + LEVEL_FLOOR_DB) };
-  }
+  const readLevels = async (soundId: string) =>
+    Buffer.from(cleanCurve(await cache.read(keyOf(soundId)))?.levels ?? '', 'base64');
 
   return {
-    async note(soundId: string, { db }: LevelCurve): Promise<void> {
+    async note(soundId: string, curve: LevelCurve): Promise<void> {
       const ids = await readIds();
       if (ids[0] === soundId) return;
-      const bytes = Uint8Array.from(db, (level) => clamp((level - LEVEL_FLOOR_DB) * STEPS_PER_DB, 0, 255));
-      await cache.write(keyOf(soundId), { levels: Buffer.from(bytes).toString('base64') });
+      await cache.write(keyOf(soundId), { levels: levelsText(curve) });
       await cache.write(listKey, [soundId, ...ids.filter((id) => id !== soundId)].slice(0, MOST_KEPT[kind]));
     },
 
     /** Returns the ids of the sounds that are the same as this one from beginning to end. */
     async findSame(curve: LevelCurve): Promise<string[]> {
+      const { db, step } = curve;
       const search = createPartSearch(curve);
       const same: string[] = [];
       for (const soundId of await readIds()) {
-        const known = await read(soundId, curve.step);
-        if (!known || Math.abs(msOf(known) - msOf(curve)) > SAME_WITHIN.length) continue;
-        const whole = { from: 0, to: Math.min(msOf(known), msOf(curve)) };
-        const [found] = await search(known, [whole], 'same place');
+        const levels = await readLevels(soundId);
+        const [knownMs, ms] = [msOf(levels, step), msOf(db, step)];
+        if (Math.abs(knownMs - ms) > SAME_WITHIN.length) continue;
+        const whole = { from: 0, to: Math.min(knownMs, ms) };
+        const [found] = await search(curveFrom(levels, step), [whole], 'same place');
         if (found && Math.abs(found.laterMs) <= SAME_WITHIN.start) same.push(soundId);
       }
       return same;
     },
 
-    /** Returns the chunks of known sounds that this one contains, with their places in it. The longest come first. */
+    /**
+     * Returns the chunks of known sounds that this one contains, with their places in it. Those of the sound with most of
+     * them come first, since each was divided in its own way.
+     */
     async findChunks(
       curve: LevelCurve,
+      endMs: number,
       chunksOf: (soundId: string) => Promise<readonly HeardChunk[]>,
     ): Promise<HeardChunk[]> {
       const search = createPartSearch(curve);
-      const chunks: HeardChunk[] = [];
+      const found: HeardChunk[][] = [];
       for (const soundId of await readIds()) {
         const heard = await chunksOf(soundId);
-        const known = heard.length > 0 && (await read(soundId, curve.step));
-        if (!known) continue;
-        for (const { part, laterMs } of await search(known, heard)) {
+        if (heard.length === 0) continue;
+        const parts = await search(curveFrom(await readLevels(soundId), curve.step), heard);
+        const chunks = parts.map(({ part, laterMs }) => {
           // A sound that was compressed anew often begins some milliseconds later.
           const shift = Math.abs(laterMs) <= SAME_WITHIN.start ? 0 : laterMs;
-          const chunk = { ...part, from: part.from + shift, to: part.to + shift };
-          // A known sound may begin inside a word, of which the rest is only heard here.
-          if (part.from > 0 || chunk.from <= 0 || followsPause(curve, chunk)) chunks.push(chunk);
-        }
+          return { ...part, from: part.from + shift, to: part.to + shift, isFirst: part.from === 0 };
+        });
+        found.push(
+          chunks
+            .filter(({ isLast, to }) => !isLast || Math.abs(to - endMs) <= SAME_WITHIN.length)
+            // A known sound may begin inside a word, of which the rest is only heard here.
+            .filter((chunk) => !chunk.isFirst || chunk.from <= 0 || followsPause(curve, chunk))
+            .map(({ isFirst: _, ...chunk }) => (chunk.isLast ? { ...chunk, to: endMs } : chunk)),
+        );
       }
-      return chunks.sort((one, other) => other.to - other.from - (one.to - one.from));
+      return found.sort((one, other) => other.length - one.length).flat();
     },
   };
+}
+
+interface ChunkSearch {
+  cacheDir: string;
+  /** The loudness of the sound in which known chunks are looked for. */
+  levels: string;
+  step: number;
+  endMs: number;
+  asked: readonly unknown[];
+}
+
+/** Takes seconds for a long sound, so it runs in a process of its own. */
+export function findHeardChunks({
+  cacheDir,
+  levels,
+  step,
+  endMs,
+  asked,
+}: ChunkSearch): Promise<HeardChunk[]> {
+  const cache = createAnswerCache(cacheDir);
+  const curve = curveFrom(Buffer.from(levels, 'base64'), step);
+  const chunksOf = (soundId: string) => heardChunks(cache, soundId, asked);
+  return createKnownCurves(cache, 'curves').findChunks(curve, endMs, chunksOf);
 }

@@ -35,8 +35,14 @@ const LEAST_TELLING = { blocks: 5, share: 0.5 };
  * because the windows of two sounds don't begin at the same samples.
  */
 function loudnessOf({ db }: LevelCurve): Float32Array {
-  const loudness = db.map((level) => 10 ** (level / 40));
-  return loudness.map((level, at) => ((loudness[at - 1] ?? 0) + 2 * level + (loudness[at + 1] ?? 0)) / 4);
+  const smooth = new Float32Array(db.length);
+  let [before, level] = [0, 0];
+  for (let at = 0; at <= db.length; at += 1) {
+    const next = at < db.length ? 10 ** (db[at]! / 40) : 0;
+    if (at > 0) smooth[at - 1] = (before + 2 * level + next) / 4;
+    [before, level] = [level, next];
+  }
+  return smooth;
 }
 
 const roughOf = (fine: Float32Array) =>
@@ -48,22 +54,28 @@ const roughOf = (fine: Float32Array) =>
 
 /** Returns how much louder each rough window is than those around it. */
 function contrastOf(rough: Float32Array): Float64Array {
-  return Float64Array.from(rough, (level, at) => {
-    const around = rough.subarray(Math.max(0, at - AROUND), at + AROUND + 1);
-    let [sum, squares] = [0, 0];
-    for (const near of around) {
-      sum += near;
-      squares += near * near;
-    }
-    const mean = sum / around.length;
-    const spread = Math.sqrt(Math.max(0, squares / around.length - mean * mean));
-    return spread > 0 ? (level - mean) / spread : 0;
-  });
+  const contrast = new Float64Array(rough.length);
+  let [sum, squares] = [0, 0];
+  const add = (level = 0, sign = 1) => {
+    sum += sign * level;
+    squares += sign * level * level;
+  };
+  for (let at = -AROUND; at < rough.length; at += 1) {
+    add(rough[at + AROUND]);
+    if (at < 0) continue;
+    add(rough[at - AROUND - 1], -1);
+    const count = Math.min(rough.length, at + AROUND + 1) - Math.max(0, at - AROUND);
+    const mean = sum / count;
+    const spread = Math.sqrt(Math.max(0, squares / count - mean * mean));
+    contrast[at] = spread > LEAST_CHANGE * mean ? (rough[at]! - mean) / spread : 0;
+  }
+  return contrast;
 }
 
 /** Returns by how many rough windows parts of one sound probably lie later in the other one. */
 async function likelyLags(one: Float32Array, other: Float32Array): Promise<number[]> {
   const heights = await correlation(contrastOf(one), contrastOf(other));
+  await letOthersRun();
   return Array.from({ length: MOST_LAGS }, () => {
     let best = 0;
     for (let at = 1; at < heights.length; at += 1) if (heights[at]! > heights[best]!) best = at;
@@ -75,16 +87,21 @@ async function likelyLags(one: Float32Array, other: Float32Array): Promise<numbe
 const isSteady = (spread: number, sum: number, count: number) => spread <= (LEAST_CHANGE * sum) ** 2 / count;
 
 /** The windows of a sound that begins a share of a window later. */
-const shifted = (fine: Float32Array, share: number) =>
-  fine.map((level, at) => level * (1 - share) + (fine[at + 1] ?? 0) * share);
+function shifted(fine: Float32Array, share: number): Float32Array {
+  const moved = new Float32Array(fine.length);
+  for (let at = 0; at < fine.length; at += 1)
+    moved[at] = fine[at]! * (1 - share) + (fine[at + 1] ?? 0) * share;
+  return moved;
+}
 const SHARES = [0, 0.25, 0.5, 0.75];
 /** Rough windows by which the exact place of a long part is found. */
-const MOST_ALIGNED = 1500;
+const MOST_ALIGNED = 300;
 
 /** Returns by how many windows a stretch lies later in the other sound, and that sound moved by the share of a window. */
-function exactLag(one: Float32Array, from: number, count: number, other: Float32Array, lag: number) {
+async function exactLag(one: Float32Array, from: number, count: number, other: Float32Array, lag: number) {
   const best = { lag, share: 0, within: other, value: -1 };
   for (const share of SHARES) {
+    await letOthersRun();
     const within = shifted(other, share);
     for (let near = lag - ROUGH; near <= lag + ROUGH; near += 1) {
       const value = likeness(one, from, within, from + near, count, isSteady) ?? -1;
@@ -108,6 +125,7 @@ export function createPartSearch(sound: LevelCurve) {
   return async <Part extends SoundPart>(known: LevelCurve, parts: readonly Part[], where?: 'same place') => {
     const knownFine = loudnessOf(known);
     const knownRough = roughOf(knownFine);
+    await letOthersRun();
     const found: { part: Part; laterMs: number }[] = [];
     let missing = parts;
     for (const roughLag of where ? [0] : await likelyLags(knownRough, rough)) {
@@ -123,10 +141,15 @@ export function createPartSearch(sound: LevelCurve) {
         })
         .sort((one, other) => other.value - one.value);
       if (!nearest || nearest.value < LEAST_ROUGH_LIKENESS) continue;
-      await letOthersRun();
       const { first, count } = nearest;
       const aligned = Math.min(count, MOST_ALIGNED) * ROUGH;
-      const { lag, share, within } = exactLag(knownFine, first * ROUGH, aligned, fine, roughLag * ROUGH);
+      const { lag, share, within } = await exactLag(
+        knownFine,
+        first * ROUGH,
+        aligned,
+        fine,
+        roughLag * ROUGH,
+      );
       const isHere = ({ from, to }: SoundPart) => {
         const [begin, last] = [windowAt(from), windowAt(to) - block];
         const values = Array.from({ length: Math.ceil((last - begin) / block) + 1 }, (_, at) => {
