@@ -202,7 +202,8 @@ test.each([
   [
     'the whole are found again after another part',
     [null, { from: 0, to: 122 }, { from: 60, to: 182 }],
-    [4, 1, 1],
+    // The last part begins and ends between two sentences.
+    [4, 1, 0],
   ],
 ])('the minutes of %s, whatever the dictionary has learned meanwhile', async (_, sections, requests) => {
   const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
@@ -310,6 +311,36 @@ test('a copy that another program has made is not heard again, and only what is 
   const joined = ['-filter_complex', '[0:a][1:a]concat=v=0:a=1'];
   expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([1, 40]);
   expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
+});
+
+test('no minute of a part is heard again once the times of all words are exact', async () => {
+  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
+  onTestFinished(() => void patience.mockRestore());
+  const { probeMediaPath: probe } = createMediaProbe((program) => program);
+  const { asked, transcriber } = await setUp({
+    engine: 'scribe',
+    client: { probe },
+    answer({ seconds }) {
+      const words = Array.from({ length: seconds / 5 }, (_, at) => ({
+        ...{ text: `${at}번째`, start: at * 5 + 1, end: at * 5 + 2 },
+      }));
+      const text = words.map((word) => word.text).join(' ');
+      return { provider: 'scribe', segments: [{ text, start: 0, end: seconds }], words };
+    },
+  });
+  const { start } = controllerOf(transcriber);
+  const wordsOf = async (name: string, ...args: string[]) => {
+    execFileSync('ffmpeg', ['-v', 'error', ...args, join(dir, name)]);
+    const answer = await start({ videoPath: join(dir, name) });
+    return answer.ok ? answer.transcript.words : [];
+  };
+  const whole = await wordsOf('service.wav', ...talk(200, 5.3));
+  const paid = asked.chunks.length;
+  const part = await wordsOf('sermon.m4a', '-ss', '33.3', '-t', '100', '-i', join(dir, 'service.wav'));
+  const [first] = part;
+  const inWhole = whole.filter(({ start: at }) => at > 33.3 && at < 133.3);
+  expect(part.map(({ text }) => text)).toEqual(inWhole.map(({ text }) => text));
+  expect([first!.start, asked.chunks.length]).toEqual([expect.closeTo(inWhole[0]!.start - 33.3, 1), paid]);
 });
 
 test('all copies of a song have one id, and another song has its own', async () => {

@@ -17,7 +17,13 @@ import {
   earlierCutsOf,
   MIN_TAIL_SEC,
 } from './server/chunk-plan.ts';
-import { createKnownFilms, type FilmSpeech, speechOfFilm } from './server/film-speech.ts';
+import {
+  createHeardSpeech,
+  createKnownFilms,
+  type FilmSpeech,
+  isSpokenThroughout,
+  speechOfFilm,
+} from './server/film-speech.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
 import { openHeardPlaces } from './server/heard-places.ts';
 import { createKnownCurves, levelsText } from './server/known-curves.ts';
@@ -25,7 +31,7 @@ import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
-import { createSoundNames, type SoundName, type SoundNames } from './server/sound-id.ts';
+import { createSoundNames, partOf, type SoundName, type SoundNames } from './server/sound-id.ts';
 import { openSoundNote } from './server/sound-note.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
@@ -143,8 +149,12 @@ export function createGeminiTranscriber({
       let name = await identifying;
       const { engine, model, version } = server;
       const asked = [account, model, version, language, spoken ?? ''];
+      const heardBefore = createHeardSpeech(cache, asked);
       const openNotes = async () => {
-        const film = name && (await films.speechOf(name, audioSeconds, language));
+        const film =
+          name &&
+          ((await films.speechOf(name, audioSeconds, language)) ??
+            (await heardBefore.partOf(name, audioSeconds)));
         const places = await openHeardPlaces(cache, name, asked);
         const note = await openSoundNote(cache, name?.soundId ?? null, places.soundIds, asked, prompt);
         return { film, places, note, isNew: !film && places.cuts.length + note.cuts.length === 0 };
@@ -165,8 +175,12 @@ export function createGeminiTranscriber({
         const search = { cacheDir, levels: levelsText(curve), step: curve.step, endMs, asked };
         const sound = { seconds: audioSeconds, signal };
         // Without an answer, the sound is heard like any new one.
-        await places.noteFound(await wordJob('findHeardChunks', search, sound).catch(() => []));
+        const found = await wordJob('findHeardParts', search, sound).catch(() => null);
         signal.throwIfAborted();
+        const part = found?.around && partOf(found.around, found.around.startMs);
+        const said = part && (await heardBefore.partOf(part, audioSeconds));
+        if (said && isSpokenThroughout(said, audioSeconds)) name = await names.notePart(name, part);
+        else await places.noteFound(found?.chunks ?? []);
         ({ film, places, note } = await openNotes());
       }
       // Chunk times count from the start of the sound, which may be later than the start of the source.
@@ -267,9 +281,12 @@ export function createGeminiTranscriber({
         language,
         model,
       );
-      // Without words it may be music, over which somebody speaks softly in another sound.
-      if (curve && name && name.soundId === name.wholeId && transcript.words.length > 0)
-        await curves.note(name.soundId, curve);
+      if (name && name.soundId === name.wholeId) {
+        // Without it, the edges of a part are heard again.
+        await heardBefore.note(name, transcript).catch(() => {});
+        // Without words it may be music, over which somebody speaks softly in another sound.
+        if (curve && transcript.words.length > 0) await curves.note(name.soundId, curve);
+      }
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
       return {
         transcript: await inSource(transcript),

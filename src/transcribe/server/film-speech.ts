@@ -60,6 +60,45 @@ export function speechOfFilm({ transcript, cuts, startsAt = 0, speed = 1 }: Film
   };
 }
 
+/** Returns what is said from where a sound begins in a whole one. */
+function partOf(transcript: Transcript, { startMs }: SoundName, seconds: number): Transcript {
+  const startSeconds = startMs / 1000;
+  const cut = { startSeconds, endSeconds: startSeconds + seconds, durationSeconds: seconds };
+  return speechOfFilm({ transcript, cuts: [cut] });
+}
+
+/** Whether it is known which words are said before this moment and which after it. */
+function isClearAt({ sentences, timing, exactRanges = [] }: Transcript, seconds: number): boolean {
+  const said = sentences.find(({ start, end }) => start < seconds && end > seconds);
+  const isExact = ({ wordStart, wordEnd }: TranscriptSentence) =>
+    timing !== 'estimated' || exactRanges.some(({ from, to }) => from <= wordStart && wordEnd <= to);
+  return !said || isExact(said);
+}
+
+const MOST_WORDLESS_SEC = 30;
+/** Where nobody speaks for longer, music may play, over which somebody speaks softly in another sound. */
+export function isSpokenThroughout({ words }: Transcript, seconds: number): boolean {
+  const ends = [0, ...words.map(({ end }) => end)];
+  return ends.every((end, at) => (words[at]?.start ?? seconds) - end <= MOST_WORDLESS_SEC);
+}
+
+/** Remembers what was heard in whole sounds, so that no minute of a part is heard again, not even at its edges. */
+export function createHeardSpeech(cache: AnswerCache, asked: readonly unknown[]) {
+  const keyOf = (wholeId: string) => answerKey(['heard', ...asked], wholeId);
+  return {
+    note: ({ wholeId }: SoundName, transcript: Transcript) => cache.write(keyOf(wholeId), transcript),
+
+    /** Returns what is said in a part of a sound, or null when that isn't known exactly. */
+    async partOf(name: SoundName, seconds: number): Promise<Transcript | null> {
+      const whole = name.soundId === name.wholeId ? null : await cache.read(keyOf(name.wholeId));
+      const [from, to] = [name.startMs / 1000, name.startMs / 1000 + seconds];
+      return isTranscript(whole) && isClearAt(whole, from) && isClearAt(whole, to)
+        ? partOf(whole, name, seconds)
+        : null;
+    },
+  };
+}
+
 export function createKnownFilms(cache: AnswerCache) {
   const keyOf = (wholeId: string) => answerKey(['film'], wholeId);
   const curves = createKnownCurves(cache, 'film-curves');
@@ -84,10 +123,7 @@ export function createKnownFilms(cache: AnswerCache) {
     /** Returns what is said in a film, or in a part of one. Null for any other sound. */
     async speechOf(name: SoundName, seconds: number, language: string): Promise<Transcript | null> {
       const transcript = await read(name.wholeId);
-      if (transcript?.language !== language) return null;
-      const startSeconds = name.startMs / 1000;
-      const cut = { startSeconds, endSeconds: startSeconds + seconds, durationSeconds: seconds };
-      return speechOfFilm({ transcript, cuts: [cut] });
+      return transcript?.language === language ? partOf(transcript, name, seconds) : null;
     },
   };
 }

@@ -13,6 +13,9 @@ const STEPS_PER_DB = 2;
 /** Whole sounds are the same if they begin and end within so many milliseconds of each other. */
 const SAME_WITHIN = { start: 50, length: 500 };
 
+/** At its edges, the loudness of a part depends on the program that has cut it out. */
+const EDGE_MS = 100;
+
 /** A pause is so much quieter than the loudest moment after it, and lasts at least so many windows. */
 const PAUSE = { quieterDb: 20, windows: 5 };
 
@@ -75,6 +78,19 @@ export function createKnownCurves(cache: AnswerCache, kind: keyof typeof MOST_KE
       return same;
     },
 
+    /** Returns a known sound that contains all of this one, and the millisecond at which it begins there. */
+    async findAround(curve: LevelCurve): Promise<{ wholeId: string; startMs: number } | null> {
+      const ms = msOf(curve.db, curve.step);
+      const inner = { from: EDGE_MS, to: ms - EDGE_MS };
+      for (const wholeId of await readIds()) {
+        const levels = await readLevels(wholeId);
+        if (msOf(levels, curve.step) < ms) continue;
+        const [found] = await createPartSearch(curveFrom(levels, curve.step))(curve, [inner]);
+        if (found) return { wholeId, startMs: Math.max(0, found.laterMs) };
+      }
+      return null;
+    },
+
     /**
      * Returns the chunks of known sounds that this one contains, with their places in it. Those of the sound with most of
      * them come first, since each was divided in its own way.
@@ -118,15 +134,10 @@ interface ChunkSearch {
 }
 
 /** Takes seconds for a long sound, so it runs in a process of its own. */
-export function findHeardChunks({
-  cacheDir,
-  levels,
-  step,
-  endMs,
-  asked,
-}: ChunkSearch): Promise<HeardChunk[]> {
+export async function findHeardParts({ cacheDir, levels, step, endMs, asked }: ChunkSearch) {
   const cache = createAnswerCache(cacheDir);
   const curve = curveFrom(Buffer.from(levels, 'base64'), step);
   const chunksOf = (soundId: string) => heardChunks(cache, soundId, asked);
-  return createKnownCurves(cache, 'curves').findChunks(curve, endMs, chunksOf);
+  const curves = createKnownCurves(cache, 'curves');
+  return { around: await curves.findAround(curve), chunks: await curves.findChunks(curve, endMs, chunksOf) };
 }

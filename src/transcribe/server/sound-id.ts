@@ -44,7 +44,7 @@ const cleanName = recordOf<SoundName>(
   { required: ['soundId', 'wholeId', 'startMs'] },
 );
 
-const partOf = ({ wholeId }: SoundName, startMs: number, mark = '+'): SoundName => ({
+export const partOf = ({ wholeId }: Pick<SoundName, 'wholeId'>, startMs: number, mark = '+'): SoundName => ({
   soundId: `${wholeId}${mark}${startMs / 1000}`,
   wholeId,
   startMs,
@@ -106,5 +106,8 @@ export function createSoundNames({ ffmpegPath, soundStart, cache }: SoundNamesOp
     /** Names a sound after another one that is the same. */
     noteSame: ({ soundId: dataId }: SoundName, wholeId: string): Promise<SoundName> =>
       nameCopy(dataId, { soundId: wholeId, wholeId, startMs: 0 }),
+
+    /** Names a sound after another one of which it is a part. */
+    notePart: ({ soundId: dataId }: SoundName, part: SoundName): Promise<SoundName> => nameCopy(dataId, part),
   };
 }

@@ -3,7 +3,7 @@ import { runInWorker } from '#kit/process/worker-job.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { applyDictGraft, graftTerms } from '../dictionary/whisper-dict-graft.ts';
 import { applyDictPost } from '../dictionary/whisper-dict-post.ts';
-import { findHeardChunks } from '../server/known-curves.ts';
+import { findHeardParts } from '../server/known-curves.ts';
 import { shiftTranscript } from '../transcribe-section.ts';
 import type { RetimeWindow, RetimeWord } from '../types.ts';
 import {
@@ -87,7 +87,7 @@ export const WORD_JOBS = {
   findRepairWindows: ({ words, timed }: TimedWords) => findRepairWindows(words, timed),
   retimeWords: ({ words, timed, patches }: TimedWords & { patches: readonly Patch[] }) =>
     retimeWords(words, timed, patches),
-  findHeardChunks,
+  findHeardParts,
 };
 
 type WordJobs = typeof WORD_JOBS;
