@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { copyTextLayer } from '#editing/copy/copy-results.ts';
+import { MAX_LAYERS } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
@@ -34,6 +36,28 @@ test('texts that the clip has are not added again after a restart', async () => 
   reload();
   await press();
   expect(editor.get().clip!.design.layers).toMatchObject([{ text: '1' }, { text: '2' }]);
+});
+
+test('texts without room come with the next press for the same, once there is room', async () => {
+  const texts = [1, 2, 3].map((at) => ({ at, seconds: 1, text: `${at}초`, look: 'plain' }));
+  const generate = vi.fn(async () => ({ ok: true, result: { texts } }));
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  editor.open(sampleProject);
+  const clipId = 'clip';
+  const layer = (at: number) => ({
+    ...copyTextLayer(editor.get().clip!, { id: `own-${at}`, text: '글', from: 0, to: 1 }, 'hook'),
+  });
+  editor.dispatchAll(
+    Array.from({ length: MAX_LAYERS - 1 }, (_, at) => ({ type: 'add-layer', clipId, layer: layer(at) })),
+  );
+  const press = () => writeTexts(editor.get().clip!, { tone: 'auto', frequency: 'some' });
+  expect(await press()).toEqual({ value: 1 });
+  editor.dispatchAll([0, 1, 2].map((at) => ({ type: 'remove-layer', clipId, layerId: `own-${at}` })));
+  expect([await press(), generate.mock.calls.length]).toEqual([{ value: 2 }, 1]);
+  expect(editor.get().clip!.design.layers).toMatchObject([
+    ...Array(MAX_LAYERS - 4).fill({}),
+    ...texts.map(({ text }) => ({ text })),
+  ]);
 });
 
 test('texts for a clip that was deleted meanwhile are there for the next press, and the one after asks anew', async () => {

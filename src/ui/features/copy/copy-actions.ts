@@ -51,37 +51,52 @@ export function putHook(clip: Clip, text: string): void {
   addLayers(clip, [layer], COPY_TEXTS.hookPut);
 }
 
+/**
+ * Texts for which a clip had no room, with the clip as it was then, by clip and wish. They are paid for, so the next press
+ * inserts them.
+ */
+const withoutRoom = new Map<string, { asked: Clip; texts: readonly TextLayer[] }>();
+
 /** Inserts the texts as one undo step, wherever the user is by then. Returns how many were inserted. */
 export async function writeTexts(
-  asked: Clip,
+  now: Clip,
   wish: Pick<CopyRequest, 'tone' | 'frequency' | 'instruction'>,
 ): Promise<Written<number>> {
   const { id: projectId } = editor.get().project;
-  const lines = joinedLines(asked);
+  const key = JSON.stringify([now.id, wish]);
+  const kept = withoutRoom.get(key);
+  withoutRoom.delete(key);
+  const { asked, texts: known } = kept ?? { asked: now };
   const { layers: before = [] } = asked.design;
-  const written = await askCopy(
-    asked,
-    { kind: 'texts', lines, ...wish },
-    (result, newTextId) => some(readTextLayers(result, asked, newTextId)),
-    (texts) => texts.some((text) => before.some(({ id }) => id === text.id)),
-  );
+  const written = known
+    ? { value: known }
+    : await askCopy(
+        asked,
+        { kind: 'texts', lines: joinedLines(asked), ...wish },
+        (result, newTextId) => some(readTextLayers(result, asked, newTextId)),
+        (texts) => texts.some((text) => before.some(({ id }) => id === text.id)),
+      );
   if ('failure' in written) return written;
   let layers: TextLayer[] = [];
+  let left: TextLayer[] = [];
   await changeProject(projectId, (project) => {
     const clip = project.clips.find(({ id }) => id === asked.id);
     if (!clip) return null;
-    layers = onScenesOf(clip, asked, written.value).slice(0, MAX_LAYERS - layersOf(clip).length);
+    const texts = onScenesOf(clip, asked, written.value);
+    const room = MAX_LAYERS - layersOf(clip).length;
+    [layers, left] = [texts.slice(0, room), texts.slice(room)];
+    if (left.length > 0) withoutRoom.set(key, { asked: clip, texts: left });
     return layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer }));
   });
   const { clip } = editor.get();
   const isOpen = clip?.id === asked.id;
   const [first] = layers;
   if (!first) {
-    written.giveBack?.();
+    if ('giveBack' in written) written.giveBack?.();
     return { failure: (isOpen && whyNoLayer(editor.get())) || COPY_TEXTS.noPlace };
   }
-  const left = written.value.length - layers.length;
-  const note = left > 0 ? COPY_TEXTS.textsPartly(layers.length, left) : COPY_TEXTS.textsPut(layers.length);
+  const note =
+    left.length > 0 ? COPY_TEXTS.textsPartly(layers.length, left.length) : COPY_TEXTS.textsPut(layers.length);
   if (isOpen) {
     showEntered(first);
     editor.say(note, { undo: true });
