@@ -12,6 +12,7 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { withHeldTranscript } from '#ui/features/prepare/held-transcript.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { isStoryOf, type Proposal, piecesOf, proposalOf } from './episodes.ts';
@@ -55,8 +56,10 @@ function showFound(): boolean {
   const picks = readAnswers<unknown[]>(PICKS_KEY)[madeForOf(projectId, clipId)];
   const clip = project?.clips.find(({ id }) => id === clipId);
   const proposals = project && picks ? proposalsOf(project, picks, clip) : [];
-  if (proposals.length > 0) newDrama.set({ proposals, picked: firstPicked(proposals) });
-  return proposals.length > 0;
+  if (proposals.length === 0) return false;
+  noteCome(madeForOf(projectId, clipId));
+  newDrama.set({ proposals, picked: firstPicked(proposals) });
+  return true;
 }
 
 /** Why no story can be found in a project. The search would be paid for all the same. */
@@ -131,10 +134,11 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
   return { ok: true, proposals: proposalsOf(project, picks, clip) };
 }
 
-/** Others are searched for only while the stories that were found before are shown. */
+/** Others are searched for only while the user can see the stories that were found before. */
 export async function findStories(): Promise<void> {
   const { project, projectId, clipId, proposals } = newDrama.get();
-  if (!project || (proposals.length === 0 && showFound())) return;
+  if (!project) return;
+  if (proposals.length > 0 ? hasJustCome(madeForOf(projectId, clipId)) : showFound()) return;
   newDrama.set({ ...UNASKED, busy: 'finding' });
   const answer = await proposalsFor(
     project,
