@@ -43,6 +43,7 @@ import {
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { hasJustCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { begunCopies, forgetBegun, noteBegun } from './begun-copies.ts';
@@ -244,6 +245,10 @@ export async function translateAside(asked: AskedClip, captions: readonly Captio
   return { ...result, entries };
 }
 
+/** Names the translation of a clip that comes without a press for it. */
+export const translationOf = (projectId: string, clipId: string, language: string) =>
+  `translation ${projectId} ${clipId} ${language}`;
+
 /** A dub translates the lines as well, and leaves their captions as they are. */
 export const isHiddenOnly = (clip: Clip, language: string): boolean =>
   !clip.design.captionBilingual && lackingTranslation(clip, language).length === 0;
@@ -261,6 +266,8 @@ export const translateClip = (language: string) =>
       return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
     }
     const isBegun = lackingTranslation(asked.clip, language).length > 0;
+    if (!isBegun && hasJustCome(translationOf(asked.projectId, asked.clip.id, language)))
+      return { text: TRANSLATE_TEXTS.done(languageName(language)) };
     const captions = isBegun ? captionsWithout(asked.clip, language) : captionsOf(asked.clip);
     const why = await translateInto(asked, captions, language, (now) => [
       showTranslationCommand(now, language),

@@ -71,6 +71,8 @@ test('new clips are translated in the background, and a film waits for that with
   expect(editor.get().clip?.title).toBe('둘');
   editor.undo();
   expect(languagesOf(editor.get().project)).toEqual(Array(2).fill(['below', 'en']));
+  // Who presses just as it comes means this one.
+  await translateClip('en');
   expect(translate).toHaveBeenCalledTimes(2);
 });
 

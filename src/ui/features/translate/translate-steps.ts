@@ -14,11 +14,12 @@ import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { amendProject, latestProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
+import { noteCome } from '#ui/kit/state/just-come.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { keepReplaced } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { translateUnknown, translating, translationTurn } from './translate-clip.ts';
+import { translateUnknown, translating, translationOf, translationTurn } from './translate-clip.ts';
 
 /** New clips that are being translated. An export waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
@@ -49,7 +50,10 @@ export const translateNewClips: NewClipStep = {
         project: () => latest,
         translate: translateUnknown({ projectId: project.id }),
         alive: () => true,
-        onClip: (command) => placed.push(amendProject(project.id, () => [command])),
+        onClip(command) {
+          noteCome(translationOf(project.id, clipId, wish.language));
+          placed.push(amendProject(project.id, () => [command]));
+        },
         beforeFirst: ensureTranslationFont,
       });
       await Promise.all(placed);
@@ -139,6 +143,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
           alive: () => !signal?.aborted,
           signal,
           onClip(command) {
+            noteCome(translationOf(project.id, clip.id, language));
             measured.push(command);
             // It is paid for. If the application ended while the other clips are translated, it would be lost. A clip
             // that was deleted meanwhile has it when undo brings it back.
