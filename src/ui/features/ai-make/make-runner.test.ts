@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import type { AiFeatures } from '#ai/create/ai-features.ts';
 import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
 import type { AiDraft } from './ai-request.ts';
-import { aiMake, showMadeBy } from './ai-store.ts';
-import { makeWithAi } from './make-runner.ts';
+import { aiMake, editDraft, showMadeBy } from './ai-store.ts';
+import { makeFromForm, makeWithAi, takeReceived } from './make-runner.ts';
 
 test('comments that came while another user was signed in are there for the one who ordered them', async () => {
   const comments = [{ nick: '갈매기', text: '바다다' }];
@@ -70,5 +70,23 @@ test('the form asks for the same again, though playhead, clip and application ha
   expect(video).toMatchObject({ prompt: '바다', option: '10s' });
   expect(again).toEqual(video);
   expect(anew).toEqual(music);
+  vi.unstubAllGlobals();
+});
+
+test('a picture whose answer was lost isn’t ordered once more by a press just as it comes', async () => {
+  const create = vi.fn(async () => ({ ok: false, reason: 'late' }));
+  const listAll = async () => [];
+  vi.stubGlobal('qxDesktop', { shorts: { ai: { features: async () => null, create }, assets: { listAll } } });
+  editDraft({ kind: 'image', prompt: '고양이' });
+  const press = () => makeFromForm(aiMake.get().draft, { on: ['image'] } as AiFeatures);
+  await press();
+  const [[asked]] = create.mock.calls as unknown as [[{ kind: 'image'; option: string; prompt: string }]];
+  const asset = { kind: 'image', path: '/cat.png' };
+  await takeReceived({ ...asked, result: { ok: true, status: 'done', asset } as never });
+  await press();
+  expect(create).toHaveBeenCalledTimes(1);
+  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 5000);
+  await press();
+  expect(create).toHaveBeenCalledTimes(2);
   vi.unstubAllGlobals();
 });

@@ -4,6 +4,7 @@ import type { AiAsset, AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/
 import { failed } from '#shared/answer.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
+import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { type AiDraft, aiAssetRequest, FIRST_DRAFT, type ForClip, offeredKinds } from './ai-request.ts';
@@ -90,6 +91,8 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   return end;
 }
 
+const wishOf = ({ kind, option, prompt }: Omit<AiResult, 'path'>) => JSON.stringify([kind, option, prompt]);
+
 /**
  * Sends what the form shows. What the form fills in, the words at the playhead and the clip's length, may differ by the next
  * press. So it stays in the fields until the result has come, and a press after a lost answer asks for the same.
@@ -99,6 +102,8 @@ export function makeFromForm(draft: AiDraft, features: AiFeatures, clip?: ForCli
   const typed = draft.prompt.trim();
   const prompt = typed || (clip?.suggestions[kind] ?? '');
   const request = aiAssetRequest({ ...draft, prompt }, features, clip?.seconds);
+  // The one whose answer was lost has just appeared, and is what the user means.
+  if (hasJustCome(wishOf(request))) return;
   const isComments = kind === 'comments';
   const filled = {
     // Comments are known by their clip.
@@ -157,6 +162,7 @@ export async function takeReceived({
   result,
   ...asked
 }: AiCreatePushes['qx:shorts:ai:received']): Promise<void> {
+  if (result.ok) noteCome(wishOf(asked));
   await keepResult(result, asked);
   tellLate(result);
   // The same picture may have arrived with another press, which lays it in.
