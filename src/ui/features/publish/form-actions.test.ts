@@ -1,6 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import type { LibraryItem } from '#exports/library/requests.ts';
-import { changeForm, changeTexts, changeTitle, takeTextsBack, writeTexts } from './form-actions.ts';
+import {
+  changeForm,
+  changeTexts,
+  changeTitle,
+  fillEmptyTexts,
+  takeTextsBack,
+  writeTexts,
+} from './form-actions.ts';
 import { publishFromLibrary } from './hand-off.ts';
 import { changeSet, publishing } from './publish-store.ts';
 
@@ -70,6 +77,22 @@ test('texts that are being written reach their video when it is opened again, or
   publishing.set({ sending: null });
   expect(publishing.get().set!.form.description).toBe('내 설명');
   expect(giveBack).toHaveBeenCalledTimes(2);
+});
+
+test('texts that fill the empty form just before a press aren’t written and paid for once more', async () => {
+  const result = { uploads: [{ title: '바다', description: 'AI의 설명' }] };
+  const generate = vi.fn(async () => ({ ok: true, result }));
+  const at = '2027-01-01';
+  const meta = { qx_terms: { v: at, at, age14: true }, qx_age18_at: at };
+  const consent = { get: async () => ({ meta }) };
+  vi.stubGlobal('qxDesktop', { shorts: { consent, copy: { generate, prefillSupported: async () => true } } });
+  await publishFromLibrary([
+    { id: 'new', title: '새 영상', text: '새벽 바다', fileState: 'ok' } as LibraryItem,
+  ]);
+  await fillEmptyTexts(publishing.get().set!);
+  expect(publishing.get().set!.form.description).toBe('AI의 설명');
+  await writeTexts(publishing.get().set!);
+  expect(generate).toHaveBeenCalledTimes(1);
 });
 
 test('what was typed for several videos stays with those that are chosen again, also after a single one', async () => {
