@@ -87,7 +87,11 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }: EpisodeSummary): Promise<ShownEpisode> => ({
     ...episode,
     videoUrl: episode.video && (await isFile(episode.video)) ? urlOf(episode.video) : null,
-    cast: cast.map(({ file, ...member }) => ({ ...member, url: urlOf(file) })),
+    cast: cast.map(({ file, unused, ...member }) => ({
+      ...member,
+      url: urlOf(file),
+      unused: unused.map(({ attempt, file: path }) => ({ attempt, url: urlOf(path) })),
+    })),
     scenes: sceneFiles.map(urlOf),
     clips: clipFiles.map(urlOf),
   });
@@ -132,9 +136,9 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }
 
   async function redraw(request: Fields, event: AskerEvent) {
-    const { what, index, note } = request;
+    const { what, index, note, portrait } = request;
     target = event;
-    const answer = await runner.redraw(...episodeOf(request), what, index, textOf(note));
+    const answer = await runner.redraw(...episodeOf(request), what, index, textOf(note), portrait);
     return answer.ok ? { ...answer, url: urlOf(answer.file), videoUrl: urlOf(answer.video) } : answer;
   }
 

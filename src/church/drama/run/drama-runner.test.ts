@@ -313,9 +313,23 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
   runner.castOk(runId);
   await ended();
   expect(await late).toEqual({ ok: false, reason: 'drawing' });
-  const portrait = server.ledger.find((body) => nameOf(body) === 'cast0.1')!;
-  const scene = server.ledger.find((body) => body.step === 'scene' && body.scene === 1);
-  expect(scene).toMatchObject({ refs: [{ imageToken: `drama-${portrait.requestId}` }] });
+  const isFrom = (attempt: number) => {
+    const portrait = server.ledger.find((body) => nameOf(body) === `cast0.${attempt}`)!;
+    return { refs: [{ imageToken: `drama-${portrait.requestId}` }] };
+  };
+  const scenes = () => server.ledger.filter((body) => body.step === 'scene' && body.scene === 1);
+  expect(scenes()).toMatchObject([isFrom(1)]);
+
+  // The first portrait is paid for, so the film can still be drawn from it, and goes back to the other one for nothing.
+  const father = async () => (await runner.list())[0]!.items[0]!.cast[0]!;
+  expect(await father()).toMatchObject({ hasEarlier: false, unused: [{ attempt: 0 }] });
+  const [faces, other] = [server.ledger.filter(({ step }) => step === 'cast').length, (await father()).file];
+  expect(await runner.redraw(runId, 0, 'cast', 0, '', 0)).toMatchObject({ ok: true });
+  expect(scenes()).toMatchObject([isFrom(1), isFrom(0)]);
+  expect(await father()).toMatchObject({ hasEarlier: true, unused: [] });
+  expect(await runner.backToPortrait(runId, 0, 0)).toMatchObject({ ok: true });
+  expect([(await father()).file, scenes().length]).toEqual([other, 2]);
+  expect(server.ledger.filter(({ step }) => step === 'cast')).toHaveLength(faces);
 });
 
 test('the look at a cast neither waits for a redraw of another episode nor begins for another user', async () => {

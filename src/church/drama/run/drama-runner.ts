@@ -383,8 +383,10 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
             });
     },
 
-    redraw: (runId: string, index: number, what: unknown, at: unknown, note = '') =>
-      inOrder(runId, index, async (work) => (work ? redrawNow(work, what, at, note) : failed('invalid'))),
+    redraw: (runId: string, index: number, what: unknown, at: unknown, note = '', portrait?: unknown) =>
+      inOrder(runId, index, async (work) =>
+        work ? redrawNow(work, what, at, note, portrait) : failed('invalid'),
+      ),
 
     rebuild,
 

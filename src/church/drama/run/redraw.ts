@@ -7,7 +7,16 @@ import { type DramaStep, MAX_NOTE, REDRAW_CAP, STEP_KINDS, type StepKind } from 
 import { addStep, callStep } from './call-step.ts';
 import { type EpisodeWork, hasSound } from './episode-work.ts';
 import { doBuild } from './stages.ts';
-import { becomesClip, isOpen, lostRedraws, nextTry, noteRedrawn, stepKey, stepsOf } from './steps.ts';
+import {
+  becomesClip,
+  isOpen,
+  lostRedraws,
+  nextTry,
+  noteRedrawn,
+  stepKey,
+  stepsOf,
+  takeUnusedPortrait,
+} from './steps.ts';
 
 type Wish = Pick<DramaStep, 'note' | 'asked' | 'after'>;
 
@@ -78,11 +87,13 @@ export async function completeRedraws(work: EpisodeWork): Promise<boolean> {
   return doBuild(work);
 }
 
+/** `portrait` is the attempt of an unused one, from which the scenes are then drawn. */
 export async function redrawNow(
   work: EpisodeWork,
   what: unknown,
   at: unknown,
   wording: string,
+  portrait?: unknown,
 ): Promise<OkAnswer<{ file: string; video: string | null }>> {
   const { item } = work;
   const { plan } = item;
@@ -94,8 +105,11 @@ export async function redrawNow(
   if (!(await hasSound(work))) return failed('source');
 
   const note = what === 'cast' ? '' : wording.replace(/\s+/g, ' ').trim().slice(0, MAX_NOTE);
-  const step = await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
-  if (!step) return failed('cap');
+  const isDrawn = what === 'cast' && portrait !== undefined;
+  const step = isDrawn
+    ? takeUnusedPortrait(item, at, portrait)
+    : await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
+  if (!step) return failed(isDrawn ? 'invalid' : 'cap');
   if (!step.file) return failed(step.why ?? 'upstream');
   // The episode may have been finished, or the step been ordered because of another redraw.
   if (item.status === 'done') noteRedrawn(item, step);

@@ -82,6 +82,14 @@ export function portraitsOf(item: DramaItem, member: number): DramaStep[][] {
     .map((step) => [step]);
 }
 
+/** The other portraits of a film's cast. Scenes must be drawn from one of these before they can show it. */
+export const unusedPortraits = (item: DramaItem, member: number): DramaStep[] =>
+  item.status === 'done'
+    ? stepsOf(item, 'cast', member).filter(
+        (step) => step.file && !portraitsOf(item, member).flat().includes(step),
+      )
+    : [];
+
 const keysOf = (steps: DramaStep[]) => steps.map(stepKey).join(' ');
 
 /** Names a scene together with the portraits that its people have now. */
@@ -99,6 +107,14 @@ export function noteShown(item: DramaItem): void {
 
 function show(versions: DramaStep[][], wanted: DramaStep[]): void {
   for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
+}
+
+/** Gives a member of the cast an unused portrait, which then counts as a redraw. Returns null if there is none. */
+export function takeUnusedPortrait(item: DramaItem, member: number, attempt: unknown): DramaStep | null {
+  const portrait = unusedPortraits(item, member).find((step) => step.try === attempt);
+  if (!portrait) return null;
+  show([stepsOf(item, 'cast', member)], [portrait]);
+  return portrait;
 }
 
 /** Goes back to the version before the present one, and from the first to the last. */

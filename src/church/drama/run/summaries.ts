@@ -1,8 +1,18 @@
 // Summarises a run for the page.
+import { join } from 'node:path';
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import { type DramaItem, type DramaRun, MAX_SAID } from '../drama-types.ts';
-import { becomesClip, isUsedUp, mustRebuild, portraitsOf, usable, usablePath, versionsOf } from './steps.ts';
+import {
+  becomesClip,
+  isUsedUp,
+  mustRebuild,
+  portraitsOf,
+  unusedPortraits,
+  usable,
+  usablePath,
+  versionsOf,
+} from './steps.ts';
 
 const MAX_SCRIPT_LINES = 40;
 
@@ -40,6 +50,7 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
       name: text(1)(label) ?? name,
       file: usablePath(item, dir, 'cast', at),
       hasEarlier: portraitsOf(item, at).length > 1,
+      unused: unusedPortraits(item, at).map((step) => ({ attempt: step.try, file: join(dir, step.file!) })),
     })),
     sceneFiles: scenes.map((_, at) => usablePath(item, dir, 'scene', at)),
     clipFiles: scenes.map((_, at) => usablePath(item, dir, 'clip', at)),

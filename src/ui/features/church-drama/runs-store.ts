@@ -165,9 +165,16 @@ async function doing(
   return answer.ok;
 }
 
-export async function redraw(episode: OfEpisode, what: StepKind, index: number, note: string): Promise<void> {
+/** `portrait` is the attempt of an unused one, from which the scenes are then drawn. */
+export async function redraw(
+  episode: OfEpisode,
+  what: StepKind,
+  index: number,
+  note: string,
+  portrait?: number,
+): Promise<void> {
   const isDrawn = await doing(episode, { what, index }, () =>
-    signedCall(() => church().dramaRedraw({ ...episode, what, index, note })),
+    signedCall(() => church().dramaRedraw({ ...episode, what, index, note, portrait })),
   );
   changeEpisode(episode, { refused: isDrawn ? undefined : { what, index, note } });
 }

@@ -39,14 +39,15 @@ interface RedrawDialogProps {
 
 function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
   const { what, index, name } = wish;
+  const unused = what === 'cast' ? episode.cast[index]!.unused : [];
   const [note, setNote] = useState(() => {
     const { refused } = runsStore.get().episodes[episodeKey(of)] ?? {};
     return refused?.what === what && refused.index === index ? refused.note : '';
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the question is about one episode
   useEffect(() => (what === 'cast' ? lookOn(of) : undefined), []);
-  function send() {
-    void redraw(of, what, index, note);
+  function send(portrait?: number) {
+    void redraw(of, what, index, note, portrait);
     onClose();
   }
   return (
@@ -56,7 +57,7 @@ function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
       actions={
         <>
           <Button onClick={onClose}>{FORM.cancel}</Button>
-          <Button kind="main" onClick={send}>
+          <Button kind="main" onClick={() => send()}>
             {REDRAW.go}
           </Button>
         </>
@@ -67,6 +68,19 @@ function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
         {limitsOf(episode, wish).map((limit) => (
           <p key={limit}>{limit}</p>
         ))}
+        {unused.length > 0 && (
+          <>
+            <p>{REDRAW.unused}</p>
+            <ul className={styles.cast} data-large>
+              {unused.map(({ attempt, url }) => (
+                <li key={attempt}>
+                  <Picture name={name} url={url} isAwaited={false} />
+                  <Button onClick={() => send(attempt)}>{REDRAW.useFace}</Button>
+                </li>
+              ))}
+            </ul>
+          </>
+        )}
         {what !== 'cast' && (
           <TextArea
             label={REDRAW.note}
@@ -127,7 +141,7 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
     <IconButton
       label={REDRAW.back(name)}
       icon={<Undo2 size={14} />}
-      off={doing && RUN.isBusy}
+      off={doing ? RUN.isBusy : episode.rebuild && RUN.waitsForBuild}
       onClick={() => rebuild(of, back)}
     />
   );
@@ -145,7 +159,7 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
               <strong>{name}</strong>
               {(waitsForCast || status === 'done') && (
                 <>
-                  {hasEarlier && !episode.rebuild && backButton(name, { member: index })}
+                  {hasEarlier && backButton(name, { member: index })}
                   {wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
                 </>
               )}
@@ -171,10 +185,7 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
               )}
               <div className={styles.sceneName}>
                 <strong>{name}</strong>
-                {earlier.includes(index) &&
-                  status === 'done' &&
-                  !episode.rebuild &&
-                  backButton(name, { scene: index })}
+                {earlier.includes(index) && status === 'done' && backButton(name, { scene: index })}
                 {status === 'done' &&
                   url &&
                   videoScenes.includes(index) &&
