@@ -27,7 +27,7 @@ import {
   takeTextBack,
   textOf,
 } from './narration-store.ts';
-import { SpokenSection } from './spoken-section.tsx';
+import { RemovedVoice, SpokenSection } from './spoken-section.tsx';
 import { VoiceSections } from './voice-sections.tsx';
 
 export function NarrationView() {
@@ -37,7 +37,7 @@ export function NarrationView() {
     <>
       <LateVoice />
       {hasServer && <TextSection />}
-      {narration && <SpokenSection narration={narration} />}
+      {narration ? <SpokenSection narration={narration} /> : <RemovedVoice />}
       {hasServer && <VoiceSections />}
       {hasServer === false && <PanelState kind="off" title={TEXTS.title} text={TEXTS.noServer} />}
     </>

@@ -29,11 +29,42 @@ export const SPEED_CHOICES = TTS_SPEEDS.map((speed) => ({ value: `${speed}`, lab
 /** A shorter overlap contains only the silence after the last word. */
 const LEAST_CUT_OFF_SECONDS = 0.05;
 
+/** Gives the clip the voice back that was replaced or removed last. */
+function EarlierVoice() {
+  const clip = useClip();
+  const isBusy = useStore(narrating, ({ busy }) => busy !== null);
+  return (
+    <Button
+      kind="quiet"
+      icon={<Undo2 size={15} />}
+      off={isBusy && TEXTS.busy}
+      onClick={() => takeVoiceBack(clip)}
+    >
+      {TEXTS.earlierVoice}
+    </Button>
+  );
+}
+
+const useHasEarlier = () => {
+  const clip = useClip();
+  return useStore(narrating, (state) => earlierVoicesOf(clip, state).length > 0);
+};
+
+/** For a clip without a narration. */
+export function RemovedVoice() {
+  if (!useHasEarlier()) return null;
+  return (
+    <PanelSection title={TEXTS.title}>
+      <EarlierVoice />
+      <JobOutcome place="lines" />
+    </PanelSection>
+  );
+}
+
 export function SpokenSection({ narration }: { narration: Narration }) {
   const clip = useClip();
   const seconds = useOutputSeconds();
-  const isBusy = useStore(narrating, ({ busy }) => busy !== null);
-  const hasEarlier = useStore(narrating, (state) => earlierVoicesOf(clip, state).length > 0);
+  const hasEarlier = useHasEarlier();
   const failed = useStore(narrating, (state) => failedOf(clip, state)) ?? [];
   const isGone = useStore(narrating, ({ gonePath }) => gonePath === narration.path);
   const lines = linesIn(narration, seconds);
@@ -104,16 +135,7 @@ export function SpokenSection({ narration }: { narration: Narration }) {
         range={[0, 1, 0.05]}
         commandFor={(volume) => designCommand({ narration: { ...narration, volume } })}
       />
-      {hasEarlier && (
-        <Button
-          kind="quiet"
-          icon={<Undo2 size={15} />}
-          off={isBusy && TEXTS.busy}
-          onClick={() => takeVoiceBack(clip)}
-        >
-          {TEXTS.earlierVoice}
-        </Button>
-      )}
+      {hasEarlier && <EarlierVoice />}
       <Button kind="quiet" onClick={removeNarration}>
         {TEXTS.remove}
       </Button>

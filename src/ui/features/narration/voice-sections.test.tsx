@@ -5,10 +5,12 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { TtsVoice } from '#shared/speech.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { REVOICE_TEXTS, VOICE_TEXTS } from './ko-narration.ts';
+import { NARRATION_TEXTS, REVOICE_TEXTS, VOICE_TEXTS } from './ko-narration.ts';
 import { manner, narrating } from './narration-store.ts';
+import { NarrationView } from './narration-view.tsx';
 import { ChangeFold } from './own-voice-folds.tsx';
 import { ownVoices } from './own-voices.ts';
+import { removeNarration } from './remove-narration.ts';
 import { VoiceSections } from './voice-sections.tsx';
 
 beforeAll(() => void vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true));
@@ -35,6 +37,17 @@ test('only a list that holds voices can say that the chosen one is gone', async 
   expect(manner.get().voice).toBe('chosen');
   await press(VOICE_TEXTS.reload);
   expect(manner.get().voice).toBe('w1');
+});
+
+test('a voice that was removed from its clip can be had back there', async () => {
+  vi.stubGlobal('qxDesktop', { shorts: { tts: { keep: async () => ({ kept: 1 }) } } });
+  editor.open(sampleProject);
+  const narration = { path: 'voice', from: 0, volume: 1 };
+  editor.dispatch({ type: 'set-design', clipId: editor.get().clip!.id, design: { narration } });
+  removeNarration();
+  const press = await show(<NarrationView />);
+  await press(NARRATION_TEXTS.earlierVoice);
+  expect(editor.get().clip!.design.narration).toEqual(narration);
 });
 
 test('a clip’s speech is changed to the same voice again, whichever the list begins with by then', async () => {
