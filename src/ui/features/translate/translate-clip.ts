@@ -47,6 +47,7 @@ import { hasJustCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { begunCopies, forgetBegun, noteBegun } from './begun-copies.ts';
+import { keepTranslation } from './earlier-translations.ts';
 import {
   keepLines,
   keepReplaced,
@@ -268,6 +269,7 @@ export const translateClip = (language: string) =>
     const isBegun = lackingTranslation(asked.clip, language).length > 0;
     if (!isBegun && hasJustCome(translationOf(asked.projectId, asked.clip.id, language)))
       return { text: TRANSLATE_TEXTS.done(languageName(language)) };
+    if (!isBegun) keepTranslation(asked.projectId, asked.clip, language);
     const captions = isBegun ? captionsWithout(asked.clip, language) : captionsOf(asked.clip);
     const why = await translateInto(asked, captions, language, (now) => [
       showTranslationCommand(now, language),

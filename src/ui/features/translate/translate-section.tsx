@@ -1,4 +1,4 @@
-import { CopyPlus, Languages } from 'lucide-react';
+import { CopyPlus, Languages, Undo2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { languageName } from '#editing/translation/ko-languages.ts';
 import {
@@ -17,6 +17,7 @@ import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { earlierOf, earlierTranslations, takeTranslationBack } from './earlier-translations.ts';
 import { TRANSLATE_TEXTS as TEXTS } from './ko-translate.ts';
 import { useTranslationLanguages } from './languages.ts';
 import { isHiddenOnly, makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
@@ -60,6 +61,10 @@ function Ask({ own }: { own: string | null }) {
   const [picked, setPicked] = useState<string | null>(null);
   const { busy, clipId, outcome } = useStore(translating, (state) => state);
   const language = languages.find((offered) => offered === (picked ?? own)) ?? languages[0];
+  const hasEarlier = useStore(
+    earlierTranslations,
+    (all) => language !== undefined && earlierOf(clip, language, all).length > 0,
+  );
   if (!language) return null;
   const total = shownCaptions(clip).length;
   const lacking = lackingTranslation(clip, language).length;
@@ -87,6 +92,16 @@ function Ask({ own }: { own: string | null }) {
             ? TEXTS.again
             : TEXTS.rest(lacking)}
       </Button>
+      {hasEarlier && (
+        <Button
+          kind="quiet"
+          icon={<Undo2 size={15} />}
+          off={busy && TEXTS.busy}
+          onClick={() => takeTranslationBack(clip, language)}
+        >
+          {TEXTS.earlier}
+        </Button>
+      )}
       <Button
         icon={<CopyPlus size={15} />}
         title={TEXTS.copyHelp}

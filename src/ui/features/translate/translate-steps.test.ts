@@ -298,6 +298,8 @@ test('a translation that a dub has ordered only has to be shown, and the press a
 });
 
 test('another press after a restart brings another translation, though the core first repeats the earlier one', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
   const translate = serve(true);
   editor.open(project);
   await translateClip('en');
@@ -306,10 +308,23 @@ test('another press after a restart brings another translation, though the core 
     ok: true,
     lines: lines.map(({ id }) => ({ id, text: 'sea' })),
   }));
+  const first = captionsOf(editor.get().clip!);
   await translateClip('en');
   expect(new Set(captionsOf(editor.get().clip!).map(({ translation }) => translation?.text))).toEqual(
     new Set(['sea']),
   );
+
+  // The first one was paid for, too, and both are there after another restart.
+  const saved = editor.get().project;
+  vi.resetModules();
+  const { editor: next } = await import('#ui/editor/project/editor-store.ts');
+  const { takeTranslationBack } = await import('./earlier-translations.ts');
+  next.open(saved);
+  const shown = () => captionsOf(next.get().clip!);
+  takeTranslationBack(next.get().clip!, 'en');
+  expect(shown()).toEqual(first);
+  takeTranslationBack(next.get().clip!, 'en');
+  expect(shown()[0]!.translation?.text).toBe('sea');
 });
 
 test('lines that have meanwhile come in one language are still translated into the other', async () => {
