@@ -48,7 +48,6 @@ import {
 } from './page-state.ts';
 import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
-import { asKnown } from './same-page.ts';
 import { sceneModelOf } from './scene-model.ts';
 
 /**
@@ -288,24 +287,15 @@ function showArrived(request: PlanRequest): boolean {
   return true;
 }
 
-/** What is shown or lies behind it, the latest last. */
-const scriptsOf = (state: PageState) =>
-  [...emptiedPages(state), state].flatMap(({ script, earlierScripts }) => [
-    ...earlierScripts,
-    ...(script ? [script] : []),
-  ]);
-
 /**
  * Brings back what was written for the same material, after its film was made or the page was emptied. Whoever enters a
- * product again to correct something would pay for another film. `pages` are those of the bulletin as earlier scripts have
- * them. Returns whether there was such a script.
+ * product again to correct something would pay for another film. Returns whether there was such a script.
  */
-function showKnown(state: PageState, request: ScratchPlanRequest, pages = request.input.pages): boolean {
+function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   const shown = state.script?.request;
   // Whoever sees it and presses again wants another one.
   if (same(shown, request)) return false;
-  const isAbout = (input: ScratchPlanRequest['input']) => isSameThing(input, { ...request.input, pages });
-  const isCorrected = shown !== undefined && isAbout(shown.input);
+  const isCorrected = shown !== undefined && isSameThing(shown.input, request.input);
   // After a film, the settings go back to the first ones by themselves, and nobody has answered questions yet.
   const first = emptyPage();
   const settingsOf = ({ template, language, seconds, brief }: ScratchPlanRequest) => [
@@ -314,17 +304,19 @@ function showKnown(state: PageState, request: ScratchPlanRequest, pages = reques
     request.seconds !== first.seconds && seconds,
     request.brief && brief,
   ];
-  const scripts = scriptsOf(state).filter(({ request: own }) =>
-    // A corrected wish needs another script, unless the user takes his correction back.
-    isCorrected ? same(own, request) : same(settingsOf(own), settingsOf(request)),
-  );
+  const scripts = [...emptiedPages(state), state]
+    .flatMap(({ script, earlierScripts }) => [...earlierScripts, ...(script ? [script] : [])])
+    .filter(({ request: own }) =>
+      // A corrected wish needs another script, unless the user takes his correction back.
+      isCorrected ? same(own, request) : same(settingsOf(own), settingsOf(request)),
+    );
   const withSettings = ({ request: { template, seconds } }: Script): PageState => ({
     ...state,
     template: templateOf(template) ?? state.template,
     seconds,
   });
   const exact = scripts.findLast((each) => scriptFor(withSettings(each), each));
-  const known = exact ?? scripts.findLast((each) => isAbout(each.request.input));
+  const known = exact ?? scripts.findLast((each) => isSameThing(each.request.input, request.input));
   if (!known) return false;
   const { template, seconds } = withSettings(known);
   page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
@@ -334,26 +326,13 @@ function showKnown(state: PageState, request: ScratchPlanRequest, pages = reques
   return true;
 }
 
-/** The pages of the bulletin as earlier scripts have them. The page counts as being read meanwhile. */
-async function knownPages(pages: Parameters<typeof asKnown>[0], isCurrent: () => boolean) {
-  const known = scriptsOf(page.get()).flatMap(({ request }) => request.input.pages ?? []);
-  page.set({ reading: page.get().reading + 1 });
-  const found = await asKnown(pages, known);
-  if (isCurrent()) page.set({ reading: page.get().reading - 1 });
-  return found;
-}
-
 export async function askPlan(): Promise<void> {
-  const isCurrent = thisDraft();
-  if (!canAsk(page.get())) return;
-  const { pages } = page.get().input;
-  const known = pages?.length ? await knownPages(pages, isCurrent) : undefined;
-  if (!isCurrent()) return;
-  const state = page.get();
+  const [state, isCurrent] = [page.get(), thisDraft()];
+  if (!canAsk(state)) return;
   const input = wholeInput(state);
   const request = wantedPlan(state);
   const hasCome = same(state.script?.request, request) && hasJustCome(JSON.stringify(request));
-  if (showArrived(request) || hasCome || showKnown(state, request, known)) return;
+  if (showArrived(request) || hasCome || showKnown(state, request)) return;
   page.set({
     seconds: request.seconds,
     asking: 'plan',

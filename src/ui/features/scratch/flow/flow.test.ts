@@ -207,8 +207,11 @@ test.each([
   expect(core.plan).toHaveBeenCalledTimes(asked + 1);
 });
 
-test('the script of a bulletin is known again from another copy of its photo, and not from next week’s', async () => {
-  // A picture is named after its print, and after the program that has compressed it.
+test.each([
+  ['a bulletin', true],
+  ['photos', false],
+])('the script of %s is known again from other copies, whose files the film shows', async (_, asPages) => {
+  // A picture is named after what it shows, and after the program that has compressed it.
   vi.stubGlobal('createImageBitmap', async (file: Blob) => ({ name: await file.text(), close() {} }));
   vi.stubGlobal(
     'OffscreenCanvas',
@@ -219,21 +222,32 @@ test('the script of a bulletin is known again from another copy of its photo, an
         this.name = name;
       }
       getImageData(_x: number, _y: number, width: number, height: number) {
-        const [print, program] = [...this.name].map(Number) as [number, number];
-        const inkAt = (at: number) => Math.sin((at % width) * Math.floor(at / width / 16 + 2) * print) > 0.5;
-        const greyAt = (at: number) => (inkAt(at) ? 40 : 230) + ((at * program) % 20);
+        const [shown, program] = [...this.name].map(Number) as [number, number];
+        const isDark = (at: number) => Math.sin((at % width) * Math.floor(at / width / 16 + 2) * shown) > 0.5;
+        const greyAt = (at: number) => (isDark(at) ? 40 : 230) + ((at * program) % 20);
         return { data: Uint8Array.from({ length: 4 * width * height }, (_, at) => greyAt(at >> 2)) };
       }
     },
   );
-  const ask = async (picture: string) => {
+  const ask = async (...pictures: string[]) => {
     emptyWithUndo();
-    editInput({ pages: [{ path: picture, base64: btoa(picture) }] });
+    editInput({ text: '우리 동네 소식' });
+    const photos = pictures.map((picture, index) => ({ index, base64: btoa(picture), width: 9, height: 9 }));
+    core.read.mockResolvedValueOnce({ ok: true, photos });
+    await dropFiles(
+      pictures.map((name) => new File([], `${name}.jpg`)),
+      { asPages },
+    );
     const asked = core.plan.mock.calls.length;
     await askPlan();
-    return core.plan.mock.calls.length - asked;
+    const { photos: shown, pages = [] } = page.get().script!.input;
+    return [core.plan.mock.calls.length - asked, ...[...shown, ...pages].map(({ path }) => path)];
   };
-  expect([await ask('11'), await ask('13'), await ask('21')]).toEqual([1, 0, 1]);
+  expect(await ask('11', '21')).toEqual([1, '/11.jpg', '/21.jpg']);
+  expect(await ask('13', '23')).toEqual([0, '/13.jpg', '/23.jpg']);
+  expect(await ask('33')).toEqual([1, '/33.jpg']);
+  await ask('34', '35');
+  expect(page.get().input[asPages ? 'pages' : 'photos']).toHaveLength(2);
 });
 
 test('a price that was typed into a script is told as outdated once the material has another one', async () => {

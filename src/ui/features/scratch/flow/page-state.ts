@@ -269,13 +269,16 @@ export function backToEarlierPicture(scene: number): void {
   });
 }
 
-/** A photo that the user removed after the script was written stays in its scene, but isn't used elsewhere. */
+/**
+ * A photo that the user removed after the script was written stays in its scene, but isn't used elsewhere. One that he has
+ * entered again is shown as he has it now.
+ */
 export function preparedRun(
   { planned, request, input, settings }: Script,
   now: Pick<PageState, 'input' | 'voiceId'>,
 ) {
   const photos = input.photos.map(
-    (photo) => now.input.photos.find(({ path }) => path === photo.path) ?? { ...photo, use: false },
+    (photo) => now.input.photos.find(({ base64 }) => base64 === photo.base64) ?? { ...photo, use: false },
   );
   return prepareRun(
     planned,
