@@ -343,15 +343,18 @@ test('no minute of a part is heard again once the times of all words are exact',
   expect([first!.start, asked.chunks.length]).toEqual([expect.closeTo(inWhole[0]!.start - 33.3, 1), paid]);
 });
 
-test('all copies of a song have one id, and another song has its own', async () => {
+test('all copies of a song have one id, a shortened one is found in it, and another song has its own', async () => {
   const { transcriber } = await setUpForCopies();
-  const idOf = (name: string, ...args: string[]) => {
+  const songOf = (name: string, ...args: string[]) => {
     execFileSync('ffmpeg', ['-v', 'error', ...args, join(dir, name)]);
-    return transcriber.soundIdOf(join(dir, name));
+    return transcriber.songOf(join(dir, name));
   };
-  const id = await idOf('song.wav', ...talk(200, 5.3, 25));
-  expect(await idOf('song-sent.mp3', '-i', join(dir, 'song.wav'), '-b:a', '48k')).toBe(id);
-  expect(await idOf('other-song.wav', ...talk(200, 4.1, 25))).not.toBe(id);
+  const song = await songOf('song.wav', ...talk(200, 5.3, 25));
+  const source = ['-i', join(dir, 'song.wav')];
+  expect(await songOf('song-sent.mp3', ...source, '-b:a', '48k')).toEqual(song);
+  const around = { wholeId: song!.soundId, startMs: expect.closeTo(5000, -2) };
+  expect(await songOf('song-shorter.m4a', '-ss', '5', ...source)).toMatchObject({ around });
+  expect(await songOf('other-song.wav', ...talk(200, 4.1, 25))).not.toHaveProperty('around');
 });
 
 test('a film that comes back compressed anew is not heard, unless it could be another one', async () => {

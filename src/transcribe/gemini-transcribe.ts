@@ -61,14 +61,21 @@ export interface GeminiTranscriberOptions {
   retryWaitsMs?: readonly number[];
 }
 
+export interface KnownSong {
+  /** All copies of a song have the same, also those that another program has made. */
+  soundId: string;
+  /** A longer copy, and the millisecond at which this one begins there. */
+  around?: { wholeId: string; startMs: number };
+}
+
 export interface OwnTranscriber
   extends ServerTranscriber,
     Pick<AnswerCache, 'hasUnwritten'>,
     Pick<SoundNames, 'noteCopy'> {
   /** Returns where a source begins in its sound, which all copies share. */
   placeInSound(videoPath: string): Promise<SoundName | null>;
-  /** Returns an id that a whole sound shares with its copies, also with those that another program has made. */
-  soundIdOf(videoPath: string): Promise<string | null>;
+  /** Recognises a song by its sound. Returns null when that can't be read. */
+  songOf(videoPath: string): Promise<KnownSong | null>;
   /** Notes what is said in a film that was made here, so that it isn't heard when it is brought in as a video. */
   noteFilm(videoPath: string, speech: FilmSpeech): Promise<void>;
 }
@@ -129,14 +136,18 @@ export function createGeminiTranscriber({
       if (name) await films.note(name, speechOfFilm({ ...speech, startsAt }), await curveOfFile(videoPath));
     },
 
-    async soundIdOf(videoPath) {
+    async songOf(videoPath) {
       const name = await names.nameOf({ videoPath });
       const curve = name && (await curveOfFile(videoPath));
-      if (!curve) return name?.soundId ?? null;
-      const [sameId = name.soundId] = await songs.findSame(curve);
-      if (sameId === name.soundId) await songs.note(sameId, curve);
-      else await names.noteSame(name, sameId);
-      return sameId;
+      if (!curve) return name && { soundId: name.soundId };
+      const [sameId] = await songs.findSame(curve);
+      if (sameId) {
+        if (sameId !== name.soundId) await names.noteSame(name, sameId);
+        return { soundId: sameId };
+      }
+      const around = await songs.findAround(curve);
+      await songs.note(name.soundId, curve);
+      return { soundId: name.soundId, ...(around && { around }) };
     },
 
     async transcribe(request) {

@@ -98,7 +98,7 @@ export function buildTranscribe(core: Core): Concern {
     slots.noteSoundCopy = cloud.noteCopy;
     slots.placeInSound = cloud.placeInSound;
     slots.noteFilm = cloud.noteFilm;
-    slots.soundIdOf = cloud.soundIdOf;
+    slots.songOf = cloud.songOf;
   }
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;

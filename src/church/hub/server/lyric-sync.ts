@@ -11,7 +11,7 @@ export interface LyricSyncInput {
   /** Sound in Base64. Empty for "fit-upload". */
   audio: string;
   /** Copies of a song have the same. */
-  soundId?: string | null;
+  soundId?: string;
   lines: readonly unknown[];
   /** Without a mode, the given lines are timed unchanged. */
   mode?: 'transcribe' | 'fit-upload' | 'fit';

@@ -77,6 +77,14 @@ export const syncWordsOf: Clean<SungWord[]> = (words) =>
     };
   });
 
+/** Returns the words of a part of a song, with its times. */
+export const wordsWithin = (words: readonly SungWord[], from: number, seconds: number): SungWord[] =>
+  words.flatMap((word) => {
+    const [start, end] = [Math.max(0, word.start - from), Math.min(seconds, word.end - from)];
+    const isInside = (word.start + word.end) / 2 - from > 0 && (word.start + word.end) / 2 - from < seconds;
+    return isInside ? { ...word, start, end } : [];
+  });
+
 const boxOf: Clean<FocusBox> = (value) =>
   Array.isArray(value) && value.length === 4 && value.every((side) => between(0, 1000)(side) !== null)
     ? (value as FocusBox)

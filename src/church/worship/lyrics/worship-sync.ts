@@ -10,7 +10,14 @@ import type { ChurchDeps } from '../../hub/church-deps.ts';
 import type { ChurchClient } from '../../hub/server/church-client.ts';
 import type { LyricSyncAnswer } from '../requests.ts';
 import { focusChunksOf, focusProxyArgs, syncAudioArgs, syncKbps } from './sync-args.ts';
-import { fitAnswerOf, type SyncInput, syncInputOf, syncLinesOf, syncWordsOf } from './sync-records.ts';
+import {
+  fitAnswerOf,
+  type SyncInput,
+  syncInputOf,
+  syncLinesOf,
+  syncWordsOf,
+  wordsWithin,
+} from './sync-records.ts';
 
 const EXTRACT_TIMEOUT_MS = 120_000;
 const PROXY_TIMEOUT_MS = 300_000;
@@ -22,13 +29,13 @@ export const GEMINI_UPLOAD_PREFIX = 'https://generativelanguage.googleapis.com/u
 const FILE_NAME_RE = /^files\/[a-z0-9-]{1,64}$/;
 
 export interface WorshipSyncServices
-  extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir' | 'soundIdOf'>,
+  extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir' | 'songOf'>,
     Pick<ChurchClient, 'lyricSync'> {
   fetchImpl?: (url: string, init: RequestInit) => Promise<Response>;
 }
 
 export function createWorshipSyncHandler(services: WorshipSyncServices) {
-  const { runFfmpeg, sourceAllowed, intakeTempDir, soundIdOf, lyricSync, fetchImpl = fetch } = services;
+  const { runFfmpeg, sourceAllowed, intakeTempDir, songOf, lyricSync, fetchImpl = fetch } = services;
   let isRunning = false;
 
   /** Rejects when ffmpeg makes no usable file. */
@@ -87,8 +94,14 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     const focus = wantsFocus ? await prepared() : undefined;
     // Hints are left out when there are lyrics, because these tell the server more.
     const hints = lines.length > 0 ? [] : input.hints;
-    const soundId = await soundIdOf(path);
+    const { soundId, around } = (await songOf(path)) ?? {};
     const asked = { requestId, audio: sound.toString('base64'), soundId, lines, mode, hints, onlyOpen };
+    if (mode === 'transcribe' && around) {
+      // Whoever has shortened a song has paid for all of its words.
+      const whole = await lyricSync({ ...asked, soundId: around.wholeId, onlyOpen: true });
+      const words = whole.ok && wordsWithin(syncWordsOf(whole.words) ?? [], around.startMs / 1000, seconds);
+      if (words && words.length > 0) return { ok: true, words };
+    }
     let answer = await lyricSync({ ...asked, focus });
     // The pictures couldn't be uploaded for it.
     if (onlyOpen && focus && !answer.ok && answer.reason === 'gone') answer = await lyricSync(asked);

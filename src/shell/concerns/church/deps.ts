@@ -106,7 +106,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     probeVideo: mediaProbe.probeMediaPath,
     videoPayload: ({ filePath, originalName }) =>
       sources.createVideoFilePayload(filePath, { name: originalName, sourceType: 'local-file' }),
-    soundIdOf: async (path) => (await slots.soundIdOf?.(path)) ?? null,
+    songOf: async (path) => (await slots.songOf?.(path)) ?? null,
     pcm: (path) => captureProcessOutput(ffmpegPath(), buildPcmArgs(path)),
     estimateOffset,
     sourceColours: mediaProbe.sourceColours,
