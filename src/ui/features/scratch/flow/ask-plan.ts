@@ -2,6 +2,7 @@ import { isAlike } from '#editing/proposals/hook-lines.ts';
 import {
   hasTooManyPages,
   isEmptyInput,
+  isUsed,
   missingNeeds,
   type ScratchPhoto,
 } from '#editing/scratch/asking/input.ts';
@@ -287,6 +288,26 @@ function showArrived(request: PlanRequest): boolean {
   return true;
 }
 
+/** Where the user has entered other photos in place of the script's, its scenes show these. */
+function withNewPhotos(script: Script, { input }: PageState): Script {
+  const { photos } = script.input;
+  const lacks = (list: readonly ScratchPhoto[]) => (photo: ScratchPhoto) =>
+    isUsed(photo) && list.every(({ base64 }) => base64 !== photo.base64);
+  const [gone, added] = [photos.filter(lacks(input.photos)), input.photos.filter(lacks(photos))];
+  if (gone.length === 0 || added.length === 0) return script;
+  const inPlaceOf = new Map(gone.map(({ base64 }, at) => [base64, added[at]]));
+  const { request } = script;
+  const requested = request.input.photos?.map((photo) => ({
+    ...photo,
+    base64: (inPlaceOf.get(photo.base64) ?? photo).base64,
+  }));
+  return {
+    ...script,
+    input: { ...script.input, photos: photos.map((photo) => inPlaceOf.get(photo.base64) ?? photo) },
+    request: { ...request, input: { ...request.input, photos: requested } },
+  };
+}
+
 /**
  * Brings back what was written for the same material, after its film was made or the page was emptied. Whoever enters a
  * product again to correct something would pay for another film. Returns whether there was such a script.
@@ -320,7 +341,7 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   if (!known) return false;
   const { template, seconds } = withSettings(known);
   page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
-  showScript((exact && scriptFor(withSettings(exact), exact)) ?? known);
+  showScript((exact && scriptFor(withSettings(exact), exact)) ?? withNewPhotos(known, state));
   const text = exact ? MESSAGES.knownPlan : MESSAGES.alikePlan;
   page.set({ ...materialFor(known), template, seconds, message: { at: 'settings', text } });
   return true;

@@ -207,6 +207,18 @@ test.each([
   expect(core.plan).toHaveBeenCalledTimes(asked + 1);
 });
 
+test('a script that comes back shows the photo that was entered in place of another one', async () => {
+  const photosOf = (...names: string[]) => names.map((path) => ({ path, base64: path, width: 1, height: 1 }));
+  for (const photos of [photosOf('front', 'back'), photosOf('back', 'side')]) {
+    emptyWithUndo();
+    editInput({ text: '새로 나온 텀블러', photos });
+    await askPlan();
+  }
+  expect(core.plan).toHaveBeenCalledOnce();
+  expect(page.get().script!.input.photos).toEqual(photosOf('side', 'back'));
+  expect(isOutdated(page.get())).toBe(false);
+});
+
 test.each([
   ['a bulletin', true],
   ['photos', false],
