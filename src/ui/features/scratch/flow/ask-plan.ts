@@ -325,8 +325,10 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
     request.seconds !== first.seconds && seconds,
     request.brief && brief,
   ];
-  const scripts = [...emptiedPages(state), state]
-    .flatMap(({ script, earlierScripts }) => [...earlierScripts, ...(script ? [script] : [])])
+  const left = [...emptiedPages(state), state].flatMap(({ script }) => script ?? []);
+  // Behind the scripts of films and those that he has left lie others, which he may have rejected.
+  const scripts = [...state.earlierScripts, ...left]
+    .toSorted((one, other) => Number(one.isMade ?? false) - Number(other.isMade ?? false))
     .filter(({ request: own }) =>
       // A corrected wish needs another script, unless the user takes his correction back.
       isCorrected ? same(own, request) : same(settingsOf(own), settingsOf(request)),

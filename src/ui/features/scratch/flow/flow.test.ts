@@ -220,6 +220,26 @@ test('a script that comes back shows the photo that was entered in place of anot
 });
 
 test.each([
+  ['that was in use', false],
+  ['of its film', true],
+])('material that is entered again has the script %s, and not one that was rejected', async (_, isMade) => {
+  const text = `해오름 생강청 ${isMade}`;
+  editInput({ text });
+  await askPlan();
+  const used = page.get().script!;
+  await askPlan();
+  expect(page.get().script!.settings.flow).not.toBe(used.settings.flow);
+  if (isMade) page.set({ ...emptyPage(), earlierScripts: [{ ...used, isMade }, page.get().script!] });
+  else {
+    backToEarlierScript();
+    emptyWithUndo();
+  }
+  editInput({ text });
+  await askPlan();
+  expect(page.get().script!.settings.flow).toBe(used.settings.flow);
+});
+
+test.each([
   ['a bulletin', true],
   ['photos', false],
 ])('the script of %s is known again from other copies, whose files the film shows', async (_, asPages) => {
