@@ -342,7 +342,11 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   const known = exact ?? scripts.findLast((each) => isSameThing(each.request.input, request.input));
   if (!known) return false;
   const { template, seconds } = withSettings(known);
-  page.set({ earlierScripts: state.earlierScripts.filter((each) => each !== known) });
+  // Those of emptied pages are within reach here, too.
+  const alike = scripts.filter((each) => isSameThing(each.request.input, request.input));
+  const others = new Set([...state.earlierScripts, ...alike]);
+  others.delete(known);
+  page.set({ earlierScripts: [...others] });
   showScript((exact && scriptFor(withSettings(exact), exact)) ?? withNewPhotos(known, state));
   const text = exact ? MESSAGES.knownPlan : MESSAGES.alikePlan;
   page.set({ ...materialFor(known), template, seconds, message: { at: 'settings', text } });

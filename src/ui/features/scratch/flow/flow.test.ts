@@ -228,15 +228,16 @@ test.each([
   await askPlan();
   const used = page.get().script!;
   await askPlan();
-  expect(page.get().script!.settings.flow).not.toBe(used.settings.flow);
-  if (isMade) page.set({ ...emptyPage(), earlierScripts: [{ ...used, isMade }, page.get().script!] });
-  else {
-    backToEarlierScript();
-    emptyWithUndo();
-  }
+  const rejected = page.get().script!;
+  expect(rejected.settings.flow).not.toBe(used.settings.flow);
+  if (isMade) page.set({ earlierScripts: [{ ...used, isMade }] });
+  else backToEarlierScript();
+  emptyWithUndo();
   editInput({ text });
   await askPlan();
   expect(page.get().script!.settings.flow).toBe(used.settings.flow);
+  backToEarlierScript();
+  expect(page.get().script!.settings.flow).toBe(rejected.settings.flow);
 });
 
 test.each([

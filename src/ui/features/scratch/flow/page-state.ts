@@ -132,7 +132,8 @@ export function undoEmptying(): void {
   const { latest, earlier } = takeBack(pages.filter(isOwn), now);
   emptied.set({ pages: [...pages.filter((each) => !isOwn(each)), ...earlier] });
   if (!latest) return;
-  const { earlierScripts, lostPlans } = page.get();
+  const { lostPlans } = page.get();
+  const earlierScripts = page.get().earlierScripts.filter((each) => each !== latest.script);
   // An empty page can't be taken back, so what was lost there moves on.
   const lost = now ? [] : lostPlans;
   const isOfFilm = ({ settings }: Script) => settings.flow === latest.flow;
