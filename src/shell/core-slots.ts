@@ -58,6 +58,7 @@ const createEmptySlots = () => ({
   noteFilm: null as OwnTranscriber['noteFilm'] | null,
   /** Returns where a source begins in the sound that it shares with its copies. */
   placeInSound: null as OwnTranscriber['placeInSound'] | null,
+  /** Recognises a song in another copy of it. */
   songOf: null as OwnTranscriber['songOf'] | null,
   /** Returns the path of the video in the free tools for a token, because the page must not know the path. */
   toolVideoPath: null as ((token: string) => string | null) | null,
