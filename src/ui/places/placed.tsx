@@ -2,6 +2,7 @@
 // ms while ours load in a few.
 import { type ComponentType, useEffect, useState } from 'react';
 import { LateSpinner } from '#ui/kit/controls/progress.tsx';
+import { endEarlyDrop, useEarlyDrop } from '#ui/kit/pointer/use-file-drop.ts';
 import { FailureBoundary, type FailureForm } from './failure-boundary.tsx';
 import type { Load, Part, Slots, View } from './feature.ts';
 import { registered, useRegistered } from './register.ts';
@@ -20,6 +21,11 @@ export async function preloadSlots(...names: readonly (keyof Slots)[]): Promise<
   await Promise.allSettled(parts.map(({ view }) => preload(view)));
 }
 
+function ComingScreen() {
+  useEarlyDrop();
+  return <LateSpinner />;
+}
+
 interface LoadedViewProps<Props> {
   view: View<Props>;
   props: Props;
@@ -32,15 +38,15 @@ function LoadedView<Props extends object>({ view, props, isScreen }: LoadedViewP
   const Loaded = loaded.get(view) as ComponentType<Props> | undefined;
   const isThere = Loaded !== undefined;
   useEffect(() => {
-    if (isThere) return;
+    if (isThere) return isScreen ? endEarlyDrop() : undefined;
     preload(view).then(
       () => setOutcome({}),
       (error) => setOutcome({ error }),
     );
-  }, [view, isThere]);
+  }, [view, isThere, isScreen]);
   if ('error' in outcome) throw outcome.error;
   if (Loaded) return <Loaded {...props} />;
-  return isScreen ? <LateSpinner /> : null;
+  return isScreen ? <ComingScreen /> : null;
 }
 
 interface PlacedProps<Props> {

@@ -165,18 +165,17 @@ async function addDoc(path: string | undefined): Promise<void> {
 
 /** With `asPages`, the photos show pages of a church bulletin. */
 export async function dropFiles(files: readonly File[], { asPages = false } = {}): Promise<void> {
-  const isCurrent = thisDraft();
   const ofKind = (kind: FileKind) => files.filter(({ name }) => fileKindOf(name) === kind);
   const pathsOf = async (kind: FileKind) => {
     const paths = ofKind(kind).map((file) => qxDesktop!.shorts.getPathForFile(file).catch(() => ''));
     return (await Promise.all(paths)).filter(Boolean);
   };
-  const [photos, videos, docs] = await Promise.all([
-    pathsOf('photo'),
-    isChurch() ? [] : pathsOf('video'),
-    pathsOf('doc'),
-  ]);
-  if (!isCurrent()) return;
+  // Counts as reading, so that a sign-in at this moment doesn't take the page away under the files.
+  const paths = await whileReading(
+    Promise.all([pathsOf('photo'), isChurch() ? [] : pathsOf('video'), pathsOf('doc')]),
+  );
+  if (!paths) return;
+  const [photos, videos, docs] = paths;
   hush();
   if (ofKind('unsupportedPhoto').length > 0) sayFailure('input', MESSAGES.photoType);
   else if (files.length > 0 && photos.length + videos.length + docs.length === 0)
