@@ -296,7 +296,7 @@ test('a copy that another program has made is not heard again, and only what is 
     execFileSync('ffmpeg', ['-v', 'error', ...args, videoPath]);
     const before = asked.chunks.length;
     const answer = await start({ videoPath, language });
-    const first = answer.ok && answer.transcript.sentences[1]!.start;
+    const first = answer.ok && answer.transcript.sentences[1]?.start;
     return [asked.chunks.length - before, first && Math.round(first)];
   };
   expect(await hear('talk.wav', ...talk(200, 5.3))).toEqual([4, 60]);
@@ -311,6 +311,8 @@ test('a copy that another program has made is not heard again, and only what is 
   const joined = ['-filter_complex', '[0:a][1:a]concat=v=0:a=1'];
   expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([1, 40]);
   expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
+  expect((await hear('minute.wav', ...talk(250, 4.3, 40)))[0]).toBe(1);
+  expect((await hear('minute.mp3', '-i', join(dir, 'minute.wav'), '-b:a', '32k'))[0]).toBe(0);
 });
 
 test('no minute of a part is heard again once the times of all words are exact', async () => {

@@ -174,7 +174,7 @@ export function createGeminiTranscriber({
       // A shorter sound is a single chunk.
       const curve = audioSeconds < CHUNK_SEC + MIN_TAIL_SEC ? null : measured;
       if (name && measured && isNew && !request.cutFrom) {
-        const sameId = (await films.findCopied(measured)) ?? (curve && (await curves.findSame(curve))[0]);
+        const sameId = (await films.findCopied(measured)) ?? (await curves.findSame(measured))[0];
         if (sameId) {
           name = await names.noteSame(name, sameId);
           ({ film, places, note, isNew } = await openNotes());
@@ -296,7 +296,7 @@ export function createGeminiTranscriber({
         // Without it, the edges of a part are heard again.
         await heardBefore.note(name, transcript).catch(() => {});
         // Without words it may be music, over which somebody speaks softly in another sound.
-        if (curve && transcript.words.length > 0) await curves.note(name.soundId, curve);
+        if (measured && transcript.words.length > 0) await curves.note(name.soundId, measured);
       }
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
       return {
