@@ -2,6 +2,7 @@
 import { act, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { languageName } from '#editing/translation/ko-languages.ts';
 import type { TtsVoice } from '#shared/speech.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -15,15 +16,21 @@ import { VoiceSections } from './voice-sections.tsx';
 
 beforeAll(() => void vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true));
 
-/** Returns a function that presses a button of the view. */
+/** Returns a function that presses a button of the view, or picks an option. */
 async function show(view: ReactNode) {
   const place = document.createElement('div');
   const root = createRoot(place);
   await act(async () => root.render(view));
   onTestFinished(() => act(async () => root.unmount()));
   return (name: string) => {
-    const button = [...place.querySelectorAll('button')].find(({ textContent }) => textContent === name)!;
-    return act(async () => button.click());
+    const named = [...place.querySelectorAll('button, option')].find(
+      ({ textContent }) => textContent === name,
+    );
+    return act(async () => {
+      if (!(named instanceof HTMLOptionElement)) return (named as HTMLElement).click();
+      named.selected = true;
+      named.closest('select')!.dispatchEvent(new Event('change', { bubbles: true }));
+    });
   };
 }
 
@@ -37,6 +44,23 @@ test('only a list that holds voices can say that the chosen one is gone', async 
   expect(manner.get().voice).toBe('chosen');
   await press(VOICE_TEXTS.reload);
   expect(manner.get().voice).toBe('w1');
+});
+
+test('a language gets back the voice that was chosen for it, since a dub by another one is paid for anew', async () => {
+  const voicesOf = (lang: string) =>
+    ['first', 'second'].map((name) => ({ key: `${lang} ${name}`, label: name, tier: 'hd', gender: 'male' }));
+  const voices = async ({ lang }: { lang: string }) => ({ sample: false, voices: voicesOf(lang) });
+  const translateLanguages = async () => ({ tts: ['ko', 'en'] });
+  vi.stubGlobal('qxDesktop', { shorts: { translateLanguages, tts: { voices } } });
+  manner.set({ lang: 'ko', voice: 'm1' });
+  const press = await show(<VoiceSections />);
+  await press(languageName('en'));
+  expect(manner.get()).toMatchObject({ lang: 'en', voice: 'en first' });
+  await press('second');
+  await press(languageName('ko'));
+  expect(manner.get()).toMatchObject({ lang: 'ko', voice: 'm1' });
+  await press(languageName('en'));
+  expect(manner.get()).toMatchObject({ lang: 'en', voice: 'en second' });
 });
 
 test('a voice that was removed from its clip can be had back there', async () => {

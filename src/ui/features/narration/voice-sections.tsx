@@ -16,6 +16,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/controls/fields.tsx';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { PanelSection } from '#ui/kit/controls/panel.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import {
   BASE_VOICE_NAMES,
@@ -74,6 +75,15 @@ function playVoiceSample(voice: string): Promise<void> {
   return toggleListening(voice, read, () => editor.say(TEXTS.sampleFailed, { tone: 'fail' }));
 }
 
+const VOICES_KEY = 'narration-voices';
+
+/** The user's own voice speaks all languages. Otherwise the language gets back the voice that was last chosen for it. */
+function speakIn(lang: string): void {
+  const { lang: before, voice } = manner.get();
+  keepAnswer(VOICES_KEY, before, voice);
+  manner.set({ lang, voice: isOwnVoice(voice) ? voice : (readAnswers<string>(VOICES_KEY)[lang] ?? '') });
+}
+
 export function VoiceSections() {
   const { voice, lang, speed, style, styleText } = useStore(manner, (state) => state);
   const [offered] = useAnswer(readLanguages);
@@ -127,7 +137,7 @@ export function VoiceSections() {
               label={TEXTS.language}
               value={lang}
               choices={offered.tts.map((value) => ({ value: value as string, label: languageName(value) }))}
-              onChange={(picked) => manner.set({ lang: picked, voice: isOwnVoice(voice) ? voice : '' })}
+              onChange={speakIn}
             />
           </LookRow>
         )}
