@@ -36,10 +36,13 @@ export async function filmPictures(
   const steps = [...run.steps, ...swapStepsOf(run)];
   const scenes = [...run.plan.scenes.keys()];
   const videos = [...scenes.flatMap((scene) => ownVideosOf(run, scene)), ...(run.revideos ?? [])];
+  const shown = scenes.map((scene) => materialOf(run, scene));
   const files = new Set([
     ...pictureFiles(run),
     ...run.scenes.map(({ preview }) => preview),
     ...videos.flatMap(({ start, file }) => [start, file]),
+    // A video may also have been made from words alone.
+    ...shown.map((material) => (material?.kind === 'video' ? material.file : undefined)),
   ]);
   const pictures = [...files].filter(isFlowFile).map(async (file) => ({
     file,
@@ -55,7 +58,7 @@ export async function filmPictures(
     scenes: scenes.map((scene) => ({
       id: run.plan.scenes[scene]!.id,
       prompt: run.scenes[scene]!.prompt,
-      file: materialOf(run, scene)?.file,
+      file: shown[scene]?.file,
       isDrawn: isDrawn(run, scene),
       ordered: orderFor(run, scene),
     })),

@@ -246,6 +246,16 @@ test('a stopped film tells which pictures it has and which are on their way', as
   });
 });
 
+test('a script is told of the video that its film has, also of one that was made from words alone', async () => {
+  const { ask } = await setUp();
+  await ask('run', bodyOf(['video']));
+  const file = expect.stringMatching(/mp4$/);
+  expect(await ask('pictures', FLOW)).toMatchObject({
+    scenes: [{ file }],
+    pictures: [{ file, thumb: expect.any(String) }],
+  });
+});
+
 const refused = (status: number, error = '', more = {}) => ({ status, json: { error, ...more } });
 
 test.each([
