@@ -4,6 +4,7 @@ import { attachAppHeadersToRenderer, configureAppHeaders } from '#server/app-hea
 import { currentFlavor, fixFlavor, isChurch } from '#shared/edition.ts';
 import { readVariables } from '#shared/variables.ts';
 import { createCore } from '../core.ts';
+import { followMoveSync } from '../userdata/move-user-data.ts';
 import { sweepClosingDirs } from '../userdata/quit-notice.ts';
 import { startQuitRun } from '../userdata/quit-run.ts';
 import { runUserDataMove } from '../userdata/run-user-data-move.ts';
@@ -78,6 +79,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     failToStart(core, error);
     return;
   }
+  followMoveSync(shell.getPath('userData'));
   registerInstallation(core);
   shell.on('second-instance', () => core.mainWindow.show());
   shell.on('ready', async () => {

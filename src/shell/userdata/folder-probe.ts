@@ -52,6 +52,9 @@ const RELAUNCH_LITTER = new Set([
   // Folder of the browser that shows the window.
   'browser',
 ]);
+/** Whether a file or folder belongs to the desktop layer, and names none of the user's files. */
+export const isOfDesktop = (name: string) => RELAUNCH_LITTER.has(name);
+
 const RELAUNCH_PROGRAMS = new Set([
   'yt-dlp',
   'yt-dlp.download',

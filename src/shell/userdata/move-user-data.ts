@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { fileStamp } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 import { dirHasData, type FolderProbe, type Fs, userDataFs } from './folder-probe.ts';
+import { renamePathsSync } from './moved-paths.ts';
 
 /** File in a moved folder that tells where the folder came from. */
 const MOVED_MARKER = 'userdata-moved.json';
@@ -20,6 +21,8 @@ export interface MovedMarker {
   sealed?: boolean;
   signedInAt?: string;
   signedOutAt?: string;
+  /** True once the files in the folder name each other by their new paths. */
+  renamed?: boolean;
 }
 
 export type MoveResult = { ok: true; marker: string } | { ok: false; reason: string };
@@ -103,6 +106,18 @@ export function moveUserDataSync(
   return { ok: true, marker: join(to, MOVED_MARKER) };
 }
 
+/**
+ * Has the files of a moved folder name each other by their new paths. What fails, for example on a full disk, is tried
+ * again at the next start. Only the run that holds the folder may call this.
+ */
+export function followMoveSync(folder: string, fs: Fs = userDataFs): void {
+  const marker = readMovedMarker(folder, fs);
+  if (!marker || marker.renamed) return;
+  attempt(() => {
+    if (renamePathsSync(marker.from, folder, fs)) writeMovedMarker(folder, { ...marker, renamed: true }, fs);
+  });
+}
+
 type RollbackResult =
   | { ok: true; restoredAuth: boolean; leftover?: string }
   | { ok: false; restoredAuth: false; reason: string; leftover?: string; leftoverFrom?: string };
@@ -144,6 +159,7 @@ export function rollbackUserDataSync(
     return fail(reasonOf(error, 'rename-failed'), lost ? { leftover, leftoverFrom: from } : {});
   }
 
+  attempt(() => renamePathsSync(to, from, fs));
   attempt(() => fs.rmSync(join(from, MOVED_MARKER)));
   const session = join(from, SESSION);
   const restoredAuth =

@@ -6,16 +6,20 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { posixTest } from '../../../test/posix.ts';
 import { createFsProbe, dirHasData, type Fs } from './folder-probe.ts';
 import {
+  followMoveSync,
   markSignedIn,
   markSignedOut,
   moveUserDataSync,
@@ -188,6 +192,34 @@ describe('the move', () => {
     expect(readdirSync(old).sort()).toEqual(['auth-session.bin', 'projects']);
     expect(existsSync(current)).toBe(false);
     expect(undo()).toEqual({ ok: false, restoredAuth: false, reason: 'nothing' });
+  });
+
+  test('lets projects find their videos, voices and pictures, after a full disk and when it is undone, too', () => {
+    const name = 'projects/b/project.json';
+    const namesIn = (folder: string) => {
+      const [voice, picture] = [join(folder, 'tts', '말.mp3'), join(folder, 'media', 'a b.png')];
+      const elsewhere = [
+        join(base, 'film.mp4'),
+        join(`${old} 2`, 'film.mp4'),
+        join('/copy', old, 'film.mp4'),
+      ];
+      return JSON.stringify({ [voice]: [createMediaProtocolUrl(picture), ...elsewhere] });
+    };
+    write(old, { [name]: namesIn(old), 'browser/own.json': namesIn(old) });
+    utimesSync(join(old, name), 1_000, 1_000);
+    move();
+    const readFileSyncFailing = (path: string, ...rest: []) => {
+      if (path.endsWith('project.json')) throw failure('EIO');
+      return nodeFs.readFileSync(path, ...rest);
+    };
+    followMoveSync(current, failing({ readFileSync: readFileSyncFailing as Fs['readFileSync'] }));
+    expect(readFileSync(join(current, name), 'utf8')).toBe(namesIn(old));
+    followMoveSync(current);
+    expect(readFileSync(join(current, name), 'utf8')).toBe(namesIn(current));
+    expect(statSync(join(current, name)).mtimeMs).toBe(1_000_000);
+    expect(readMovedMarker(current)).toMatchObject({ from: old, renamed: true });
+    rollbackUserDataSync(current, createFsProbe());
+    expect(readFileSync(join(old, name), 'utf8')).toBe(namesIn(old));
   });
 
   test('is not undone over data of the earlier application', () => {
