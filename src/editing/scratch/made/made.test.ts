@@ -22,6 +22,7 @@ import { leaveOutSlides } from './left-out-slides.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
 import { reviewNotes } from './review-notes.ts';
 import { applyCards } from './swap-panel.ts';
+import { showsCards } from './template-motion.ts';
 import { lookOf, moodOf } from './title-card.ts';
 
 const credits = [{ text: '사진: 누군가', url: 'https://a.test/1', sourceUrl: 'https://a.test' }];
@@ -73,6 +74,20 @@ test('every template has its colour, its music and its graphic, and the project 
     expect(['rank', 'step'].includes(motion) || motionRow(motion), id).toBeTruthy();
     expect(projectOf(planOf(3, id)).clips[0]!.design, id).toMatchObject({ ...design, title });
   }
+});
+
+test.each(SCRATCH_TEMPLATES)('the script of $label announces the cards that its film shows', ({ id }) => {
+  const cards = [
+    ...carded('price', '7,700원'),
+    ...carded('rank', '2위 포도', '1위 사과'),
+    ...carded('step', '1단계 씻기', '2단계 굽기'),
+    ...carded('before', '굽은 허리'),
+    ...carded('after', '펴진 어깨'),
+  ];
+  const words = JSON.stringify(layersOf(cards, id) ?? []);
+  const plan = planOf(cards, id);
+  for (const { card } of cards)
+    expect(showsCards(plan, card.kind), card.label).toBe(words.includes(card.label.slice(-2)));
 });
 
 test('a reel becomes a project that loads as it was made, with a caption in every scene', () => {

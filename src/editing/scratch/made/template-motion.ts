@@ -369,6 +369,17 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   return [...placed, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
 }
 
+const SHOWN_CARDS: Record<string, readonly string[]> = {
+  'price-tag': ['price'],
+  'before-after': ['before', 'after'],
+  rank: ['rank'],
+  step: ['step'],
+};
+
+/** Whether the template's graphic shows such a card. Without one, its label is seen only in a scene without a picture. */
+export const showsCards = (plan: ScratchPlan, kind: string): boolean =>
+  SHOWN_CARDS[templateOf(lookOf(plan))?.motion ?? '']?.includes(kind) ?? false;
+
 /** The scenes on which the template's graphic stands. It tells what they are about, so they need no words besides. */
 export function scenesWithGraphic(plan: ScratchPlan): ReadonlySet<number> {
   const seconds = 4;

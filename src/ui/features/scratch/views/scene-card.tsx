@@ -1,5 +1,6 @@
 import { Square, Trash2, Undo2, Video, Volume2, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
+import { showsCards } from '#editing/scratch/made/template-motion.ts';
 import { hasProductPhotos } from '#editing/scratch/plan/moving-scenes.ts';
 import { factsOf } from '#editing/scratch/plan/picks.ts';
 import { dropScene, setProductScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
@@ -136,6 +137,7 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
   const { text, role, card } = scenes[index]!;
   const [pick, entry] = [run.picks[index]!, run.scenes[index]!];
   const isDrawing = useStore(page, ({ drawing }) => drawing.includes(index));
+  const isCardSeen = card && (pick === 'card' || showsCards(run.plan, card.kind));
   return (
     <li className={styles.scene}>
       <ScenePicture pick={pick} src={pictureOf(props)}>
@@ -145,7 +147,7 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
         <b className="figures">{index + 1}</b>
         {role && <span>{ROLE_NAMES[role]}</span>}
         <Chip>{PICK_NAMES[pick]}</Chip>
-        {card?.label && PLAN.cards[card.kind] && (
+        {isCardSeen && card.label && PLAN.cards[card.kind] && (
           <Chip tone="accent">{`${PLAN.cards[card.kind]} · ${card.label}`}</Chip>
         )}
         <small>{materialNote(entry, pick, index)}</small>
