@@ -94,6 +94,16 @@ test('a video whose order is answered after its user has left waits for him, and
   expect(await pending.list()).toMatchObject([{ jobId }]);
 });
 
+test('a video that arrives in the next run is known by the words it was ordered with', async () => {
+  const { runCreate, services, row } = await setUp();
+  const { jobId } = (await runCreate(VIDEO)) as { jobId: string };
+  const next = createAiRuns(services);
+  await next.runPoll(jobId, () => {});
+  const { kind, option, prompt } = VIDEO;
+  expect(await next.askedFor(jobId)).toEqual({ kind, option, prompt });
+  expect((await row())!.order).toMatchObject({ prompt });
+});
+
 test.each([
   [false, {}, true],
   [true, {}, undefined],
@@ -219,6 +229,24 @@ async function openPage() {
   const received = () => send.mock.calls.filter(([channel]) => channel === 'qx:shorts:ai:received');
   return { ...core, call, received };
 }
+
+test('a video that was stored while its user signed out is confirmed when he is back', async () => {
+  const { call, received, standIn, session, pending, ledger, addLibraryFiles } = await openPage();
+  const { token } = session;
+  const store = addLibraryFiles.getMockImplementation()!;
+  addLibraryFiles.mockImplementationOnce((paths) => {
+    session.token = null;
+    return store(paths);
+  });
+  const { jobId } = await call('create', VIDEO);
+  await call('poll', { jobId });
+  session.token = token;
+  expect([standIn.aiCreate.acked, await ledger.open()]).toMatchObject([[], [{ jobId }]]);
+  await call('features');
+  await vi.waitFor(() => expect(received()).toHaveLength(1));
+  expect([standIn.aiCreate.acked, await pending.list(), await ledger.open()]).toEqual([[jobId], [], []]);
+  expect(addLibraryFiles).toHaveBeenCalledOnce();
+});
 
 test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: %j', async (request) => {
   const { call, received, standIn, pending, addLibraryFiles } = await openPage();

@@ -56,11 +56,18 @@ export function createAiRuns({
   const received = new Map<string, AiCreateResult>();
   /** The requests that somebody waits for. */
   const underWay = new Set<string>();
-  /** The jobs that this run has ordered. A full disk takes no rows for them. */
-  const ordered = new Map<string, Meta>();
+  /** What this run knows of its jobs. A full disk takes no rows for them, and a received one has none any more. */
+  const known = new Map<string, Meta>();
 
-  const metaOf = async (jobId: string): Promise<Meta> =>
-    ordered.get(jobId) ?? (await pending.list()).find((job) => job.jobId === jobId) ?? UNKNOWN_JOB;
+  async function metaOf(jobId: string): Promise<Meta> {
+    const row = known.get(jobId) ?? (await pending.list()).find((job) => job.jobId === jobId);
+    if (!row || known.has(jobId)) return row ?? UNKNOWN_JOB;
+    // Only the order has kept the words of an earlier run. The result is listed under them.
+    const order = (await ledger.open()).find((each) => each.jobId === jobId);
+    const meta = { ...row, prompt: pickCreate(order?.json, client.isResultUrl)?.prompt };
+    known.set(jobId, meta);
+    return meta;
+  }
 
   /**
    * Whether the result may be shared. That is asked only for results that certainly show no person and weren't made
@@ -147,7 +154,7 @@ export function createAiRuns({
     const { kind, option, prompt, refImage } = request;
     const share = await made.shareOn();
     const meta = { kind, option, prompt, ref: refImage !== undefined, share, account: user || undefined };
-    ordered.set(answer.jobId, meta);
+    known.set(answer.jobId, meta);
     // The same result may just be fetched for a full disk that has room again.
     if (answer.status === 'done')
       return joinPoll(answer.jobId, async () => acknowledged(await finish(answer, meta, user)));
@@ -158,6 +165,12 @@ export function createAiRuns({
   type OnStatus = (status: OpenJob['status']) => void;
 
   async function pollOnce(jobId: string, onStatus: OnStatus): Promise<AiCreateResult> {
+    const stored = received.get(jobId);
+    if (stored) {
+      // Its order is open again if its user had signed out before the server was told.
+      await pending.remove(jobId).catch(() => {});
+      return acknowledged(stored);
+    }
     if (!(await client.signedIn())) return failed('auth');
     const user = account() ?? '';
     const meta = await metaOf(jobId);
@@ -231,12 +244,11 @@ export function createAiRuns({
         return createOnce(request).finally(() => underWay.delete(key));
       });
     },
-    /** What was asked for. The prompts of earlier runs are unknown. */
+    /** What was asked for. */
     async askedFor(jobId: string) {
       const { kind, option, prompt = '' } = await metaOf(jobId);
       return { kind, option, prompt };
     },
-    runPoll: (jobId: string, onStatus: OnStatus) =>
-      joinPoll(jobId, async () => received.get(jobId) ?? pollOnce(jobId, onStatus)),
+    runPoll: (jobId: string, onStatus: OnStatus) => joinPoll(jobId, () => pollOnce(jobId, onStatus)),
   };
 }

@@ -17,7 +17,7 @@ import { type AiDraft, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 export interface AiResult {
   kind: string;
   option: string;
-  /** Empty for a job that an earlier session started. */
+  /** Empty for a job that was resumed. `latestResults` knows its words. */
   prompt: string;
   path: string;
 }
@@ -96,7 +96,11 @@ export function latestResults(results: readonly AiResult[], made: AiMadeRows): O
       ? { kind, prompt: order.prompt, path }
       : [],
   );
-  return [...results, ...earlier.reverse()];
+  const named = results.map((result) => ({
+    ...result,
+    prompt: result.prompt || (made[result.path]?.order?.prompt ?? ''),
+  }));
+  return [...named, ...earlier.reverse()];
 }
 
 export function editDraft(change: Partial<AiDraft>): void {
