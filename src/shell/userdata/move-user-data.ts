@@ -6,6 +6,8 @@ import { renamePathsSync } from './moved-paths.ts';
 
 /** File in a moved folder that tells where the folder came from. */
 const MOVED_MARKER = 'userdata-moved.json';
+/** File that tells where the folder was when its files were given their paths. */
+const PLACE = 'data-place.json';
 /**
  * File with the encrypted sign-in, and the name under which a sign-in is kept that only the earlier application can
  * decrypt.
@@ -21,8 +23,6 @@ export interface MovedMarker {
   sealed?: boolean;
   signedInAt?: string;
   signedOutAt?: string;
-  /** True once the files in the folder name each other by their new paths. */
-  renamed?: boolean;
 }
 
 export type MoveResult = { ok: true; marker: string } | { ok: false; reason: string };
@@ -106,15 +106,27 @@ export function moveUserDataSync(
   return { ok: true, marker: join(to, MOVED_MARKER) };
 }
 
+/** Returns null when the file is missing or damaged. */
+function readPlace(folder: string, fs: Fs): string | null {
+  try {
+    const place = asRecord(JSON.parse(fs.readFileSync(join(folder, PLACE), 'utf8')))?.path;
+    return typeof place === 'string' && place !== '' ? place : null;
+  } catch {
+    return null;
+  }
+}
+
 /**
- * Has the files of a moved folder name each other by their new paths. What fails, for example on a full disk, is tried
- * again at the next start. Only the run that holds the folder may call this.
+ * Has the files in the folder name each other by their present paths, whoever has moved it, for example to a new computer
+ * with another user name. What fails is tried again at the next start. Only the run that holds the folder may call this.
  */
 export function followMoveSync(folder: string, fs: Fs = userDataFs): void {
-  const marker = readMovedMarker(folder, fs);
-  if (!marker || marker.renamed) return;
+  const place = readPlace(folder, fs);
+  if (place === folder) return;
+  const before = place ?? readMovedMarker(folder, fs)?.from ?? folder;
   attempt(() => {
-    if (renamePathsSync(marker.from, folder, fs)) writeMovedMarker(folder, { ...marker, renamed: true }, fs);
+    if (before === folder || renamePathsSync(before, folder, fs))
+      fs.writeFileSync(join(folder, PLACE), JSON.stringify({ path: folder }));
   });
 }
 
@@ -159,7 +171,7 @@ export function rollbackUserDataSync(
     return fail(reasonOf(error, 'rename-failed'), lost ? { leftover, leftoverFrom: from } : {});
   }
 
-  attempt(() => renamePathsSync(to, from, fs));
+  if (readPlace(from, fs)) followMoveSync(from, fs);
   attempt(() => fs.rmSync(join(from, MOVED_MARKER)));
   const session = join(from, SESSION);
   const restoredAuth =

@@ -1,5 +1,6 @@
 import * as nodeFs from 'node:fs';
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -194,7 +195,7 @@ describe('the move', () => {
     expect(undo()).toEqual({ ok: false, restoredAuth: false, reason: 'nothing' });
   });
 
-  test('lets projects find their videos, voices and pictures, after a full disk and when it is undone, too', () => {
+  test('lets projects find their videos, voices and pictures, also when it is undone or made by the user', () => {
     const name = 'projects/b/project.json';
     const namesIn = (folder: string) => {
       const [voice, picture] = [join(folder, 'tts', '말.mp3'), join(folder, 'media', 'a b.png')];
@@ -217,9 +218,13 @@ describe('the move', () => {
     followMoveSync(current);
     expect(readFileSync(join(current, name), 'utf8')).toBe(namesIn(current));
     expect(statSync(join(current, name)).mtimeMs).toBe(1_000_000);
-    expect(readMovedMarker(current)).toMatchObject({ from: old, renamed: true });
     rollbackUserDataSync(current, createFsProbe());
     expect(readFileSync(join(old, name), 'utf8')).toBe(namesIn(old));
+    // The user copies the folder to a new computer.
+    const copy = join(base, 'new user', 'Name');
+    cpSync(old, copy, { recursive: true });
+    followMoveSync(copy);
+    expect(readFileSync(join(copy, name), 'utf8')).toBe(namesIn(copy));
   });
 
   test('is not undone over data of the earlier application', () => {
