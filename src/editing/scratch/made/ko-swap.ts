@@ -39,7 +39,9 @@ export const SWAP_TEXTS = {
   },
   busy: '장면을 바꾸는 중이에요',
   stop: '멈추기',
-  done: (number: number) => `${number}번째 장면을 바꿨어요`,
+  /** The clips of a project share its scenes. */
+  done: (number: number, clips: number) =>
+    `${clips > 1 ? '모든 클립에서 ' : ''}${number}번째 장면을 바꿨어요`,
   refused: '그사이 영상이 달라져서 넣지 않았어요. 다시 누르면 받아 둔 것으로 바꿔요',
 
   voiceOff: '목소리는 고치기 전 숫자를 말해요. 영상 없이 만들기에서 이전 대본을 고쳐 만들면 새로 읽어요',

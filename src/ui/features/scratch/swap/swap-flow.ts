@@ -62,14 +62,14 @@ function tell(outcome: Outcome): void {
  * saving and confirming.
  */
 function putIn({ projectId, notes }: Visit, result: SwapResult): boolean {
-  const { source } = editor.get().project;
+  const { source, clips } = editor.get().project;
   const { base, build, plan, language, sceneFacts, scene } = result;
   if (source?.fingerprint === build.fingerprint) return true;
   if (source?.fingerprint !== base) return false;
   notes.set(base, reviewStore.get().byProject[projectId] ?? []);
   notes.set(build.fingerprint, reviewNotes(plan, language, build.reel, sceneFacts));
   if (!editor.dispatch({ type: 'set-source', source: applySwap(source, result) })) return false;
-  editor.say(SWAP_TEXTS.done(scene + 1), { undo: true });
+  editor.say(SWAP_TEXTS.done(scene + 1, clips.length), { undo: true });
   return true;
 }
 
