@@ -17,6 +17,7 @@ const SUPPORT_KEEP = { keepMs: 300_000, failKeepMs: 300_000 };
 
 function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
   if (answer.kind === 'no-token') return 'auth';
+  if (answer.kind === 'no-space') return 'space';
   if (answer.kind === 'ok' || answer.kind === 'too-big') return 'failed';
   if (answer.kind !== 'refused' || answer.status === 404) return 'unavailable';
   if (answer.status === 401) return 'auth';

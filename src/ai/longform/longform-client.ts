@@ -17,6 +17,7 @@ const MAX_LONGFORM_SENTENCE_CHARS = 2000;
 /** Reasons for a failure, by the kind of the answer or by its HTTP status. */
 const REASONS: Partial<Record<string | number, string>> = {
   'no-token': 'auth',
+  'no-space': 'space',
   401: 'auth',
   404: 'unavailable',
   stopped: 'cancelled',

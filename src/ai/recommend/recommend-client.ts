@@ -23,6 +23,7 @@ const HEALTH_KEEP = { keepMs: 600_000, failKeepMs: 60_000 };
 const REASONS: Partial<Record<string, string>> = {
   'no-server': 'no-server',
   'no-token': 'signed-out',
+  'no-space': 'space',
   stopped: 'cancelled',
   unanswered: 'network',
   'never-sent': 'network',

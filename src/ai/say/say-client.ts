@@ -17,6 +17,7 @@ const STATUS_REASONS: Record<number, string> = { 401: 'signed-out', 404: 'off', 
 function reasonOf(answer: ServerAnswer): string {
   if (answer.kind === 'stopped') return 'cancelled';
   if (answer.kind === 'no-token') return 'signed-out';
+  if (answer.kind === 'no-space') return 'space';
   if (answer.kind !== 'refused') return 'failed';
   if (answer.status === 503 && asRecord(answer.body)?.error === 'off') return 'off';
   return STATUS_REASONS[answer.status] ?? 'failed';

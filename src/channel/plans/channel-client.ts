@@ -92,6 +92,7 @@ export const createChannelClient = (server: OwnServer) => ({
       onLine,
     });
     if (parts.length > 0) return gatherParts(parts, answer.orderedAt);
+    if (answer.kind === 'no-space') return failed('space');
     const body = ('body' in answer && asRecord(answer.body)) || {};
     // A 404 without this code comes from a server that doesn't support the request, so it doesn't mean that the channel
     // is missing.
@@ -113,6 +114,7 @@ export const createChannelClient = (server: OwnServer) => ({
       timeoutMs: PLAN_TIMEOUT_MS,
     });
     if (answer.kind === 'unanswered' || answer.kind === 'never-sent') return failed('unavailable');
+    if (answer.kind === 'no-space') return failed('space');
     if (answer.kind !== 'ok' && answer.kind !== 'refused') return failed('failed');
     const { plans, error } = asRecord(answer.body) ?? {};
     if (answer.kind === 'ok')

@@ -527,9 +527,12 @@ test('an answer that was of no use yet waits for the same wish, also after a res
   later();
   expect(await ask({ ok: true })).toMatchObject({ isPaid: false });
 
-  // The next wish is another one. A file where the folder should be fails like a full disk.
-  rmSync(dir, { recursive: true });
-  writeFileSync(dir, '');
+  // The next wish is another one. A file where the folder should be fails like a disk that fills up meanwhile.
+  send.mockImplementationOnce(async () => {
+    rmSync(dir, { recursive: true });
+    writeFileSync(dir, '');
+    return answered({ titles: [] });
+  });
   const { orders, isPaid } = await ask({ ok: true });
   expect(isPaid).toBe(true);
   await vi.waitUntil(() => ledger().losses().length === 0);
@@ -539,7 +542,7 @@ test('an answer that was of no use yet waits for the same wish, also after a res
   await vi.waitUntil(() => ledger().losses().length === 0);
 });
 
-test('what can be repeated is on the disk before it is sent, and a full disk sends only what is of use at once', async () => {
+test('what can be repeated is on the disk before it is sent, and a full disk sends only what costs nothing', async () => {
   const { dir, send, press, restart, ledger } = setUp();
   const [path, json] = ORDERS[0]!;
   send.mockImplementationOnce(async () => {
@@ -552,17 +555,18 @@ test('what can be repeated is on the disk before it is sent, and a full disk sen
   // A file where the folder should be fails like a full disk.
   const full = setUp(join(dir, 'file'));
   writeFileSync(full.dir, '');
-  full.send.mockResolvedValue(answered({ titles: [] }));
+  full.send.mockResolvedValue(answered({ answer: '' }));
   const stored: [ServerAddress, object][] = [
     [path, json],
     ['/api/tts', { text: '바다' }],
     ['/api/transcribe', { audio: 'a' }],
     ['/api/ai-create', { kind: 'church-thumb', step: 'bg' }],
-    ['/api/translate', { lines: [] }],
+    ['/api/copy', { kind: 'titles' }],
+    ['/api/recommend', { sentences: [] }],
   ];
   for (const order of stored) expect(await full.press(...order)).toMatchObject({ kind: 'no-space' });
   expect(full.send).not.toHaveBeenCalled();
-  expect(await full.press('/api/copy', { kind: 'titles' })).toMatchObject({ kind: 'ok' });
+  expect(await full.press('/api/copy', { kind: 'help' })).toMatchObject({ kind: 'ok' });
 });
 
 // A link to itself can't be read, like a file that another program holds. On Windows it counts as missing.

@@ -340,8 +340,8 @@ export function createLedger({
       try {
         await store.put(order);
       } catch {
-        // Most texts are of use as soon as they have come. All else has to be stored first.
-        if (cost.survives !== 'by answer' || cost.needsRoom) {
+        // Only what costs nothing may be lost, such as help with a full disk.
+        if (!cost.usageOf || order.usage) {
           await store.remove(order.id);
           return { kind: 'no-space' } as const;
         }

@@ -35,8 +35,6 @@ export interface Cost {
    * fetched by whoever stores their files.
    */
   isText?: true;
-  /** The answer is of no use before it is stored, so it isn't ordered while the disk is full. */
-  needsRoom?: true;
   /**
    * The milliseconds after which an answer has usually come. A request that was stopped and takes longer hangs, so the
    * same wish waits no longer for it.
@@ -70,7 +68,6 @@ const WRITTEN = costing('by answer', 'ai');
 const oneUse = (kind: UsageKind): Usage => ({ kind, amount: 1, unit: 'count' });
 const TRANSLATION: Cost = {
   ...WRITTEN,
-  needsRoom: true,
   nameOf: namedAfterLines('translate', 'lines'),
   usageOf({ lines }) {
     const texts = listOf(lines).map((line) => String(asRecord(line)?.text ?? ''));
@@ -84,7 +81,6 @@ const CHANNEL_PLAN: Cost = {
 };
 const PICTURE: Cost = {
   ...WRITTEN,
-  needsRoom: true,
   nameOf: ({ title }) => orderName('thumbnail', title),
 };
 const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', loss: null, isWhole });

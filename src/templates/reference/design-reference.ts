@@ -75,6 +75,7 @@ export function createDesignReference({
       maxBytes: MAX_RESPONSE_BYTES,
     });
     if (answer.kind === 'no-token') return failed('auth');
+    if (answer.kind === 'no-space') return failed('space');
     if (answer.kind === 'refused') return failed(REFUSALS[answer.status] ?? 'failed');
     if (answer.kind !== 'ok') return failed(answer.kind === 'too-big' ? 'failed' : 'unavailable');
     const { design: given, notes = [] } = asRecord(answer.body) ?? {};

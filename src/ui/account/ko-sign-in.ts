@@ -1,3 +1,5 @@
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
+
 export const FORM = {
   title: '로그인',
   why: '로그인하면 AI 기능을 쓸 수 있어요. 편집과 내보내기는 로그인 없이도 돼요.',
@@ -53,4 +55,5 @@ export const REFUSALS: Readonly<Record<string, string>> = {
   terms: '약관에 동의하면 쓸 수 있어요',
   age: '만 18세부터 쓸 수 있어요',
   consent: 'SNS 연결 안내에 동의하면 쓸 수 있어요',
+  space: reasonText('space'),
 };

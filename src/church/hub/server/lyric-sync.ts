@@ -39,7 +39,7 @@ export type LyricSyncAnswer =
   | ({ ok: true; otherLines?: string[] } & LyricSyncResult)
   | {
       ok: false;
-      reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'gone' | 'failed';
+      reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'gone' | 'space' | 'failed';
     };
 
 interface Mode {
@@ -149,5 +149,6 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   if (result) return { ok: true, ...result, otherLines: otherLinesOf(reply, lines) };
   if (isRefusal(reply, 410, 'gone')) return { ok: false, reason: 'gone' };
   if (isRefusal(reply, 503, 'off')) return { ok: false, reason: 'off' };
+  if (isRefusal(reply, 507, 'space')) return { ok: false, reason: 'space' };
   return { ok: false, reason: isFit && reply.status === 422 ? 'no_words' : 'failed' };
 }

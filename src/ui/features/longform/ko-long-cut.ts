@@ -48,6 +48,7 @@ export const PLAN_NOTES = {
   invalid: 'AI에게 보내기엔 말이 너무 많아서 쉬는 곳과 군말만 다듬었어요',
   unavailable:
     'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요. 계획이 늦게라도 오면 클립을 하나 더 만들어 드려요',
+  space: '디스크가 꽉 차서 쉬는 곳과 군말만 다듬었어요',
   failed: 'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요',
 } as const;
 

@@ -1,4 +1,5 @@
 import type { SayIntent, SayReason } from '#shared/say-types.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 
 export const SAY_TEXTS = {
   name: '말로 고치기',
@@ -33,6 +34,7 @@ export const MISS_TEXTS = {
     'signed-out': '로그인하면 더 많은 말을 알아들어요',
     age: '더 많은 말은 만 18세부터 알아들어요',
     terms: '약관에 동의하면 더 많은 말을 알아들어요',
+    space: reasonText('space'),
     failed: '지금은 뜻을 물어볼 수 없어요. 잠시 뒤에 같은 말을 다시 보내 주세요',
   } as Record<string, string>,
 };

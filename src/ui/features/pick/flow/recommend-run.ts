@@ -91,7 +91,8 @@ function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<
   if (reason === 'cancelled' || reason === 'auto-not-first') return {};
   if (reason === 'empty') return { outcome: { text: wish ? RUN.noWish : RUN.noMore } };
   if (reason === 'too-long') return { outcome: { text: RUN.tooLong, failed: true } };
-  return { view: 'cards', outcome: { text: RUN.failed, failed: true } };
+  const text = reason === 'space' ? reasonText(reason) : RUN.failed;
+  return { view: 'cards', outcome: { text, failed: true } };
 }
 
 /** Runs one request at a time per project. `unbidden`: the request is automatic, so the user isn't asked to sign in. */
