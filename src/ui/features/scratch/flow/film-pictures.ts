@@ -54,6 +54,16 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
   };
 }
 
+/** The script of another version only names the pictures that it has taken over from the first film. */
+function withThumbs({ pictures }: Film, script: Script): Script {
+  const { planned } = script;
+  const previews = planned.previews?.map((preview) => ({
+    ...preview,
+    thumb: preview.thumb ?? pictures.find(({ file }) => file === preview.file)?.thumb,
+  }));
+  return { ...script, planned: { ...planned, previews } };
+}
+
 /** Until its film's pictures are there, a script offers to draw what the user has. */
 export const filmPictures = createStore({ areComing: false });
 
@@ -66,6 +76,8 @@ export async function showFilmPictures(): Promise<void> {
   filmPictures.set({ areComing: false });
   const now = page.get().script;
   if (!film || now?.settings !== script.settings || runs.get().progress) return;
-  page.set({ script: film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), now!) });
+  page.set({
+    script: film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), withThumbs(film, now!)),
+  });
   fetchLost();
 }

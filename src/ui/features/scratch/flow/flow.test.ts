@@ -1167,6 +1167,12 @@ test('another version of a film has a script of its own, which is corrected with
   await runFeel();
   const { flow } = runs.get().made!;
   backToEarlierScript();
+  // Its film was stopped.
+  const drawn = { id: page.get().script!.planned.plan.scenes[0]!.id, file: 'seed.png', isDrawn: true };
+  const pictures = [{ file: 'seed.png', requestId: 'copy', thumb: 'small' }];
+  core.pictures.mockResolvedValueOnce({ ok: true, scenes: [drawn], pictures });
+  await showFilmPictures();
+  expect(page.get().script!.planned.previews![0]).toMatchObject({ file: 'seed.png', thumb: 'small' });
   editPlan((planned) => setSceneLine(planned, 0, '고친 말'));
   await runScript();
   const run = core.run.mock.lastCall![0] as unknown as ScratchRunRequest & { from: string };
