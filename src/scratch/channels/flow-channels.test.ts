@@ -413,6 +413,39 @@ test('a line that is ordered by itself is ordered once for all films', async () 
   expect(again.equals(readFileSync(join(root, 'flow', first)))).toBe(true);
 });
 
+test('a line that was heard or read for one film is heard in any other without another order', async () => {
+  const { ask, baked, jobs, session, root } = await setUp();
+  const hear = (flow: string, text: string, more = {}) =>
+    ask('voice', { flow, text, scene: 0, language: 'ko', preview: true, requestId: randomUUID(), ...more });
+  await ask(
+    'run',
+    bodyOf([{ pick: 'card', planned: { text: '구독해 주세요.' } }, 'card'], { voiceOne: true }),
+  );
+  expect(await hear('other', '구독해 주세요.')).toMatchObject({ ok: true, audioBase64: expect.any(String) });
+  const { audioBase64 } = await hear('other', '안녕하세요.');
+  const requestId = randomUUID();
+  expect(await hear('third', '안녕하세요.', { requestId })).toMatchObject({ audioBase64 });
+  expect(jobs()).toBe('voice voice-all');
+  // The copy outlives the script for which the line was read.
+  rmSync(join(root, 'other'), { recursive: true });
+  expect(await hear('third', '안녕하세요.', { requestId })).toMatchObject({ audioBase64 });
+  expect(jobs()).toBe('voice voice-all');
+  const { token } = session;
+  session.token = 'somebody else';
+  expect(await hear('fourth', '구독해 주세요.')).toMatchObject({ ok: false });
+  session.token = token;
+  await hear('fourth', '안녕하세요.', { language: 'en' });
+  expect(jobs()).toBe('voice voice voice-all');
+  // A film whose lines are ordered one by one has them, too.
+  const lines = ['구독해 주세요.', '안녕하세요.'].map((text) => ({
+    pick: 'card' as const,
+    planned: { text },
+  }));
+  expect(await ask('run', bodyOf(lines, { flow: 'fifth' }))).toMatchObject({ ok: true, fellBack: 0 });
+  expect(baked().scenes.every(({ voice }) => voice)).toBe(true);
+  expect(jobs()).toBe('voice voice voice-all');
+});
+
 test('another version of a film has only the lines spoken that are new', async () => {
   const { ask, scratch, baked, dir, root, services } = await setUp();
   await ask('run', bodyOf(['card', 'card', 'card'], { voiceOne: true }));

@@ -18,7 +18,7 @@ import { cardFor } from '../run/materials/text-card.ts';
 import { voiceFor } from '../run/materials/voices.ts';
 import { notedPrompt, previewCheckList } from '../run/prompts.ts';
 import { cutOrNone } from '../run/record/clean-plan.ts';
-import { spokenInFilm } from '../run/spoken-before.ts';
+import { heardBefore } from '../run/spoken-before.ts';
 import type { AssetAnswer, AssetRequest, MaterialFailure, VoiceAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { scratchThumbOf } from './thumbs.ts';
@@ -37,7 +37,7 @@ const wordsFor = (marks: Record<string, unknown>) =>
     .filter((word) => marks[word])
     .join(' ');
 
-export function createPreviews({ client, stock, pending, intake, root, log }: FlowServices) {
+export function createPreviews({ client, stock, pending, intake, root, log, account }: FlowServices) {
   /** Uploaded pictures by request id, because a repeated request must name the same upload. */
   const scratchRefUrls = new RecentMap<string, { url: string; at: number }>(REF_URLS_KEPT);
 
@@ -117,9 +117,9 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
         textUpTo(asked.language, 4),
       ];
       const dir = join(root, flow);
-      const wish = { text, voiceId, language, scene: asked.scene, heard };
+      const wish = { text, voiceId, language, scene: asked.scene, heard, account: account() };
       const answer =
-        (heard ? await spokenInFilm(dir, wish, asked.requestId) : null) ??
+        (heard ? await heardBefore(dir, wish, asked.requestId) : null) ??
         (await withJob(asked, dir, (call) => voiceFor(call, wish)));
       if (!answer.ok) {
         const { reason, refunded, paidFetchFailed }: MaterialFailure = answer;

@@ -1,11 +1,11 @@
 /** What was spoken for a film before its script was corrected is used again. Only the other lines are read anew. */
-import { dirname, extname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { isFlowFile } from '#shared/scratch/ids.ts';
 import type { ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { doStep, Pause, type Running, type SceneStep } from './do-step.ts';
 import { placeInto } from './materials/place.ts';
-import { copyVoice, hasOwnName, heardStem } from './materials/voices.ts';
+import { copyVoice, hasOwnName, hearAgain, heardIn, heardStem, type Sound } from './materials/voices.ts';
 import { flowFoldersIn, SERVER_KEEP_MS } from './record/clean-up.ts';
 import { loadRun } from './record/run-file.ts';
 import { spokenIn, voiceLineScenes } from './scene-material.ts';
@@ -55,20 +55,44 @@ export function spokenLine(
   return null;
 }
 
-/**
- * Returns the sound of a line that the flow's film has spoken, in a file that only this request names. Null if there is none.
- */
-export async function spokenInFilm(
-  dir: string,
-  wish: { text: string; voiceId: string; language: string },
-  requestId: unknown,
-) {
-  const run = isUuid(requestId) ? await loadRun(dir) : null;
-  const spoken = run && spokenLine([run, ...(run.earlier ?? [])], wish);
-  if (!spoken) return null;
-  const { file } = spoken;
-  const placed = await placeInto(dir, join(dir, file), `${heardStem(requestId as string)}${extname(file)}`);
-  return placed.ok ? { ...placed, skipped: true as const } : null;
+/** Returns the user's other films. */
+async function otherFilms(dir: string, account: string | null): Promise<ScratchRun[]> {
+  const root = dirname(dir);
+  const known = await Promise.all((await flowFoldersIn(root)).map((flow) => loadRun(join(root, flow))));
+  return known.flatMap((film) =>
+    film && film.flow !== basename(dir) && (film.account ?? null) === account ? film : [],
+  );
+}
+
+interface Hearing {
+  text: string;
+  voiceId?: string;
+  language: string;
+  account: string | null;
+}
+
+/** Finds the sound of a line that this user has had read for another film, or has heard before one was made. */
+async function soundIn(films: readonly ScratchRun[], root: string, wish: Hearing): Promise<Sound | null> {
+  for (const film of films) {
+    const spoken = spokenLine([film], wish);
+    if (spoken) return { path: join(root, film.flow, spoken.file), tempo: spoken.tempo };
+  }
+  for (const flow of await flowFoldersIn(root)) {
+    const heard = await heardIn(join(root, flow), wish);
+    if (heard) return heard;
+  }
+  return null;
+}
+
+/** Returns the sound of a line that was read before, in a file that only this request names. Null if there is none. */
+export async function heardBefore(dir: string, wish: Hearing, requestId: unknown) {
+  if (!isUuid(requestId)) return null;
+  return hearAgain({ dir, requestId, said: wish }, async () => {
+    const run = await loadRun(dir);
+    const own = run && spokenLine([run, ...(run.earlier ?? [])], wish);
+    if (own) return { path: join(dir, own.file), tempo: own.tempo };
+    return soundIn(await otherFilms(dir, wish.account), dirname(dir), wish);
+  });
 }
 
 /**
@@ -77,22 +101,14 @@ export async function spokenInFilm(
  * is read as a whole.
  */
 export async function takeSameVoices(run: ScratchRun, dir: string): Promise<void> {
-  const ordered = run.steps.filter(({ option }) => option === 'voice');
-  const root = dirname(dir);
-  const flows = ordered.length > 0 ? await flowFoldersIn(root) : [];
-  const known = await Promise.all(flows.map((flow) => loadRun(join(root, flow))));
-  const films = known.flatMap((film) =>
-    film && film.flow !== run.flow && film.account === run.account ? film : [],
-  );
+  const ordered = run.steps.filter(({ option, status }) => option === 'voice' && status === 'todo');
+  const films = ordered.length > 0 ? await otherFilms(dir, run.account ?? null) : [];
   for (const step of ordered) {
     const { text } = run.plan.scenes[step.scene!]!;
-    for (const film of films) {
-      const spoken = spokenLine([film], { ...run, text });
-      const copied = spoken && (await copyVoice(join(root, film.flow), dir, spoken.file));
-      if (!copied?.ok) continue;
-      step.requestId = copied.requestId;
-      break;
-    }
+    const wish = { text, voiceId: run.voiceId, language: run.language, account: run.account ?? null };
+    await hearAgain({ dir, requestId: step.requestId!, said: wish }, () =>
+      soundIn(films, dirname(dir), wish),
+    );
   }
 }
 

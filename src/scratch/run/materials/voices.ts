@@ -1,12 +1,14 @@
 /** Gets recordings of one or all lines from the server. A file beside each sound tells which request it belongs to. */
-import { readFile } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { readdir, readFile } from 'node:fs/promises';
+import { extname, join, parse } from 'node:path';
 import { cleaned, isListOf, isOneOf, isWholeWithin, tidied } from '#ai/create/field-rules.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
+import { isFlowFile } from '#shared/scratch/ids.ts';
 import { SCENES_MAX, SCRATCH_LANGUAGES } from '#shared/scratch/plan.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
@@ -61,9 +63,12 @@ const voiceOf = (
   tempo: tempoOf(tempo),
 });
 
-async function received({ dir, requestId }: JobCall, stem: string) {
+const soundBeside = (dir: string, stem: string, side: Record<string, unknown> | null) =>
+  join(dir, isFlowFile(side?.file) ? side.file : `${stem}.mp3`);
+
+async function received({ dir, requestId }: Pick<JobCall, 'dir' | 'requestId'>, stem: string) {
   const side = asRecord(await readFile(join(dir, `${stem}.json`)).then(jsonOf, () => null));
-  const path = join(dir, `${stem}.mp3`);
+  const path = soundBeside(dir, stem, side);
   if (side?.requestId !== requestId || (await fileSize(path)) === 0) return null;
   return { side, voice: { ...voiceOf(path, side), skipped: true as const } };
 }
@@ -72,6 +77,53 @@ const HEARD = 'voice-heard-';
 /** The name of a recording that isn't named after a scene. */
 export const heardStem = (requestId: string) => HEARD + requestId;
 export const hasOwnName = (file: string) => file.startsWith(HEARD);
+
+export interface Sound {
+  path: string;
+  tempo?: number;
+}
+
+/** Answers a request for a line with a copy of the sound that `find` returns, unless the request has one. */
+export async function hearAgain(
+  { dir, requestId, said }: Pick<JobCall, 'dir' | 'requestId'> & { said: Said },
+  find: () => Promise<Sound | null>,
+) {
+  const stem = heardStem(requestId);
+  const known = await received({ dir, requestId }, stem);
+  if (known) return known.voice;
+  const sound = await find();
+  if (!sound) return null;
+  const { path, tempo } = sound;
+  const file = stem + extname(path);
+  const placed = await placeInto(dir, path, file);
+  if (!placed.ok) return null;
+  // It stays known here, whatever becomes of the other film.
+  await writeWhole(
+    join(dir, `${stem}.json`),
+    JSON.stringify({ requestId, file, tempo, said: saidIn(said) }),
+  ).catch(() => {});
+  return { ...placed, skipped: true as const };
+}
+
+interface Said extends Speaker {
+  text: string;
+  /** Who has paid for it. */
+  account: string | null;
+}
+
+const saidIn = ({ account, text, voiceId = '', language = '' }: Said) => [account, text, voiceId, language];
+
+/** Finds a line that was heard before its film was made. No record of a film tells of it. */
+export async function heardIn(dir: string, said: Said): Promise<Sound | null> {
+  for (const name of await readdir(dir).catch(() => [])) {
+    const stem = parse(name).name;
+    if (!hasOwnName(name) || name !== `${stem}.json`) continue;
+    const side = asRecord(await readFile(join(dir, name)).then(jsonOf, () => null));
+    if (same(side?.said, saidIn(said)))
+      return { path: soundBeside(dir, stem, side), tempo: tempoOf(side?.tempo) };
+  }
+  return null;
+}
 
 /** Copies a recording into a flow's folder under a name that no scene has. The flow finds it by the id of its request. */
 export async function copyVoice(from: string, to: string, file: string) {
@@ -100,7 +152,7 @@ async function speak(call: JobCall, stem: string, { voiceId, language }: Speaker
  * After the acknowledgement, only the file beside the sound can answer this request id again. So nothing is
  * acknowledged before that file is written.
  */
-async function settle(call: JobCall, stem: string, { jobId, seconds, tempo }: Voice, more?: object) {
+async function settle(call: JobCall, stem: string, { jobId, seconds, tempo }: Voice, more?: object | false) {
   const side = JSON.stringify({ requestId: call.requestId, jobId, seconds, tempo, ...more });
   await writeWhole(join(call.dir, `${stem}.json`), side).then(
     () => acknowledge(call, jobId),
@@ -118,6 +170,7 @@ interface VoiceWish extends Speaker {
    * still be moved.
    */
   heard?: boolean;
+  account?: string | null;
 }
 
 export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | MaterialFailure> {
@@ -136,7 +189,8 @@ export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | 
     : { option: 'voice', prompt };
   const spoken = await speak(call, stem, wish, request);
   if (!spoken.ok) return spoken;
-  await settle(call, stem, spoken.voice);
+  const { account = null } = wish;
+  await settle(call, stem, spoken.voice, wish.heard && { said: saidIn({ ...wish, account }) });
   return spoken.voice;
 }
 
