@@ -210,7 +210,12 @@ function showScript(script: Script): void {
     // Only a film's result leads to the earlier ones, whose other versions are paid for. One that is being made soon does.
     if (!runs.get().progress) backToEarlierFilm();
   }
-  page.set({ flow: null, script, earlierScripts: withReplaced(earlierScripts, replaced), message: null });
+  page.set({
+    flow: null,
+    script: script.isLeft ? { ...script, isLeft: undefined } : script,
+    earlierScripts: withReplaced(earlierScripts, replaced),
+    message: null,
+  });
 }
 
 /** Whoever presses again after the next start has this script, and wants another one. */
@@ -327,8 +332,9 @@ function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
   ];
   const left = [...emptiedPages(state), state].flatMap(({ script }) => script ?? []);
   // Behind the scripts of films and those that he has left lie others, which he may have rejected.
+  const rankOf = (script: Script) => (script.isMade ? 2 : Number(script.isLeft || left.includes(script)));
   const scripts = [...state.earlierScripts, ...left]
-    .toSorted((one, other) => Number(one.isMade ?? false) - Number(other.isMade ?? false))
+    .toSorted((one, other) => rankOf(one) - rankOf(other))
     .filter(({ request: own }) =>
       // A corrected wish needs another script, unless the user takes his correction back.
       isCorrected ? same(own, request) : same(settingsOf(own), settingsOf(request)),

@@ -220,25 +220,32 @@ test('a script that comes back shows the photo that was entered in place of anot
 });
 
 test.each([
-  ['that was in use', false],
-  ['of its film', true],
-])('material that is entered again has the script %s, and not one that was rejected', async (_, isMade) => {
-  const text = `해오름 생강청 ${isMade}`;
-  editInput({ text });
-  await askPlan();
-  const used = page.get().script!;
-  await askPlan();
-  const rejected = page.get().script!;
-  expect(rejected.settings.flow).not.toBe(used.settings.flow);
-  if (isMade) page.set({ earlierScripts: [{ ...used, isMade }] });
-  else backToEarlierScript();
-  emptyWithUndo();
-  editInput({ text });
-  await askPlan();
-  expect(page.get().script!.settings.flow).toBe(used.settings.flow);
-  backToEarlierScript();
-  expect(page.get().script!.settings.flow).toBe(rejected.settings.flow);
-});
+  ['that was in use', false, false],
+  ['that was in use before a restart', false, true],
+  ['of its film', true, false],
+])(
+  'material that is entered again has the script %s, and not one that was rejected',
+  async (name, isMade, isLater) => {
+    const text = `해오름 생강청 ${name}`;
+    editInput({ text });
+    await askPlan();
+    const used = page.get().script!;
+    await askPlan();
+    const rejected = page.get().script!;
+    expect(rejected.settings.flow).not.toBe(used.settings.flow);
+    if (isMade) page.set({ earlierScripts: [{ ...used, isMade }] });
+    else backToEarlierScript();
+    emptyWithUndo();
+    const now = isLater
+      ? { ...(await nextStart()), ...(await import('./ask-plan.ts')) }
+      : { page, editInput, backToEarlierScript, askPlan };
+    now.editInput({ text });
+    await now.askPlan();
+    expect(now.page.get().script!.settings.flow).toBe(used.settings.flow);
+    now.backToEarlierScript();
+    expect(now.page.get().script!.settings.flow).toBe(rejected.settings.flow);
+  },
+);
 
 test.each([
   ['a bulletin', true],

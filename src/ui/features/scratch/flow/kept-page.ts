@@ -23,10 +23,13 @@ import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './
 const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 /** The scripts of what was emptied are paid for, so they lie behind those of the page at the next start. */
-const earlierOf = ({ user, earlierScripts }: PageState) => {
+const earlierOf = ({ user, earlierScripts }: PageState): Script[] => {
   const own = emptied.get().pages.filter((each) => each.user === user);
+  const left = own.flatMap(({ script }) => script ?? []);
   const scripts = own.flatMap((each) => [...each.earlierScripts, ...(each.script ? [each.script] : [])]);
-  return [...new Set([...scripts, ...earlierScripts])];
+  return [...new Set([...scripts, ...earlierScripts])].map((script) =>
+    left.includes(script) ? { ...script, isLeft: true } : script,
+  );
 };
 
 const contentOf = (state: PageState) => {

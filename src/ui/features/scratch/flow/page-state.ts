@@ -36,6 +36,8 @@ export interface Script {
   isMade?: true;
   /** At the last start there was a film of it, which may hold voices and pictures that are paid for. */
   isBegun?: true;
+  /** It stood on a page that was emptied before the last start. */
+  isLeft?: true;
   /** The flow of the film from which this one takes something. */
   from?: string;
   /** The files that its film showed when they were last taken over, by the `id` of their scene. */
