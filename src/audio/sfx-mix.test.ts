@@ -42,8 +42,10 @@ test('knows its sounds, and drops first those of transitions when the list is fu
     { sound: 'pop', at: 12, volume: 2 },
     { sound: 'nothing', at: 12 },
     { sound: 'pop', at: 13 },
+    { sound: 'user:ai-sfx-7-1798637758-eed4.mp3', at: 14, volume: 0.5 },
+    { sound: 'user:../ai-sfx-7.mp3', at: 15 },
   ];
-  expect(placeSfxCues(cues, PIECES, 1, 20).map(({ volume }) => volume)).toEqual([2, 1]);
+  expect(placeSfxCues(cues, PIECES, 1, 20).map(({ volume }) => volume)).toEqual([2, 1, 0.5]);
   const entered = [PIECES[0]!, piece('b', 30, 40, { transitionIn: 'fade', transitionSound: 'whoosh' })];
   const sounds = (list: SfxCue[] | undefined) =>
     placeSfxCues(withTransitionSounds(list, entered), entered, 1, 20).map(({ sound }) => sound);

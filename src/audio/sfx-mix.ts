@@ -2,7 +2,7 @@
  * Adds sound effects. They belong to moments of the source: they move with trimming and speed, and disappear when their
  * moment is cut away. They are mixed over all other sound without being sped up or lowering it.
  */
-import { isSfxSound } from '#media/sfx-catalog.ts';
+import { isSfxSound, ownSfxFile } from '#media/sfx-catalog.ts';
 import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { fixedText, positiveOr, roundTo } from '#shared/numbers.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
@@ -43,7 +43,7 @@ export function placeSfxCues(
   bodySeconds: PlayedSeconds,
 ): PlacedSfx[] {
   return cues
-    .filter(({ sound }) => isSfxSound(sound))
+    .filter(({ sound }) => isSfxSound(sound) || ownSfxFile(sound))
     .slice(0, MAX_SFX)
     .sort((one, other) => one.at - other.at)
     .flatMap(({ sound, at, volume = 1, piece }) => {

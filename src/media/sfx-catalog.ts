@@ -1,5 +1,6 @@
 /**
- * Lists the built-in sound effects. Clips and transitions may only name the ids in this list.
+ * Lists the built-in sound effects. Transitions may only name the ids in this list. Clips may also name effects that an AI
+ * made for the user.
  * `scripts/make-sound-effects.mjs` makes the sounds, exactly as long as stated here.
  */
 
@@ -405,6 +406,12 @@ export function isSfxSound(id: unknown): id is string {
 export function sfxFileName(sound: string): string | null {
   return FILES.get(sound) ?? null;
 }
+
+/** An effect that an AI made lies with the user's music, and clips name it in the same way. */
+const OWN_EFFECT = /^user:(ai-sfx-[\w-]+\.\w+)$/;
+
+/** Returns the file name of an effect that an AI made for the user; null for any other sound. */
+export const ownSfxFile = (sound: string): string | null => OWN_EFFECT.exec(sound)?.[1] ?? null;
 
 export function getSfxFilePath(folder: string, sound: string): string {
   return `${folder}/${sfxFileName(sound) ?? `${sound}.wav`}`;

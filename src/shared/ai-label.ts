@@ -31,7 +31,7 @@ const kindOfInfo = ({ kind, sticker }: AiMadeRow) =>
 
 /** The fields of a clip's design that name a file. */
 interface Materials
-  extends Partial<Pick<Design, 'layers' | 'brand' | 'intro' | 'outro' | 'thumbnail' | 'narration'>> {
+  extends Partial<Pick<Design, 'layers' | 'brand' | 'intro' | 'outro' | 'thumbnail' | 'narration' | 'sfx'>> {
   bgm?: { id?: string };
   background?: { kind: string; path?: string };
 }
@@ -43,13 +43,14 @@ interface AiInfo {
 
 /** Every material that the film shows or plays: a path, or the id of a track of the user's own music. */
 export function marksOf(design: Materials, sourcePath?: string): string[] {
-  const { layers, bgm, background, brand, intro, outro, thumbnail } = design;
+  const { layers, bgm, background, brand, intro, outro, thumbnail, sfx } = design;
   const hasEndCard = outro?.enabled === true && !outro.videoPath;
   const marks = [
     ...(Array.isArray(layers) ? layers : []).map(
       (layer) => (layer?.kind === 'image' || layer?.kind === 'video') && layer.path,
     ),
     String(bgm?.id).startsWith(OWN_MUSIC) && bgm?.id,
+    ...(Array.isArray(sfx) ? sfx : []).map((cue) => String(cue?.sound).startsWith(OWN_MUSIC) && cue.sound),
     background?.kind === 'image' && background.path,
     (brand?.placement !== 'off' || hasEndCard) && brand?.markPath,
     intro?.videoPath,
@@ -104,12 +105,14 @@ function designOfPayload(payload: RenderPayload): Materials {
     introVideo,
     endingVideo,
     thumbnailImage,
+    sfx,
   } = payload;
   const overlaid = brandOverlay?.placement === 'off' ? undefined : brandOverlay?.markPath;
   return {
     layers,
     bgm,
     narration,
+    sfx,
     background: { kind: 'image', path: backgroundImage?.path },
     brand: { markPath: overlaid || ending?.markPath },
     intro: { videoPath: introVideo?.path ?? '' },

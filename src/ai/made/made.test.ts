@@ -93,6 +93,7 @@ const made: AiMadeRows = {
   '/sticker': { ...row, sticker: true, provider: 'fal' },
   'C:\\bgm\\song.mp3': { kind: 'music', at, provider: 'elevenlabs' },
   '/bgm/clone.mp3': { kind: 'voice-clone', at },
+  '/bgm/ai-sfx-1.mp3': { kind: 'sfx', at, provider: 'elevenlabs' },
   '/dub': { kind: 'dub', at, provider: 'google' },
 };
 
@@ -108,6 +109,17 @@ test.each<[object, object | null, string[], string[]]>([
     null,
     ['sticker', 'music'],
     ['elevenlabs', 'fal'],
+  ],
+  [
+    {
+      sfx: [
+        { sound: 'pop', at: 1 },
+        { sound: 'user:ai-sfx-1.mp3', at: 2 },
+      ],
+    },
+    null,
+    ['sfx'],
+    ['elevenlabs'],
   ],
   [{ narration: { path: '/dub' } }, { aiVoice: true }, ['voice'], ['google']],
   [{}, { aiVoice: true }, ['scratch'], []],

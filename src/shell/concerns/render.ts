@@ -1,4 +1,5 @@
-import { dirname } from 'node:path';
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { emsMeasurer } from '#ass/word-advance.ts';
 import { registerAudioChannels } from '#audio/audio-channels.ts';
@@ -9,7 +10,7 @@ import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options
 import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
-import { getSfxFilePath } from '#media/sfx-catalog.ts';
+import { getSfxFilePath, ownSfxFile } from '#media/sfx-catalog.ts';
 import type { Win } from '#platform/types.ts';
 import { videoFaultOf } from '#projects/sources/video-check.ts';
 import { createAngleFile } from '#render/cameras/segment-angle.ts';
@@ -27,6 +28,8 @@ import { type BuildAssDocument, createAssBuilder, createAssWriter } from '#subti
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { maskStoreOf } from './person-masks.ts';
+
+const OWN_SFX_GONE_TEXT = '넣은 AI 효과음 파일을 찾지 못했어요. 효과음을 빼고 다시 해 주세요';
 
 export interface Renderer extends FrameServices {
   getRenderFontsDir(): string | null;
@@ -118,7 +121,13 @@ function createRenderer(core: Core): Renderer {
   const renderFile = createFileRender({
     ...services,
     ensureAudioLevels: soundMeasures.ensureAudioLevels,
-    getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
+    getSfxFilePath(sound) {
+      const own = ownSfxFile(sound);
+      if (!own) return getSfxFilePath(folders.getShortsSfxDir(), sound);
+      const path = join(folders.getUserBgmDir(), own);
+      if (!existsSync(path)) throw new Error(OWN_SFX_GONE_TEXT);
+      return path;
+    },
     resolveBgmTrackReady: core.slots.music.resolveBgmTrackReady,
     thumbnail: thumbnails,
   });

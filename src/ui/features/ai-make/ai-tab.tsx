@@ -7,6 +7,7 @@ import { clipSpeed } from '#shared/project/project-types.ts';
 import { useOutputSeconds } from '#ui/editor/films/length-plan.ts';
 import { usePlayhead } from '#ui/editor/playing/playhead.ts';
 import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
+import { usesOf } from '#ui/features/library/asset-uses.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip, PanelSection } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -76,7 +77,7 @@ export function AiTab() {
         <MadeList
           uses={(item) => (
             <Button onClick={() => insertAiResult(item)}>
-              {item.kind === 'music' ? AI_TEXTS.asMusic : AI_TEXTS.insert}
+              {usesOf(item)[0] === 'bgm' ? AI_TEXTS.asMusic : AI_TEXTS.insert}
             </Button>
           )}
         />

@@ -9,6 +9,7 @@ import { type EditorState, editor, pickedIn } from '#ui/editor/project/editor-st
 import { surroundingsOf } from '#ui/features/elements/comments/surroundings.ts';
 import { insertLayer, showEntered, updateLayer, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { applyAsset } from '#ui/features/library/asset-actions.ts';
+import { usesOf } from '#ui/features/library/asset-uses.ts';
 import { aiMake, changeComments } from './ai-store.ts';
 import { AI_TEXTS } from './ko-ai-make.ts';
 
@@ -17,7 +18,7 @@ const THEME = 'white';
 export async function insertAiResult(item: AssetItem): Promise<void> {
   const layerCount = () => layersOf(editor.get().clip!).length;
   const before = layerCount();
-  await applyAsset(item, item.kind === 'music' ? 'bgm' : 'layer');
+  await applyAsset(item, usesOf(item)[0]!);
   if (layerCount() > before) editor.say(AI_TEXTS.inserted);
 }
 

@@ -1,6 +1,6 @@
 import { isPadLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
-import { needlesOf, pathFinder } from '#media/library/path-finder.ts';
+import { needlesOf, pathFinder, userTrackId } from '#media/library/path-finder.ts';
 import type { AssetItem, AssetKind } from '#media/library/types.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
 import { aspectOf } from '#ui/editor/layers/layer-actions.ts';
@@ -12,6 +12,7 @@ import { besideOthers } from '#ui/features/elements/beside-others.ts';
 import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
 import { fontResetCommands } from '#ui/features/fonts/font-use.ts';
+import { addEffect } from '#ui/features/sound/effect-cues.ts';
 import { type AssetUse, assetUseCommands, ratioOf, type Usable } from './asset-uses.ts';
 import {
   hiddenText,
@@ -61,6 +62,10 @@ export function whyBlocked(use: AssetUse, state: EditorState): string | null {
 export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const why = whyBlocked(use, editor.get());
   if (why) return editor.say(why);
+  if (use === 'sfx') {
+    if (addEffect(userTrackId(picked.file))) editor.say(USE_DONE.sfx);
+    return;
+  }
   const clipId = openClipId();
   const item = use === 'logo' ? await asLogo(picked) : picked;
   if (!item) return fail(USE_TEXTS.logoFailed);

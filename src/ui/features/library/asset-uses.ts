@@ -2,6 +2,7 @@ import { musicCommand } from '#editing/music/music-choice.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { userTrackId } from '#media/library/path-finder.ts';
 import { type AddedFile, type AssetItem, isImageKind } from '#media/library/types.ts';
+import { ownSfxFile } from '#media/sfx-catalog.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -21,7 +22,16 @@ import { intoView } from '#ui/editor/layers/stage-view.ts';
 import { captionFontPatch, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 
 export type AssetUse =
-  'layer' | 'background' | 'logo' | 'thumbnail' | 'intro' | 'outro' | 'bgm' | 'titleFont' | 'captionFont';
+  | 'layer'
+  | 'background'
+  | 'logo'
+  | 'thumbnail'
+  | 'intro'
+  | 'outro'
+  | 'sfx'
+  | 'bgm'
+  | 'titleFont'
+  | 'captionFont';
 
 export type Usable = Pick<AssetItem, 'kind' | 'family'> & Omit<AddedFile, 'family'>;
 
@@ -34,10 +44,11 @@ interface UseOptions {
   view?: Box;
 }
 
-export function usesOf({ kind, animated, family }: Usable): readonly AssetUse[] {
+/** The first use is the usual one. */
+export function usesOf({ kind, file, animated, family }: Usable): readonly AssetUse[] {
   if (isImageKind(kind)) return animated ? ['layer'] : ['layer', 'background', 'logo', 'thumbnail'];
   if (kind === 'videos') return ['layer', 'intro', 'outro'];
-  if (kind === 'music') return ['bgm'];
+  if (kind === 'music') return ownSfxFile(userTrackId(file)) ? ['sfx', 'bgm'] : ['bgm'];
   return family ? ['titleFont', 'captionFont'] : [];
 }
 
@@ -93,6 +104,9 @@ export function assetUseCommands(use: AssetUse, item: Usable, options: UseOption
       return [{ type: 'set-intro', clipId, videoPath: path }];
     case 'outro':
       return [{ type: 'set-outro', clipId, outro: { enabled: true, videoPath: path } }];
+    case 'sfx':
+      // It belongs to a moment of the source, which `addEffect` finds.
+      return [];
     case 'bgm':
       return [musicCommand({ id: clipId, design }, userTrackId(item.file))];
     case 'titleFont':
@@ -110,6 +124,7 @@ export function isUsedAs(use: AssetUse, { file, path, family }: Usable, { design
   const { background, brand, thumbnail, intro, outro, bgm, title, captionFontFamily } = design;
   return {
     layer: false,
+    sfx: false,
     background: background?.kind === 'image' && background.path === path,
     logo: brand?.markPath?.endsWith(file) ?? false,
     thumbnail: thumbnail?.enabled === true && thumbnail.imagePath === path,

@@ -1,6 +1,7 @@
 import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { effectId } from '#editing/picked.ts';
-import { SFX_CATALOG } from '#media/sfx-catalog.ts';
+import { ownSfxFile, SFX_CATALOG } from '#media/sfx-catalog.ts';
+import { AI_LABEL_KIND_NAMES } from '#shared/ai-kinds.ts';
 import { MAX_SFX } from '#shared/project/editor-limits.ts';
 import { newId, type SfxCue } from '#shared/project/project-types.ts';
 import { setDesign } from '#ui/editor/looks/edit-look.ts';
@@ -18,21 +19,24 @@ export function cuesOn(cues: readonly SfxCue[], axis: TimelineAxis) {
   return markerLanes(markers, axis)
     .map(({ id, lane, outside }, index) => {
       const cue = cues[index]!;
-      const { label = cue.sound, seconds = 0 } = ENTRIES.get(cue.sound) ?? {};
+      const name = ownSfxFile(cue.sound) ? AI_LABEL_KIND_NAMES.sfx : cue.sound;
+      const { label = name, seconds = 0 } = ENTRIES.get(cue.sound) ?? {};
       return { id, cue, label, seconds, position: lane, outside };
     })
     .sort((a, b) => a.position - b.position);
 }
 
-export function addEffect(sound: string): void {
+/** Returns false when the clip has no room for another one. */
+export function addEffect(sound: string): boolean {
   const clip = editor.get().clip!;
   const { sfx = [] } = clip.design;
   if (sfx.length >= MAX_SFX) {
     editor.say(EFFECT_TEXTS.full(MAX_SFX), { tone: 'fail' });
-    return;
+    return false;
   }
   const { sourceSeconds } = momentAt(clip, Math.min(playhead.get().seconds, lengthOf(clip) - LAST_SECONDS));
   setDesign({ sfx: [...sfx, { id: newId(), sound, at: sourceSeconds }] });
+  return true;
 }
 
 export function removeEffect(cue: SfxCue): void {

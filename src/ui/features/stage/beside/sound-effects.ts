@@ -1,6 +1,6 @@
 // Plays the sound effects of the clip and its transitions at the same moments as the export.
 import { placeSfxCues } from '#audio/sfx-mix.ts';
-import { sfxFileName } from '#media/sfx-catalog.ts';
+import { ownSfxFile, sfxFileName } from '#media/sfx-catalog.ts';
 import { withTransitionSounds } from '#render/cuts/transition-sounds.ts';
 import type { PlacedSfx } from '#shared/render/render-types.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
@@ -18,6 +18,13 @@ const URLS = import.meta.glob<string>('../../../../../assets/sfx/*.{ogg,wav}', {
 const AHEAD_SECONDS = 0.15;
 
 export const sfxUrl = (sound: string): string => URLS[FOLDER + sfxFileName(sound)]!;
+
+async function urlOf(sound: string): Promise<string> {
+  if (!ownSfxFile(sound)) return sfxUrl(sound);
+  const answer = await qxDesktop!.shorts.readBgm({ id: sound });
+  if (!answer.ok) throw new Error('The sound is gone');
+  return `data:${answer.mime};base64,${answer.audioBase64}`;
+}
 
 function planOf(clip: StageClip) {
   const { payload, map } = clip;
@@ -51,7 +58,7 @@ export function createSoundEffects(): StageSound {
     buffers.set(sound, null);
     context ??= new AudioContext();
     try {
-      const file = await fetch(sfxUrl(sound));
+      const file = await fetch(await urlOf(sound));
       buffers.set(sound, await context.decodeAudioData(await file.arrayBuffer()));
     } catch {
       // After an error, the next edit loads the sound again.
