@@ -302,7 +302,18 @@ test('a copy that another program has made is not heard again, and only what is 
   expect(await hear('talk.wav', ...talk(200, 5.3))).toEqual([4, 60]);
   const source = ['-i', join(dir, 'talk.wav')];
   expect(await hear('sent.mp3', ...source, '-b:a', '32k', '-af', 'volume=0.5')).toEqual([0, 60]);
+  // In these, the picture goes on for a second after the sound.
+  const picture = (seconds: number) => [
+    '-f',
+    'lavfi',
+    '-i',
+    `color=s=16x16:r=10:d=${seconds}`,
+    '-c:v',
+    'mpeg4',
+  ];
+  expect(await hear('film.mp4', ...source, ...picture(223))).toEqual([0, 60]);
   expect(await hear('shorter.m4a', '-ss', '5.01', '-t', '210', ...source)).toEqual([2, 55]);
+  expect(await hear('later.mp4', '-ss', '70.3', ...source, ...picture(152.7))).toEqual([1, 51]);
   const cut = [...source, '-af', "aselect='lt(t,70)+gt(t,100)',asetpts=N/SR/TB"];
   language = 'auto';
   expect((await hear('cut.m4a', ...cut))[0]).toBe(4);

@@ -205,7 +205,8 @@ export function createGeminiTranscriber({
         };
       }
       const soundId = name?.soundId ?? null;
-      const plan = chunkPlan(audioSeconds, curve, earlierCutsOf(audioSeconds, note.cuts, places.cuts));
+      const soundSeconds = places.secondsOf(audioSeconds);
+      const plan = chunkPlan(soundSeconds, curve, earlierCutsOf(soundSeconds, note.cuts, places.cuts));
       const ranges = chunkRanges(plan, tempDir);
       const tell = (event: ChunkEvent) => {
         try {

@@ -92,8 +92,11 @@ export function createChunkHearing({
    * A sound that is heard while its video is still downloading can end some samples earlier. Any other chunk ends exactly
    * where it did, or it would take over words that were cut off there: a part that has grown goes on where it ended before.
    */
-  const lengthsOf = (range: ChunkRange): [ChunkLength, ...ChunkLength[]] =>
-    range === last ? [`${Math.round(range.duration)} until the end`, range.duration] : [range.duration];
+  const lengthsOf = (
+    range: ChunkRange,
+    { duration }: Pick<ChunkSpan, 'duration'> = range,
+  ): [ChunkLength, ...ChunkLength[]] =>
+    range === last ? [`${Math.round(duration)} until the end`, duration] : [duration];
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
@@ -183,10 +186,10 @@ export function createChunkHearing({
       return { body: read(range, body)?.sentences.length ? body : null };
     };
     const heardFor = (heardWith: string) =>
-      placesOf(range).flatMap(({ soundId: id, start, isElsewhere }) =>
-        lengthsOf(range).map((length) => {
-          const key = keyOf(id, { ...range, start }, heardWith, length);
-          return () => (isElsewhere ? readWords : readAnswer)(key);
+      placesOf(range).flatMap((place) =>
+        lengthsOf(range, place).map((length) => {
+          const key = keyOf(place.soundId, place, heardWith, length);
+          return () => (place.isElsewhere ? readWords : readAnswer)(key);
         }),
       );
     const known = [...terms.flatMap(keysFor).map((key) => () => readAnswer(key)), ...terms.flatMap(heardFor)];

@@ -23,18 +23,23 @@ export interface HeardChunk {
   to: number;
   /** The whole sound ends with it, maybe inside a word. So it is only good for others that end there as well. */
   isLast?: true;
+  /** How long the last one was in the sound with this id. */
+  seconds?: number;
 }
 
 /** Where a chunk was heard. */
 export interface ChunkPlace {
   soundId: string;
-  /** Second at which it begins there. */
+  /** Second at which it begins there, and how long it is there. */
   start: number;
+  duration: number;
   /** Whether that is another sound, in which only the loudness is the same. */
   isElsewhere: boolean;
 }
 
 const MOST_KEPT = 20;
+/** A file can last this much longer than its copies, because its picture goes on after the sound. */
+const LONGER_FILE_SEC = 2;
 const cleanPlaces = listOf(
   recordOf<HeardPlace>(
     { soundId: text(), bounds: listOf(integer(Number.MIN_SAFE_INTEGER)) },
@@ -44,7 +49,10 @@ const cleanPlaces = listOf(
 );
 const cleanChunks = listOf(
   recordOf<HeardChunk>(
-    { soundId: text(), start: anyNumber, from: integer(0), to: integer(0), isLast: onlyTrue },
+    {
+      ...{ soundId: text(), start: anyNumber, from: integer(0), to: integer(0) },
+      ...{ isLast: onlyTrue, seconds: anyNumber },
+    },
     { required: ['soundId', 'start', 'from', 'to'] },
   ),
 );
@@ -84,7 +92,7 @@ export async function heardChunks(cache: AnswerCache, wholeId: string, asked: re
     .filter(({ soundId }) => soundId === wholeId)
     .map(({ soundId, bounds }): HeardChunk => {
       const [from, to] = bounds.slice(-2) as [number, number];
-      return { soundId, start: from / 1000, from, to, isLast: true };
+      return { soundId, start: from / 1000, from, to, isLast: true, seconds: (to - from) / 1000 };
     });
   return apart([...heard.flatMap(chunksOf), ...ends, ...found]);
 }
@@ -99,12 +107,16 @@ export async function openHeardPlaces(
   asked: readonly unknown[],
 ) {
   if (!place)
-    return { soundIds: [], cuts: [], placesOf: () => [], noteFound: async () => {}, note: async () => {} };
+    return {
+      ...{ soundIds: [], cuts: [], secondsOf: (fileSeconds: number) => fileSeconds },
+      ...{ placesOf: () => [], noteFound: async () => {}, note: async () => {} },
+    };
   const { soundId, wholeId, startMs } = place;
   const { keys, heard, found } = await readPlaces(cache, wholeId, asked);
   const others = heard.filter((other) => other.soundId !== soundId);
   const chunks = [...others.flatMap(chunksOf), ...found];
   const bounds = apart(chunks).flatMap(({ from, to }) => [from - startMs, to - startMs]);
+  const own = soundId === wholeId ? heard.find((each) => each.soundId === soundId) : undefined;
   const msInWhole = (seconds: number) => startMs + Math.round(seconds * 1000);
 
   return {
@@ -114,12 +126,22 @@ export async function openHeardPlaces(
     /** The milliseconds of this sound at which it was divided for the others. */
     cuts: [...new Set(bounds)].filter((cutMs) => cutMs > 0).sort((one, other) => one - other),
 
+    /**
+     * Returns how long the sound of a file is taken for. It is as long as when it was heard first, since the answer to its
+     * last chunk is known by that. A part may have grown.
+     */
+    secondsOf(fileSeconds: number): number {
+      const heardSeconds = (own?.bounds.at(-1) ?? Number.NaN) / 1000;
+      return Math.abs(heardSeconds - fileSeconds) <= LONGER_FILE_SEC ? heardSeconds : fileSeconds;
+    },
+
     placesOf: ({ start, duration }: ChunkSpan): ChunkPlace[] =>
       chunks
         .filter(({ from, to }) => from === msInWhole(start) && to === msInWhole(start + duration))
         .map((chunk) => ({
           soundId: chunk.soundId,
           start: chunk.start,
+          duration: chunk.seconds ?? duration,
           isElsewhere: found.includes(chunk),
         })),
 
@@ -132,8 +154,8 @@ export async function openHeardPlaces(
 
     async note(plan: readonly ChunkSpan[]): Promise<void> {
       const ends = plan.map(({ start, duration }) => msInWhole(start + duration));
-      const own = { soundId, bounds: [startMs, ...ends] };
-      await cache.write(keys.heard, [own, ...others].slice(0, MOST_KEPT));
+      const latest = { soundId, bounds: [startMs, ...ends] };
+      await cache.write(keys.heard, [latest, ...others].slice(0, MOST_KEPT));
     },
   };
 }

@@ -105,15 +105,18 @@ export function createKnownCurves(cache: AnswerCache, kind: keyof typeof MOST_KE
       for (const soundId of await readIds()) {
         const heard = await chunksOf(soundId);
         if (heard.length === 0) continue;
-        const parts = await search(curveFrom(await readLevels(soundId), curve.step), heard);
-        const chunks = parts.map(({ part, laterMs }) => {
-          // A sound that was compressed anew often begins some milliseconds later.
-          const shift = Math.abs(laterMs) <= SAME_WITHIN.start ? 0 : laterMs;
-          return { ...part, from: part.from + shift, to: part.to + shift, isFirst: part.from === 0 };
-        });
+        const levels = await readLevels(soundId);
+        const longerMs = msOf(curve.db, curve.step) - msOf(levels, curve.step);
+        const parts = await search(curveFrom(levels, curve.step), heard);
+        const chunks = parts
+          .filter(({ part, laterMs }) => !part.isLast || Math.abs(laterMs - longerMs) <= SAME_WITHIN.length)
+          .map(({ part, laterMs }) => {
+            // A sound that was compressed anew often begins some milliseconds later.
+            const shift = Math.abs(laterMs) <= SAME_WITHIN.start ? 0 : laterMs;
+            return { ...part, from: part.from + shift, to: part.to + shift, isFirst: part.from === 0 };
+          });
         found.push(
           chunks
-            .filter(({ isLast, to }) => !isLast || Math.abs(to - endMs) <= SAME_WITHIN.length)
             // A known sound may begin inside a word, of which the rest is only heard here.
             .filter((chunk) => !chunk.isFirst || chunk.from <= 0 || followsPause(curve, chunk))
             .map(({ isFirst: _, ...chunk }) => (chunk.isLast ? { ...chunk, to: endMs } : chunk)),
