@@ -344,12 +344,13 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     /** Requests a sermon drama. `status` is the HTTP status, `code` the server's reason for refusing. */
     async drama(
       json: Record<string, unknown>,
-      earlier?: Pick<ServerCall, 'place' | 'isSamePlace'>,
+      earlier?: Pick<ServerCall, 'place' | 'isSamePlace' | 'saidIn'>,
     ): Promise<Done<Reply> & { status?: number; code?: string }> {
       if (json.kind !== 'drama') return failed('invalid');
       const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama, ...earlier });
-      const { status, body } = reply;
-      if (status === 200 || status === 202) return body ? { ok: true, status, body } : failed('upstream');
+      const { status, body, earlierPlace } = reply;
+      if (status === 200 || status === 202)
+        return body ? { ok: true, status, body, earlierPlace } : failed('upstream');
       const code =
         typeof body?.error === 'string' && /^[a-z_]{1,24}$/.test(body.error) ? body.error : undefined;
       return { ...jobRefusalOf(reply), status: status || undefined, code };

@@ -45,3 +45,41 @@ test.each([
   expect(await pickStories(client, { sermon: bodyOf(texts), only })).toMatchObject({ ok: true, only });
   expect(standIn.churchDrama.ledger).toHaveLength(paid);
 });
+
+test('a copy of a sermon whose beginning was cut away has the stories that are still told in it', async () => {
+  const { client, ledger, standIn } = await clientAgainstStandIn();
+  const lines = Array.from({ length: 12 }, (_, at) => ({
+    ...{ text: `${at}번째 말씀입니다`, start: 30 * at, end: 30 * at + 28 },
+  }));
+  const pick = { title: '', scripture: '', story: 'parable' };
+  const told = [
+    { ...pick, start: 30, end: 88 },
+    { ...pick, start: 150, end: 208 },
+  ];
+  standIn.churchDrama.before = () => ({ json: { picks: told, direct: false } });
+  let paid = 0;
+  standIn.fail('POST /api/ai-create', async (_, answer) => {
+    paid += 1;
+    return answer();
+  });
+  const search = (projectId: string, cutSeconds: number) => {
+    const sentences = lines.flatMap(({ text, start, end }) =>
+      end <= cutSeconds
+        ? []
+        : {
+            text: start < cutSeconds ? '말씀입니다' : text,
+            start: Math.max(0, start - cutSeconds),
+            end: end - cutSeconds,
+          },
+    );
+    const ask = () => pickStories(client, { sermon: { sentences } });
+    return ledger.duringPageRequest(ask, () => true, projectId);
+  };
+  expect(await search('whole', 0)).toMatchObject({ picks: told });
+  expect(await search('shorter', 47.3)).toMatchObject({ picks: [{ start: 102.7, end: 160.7 }] });
+  expect(paid).toBe(1);
+  // In the end of the sermon, none of them is told, and whoever has seen them wants others.
+  await search('end', 175);
+  await search('shorter', 47.3);
+  expect(paid).toBe(3);
+});
