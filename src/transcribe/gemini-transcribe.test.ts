@@ -326,6 +326,25 @@ test('a copy that another program has made is not heard again, and only what is 
   expect((await hear('minute.mp3', '-i', join(dir, 'minute.wav'), '-b:a', '32k'))[0]).toBe(0);
 });
 
+test('the same part of a recording is not heard again in a copy of it, nor are its minutes in all of that', async () => {
+  const { asked, start } = await setUpForCopies();
+  const [recording, copy] = [join(dir, 'service.wav'), join(dir, 'service.mp3')];
+  execFileSync('ffmpeg', ['-v', 'error', ...talk(200, 5.3), recording]);
+  execFileSync('ffmpeg', ['-v', 'error', '-i', recording, copy]);
+  const section = { from: 72, to: 212 };
+  const paid: number[] = [];
+  for (const request of [
+    { videoPath: recording, section },
+    { videoPath: copy, section },
+    { videoPath: copy },
+  ]) {
+    const before = asked.chunks.length;
+    expect(await start(request)).toMatchObject({ ok: true });
+    paid.push(asked.chunks.length - before);
+  }
+  expect(paid).toEqual([3, 0, 3]);
+});
+
 test('no minute of a part is heard again once the times of all words are exact', async () => {
   const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
   onTestFinished(() => void patience.mockRestore());
@@ -347,9 +366,9 @@ test('no minute of a part is heard again once the times of all words are exact',
     const answer = await start({ videoPath: join(dir, name) });
     return answer.ok ? answer.transcript.words : [];
   };
-  const whole = await wordsOf('service.wav', ...talk(200, 5.3));
+  const whole = await wordsOf('worship.wav', ...talk(200, 5.3));
   const paid = asked.chunks.length;
-  const part = await wordsOf('sermon.m4a', '-ss', '33.3', '-t', '100', '-i', join(dir, 'service.wav'));
+  const part = await wordsOf('sermon.m4a', '-ss', '33.3', '-t', '100', '-i', join(dir, 'worship.wav'));
   const [first] = part;
   const inWhole = whole.filter(({ start: at }) => at > 33.3 && at < 133.3);
   expect(part.map(({ text }) => text)).toEqual(inWhole.map(({ text }) => text));

@@ -293,9 +293,13 @@ export function createGeminiTranscriber({
         language,
         model,
       );
-      if (name && name.soundId === name.wholeId) {
+      if (name) {
+        // A copy of a long recording may have only the same part heard, so that is known by itself as well.
+        const own = { soundId: name.soundId, wholeId: name.soundId, startMs: 0 };
+        if (curve && name.soundId !== name.wholeId)
+          await openHeardPlaces(cache, own, asked).then((ownPlaces) => ownPlaces.note(plan));
         // Without it, the edges of a part are heard again.
-        await heardBefore.note(name, transcript).catch(() => {});
+        await heardBefore.note(own, transcript).catch(() => {});
         // Without words it may be music, over which somebody speaks softly in another sound.
         if (measured && transcript.words.length > 0) await curves.note(name.soundId, measured);
       }
