@@ -322,7 +322,7 @@ test('a copy that another program has made is not heard again, and only what is 
   const joined = ['-filter_complex', '[0:a][1:a]concat=v=0:a=1'];
   expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([1, 40]);
   expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
-  expect((await hear('minute.wav', ...talk(250, 4.3, 40)))[0]).toBe(1);
+  expect((await hear('minute.wav', ...talk(250, 4.3, 40.48)))[0]).toBe(1);
   expect((await hear('minute.mp3', '-i', join(dir, 'minute.wav'), '-b:a', '32k'))[0]).toBe(0);
 });
 

@@ -223,7 +223,7 @@ export function createGeminiTranscriber({
       signal.throwIfAborted();
       await note.write(cutsOf(plan));
       // Without the curve, the chunks end anywhere, maybe inside a word. Nobody else should take them over.
-      if (curve) await places.note(plan);
+      if (measured) await places.note(plan);
 
       const failure = new AbortController();
       const stop = AbortSignal.any([signal, failure.signal]);
@@ -296,7 +296,7 @@ export function createGeminiTranscriber({
       if (name) {
         // A copy of a long recording may have only the same part heard, so that is known by itself as well.
         const own = { soundId: name.soundId, wholeId: name.soundId, startMs: 0 };
-        if (curve && name.soundId !== name.wholeId)
+        if (measured && name.soundId !== name.wholeId)
           await openHeardPlaces(cache, own, asked).then((ownPlaces) => ownPlaces.note(plan));
         // Without it, the edges of a part are heard again.
         await heardBefore.note(own, transcript).catch(() => {});
