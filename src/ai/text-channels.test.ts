@@ -317,7 +317,7 @@ test('what was paid for once is there for whatever says the same: a corrected fi
   };
   const translate = (said: string, wantsOthers?: boolean) =>
     paidFor((server) => {
-      const lines = said.split('/').map((text, at) => line(`${paid.length}-${at}`, text));
+      const lines = said.split('/').map((text, at) => line(`${now()}-${at}`, text));
       return createTranslateClient(server).translate({ language: 'en', lines, wantsOthers });
     });
   const write = (madeFor: string, request: object) =>
@@ -373,6 +373,15 @@ test('what was paid for once is there for whatever says the same: a corrected fi
     await vi.waitUntil(() => Math.max(...times()) > before, soon);
   }
   expect(asked).toEqual([1, 1, 0, 1]);
+
+  const spoken = '산에 올라왔더니 공기가 정말 맑아요/내려가서 먹는 국수도 맛있을 거예요';
+  expect(await translate(spoken)).toEqual([spoken]);
+  await vi.waitUntil(() => storedIn(folder).includes('내려가서'), soon);
+  // The power fails.
+  ledger = start();
+  const [first] = spoken.split('/') as [string];
+  for (const said of [first, first, spoken, spoken])
+    expect([said, await translate(said)]).toEqual([said, []]);
 
   user = 'jiyoung';
   expect(await translate(film)).toEqual([film]);

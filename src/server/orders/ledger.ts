@@ -304,7 +304,7 @@ export function createLedger({
     page?.orders.push(id);
     page?.endings.push(async (use) => {
       if (use !== 'used') return;
-      setReceiver(id, page);
+      if (!page.left.get(id)) setReceiver(id, page);
       const kept = (await mine()).find((order) => order.id === id);
       if (kept) await noteReceived(kept, page);
     });
@@ -509,7 +509,7 @@ export function createLedger({
     const own = wishOf(asked, cost);
     const open = (await mine()).filter((each) => each.path === asked.path && isMissing(each));
     if (!onlyEarlier && open.some(({ wish }) => wish === own)) return null;
-    const answered = (onlyEarlier && ofPage.getStore()?.answered) || [];
+    const answered = ofPage.getStore()?.answered ?? [];
     const earlier = open.find(
       ({ id, place, wish, isUnheard }) =>
         place &&
@@ -526,7 +526,7 @@ export function createLedger({
     const answer = await order({ ...asked, json, place, onlyOpen: true }, cost, send, earlier.wish);
     if (answer.kind === 'ok') {
       ofPage.getStore()?.left.set(earlier.id, asked.leftAt?.(place));
-      return { ...answer, earlierPlace: place };
+      return { ...answer, earlierPlace: earlier.partReceived?.place ?? place };
     }
     // Without a connection a new order would not come either. One that hangs mustn't keep the user from his answer.
     return answer.kind === 'unanswered' && !answer.timedOut ? answer : null;
@@ -544,8 +544,10 @@ export function createLedger({
     const orders = (await mine()).filter((each) => each.path === path);
     if (orders.some((each) => isMissing(each) && each.wish === wish)) return null;
     const known = orders.flatMap((order) => {
-      const { id, place, answer } = order;
-      if (!place || !answer || isMissing(order) || page.answered.includes(id)) return [];
+      const { id, answer, partReceived } = order;
+      // The rest of it may still wait for others.
+      const place = partReceived?.place ?? (isMissing(order) ? undefined : order.place);
+      if (!place || !answer || page.answered.includes(id)) return [];
       const earlierPlace = saidIn(place, answer.body);
       return earlierPlace ? { order, answer, earlierPlace } : [];
     });
@@ -560,6 +562,7 @@ export function createLedger({
     if (!latest) return null;
     const { order: earlier, answer, earlierPlace } = latest;
     page.answered.push(earlier.id);
+    if (isMissing(earlier)) page.left.set(earlier.id, earlier.place);
     joinReceiving(earlier.id);
     const told = { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...answer } as const;
     return { ...told, requestId: earlier.id, orderedAt: earlier.at, earlierPlace };
