@@ -13,7 +13,8 @@ export interface Reply {
   earlierPlace?: unknown;
 }
 
-interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'wish' | 'place' | 'isSamePlace' | 'onlyOpen'> {
+interface CallOptions
+  extends Pick<ServerCall, 'maxBytes' | 'wish' | 'place' | 'isSamePlace' | 'saidIn' | 'onlyOpen'> {
   timeoutMs?: number;
   token?: string;
 }

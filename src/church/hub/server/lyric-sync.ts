@@ -106,9 +106,14 @@ const isLike = (lines: readonly string[], earlier: readonly string[]): boolean =
   return 2 * commonPairs(now, before).length >= Math.max(now.length, before.length);
 };
 
+/** Whether each line has only some other words. */
+const isInPlace = (lines: readonly string[], earlier: readonly string[]): boolean =>
+  lines.length === earlier.length && lines.every((line, at) => isLike([line], [earlier[at]!]));
+
 /**
  * Another copy of the song is the same wish. The pictures of the congregation are uploaded anew for each request, so only
- * whether there are any counts. An answer that was lost also comes when the song is asked about with corrected lyrics.
+ * whether there are any counts. An answer that was lost also comes when the song is asked about with corrected lyrics. One
+ * that another project has received only comes if the lines are still the same ones.
  */
 function wishOf(input: LyricSyncInput, asked: object) {
   const { audio, mode, focus, lines } = input;
@@ -121,6 +126,11 @@ function wishOf(input: LyricSyncInput, asked: object) {
       const earlier = asRecord(other) ?? {};
       return same(earlier.song, song) && isLike(textsOf(lines), textsOf(earlier.lines));
     },
+    saidIn(other: unknown) {
+      const earlier = asRecord(other) ?? {};
+      const isKnown = lines.length > 0 && isInPlace(textsOf(lines), textsOf(earlier.lines));
+      return isKnown && same(earlier.song, song) ? other : null;
+    },
   };
 }
 
@@ -128,8 +138,7 @@ function wishOf(input: LyricSyncInput, asked: object) {
 function otherLinesOf({ earlierPlace }: Reply, lines: readonly unknown[]): string[] | undefined {
   if (!earlierPlace) return undefined;
   const [now, earlier] = [textsOf(lines), textsOf(asRecord(earlierPlace)?.lines)];
-  const isInPlace = now.length === earlier.length && now.every((line, at) => isLike([line], [earlier[at]!]));
-  return isInPlace ? undefined : earlier;
+  return isInPlace(now, earlier) ? undefined : earlier;
 }
 
 export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promise<LyricSyncAnswer> {

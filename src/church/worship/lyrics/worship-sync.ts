@@ -13,10 +13,10 @@ import { focusChunksOf, focusProxyArgs, syncAudioArgs, syncKbps } from './sync-a
 import {
   fitAnswerOf,
   type SyncInput,
+  sungWithin,
   syncInputOf,
   syncLinesOf,
   syncWordsOf,
-  wordsWithin,
 } from './sync-records.ts';
 
 const EXTRACT_TIMEOUT_MS = 120_000;
@@ -96,11 +96,15 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     const hints = lines.length > 0 ? [] : input.hints;
     const { soundId, around } = (await songOf(path)) ?? {};
     const asked = { requestId, audio: sound.toString('base64'), soundId, lines, mode, hints, onlyOpen };
-    if (mode === 'transcribe' && around) {
-      // Whoever has shortened a song has paid for all of its words.
+    if (mode !== 'fit' && around) {
+      // Whoever has shortened a song has paid for all of it.
       const whole = await lyricSync({ ...asked, soundId: around.wholeId, onlyOpen: true });
-      const words = whole.ok && wordsWithin(syncWordsOf(whole.words) ?? [], around.startMs / 1000, seconds);
-      if (words && words.length > 0) return { ok: true, words };
+      const { words, lines: timed } = whole.ok ? whole : {};
+      const place = [around.startMs / 1000, seconds] as const;
+      const heard = sungWithin(syncWordsOf(words) ?? [], ...place);
+      if (heard.length > 0) return { ok: true, words: heard };
+      const sung = sungWithin(syncLinesOf(timed, lines.length) ?? [], ...place);
+      if (sung.length > 0 && sung.length >= lines.length) return { ok: true, lines: sung };
     }
     let answer = await lyricSync({ ...asked, focus });
     // The pictures couldn't be uploaded for it.
