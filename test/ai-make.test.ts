@@ -85,7 +85,7 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await expect.poll(() => standIn.aiCreate.acked.filter((id) => id === jobId), soon).toHaveLength(1);
   await sizeWindow(again);
   await again.page.locator('::-p-text(재료 만들기)').click();
-  await hands.sees('전에 맡긴 영상');
+  await hands.sees('비 오는 창가0:02');
   await hands.sees(LOST_PROMPT);
   await hands.picture('assets');
   await expect.poll(() => stored('ai-jobs.json'), soon).toEqual([]);

@@ -249,11 +249,13 @@ test('a video that was stored while its user signed out is confirmed when he is 
 });
 
 test.each([PICTURE, VIDEO])('what finds a full disk arrives once there is room: %j', async (request) => {
-  const { call, received, standIn, pending, addLibraryFiles } = await openPage();
+  const { call, received, standIn, pending, made, addLibraryFiles } = await openPage();
   const isFull = { added: [], failed: [{ name: 'made', reason: 'unwritable' }] };
-  for (let time = 0; time < 4; time += 1) addLibraryFiles.mockResolvedValueOnce(isFull);
-  // The disk takes no row for the job either.
-  vi.spyOn(pending, 'add').mockRejectedValue(new Error('ENOSPC'));
+  for (let time = 0; time < 3; time += 1) addLibraryFiles.mockResolvedValueOnce(isFull);
+  // The disk takes no row for the job either, nor the label of its file.
+  const full = new Error('ENOSPC: no space left on device');
+  vi.spyOn(pending, 'add').mockRejectedValue(full);
+  vi.spyOn(made, 'put').mockRejectedValueOnce(full);
 
   const ordered = await call('create', request);
   const told = request === VIDEO ? await call('poll', ordered) : ordered;

@@ -6,6 +6,7 @@ import type { StickerFiles } from '#media/sticker-key/sticker-file.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { isOptionOf, MEDIA_OF, madeProvider, THUMB_OPTIONS } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import type { AiPendingJob, AiPendingStore } from '../made/pending-store.ts';
 import type { AiCreateClient } from './ai-create-client.ts';
@@ -111,7 +112,13 @@ export function createAiRuns({
         shareConsent: await shareConsentOf(meta, inPath, medium, asset),
         order,
       };
-      await made.put(asset.path, row).catch(notSaved("AI-made file's label"));
+      const error = await made.put(asset.path, row).then(
+        () => null,
+        (reason) => reason,
+      );
+      if (error) notSaved("AI-made file's label")(error);
+      // It comes again once the disk has room for its label. The library recognises the file.
+      if (error && errorFailCode(error) === 'space') return { ...failed('add-failed'), noRoom: true };
       return {
         ok: true,
         status: 'done',
