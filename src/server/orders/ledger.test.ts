@@ -190,6 +190,9 @@ test('what the server has deleted before it could be fetched is named to its own
   await ledger().noteFetched('heard');
   send.mockResolvedValueOnce(answered({ jobId: 'film', status: 'queued' }, 202));
   await press(create, { kind: 'video', option: '5s', prompt: '바다' });
+  // The power fails before this one is fetched.
+  send.mockResolvedValueOnce(answered({ jobId: 'sticker', status: 'done', url: 'https://x' }));
+  await press(create, { kind: 'image', option: 'sticker', prompt: '갈매기' });
   expect(await told()).toEqual([]);
 
   state.now += 3 * KEPT_MS;
@@ -205,6 +208,7 @@ test('what the server has deleted before it could be fetched is named to its own
     { kind: 'image', text: '비 오는 제주 동문시장 야경, 따뜻한 조명과…' },
     { kind: 'script', text: '텀블러 소개' },
     { kind: 'song', text: 'song' },
+    { kind: 'image', text: '갈매기' },
   ]);
   await vi.waitFor(() => expect(storedText()).not.toContain('"text":"song"'), soon);
   restart();

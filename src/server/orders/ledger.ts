@@ -88,7 +88,7 @@ function jobEndedBy(asked: ServerCall, answer: ServerAnswer): string | undefined
 /** That a job is unknown counts only when it is said again and again. Part of the server may have missed the job. */
 const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
 
-/** Jobs of these kinds are asked for until the server says that it has deleted them (`ai/made/pending-store`). */
+/** Unfinished jobs of these kinds are asked for until the server has deleted them (`ai/made/pending-store`). */
 const ASKED_FOR: readonly OrderKind[] = ['image', 'video', 'music', 'sfx'];
 
 /** The orders that name themselves by the header. Their whole result is in the answer. */
@@ -355,7 +355,8 @@ export function createLedger({
     } else if (fate === 'over' || (isNew && fate !== 'open')) await store.remove(order.id);
     else {
       const jobId = jobOf(answer);
-      if (jobId && jobId !== order.jobId) await store.put({ ...order, jobId }).catch(() => {});
+      const isMade = ('body' in answer && asRecord(answer.body)?.status === 'done') || undefined;
+      if (jobId && jobId !== order.jobId) await store.put({ ...order, jobId, isMade }).catch(() => {});
     }
     return answer;
   }
@@ -634,7 +635,8 @@ export function createLedger({
      */
     async missed(): Promise<OrderName[]> {
       const told = (await missed()).filter(
-        ({ jobId, name, wish }) => !(jobId && ASKED_FOR.includes(name!.kind)) && !onTheirWay.has(wish),
+        ({ jobId, isMade, name, wish }) =>
+          !(jobId && !isMade && ASKED_FOR.includes(name!.kind)) && !onTheirWay.has(wish),
       );
       ofPage.getStore()?.endings.push(() => Promise.all(told.map(({ id }) => store.remove(id))));
       return told.map(({ name }) => name!);

@@ -33,6 +33,8 @@ export interface Order {
   isUnheard?: true;
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
+  /** The first answer already named the finished result, so nobody asks how the job is doing. */
+  isMade?: true;
   /** The answer, which no page has received yet, or only lately. */
   answer?: { status: number; body: unknown; lines?: unknown[] };
   /** When a page received the answer, in milliseconds. */
