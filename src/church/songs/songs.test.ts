@@ -159,6 +159,11 @@ test('on a full disk, a song can be heard and kept, and is stored once there is 
   // After a power cut, only the server would still have the other version.
   expect(client.ack).not.toHaveBeenCalled();
   expect(songs.hasUnstored()).toBe(true);
+  expect(await songs.make({ option: 'song-2m', song: {}, heard: [takeId] })).toEqual({
+    ok: false,
+    reason: 'space',
+  });
+  expect([client.create.mock.calls.length, client.ack.mock.calls.length]).toEqual([1, 0]);
   rmSync(kept);
   await vi.waitUntil(() => !songs.hasUnstored());
   expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);

@@ -119,8 +119,7 @@ export function createSongHandlers({
    * Only now may the server delete the song. Until then, the same request gets it again, for example after the
    * application was closed.
    */
-  const release = async (take?: SongTake) => {
-    if (!take) return;
+  const release = async (take: SongTake) => {
     released.add(take.jobId);
     await parts()?.client.ack(take.jobId);
   };
@@ -300,8 +299,11 @@ export function createSongHandlers({
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
       await reading;
       const shown = listOf(heard);
+      const known = shown.flatMap((takeId) => takes.get(takeId) ?? []);
+      // What has found a full disk is only on the server. The next song would find it full, too.
+      for (const take of known) if (!(await store.attempt(take))) return failed('space');
       // Without this, the user couldn't have another song made from the same lyrics.
-      for (const takeId of shown) await release(takes.get(takeId));
+      for (const take of known) await release(take);
       const answer = await makeOnce(client, { option, song, heard: shown });
       if (!answer.ok) arriving.fetchLater();
       return answer;

@@ -84,7 +84,15 @@ export function createTakeStore({ dir, quitting, patience }: TakeStoreOptions) {
     return isStored;
   }
 
+  /** Returns whether the song is stored now. */
+  const attempt = (take: SongTake) =>
+    inTurn(async () => {
+      if (unstored.has(take) && (await place(take))) unstored.delete(take);
+      return !unstored.has(take);
+    });
+
   return {
+    attempt,
     /** Returns the songs of earlier runs, and removes what a crash has left. */
     async readAll(): Promise<SongTake[]> {
       const names = await readdir(dir).catch(() => []);
@@ -95,12 +103,8 @@ export function createTakeStore({ dir, quitting, patience }: TakeStoreOptions) {
     async add(take: SongTake): Promise<void> {
       if (await inTurn(() => place(take))) return;
       unstored.add(take);
-      const attempt = async () => {
-        if (unstored.has(take) && (await place(take))) unstored.delete(take);
-        return !unstored.has(take);
-      };
       const endless = { ...patience, attempts: Number.POSITIVE_INFINITY };
-      void untilFinal(() => inTurn(attempt), Boolean, quitting, endless);
+      void untilFinal(() => attempt(take), Boolean, quitting, endless);
     },
     hasUnstored: () => unstored.size > 0,
     isStored: (take: SongTake) => !unstored.has(take),
