@@ -385,7 +385,9 @@ test('all copies of a song have one id, a shortened one is found in it, and anot
   const source = ['-i', join(dir, 'song.wav')];
   expect(await songOf('song-sent.mp3', ...source, '-b:a', '48k')).toEqual(song);
   const around = { wholeId: song!.soundId, startMs: expect.closeTo(5000, -2) };
-  expect(await songOf('song-shorter.m4a', '-ss', '5', ...source)).toMatchObject({ around });
+  const shorter = await songOf('song-shorter.m4a', '-ss', '5', ...source);
+  expect(shorter).toMatchObject({ around });
+  expect(await transcriber.songOf(join(dir, 'song-shorter.m4a'))).toEqual(shorter);
   expect(await songOf('other-song.wav', ...talk(200, 4.1, 25))).not.toHaveProperty('around');
 });
 

@@ -140,14 +140,11 @@ export function createGeminiTranscriber({
       const name = await names.nameOf({ videoPath });
       const curve = name && (await curveOfFile(videoPath));
       if (!curve) return name && { soundId: name.soundId };
-      const [sameId] = await songs.findSame(curve);
-      if (sameId) {
-        if (sameId !== name.soundId) await names.noteSame(name, sameId);
-        return { soundId: sameId };
-      }
-      const around = await songs.findAround(curve);
-      await songs.note(name.soundId, curve);
-      return { soundId: name.soundId, ...(around && { around }) };
+      const [soundId = name.soundId] = await songs.findSame(curve);
+      if (soundId === name.soundId) await songs.note(soundId, curve);
+      else await names.noteSame(name, soundId);
+      const around = await songs.findAround(curve, soundId);
+      return { soundId, ...(around && { around }) };
     },
 
     async transcribe(request) {

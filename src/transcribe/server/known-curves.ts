@@ -78,13 +78,16 @@ export function createKnownCurves(cache: AnswerCache, kind: keyof typeof MOST_KE
       return same;
     },
 
-    /** Returns a known sound that contains all of this one, and the millisecond at which it begins there. */
-    async findAround(curve: LevelCurve): Promise<{ wholeId: string; startMs: number } | null> {
+    /** Returns another known sound that contains all of this one, and the millisecond at which it begins there. */
+    async findAround(
+      curve: LevelCurve,
+      ownId?: string,
+    ): Promise<{ wholeId: string; startMs: number } | null> {
       const ms = msOf(curve.db, curve.step);
       const inner = { from: EDGE_MS, to: ms - EDGE_MS };
       for (const wholeId of await readIds()) {
         const levels = await readLevels(wholeId);
-        if (msOf(levels, curve.step) < ms) continue;
+        if (wholeId === ownId || msOf(levels, curve.step) < ms) continue;
         const [found] = await createPartSearch(curveFrom(levels, curve.step))(curve, [inner]);
         if (found) return { wholeId, startMs: Math.max(0, found.laterMs) };
       }
