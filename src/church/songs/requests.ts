@@ -19,6 +19,8 @@ export interface MadeSong {
   versions: SongVersion[];
   /** Number of versions that the server could not make. */
   missed?: number;
+  /** The disk has no room for it yet. Closing the application now could lose it. */
+  isUnstored?: true;
 }
 
 export interface KeptSong {

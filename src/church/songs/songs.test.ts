@@ -158,7 +158,7 @@ test('on a full disk, a song can be heard and kept, and is stored once there is 
   expect([files(), (await songs.keep({ takeId, index: 1 })).ok]).toEqual([['kept', 'one', 'two'], true]);
   // After a power cut, only the server would still have the other version.
   expect(client.ack).not.toHaveBeenCalled();
-  expect(songs.hasUnstored()).toBe(true);
+  expect([songs.hasUnstored(), await heardOf(songs)]).toMatchObject([true, [{ isUnstored: true }]]);
   expect(await songs.make({ option: 'song-2m', song: {}, heard: [takeId] })).toEqual({
     ok: false,
     reason: 'space',

@@ -50,7 +50,7 @@ interface SongServices extends Pick<ChurchDeps, 'reveal' | 'account'> {
   parts: ChurchDeps['aiParts'];
   /** Folder of the songs. */
   dir: string;
-  /** Called when there is another song to hear, or one that was coming won't come. */
+  /** Called when there is another song to hear, one that was coming won't come, or one has found room on the disk. */
   onArrived?(): void;
   quitting?: AbortSignal;
   patience?: Patience;
@@ -71,7 +71,7 @@ export function createSongHandlers({
   quitting = new AbortController().signal,
   patience,
 }: SongServices) {
-  const store = createTakeStore({ dir, quitting, patience: patience ?? AN_HOUR });
+  const store = createTakeStore({ dir, quitting, patience: patience ?? AN_HOUR, onStored: onArrived });
   const takes = new Map<unknown, SongTake>();
   /** The jobs whose songs the user has put away or replaced. They don't come back by themselves. */
   const released = new Set<string | undefined>();
@@ -103,7 +103,8 @@ export function createSongHandlers({
     if (take.jobId !== madeAs) await release(take);
   }
 
-  async function madeSongOf({ takeId, files, seconds, missed, kept }: SongTake) {
+  async function madeSongOf(take: SongTake) {
+    const { takeId, files, seconds, missed, kept } = take;
     const versions = files.map(async (file, index) => ({
       index,
       mime: 'audio/mpeg' as const,
@@ -112,7 +113,8 @@ export function createSongHandlers({
       // A song that was deleted from the library can be put away again.
       kept: kept[index] && existsSync(kept[index].path) ? kept[index] : undefined,
     }));
-    return { ok: true as const, takeId, versions: await Promise.all(versions), missed };
+    const isUnstored = store.isStored(take) ? undefined : (true as const);
+    return { ok: true as const, takeId, versions: await Promise.all(versions), missed, isUnstored };
   }
 
   /**

@@ -35,13 +35,15 @@ interface TakeStoreOptions {
   quitting: AbortSignal;
   /** The pauses after which a full disk is tried again. */
   patience: Patience;
+  /** Called when a song that had found a full disk is stored. */
+  onStored?(): void;
 }
 
 const RECORD = 'take.json';
 const removeAll = (paths: readonly string[]) =>
   Promise.all(paths.map((path) => rm(path, { recursive: true, force: true }).catch(() => {})));
 
-export function createTakeStore({ dir, quitting, patience }: TakeStoreOptions) {
+export function createTakeStore({ dir, quitting, patience, onStored }: TakeStoreOptions) {
   const folderOf = (takeId: string) => join(dir, takeId);
   const inTurn = createSerialQueue();
   /** The songs that are only in the temporary folder, which the next start empties. */
@@ -87,7 +89,10 @@ export function createTakeStore({ dir, quitting, patience }: TakeStoreOptions) {
   /** Returns whether the song is stored now. */
   const attempt = (take: SongTake) =>
     inTurn(async () => {
-      if (unstored.has(take) && (await place(take))) unstored.delete(take);
+      if (unstored.has(take) && (await place(take))) {
+        unstored.delete(take);
+        onStored?.();
+      }
       return !unstored.has(take);
     });
 

@@ -210,7 +210,7 @@ test('what the server has deleted before it could be fetched is named to its own
     { kind: 'song', text: 'song' },
     { kind: 'image', text: '갈매기' },
   ]);
-  await vi.waitFor(() => expect(storedText()).not.toContain('"text":"song"'), soon);
+  await vi.waitFor(() => expect(storedText()).not.toMatch(/"text":"(song|갈매기)"/), soon);
   restart();
   expect(await told()).toEqual([]);
 

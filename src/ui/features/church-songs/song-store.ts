@@ -89,7 +89,7 @@ function show(heard: readonly HeardSong[]): void {
 }
 
 async function heardOf(made: MadeSong): Promise<HeardSong> {
-  const { takeId, missed, versions } = made;
+  const { takeId, missed, isUnstored, versions } = made;
   const playable = versions.map(async ({ index, mime, audioBase64, kept }) => {
     // A song that is already shown may be playing.
     const shown = shownAs(made)?.versions.find((each) => each.index === index);
@@ -97,7 +97,7 @@ async function heardOf(made: MadeSong): Promise<HeardSong> {
     const sound = await fetch(`data:${mime};base64,${audioBase64}`);
     return { index, url: URL.createObjectURL(await sound.blob()), kept };
   });
-  return { takeId, missed, versions: await Promise.all(playable) };
+  return { takeId, missed, isUnstored, versions: await Promise.all(playable) };
 }
 
 const sheetNow = () => (hasWords(songs.get().sheet) ? songs.get().sheet : null);

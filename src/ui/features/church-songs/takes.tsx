@@ -74,7 +74,12 @@ export function Takes({ heard, isBusy }: { heard: readonly HeardSong[]; isBusy: 
   const pauseOthers = ({ target }: SyntheticEvent) => {
     for (const player of list.current!.querySelectorAll('audio')) if (player !== target) player.pause();
   };
-  const hint = heard[0]?.missed ? `${TAKES.missed}. ${TAKES.hint}` : TAKES.hint;
+  const notes = [
+    heard.some(({ isUnstored }) => isUnstored) && TAKES.unstored,
+    heard[0]?.missed && TAKES.missed,
+    TAKES.hint,
+  ];
+  const hint = notes.filter(Boolean).join('. ');
   return (
     <Step step="keep" title={TAKES.title} hint={hint}>
       <div ref={list} className={styles.takes} onPlayCapture={pauseOthers}>
