@@ -190,6 +190,7 @@ test('what the server has deleted before it could be fetched is named to its own
   await ledger().noteFetched('heard');
   send.mockResolvedValueOnce(answered({ jobId: 'film', status: 'queued' }, 202));
   await press(create, { kind: 'video', option: '5s', prompt: '바다' });
+  state.now += 1;
   // The power fails before this one is fetched.
   send.mockResolvedValueOnce(answered({ jobId: 'sticker', status: 'done', url: 'https://x' }));
   await press(create, { kind: 'image', option: 'sticker', prompt: '갈매기' });
