@@ -38,7 +38,7 @@ function setUp() {
     ack: vi.fn(),
     discard: async (path: string) => rmSync(path),
   };
-  const end = vi.fn();
+  const [end, noteFetched] = [vi.fn(), vi.fn(async () => {})];
   const made = { put: vi.fn(async () => true) };
   const music = testFolder();
   const addLibraryFiles = vi.fn(async ([path = '']: string[]) => {
@@ -49,7 +49,7 @@ function setUp() {
   const reveal = vi.fn();
   const parts = (() => ({
     client,
-    ledger: { openOfAll: async () => [], end, noteFetched: async () => {} },
+    ledger: { openOfAll: async () => [], end, noteFetched },
     made,
     addLibraryFiles,
   })) as unknown as ChurchDeps['aiParts'];
@@ -67,7 +67,10 @@ function setUp() {
     readdirSync(dir, { recursive: true, withFileTypes: true })
       .flatMap((entry) => (entry.isFile() ? entry.name : []))
       .sort();
-  return { songs, make, client, end, made, music, addLibraryFiles, reveal, session, start, kept, files };
+  return {
+    ...{ songs, make, client, end, noteFetched, made, music, addLibraryFiles, reveal, session, start },
+    ...{ kept, files },
+  };
 }
 
 test('waits for a song for as long as the server makes it, and keeps the one before until then', async () => {
@@ -152,7 +155,7 @@ test('a song that was heard is there after a restart, for its user, until it is 
 });
 
 test('on a full disk, a song can be heard and kept, and is stored once there is room', async () => {
-  const { songs, make, client, start, kept, files } = setUp();
+  const { songs, make, client, noteFetched, start, kept, files } = setUp();
   writeFileSync(kept, 'no folder can be made here');
   const { takeId } = await make();
   expect([files(), (await songs.keep({ takeId, index: 1 })).ok]).toEqual([['kept', 'one', 'two'], true]);
@@ -164,8 +167,11 @@ test('on a full disk, a song can be heard and kept, and is stored once there is 
     reason: 'space',
   });
   expect([client.create.mock.calls.length, client.ack.mock.calls.length]).toEqual([1, 0]);
+  // Whoever closes the application now and comes back after days is told of the song.
+  expect(noteFetched).not.toHaveBeenCalled();
   rmSync(kept);
   await vi.waitUntil(() => !songs.hasUnstored());
+  expect(noteFetched).toHaveBeenCalledExactlyOnceWith('job');
   expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
   expect(await heardOf(start())).toMatchObject([{ takeId, versions: [{}, { kept: { kind: 'music' } }] }]);
 });

@@ -71,7 +71,15 @@ export function createSongHandlers({
   quitting = new AbortController().signal,
   patience,
 }: SongServices) {
-  const store = createTakeStore({ dir, quitting, patience: patience ?? AN_HOUR, onStored: onArrived });
+  const store = createTakeStore({
+    dir,
+    quitting,
+    patience: patience ?? AN_HOUR,
+    onStored({ jobId }) {
+      if (jobId) void parts()?.ledger.noteFetched(jobId);
+      onArrived();
+    },
+  });
   const takes = new Map<unknown, SongTake>();
   /** The jobs whose songs the user has put away or replaced. They don't come back by themselves. */
   const released = new Set<string | undefined>();
@@ -201,7 +209,6 @@ export function createSongHandlers({
       kept: {},
     };
     await store.add(take);
-    await parts()?.ledger.noteFetched(jobId);
     takes.set(take.takeId, take);
     for (const each of earlier) await replace(each, jobId);
     onArrived();

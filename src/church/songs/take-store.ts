@@ -35,8 +35,8 @@ interface TakeStoreOptions {
   quitting: AbortSignal;
   /** The pauses after which a full disk is tried again. */
   patience: Patience;
-  /** Called when a song that had found a full disk is stored. */
-  onStored?(): void;
+  /** Called for each new song once it is stored. */
+  onStored?(take: SongTake): void;
 }
 
 const RECORD = 'take.json';
@@ -91,7 +91,7 @@ export function createTakeStore({ dir, quitting, patience, onStored }: TakeStore
     inTurn(async () => {
       if (unstored.has(take) && (await place(take))) {
         unstored.delete(take);
-        onStored?.();
+        onStored?.(take);
       }
       return !unstored.has(take);
     });
@@ -106,8 +106,8 @@ export function createTakeStore({ dir, quitting, patience, onStored }: TakeStore
     },
     /** Stores a downloaded song. On a full disk it can be used all the same, and is stored once there is room. */
     async add(take: SongTake): Promise<void> {
-      if (await inTurn(() => place(take))) return;
       unstored.add(take);
+      if (await attempt(take)) return;
       const endless = { ...patience, attempts: Number.POSITIVE_INFINITY };
       void untilFinal(() => attempt(take), Boolean, quitting, endless);
     },
