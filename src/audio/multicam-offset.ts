@@ -9,7 +9,7 @@
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { roundTo } from '#shared/numbers.ts';
 import { MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
-import { correlation } from './correlation.ts';
+import { createFft } from './fourier.ts';
 
 const SAMPLE_RATE = 8000;
 const FRAME_SAMPLES = 80;
@@ -173,6 +173,33 @@ const isApart = (lag: number, other: number) => Math.abs(lag - other) > PEAK_FRA
 function summitShift(left: number, middle: number, right: number): number {
   const bend = left - 2 * middle + right;
   return bend < 0 ? Math.min(0.5, Math.max(-0.5, (0.5 * (left - right)) / bend)) : 0;
+}
+
+/** Computes the sum of source[n] × camera[n + lag] for every lag. Negative lags are at the end of the array. */
+async function correlation(source: Float64Array, camera: Float64Array): Promise<Float64Array> {
+  const size = 2 ** Math.ceil(Math.log2(source.length + camera.length));
+  const re = new Float64Array(size);
+  const im = new Float64Array(size);
+  re.set(source);
+  im.set(camera);
+  const transform = createFft(re.length);
+  transform(re, im);
+  await letOthersRun();
+  // Both curves are real, so a single transform is enough for both. Each is recovered from a value and its mirror
+  // image.
+  const productRe = new Float64Array(size);
+  const productIm = new Float64Array(size);
+  for (let at = 0; at < size; at++) {
+    const mirror = (size - at) % size;
+    const sourceRe = re[at]! + re[mirror]!;
+    const sourceIm = im[at]! - im[mirror]!;
+    const cameraRe = im[at]! + im[mirror]!;
+    const cameraIm = re[mirror]! - re[at]!;
+    productRe[at] = sourceRe * cameraRe + sourceIm * cameraIm;
+    productIm[at] = sourceRe * cameraIm - sourceIm * cameraRe;
+  }
+  transform(productRe, productIm, true);
+  return productRe.map((value) => value / size / 4);
 }
 
 // ---- Doubts -----------------------------------------------------------------------------------------------

@@ -6,7 +6,6 @@ import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
 import type { MadeFiles } from './made-files.ts';
-import type { NoteSpeech } from './note-speech.ts';
 
 interface AiLabel {
   status: 'added' | 'failed';
@@ -20,7 +19,6 @@ export type LabelAiExport = (path: string, payload: RenderPayload, meta: unknown
 export interface FinishServices {
   labelAiExport: LabelAiExport;
   madeFiles: Pick<MadeFiles, 'remember'>;
-  noteSpeech: NoteSpeech;
   /** Adds the film to the library. Never rejects. */
   recordExport(path: string, result: Pick<RenderResult, 'durationSeconds'>, meta: unknown): Promise<void>;
 }
@@ -47,19 +45,12 @@ const withAiRecord = (meta: unknown, label: AiLabel | null) => ({
   aiProviders: label?.providers,
 });
 
-export function createFinishFilm({
-  labelAiExport,
-  madeFiles,
-  noteSpeech,
-  recordExport,
-}: FinishServices): FinishFilm {
+export function createFinishFilm({ labelAiExport, madeFiles, recordExport }: FinishServices): FinishFilm {
   return async ({ outputPath, payload, meta = null, result }) => {
     // Labelling changes the file, so it must happen before its size and fingerprint are recorded.
     const label = await labelAiExport(outputPath, payload, meta);
     await madeFiles.remember(outputPath);
     if (result) {
-      // Without this, its speech would only be heard again.
-      await noteSpeech(outputPath, payload, result, meta).catch(() => {});
       await recordExport(outputPath, result, withAiRecord(meta, label));
     }
     return label ? { aiLabel: label.status } : {};

@@ -119,23 +119,22 @@ export interface SquareRoomOptions extends Size {
   /** The layout of the plan, never that of a single cut. */
   layout?: string;
   videoCard?: VideoCard | null;
-  wideCard?: boolean;
 }
 
 /**
  * The room that the frame keeps for text, which is decided once per render. With a square video, this is the square room.
  * It is needed for a fixed title with a row of hashtags, or for a card that asks for it. On wide and 1:1 frames, such a
- * card isn't square, and on wide ones a video above its information has room around it, except in clips of earlier
- * versions.
+ * card isn't square, since it would be small, with much empty canvas beside it. On wide ones, a video above its information
+ * has room around it.
  */
 export function squareRoomOn(options: SquareRoomOptions): TextRoom {
-  const { width, height, title, layout, videoCard, wideCard } = options;
+  const { width, height, title, layout, videoCard } = options;
   if (title?.mode !== 'fixed' || !title.line1) return false;
   if (layout === 'bottom-info') return title.room !== undefined;
   const wider = width > 0 && height > 0 && height * 9 < width * 16;
   if (layout !== 'square-title' || !wider) return false;
   if (title.tagColor) return true;
-  return videoCard?.titleRoom === true && (wideCard ? 'wide' : true);
+  return videoCard?.titleRoom === true && (width >= height ? 'wide' : true);
 }
 
 /** The side of the square video in pixels, as an even number. It takes the same share of the height as on 9:16. */

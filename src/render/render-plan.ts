@@ -176,7 +176,6 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
         title: titlePayload,
         layout: payload.layout,
         videoCard: payload.videoCard,
-        wideCard: payload.wideCard,
       }),
       sfx: placeSfxCues(
         withTransitionSounds(payload.sfx, segments),

@@ -47,16 +47,6 @@ export interface ServerCall extends CallLimits {
   leftAt?(place: unknown): unknown;
   /** Asks for such an earlier answer alone, and never for this one. */
   onlyEarlier?: boolean;
-  /**
-   * The part of an earlier request that says the same, such as one for a copy of the clip. The user has received its answer,
-   * which comes instead of a new order. Null when it says something else.
-   */
-  saidIn?(place: unknown, answer: unknown): unknown;
-  /**
-   * Whether the page shows this answer instead of the one for that place. Whoever has gone on to another wish since, and
-   * returns to this one, wants its answer back.
-   */
-  replaces?(place: unknown): boolean;
 }
 
 export type ServerAnswer = (
@@ -68,7 +58,7 @@ export type ServerAnswer = (
   requestId?: string;
   /** When the order was first sent, in milliseconds. */
   orderedAt?: number;
-  /** The place of the earlier request that this answers instead, or the part of it that says the same. */
+  /** The place of the earlier request that this answers instead. */
   earlierPlace?: unknown;
   /** What an order's answer said line by line. */
   lines?: unknown[];

@@ -5,10 +5,6 @@ export const lettersOf = (text: string): string =>
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
 
-/** Each two letters that follow each other. Texts that say the same share most of them, also where a few words differ. */
-export const pairsOf = (letters: string): Set<string> =>
-  new Set(Array.from({ length: Math.max(0, letters.length - 1) }, (_, at) => letters.slice(at, at + 2)));
-
 /**
  * Makes a text fit for drawing. Korean from macOS file names comes in single letters, which fonts don't join to
  * syllables, and libass stops reading at a NUL. White space stays.

@@ -8,6 +8,3 @@ export function numberedName(
   for (let number = 2; others.some((other) => other.name === name); number += 1) name = `${stem} ${number}`;
   return name;
 }
-
-/** Returns a name without the number that tells it from others. */
-export const unnumberedName = (name: string): string => name.replace(/ \d+$/, '');

@@ -57,8 +57,6 @@ export interface TranslateLine {
 export interface TranslateRequest {
   language: string;
   lines: TranslateLine[];
-  /** The user has translations of these lines on the screen and wants others. */
-  wantsOthers?: boolean;
 }
 
 export const isTranslationLanguage = (value: unknown): value is TranslationLanguage =>

@@ -54,12 +54,8 @@ const createEmptySlots = () => ({
   watchScreen: null as WatchScreen | null,
   /** Filled where the server hears speech. Lets a copy of a video find what was heard of it. */
   noteSoundCopy: null as SoundNames['noteCopy'] | null,
-  /** The same for the films that are made of a video. */
-  noteFilm: null as OwnTranscriber['noteFilm'] | null,
   /** Returns where a source begins in the sound that it shares with its copies. */
   placeInSound: null as OwnTranscriber['placeInSound'] | null,
-  /** Recognises a song in another copy of it. */
-  songOf: null as OwnTranscriber['songOf'] | null,
   /** Returns the path of the video in the free tools for a token, because the page must not know the path. */
   toolVideoPath: null as ((token: string) => string | null) | null,
 });

@@ -92,7 +92,6 @@ async function setUp({
     ownServer: withLedger(server, ledger),
     ffmpegPath: 'ffmpeg',
     cacheDir,
-    tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
     retryWaitsMs: [20, 20],
     probe: async (path) => ({ durationSeconds: SECONDS[basename(path) as Source] ?? null }),
     soundStart: createMediaProbe((program) => program).soundStart,
@@ -127,7 +126,7 @@ const controllerOf = (cloud: ServerTranscriber) =>
     cloud,
   });
 
-/** Copies are made during a test. The loudness by which they are known may take a while on a busy machine. */
+/** Measuring the loudness of files that are made during a test may take a while on a busy machine. */
 async function setUpForCopies() {
   const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
   onTestFinished(() => void patience.mockRestore());
@@ -221,15 +220,11 @@ test.each([
 });
 
 test('the same sound in another video is only heard again where it begins later', async () => {
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  onTestFinished(() => void patience.mockRestore());
+  const { asked, start } = await setUpForCopies();
   const run = (...args: string[]) => execFileSync('ffmpeg', ['-y', '-v', 'error', ...args]);
   const sound = join(dir, 'same.m4a');
   run('-i', join(dir, 'longest.wav'), '-c:a', 'aac', sound);
   const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=190', '-c:v', 'mpeg4', '-c:a', 'copy'];
-  const { probeMediaPath: probe } = createMediaProbe((program) => program);
-  const { asked, transcriber } = await setUp({ client: { probe } });
-  const { start } = controllerOf(transcriber);
   const heard: unknown[] = [];
   for (const delay of ['0', '0.05', '2']) {
     const videoPath = join(dir, `begins-${delay}.mp4`);
@@ -281,77 +276,9 @@ test('what the tools make of a video is not heard again, and a part of it only a
   expect(await hear(await copy(small, 'part-of-small.mp4', 30))).toBe(0);
 });
 
-/** A sound that gets louder and quieter like speech. */
-const talk = (tone: number, pace: number, seconds = 222) => {
-  const pauses = `(0.1+gt(sin(${pace}*t)+sin(3.1*t)+sin(t*t/60),0))`;
-  const sound = `0.3*sin(2*PI*${tone}*(1+floor(t/60))*t)*${pauses}`;
-  return ['-f', 'lavfi', '-i', `aevalsrc='${sound}':s=4000:d=${seconds}`];
-};
-
-test('a copy that another program has made is not heard again, and only what is new in it', async () => {
-  const { asked, start } = await setUpForCopies();
-  let language = 'ko';
-  const hear = async (name: string, ...args: string[]) => {
-    const videoPath = join(dir, name);
-    execFileSync('ffmpeg', ['-v', 'error', ...args, videoPath]);
-    const before = asked.chunks.length;
-    const answer = await start({ videoPath, language });
-    const first = answer.ok && answer.transcript.sentences[1]?.start;
-    return [asked.chunks.length - before, first && Math.round(first)];
-  };
-  expect(await hear('talk.wav', ...talk(200, 5.3))).toEqual([4, 60]);
-  const source = ['-i', join(dir, 'talk.wav')];
-  expect(await hear('sent.mp3', ...source, '-b:a', '32k', '-af', 'volume=0.5')).toEqual([0, 60]);
-  // In these, the picture goes on for a second after the sound.
-  const picture = (seconds: number) => [
-    '-f',
-    'lavfi',
-    '-i',
-    `color=s=16x16:r=10:d=${seconds}`,
-    '-c:v',
-    'mpeg4',
-  ];
-  expect(await hear('film.mp4', ...source, ...picture(223))).toEqual([0, 60]);
-  expect(await hear('shorter.m4a', '-ss', '5.01', '-t', '210', ...source)).toEqual([2, 55]);
-  expect(await hear('later.mp4', '-ss', '70.3', ...source, ...picture(152.7))).toEqual([1, 51]);
-  const cut = [...source, '-af', "aselect='lt(t,70)+gt(t,100)',asetpts=N/SR/TB"];
-  language = 'auto';
-  expect((await hear('cut.m4a', ...cut))[0]).toBe(4);
-  language = 'ko';
-  expect(await hear('cut-again.m4a', ...cut, '-b:a', '24k')).toEqual([1, 60]);
-  const joined = ['-filter_complex', '[0:a][1:a]concat=v=0:a=1'];
-  expect(await hear('with-intro.m4a', ...talk(300, 4.7, 40), ...source, ...joined)).toEqual([1, 40]);
-  expect((await hear('other-talk.wav', ...talk(200, 4.1)))[0]).toBe(4);
-  expect((await hear('minute.wav', ...talk(250, 4.3, 40.48)))[0]).toBe(1);
-  expect((await hear('minute.mp3', '-i', join(dir, 'minute.wav'), '-b:a', '32k'))[0]).toBe(0);
-});
-
-test('the same part of a recording is not heard again in a copy of it, nor are its minutes in all of that', async () => {
-  const { asked, start } = await setUpForCopies();
-  const [recording, copy] = [join(dir, 'service.wav'), join(dir, 'service.mp3')];
-  execFileSync('ffmpeg', ['-v', 'error', ...talk(200, 5.3), recording]);
-  execFileSync('ffmpeg', ['-v', 'error', '-i', recording, copy]);
-  const section = { from: 72, to: 212 };
-  const paid: number[] = [];
-  for (const request of [
-    { videoPath: recording, section },
-    { videoPath: copy, section },
-    { videoPath: copy },
-  ]) {
-    const before = asked.chunks.length;
-    expect(await start(request)).toMatchObject({ ok: true });
-    paid.push(asked.chunks.length - before);
-  }
-  expect(paid).toEqual([3, 0, 3]);
-});
-
 test('no minute of a part is heard again once the times of all words are exact', async () => {
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  onTestFinished(() => void patience.mockRestore());
-  const { probeMediaPath: probe } = createMediaProbe((program) => program);
   const { asked, transcriber } = await setUp({
     engine: 'scribe',
-    client: { probe },
     answer({ seconds }) {
       const words = Array.from({ length: seconds / 5 }, (_, at) => ({
         ...{ text: `${at}번째`, start: at * 5 + 1, end: at * 5 + 2 },
@@ -361,96 +288,15 @@ test('no minute of a part is heard again once the times of all words are exact',
     },
   });
   const { start } = controllerOf(transcriber);
-  const wordsOf = async (name: string, ...args: string[]) => {
-    execFileSync('ffmpeg', ['-v', 'error', ...args, join(dir, name)]);
-    const answer = await start({ videoPath: join(dir, name) });
-    return answer.ok ? answer.transcript.words : [];
+  const wordsOf = async (section?: { from: number; to: number }) => {
+    const answer = await start({ videoPath: join(dir, 'longest.wav'), section });
+    return answer.ok ? answer.transcript.words.map(({ text, start: at }) => [text, at] as const) : [];
   };
-  const whole = await wordsOf('worship.wav', ...talk(200, 5.3));
+  const whole = await wordsOf();
   const paid = asked.chunks.length;
-  const part = await wordsOf('sermon.m4a', '-ss', '33.3', '-t', '100', '-i', join(dir, 'worship.wav'));
-  const [first] = part;
-  const inWhole = whole.filter(({ start: at }) => at > 33.3 && at < 133.3);
-  expect(part.map(({ text }) => text)).toEqual(inWhole.map(({ text }) => text));
-  expect([first!.start, asked.chunks.length]).toEqual([expect.closeTo(inWhole[0]!.start - 33.3, 1), paid]);
-});
-
-test('all copies of a song have one id, a shortened one is found in it, and another song has its own', async () => {
-  const { transcriber } = await setUpForCopies();
-  const songOf = (name: string, ...args: string[]) => {
-    execFileSync('ffmpeg', ['-v', 'error', ...args, join(dir, name)]);
-    return transcriber.songOf(join(dir, name));
-  };
-  const song = await songOf('song.wav', ...talk(200, 5.3, 25));
-  const source = ['-i', join(dir, 'song.wav')];
-  expect(await songOf('song-sent.mp3', ...source, '-b:a', '48k')).toEqual(song);
-  const around = { wholeId: song!.soundId, startMs: expect.closeTo(5000, -2) };
-  const shorter = await songOf('song-shorter.m4a', '-ss', '5', ...source);
-  expect(shorter).toMatchObject({ around });
-  expect(await transcriber.songOf(join(dir, 'song-shorter.m4a'))).toEqual(shorter);
-  expect(await songOf('other-song.wav', ...talk(200, 4.1, 25))).not.toHaveProperty('around');
-});
-
-test('a film that comes back compressed anew is not heard, unless it could be another one', async () => {
-  const { asked, transcriber, start } = await setUpForCopies();
-  const [film, sent] = [join(dir, 'film.wav'), join(dir, 'film.mp3')];
-  execFileSync('ffmpeg', ['-v', 'error', ...talk(200, 5.3, 25), film]);
-  execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-b:a', '48k', sent]);
-  const note = (videoPath: string, text: string) => {
-    const said = { index: 0, text, start: 1, end: 2, p: 0 };
-    const transcript = { language: 'ko', words: [said], sentences: [{ ...said, wordStart: 0, wordEnd: 0 }] };
-    const cuts = [{ startSeconds: 0, endSeconds: 25, durationSeconds: 25 }];
-    return transcriber.noteFilm(videoPath, { transcript, cuts });
-  };
-  await note(film, '안녕하세요');
-  expect(await start({ videoPath: sent })).toMatchObject({ transcript: { words: [{ text: '안녕하세요' }] } });
-  expect(asked.chunks).toEqual([]);
-
-  const [alike, copy] = [join(dir, 'alike.wav'), join(dir, 'copy.m4a')];
-  execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-af', 'volume=0.9', alike]);
-  execFileSync('ffmpeg', ['-v', 'error', '-i', film, copy]);
-  await note(alike, '감사합니다');
-  expect(await start({ videoPath: copy })).toMatchObject({ ok: true });
-  expect(asked.chunks).toHaveLength(1);
-});
-
-test('a film that was made of a known video is not heard, nor is a part of it', async () => {
-  const { probeMediaPath: probe } = createMediaProbe((program) => program);
-  const { asked, transcriber } = await setUp({ client: { probe } });
-  const { start } = controllerOf(transcriber);
-  const videoPath = join(dir, 'long.wav');
-  const said = [
-    ['어서 오세요', 10, 12],
-    ['오늘은 음 빵을', 20, 26],
-  ] as const;
-  const words = said.flatMap(([text, from, to]) =>
-    text.split(' ').map((word, at, { length }) => {
-      const end = (at: number) => from + ((to - from) * at) / length;
-      return { index: 0, text: word, start: end(at), end: end(at + 1), p: 0 };
-    }),
-  );
-  const sentences = said.map(([text, start, end], index) => {
-    return { index, text, start, end, wordStart: index * 2, wordEnd: index ? 4 : 1 };
-  });
-  const transcript = { language: 'ko', words: words.map((word, index) => ({ ...word, index })), sentences };
-  // The second sentence comes first, without its 음 and at double speed.
-  const cuts = [
-    { startSeconds: 20, endSeconds: 22, durationSeconds: 1 },
-    { startSeconds: 24, endSeconds: 26, durationSeconds: 1 },
-    { startSeconds: 8, endSeconds: 128, durationSeconds: 120 },
-  ];
-  await transcriber.noteFilm(videoPath, { transcript, cuts, startsAt: 1 });
-  const heard = async (section?: { from: number; to: number }) => {
-    const answer = await start({ videoPath, section });
-    return answer.ok && answer.transcript.sentences.map(({ text, start, end }) => [text, start, end]);
-  };
-  expect(await heard()).toEqual([
-    ['오늘은 빵을', 1, 3],
-    ['어서 오세요', 5, 7],
-    ['오늘은 음 빵을', 15, 21],
-  ]);
-  expect(await heard({ from: 4, to: 10 })).toEqual([['어서 오세요', 5, 7]]);
-  expect(asked.chunks).toEqual([]);
+  const inPart = whole.filter(([, at]) => at > 33.3 && at < 155.3);
+  expect(await wordsOf({ from: 33.3, to: 155.3 })).toEqual(inPart);
+  expect(asked.chunks).toHaveLength(paid);
 });
 
 test('a part that has grown is heard again where it ended, maybe inside a word', async () => {

@@ -512,8 +512,6 @@ const ownClip = recordOf<OwnClip>({
       room: rarely(between(20, types.WHOLE_TITLE_ROOM, 1)),
     }),
   ),
-  wideTitle: often(on),
-  wideCard: often(on),
   captionsPlaced: often(on),
   plan: rarely(constant({ sourceSeconds: SOURCE_SECONDS, keptSeconds: 10 })),
 });

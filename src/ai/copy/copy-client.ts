@@ -1,18 +1,15 @@
 import type { Health, ServerAnswer } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
 import { type CopyRequest, pickCopyRequest } from '#shared/copy-types.ts';
-import { unnumberedName } from '#shared/numbered-name.ts';
 import { asRecord } from '#shared/record.ts';
 import { type AiServer, offers } from '../ai-server.ts';
+import { type CopyPlace, isSameWish, latestOf, wordsIn } from './latest-copy.ts';
 import type { CopyAnswer } from './requests.ts';
-import { type CopyPlace, isSameWish, latestOf, saidBefore, wordsIn } from './said-before.ts';
 
 const TIMEOUT_MS = 30_000;
 /** An answer that was lost is there at once or comes with the next press. */
 const EARLIER_TIMEOUT_MS = 3000;
 const MAX_RESPONSE_BYTES = 65_536;
-/** Of these, the page shows only what has come last. */
-const SHOWN_ALONE: readonly unknown[] = ['texts', 'upload'];
 const SUPPORT_KEEP = { keepMs: 300_000, failKeepMs: 300_000 };
 
 function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
@@ -27,13 +24,14 @@ function reasonOf(answer: ServerAnswer, isPrefill: boolean): string {
 
 function placeOf({ madeFor }: CopyRequest, request: CopyRequest): CopyPlace | undefined {
   if (!madeFor || request.requestId) return undefined;
-  const { text, title = '', lines, tracks: _, ...wish } = request;
+  const { text, title = '', lines: all, tracks: _, ...wish } = request;
+  const lines = request.kind === 'texts' ? all : undefined;
   return {
     madeFor,
     ...wish,
     times: lines?.map(({ at }) => at),
     lines: lines?.map((line) => line.text),
-    words: wordsIn(`${text} ${unnumberedName(title)}`),
+    words: wordsIn(`${text} ${title}`),
   };
 }
 
@@ -81,23 +79,6 @@ export function createCopyClient(server: AiServer, noteUnstored: () => void) {
         if (told) earlier.push(told);
         lost = await server.call(lostCall);
       }
-      // All of them come at once, so that the next press brings something new.
-      const received: object[] = [];
-      const replaces = (other: unknown) => asRecord(other)?.kind === request.kind;
-      const receivedCall = {
-        ...call,
-        place,
-        saidIn: place && saidBefore(place),
-        ...(SHOWN_ALONE.includes(request.kind) && { replaces }),
-        onlyEarlier: true,
-      };
-      for (let told = place && (await server.call(receivedCall)); told?.kind === 'ok'; ) {
-        received.push(latestOf(asRecord(told.body)!, told.earlierPlace as CopyPlace, place!)!);
-        told = await server.call(receivedCall);
-      }
-      const [latest, ...others] = received;
-      earlier.unshift(...others.toReversed());
-      if (latest) return withEarlier(latest);
       const answer = await server.call({ ...call, place });
       if (answer.kind === 'ok' && answer.body && typeof answer.body === 'object')
         return withEarlier(answer.body);

@@ -72,24 +72,6 @@ test('all lost comments for a clip come with the next ones, though these were as
   expect(new Set(standIn.requests('/api/copy').map(({ json }) => json.requestId)).size).toBe(4);
 });
 
-test('a copied or corrected clip gets the comments of the first one, and others with the next press', async () => {
-  const { standIn, client, ledger } = await clientAgainstStandIn();
-  const sentFor = [];
-  for (const [madeFor, prompt, first] of [
-    ['clip', '29,900원 모래가 정말 시원해요', '29,900원 모래가'],
-    ['copy', '29,900원 복사본 모래가 정말 시원해요', '29,900원 모래가'],
-    ['copy', '29,900원 복사본 모래가 정말 시원해요', '29,900원 복사본'],
-    ['corrected', '27,900원 모래가 정말 시원해요', '27,900원 모래가'],
-  ] as const) {
-    const asked = { kind: 'comments', option: 'five', tone: 'pun', madeFor, prompt };
-    const work = () => client.create(asked);
-    const comments = [{ text: expect.stringContaining(first) }, {}, {}];
-    expect(await ledger.duringPageRequest(work, () => true, madeFor)).toMatchObject({ ok: true, comments });
-    sentFor.push(standIn.requests('/api/copy').length);
-  }
-  expect(sentFor).toEqual([1, 1, 2, 2]);
-});
-
 test('a poll outlasts a broken connection, and ends with its job, a refusal or a stop', async () => {
   const { standIn, client } = await clientAgainstStandIn();
   standIn.aiCreate.jobs.set('j', Promise.resolve({ jobId: 'j', status: 'done' }));

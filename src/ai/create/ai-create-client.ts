@@ -7,10 +7,10 @@ import type { PutImpl } from '#server/object-store.ts';
 import type { ServerCall } from '#server/own-server.ts';
 import type { AiKind } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { AiServer } from '../ai-server.ts';
-import { type CopyPlace, latestOf, saidBefore, wordsIn } from '../copy/said-before.ts';
 import { featuresOf } from './ai-features.ts';
 import { isJobId, isOneOf, isWithin } from './field-rules.ts';
 import { type AiCreateRequest, pickCreate } from './pick-create.ts';
@@ -85,7 +85,6 @@ interface Reply {
   body: Record<string, unknown> | null;
   requestId?: string;
   orderedAt?: number;
-  earlierPlace?: unknown;
 }
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
@@ -138,9 +137,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       maxBytes: MAX_ANSWER_BYTES,
       ...call,
     });
-    const { requestId, orderedAt, earlierPlace } = answer;
+    const { requestId, orderedAt } = answer;
     if ('status' in answer)
-      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt, earlierPlace };
+      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt };
     if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
     if (answer.kind === 'not-open') return { status: 0, body: { error: 'gone' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
@@ -174,29 +173,20 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
 
   async function askComments({ prompt, language, tone, madeFor }: AiCreateRequest): Promise<CommentsAnswer> {
     const json = { kind: 'comments', text: prompt, language, commentTone: tone };
-    const place = madeFor
-      ? { madeFor, kind: 'comments', language, tone, words: wordsIn(String(prompt)) }
-      : undefined;
-    const saidIn = place && saidBefore(place);
-    let reply = await send('/api/copy', { json, place, saidIn });
+    const place = madeFor ? { madeFor, kind: 'comments' } : undefined;
+    let reply = await send('/api/copy', { json, place });
     const isRepeat = reply.status === 409 && reply.body?.error === 'repeat';
     if (isRepeat && reply.body?.running === true) return failed('busy');
     // An earlier request with this id has ended without comments, so the ledger now takes another id.
     if (isRepeat) reply = await send('/api/copy', { json, place });
-    /** Those that can't follow the clip's corrections are shown as they were written. */
-    const commentsIn = ({ body, earlierPlace }: Reply) =>
-      pickComments((body && earlierPlace && latestOf(body, earlierPlace as CopyPlace, place!)) || body);
-    const comments = reply.status === 200 && commentsIn(reply);
+    const comments = reply.status === 200 && pickComments(reply.body);
     if (!comments) return refusalOf(reply);
-    const isSamePlace = (other: unknown) => {
-      const { madeFor: clip, kind } = asRecord(other) ?? {};
-      return clip === madeFor && kind === 'comments';
-    };
-    const lostCall = { json, place, isSamePlace, saidIn, onlyEarlier: true, timeoutMs: TIMEOUT_MS.earlier };
+    const isSamePlace = (other: unknown) => same(other, place);
+    const lostCall = { json, place, isSamePlace, onlyEarlier: true, timeoutMs: TIMEOUT_MS.earlier };
     const earlier: AiComment[] = [];
     // After a power cut, the first ones may be those that the clip already has.
     for (let lost = place && (await send('/api/copy', lostCall)); lost; ) {
-      const written = commentsIn(lost);
+      const written = pickComments(lost.body);
       earlier.unshift(...(written ?? []));
       lost = written ? await send('/api/copy', lostCall) : undefined;
     }
@@ -344,13 +334,12 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     /** Requests a sermon drama. `status` is the HTTP status, `code` the server's reason for refusing. */
     async drama(
       json: Record<string, unknown>,
-      earlier?: Pick<ServerCall, 'place' | 'isSamePlace' | 'saidIn'>,
+      earlier?: Pick<ServerCall, 'place' | 'isSamePlace'>,
     ): Promise<Done<Reply> & { status?: number; code?: string }> {
       if (json.kind !== 'drama') return failed('invalid');
       const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama, ...earlier });
-      const { status, body, earlierPlace } = reply;
-      if (status === 200 || status === 202)
-        return body ? { ok: true, status, body, earlierPlace } : failed('upstream');
+      const { status, body } = reply;
+      if (status === 200 || status === 202) return body ? { ok: true, status, body } : failed('upstream');
       const code =
         typeof body?.error === 'string' && /^[a-z_]{1,24}$/.test(body.error) ? body.error : undefined;
       return { ...jobRefusalOf(reply), status: status || undefined, code };

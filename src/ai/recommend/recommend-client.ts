@@ -5,50 +5,17 @@ import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
   MAX_SESSION_INSTRUCTIONS,
 } from '#shared/project/checks/recommendation.ts';
-import type { CandidatePiece, RecommendCandidate } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { placeInCopy, type SaidLine } from '#shared/same-speech.ts';
 import { type AiServer, offers } from '../ai-server.ts';
 import { createRunningCalls } from '../running-calls.ts';
 import type { AiFeatureName } from '../server-types.ts';
 import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts';
-import type { RecommendAnswer, RecommendRange, RecommendRequest } from './requests.ts';
+import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
 export const RECOMMEND_PATH = '/api/recommend';
 
-/** The user may see other scenes by now, and have corrected a line. */
-const wishAt = (place: unknown) => ({ ...asRecord(place), session: undefined, said: undefined });
-
-/** What is asked for, apart from what is said, and when. The manuscript of a sermon can't always be read. */
-const wishOf = ({ sermon, ...request }: RecommendRequest) => ({
-  ...request,
-  ...{ transcript: undefined, genreSpots: undefined, focusRanges: undefined, sermonRange: undefined },
-  ...(sermon && { sermon: { ...sermon, content: undefined } }),
-});
-
-/** Returns the scenes that were proposed for a speech and that a shortened copy of it still has, with their times there. */
-function scenesIn(
-  request: RecommendRequest,
-  earlier: unknown,
-  candidates: readonly RecommendCandidate[],
-): RecommendCandidate[] {
-  const { wish, lines } = (asRecord(earlier)?.said ?? {}) as { wish?: unknown; lines?: SaidLine[] };
-  // Further scenes are found beside others, which another project may not have.
-  if (!lines || request.avoidRanges || !same(wish, wishOf(request))) return [];
-  const placeOf = placeInCopy(lines, request.transcript.sentences);
-  if (!placeOf) return [];
-  const rangeOf = <Range extends RecommendRange>(range: Range): Range | null => {
-    const span = placeOf({ start: range.startSeconds, end: range.endSeconds });
-    return span && { ...range, startSeconds: span.start, endSeconds: span.end };
-  };
-  return candidates.flatMap((candidate) => {
-    const scene = rangeOf(candidate);
-    const pieces = candidate.pieces?.map(rangeOf);
-    if (!scene || pieces?.includes(null)) return [];
-    const hookAt = candidate.hookAt && placeOf(candidate.hookAt);
-    return { ...scene, ...(pieces && { pieces: pieces as CandidatePiece[] }), hookAt: hookAt ?? undefined };
-  });
-}
+/** The user may see other scenes by now. */
+const wishAt = (place: unknown) => ({ ...asRecord(place), session: undefined });
 
 /** Longer than the server's own limit, so that its answer still arrives when it gives up. */
 const TIMEOUT_MS = 310_000;
@@ -93,26 +60,18 @@ export function createRecommendClient(
     signal: AbortSignal,
     place?: unknown,
   ): Promise<RecommendAnswer> {
-    const said = { wish: wishOf(request), lines: request.transcript.sentences };
     const answer = await server.call({
       path: RECOMMEND_PATH,
       json: request,
-      ...(place !== undefined && {
-        place: { ...asRecord(place), said },
-        // Whoever has corrected a line since then still gets the scenes that he had asked for.
-        isSamePlace: (other) => same(wishAt(other), wishAt(place)),
-        saidIn(other, told) {
-          const scenes = isRecommendResponse(told, rules) ? scenesIn(request, other, told.candidates) : [];
-          return scenes.length > 0 ? { scenes } : null;
-        },
-      }),
+      place,
+      // Whoever has corrected a line since then still gets the scenes that he had asked for.
+      ...(place !== undefined && { isSamePlace: (other) => same(wishAt(other), wishAt(place)) }),
       bearer: 'required',
       timeoutMs,
       signal,
     });
     if (answer.kind === 'ok' && isRecommendResponse(answer.body, rules)) {
-      const { scenes = answer.body.candidates } = asRecord(answer.earlierPlace) ?? {};
-      return { ok: true, candidates: scenes as RecommendCandidate[] };
+      return { ok: true, candidates: answer.body.candidates };
     }
     if (answer.kind === 'refused') {
       const { instructions = '', avoidRanges, wishMust } = request;

@@ -1,12 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { sessionWith } from '#editing/proposals/asking/ask.ts';
-import { createLedger, withLedger } from '#server/orders/ledger.ts';
-import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createJobBoard } from '#shell/stores/job-board.ts';
-import { testFolder } from '../../../test/fixtures/ai-client.ts';
 import { createLongformClient } from '../longform/longform-client.ts';
 import { type RecommendServices, registerRecommendChannels } from './recommend-channels.ts';
 import { isRecommendResponse } from './recommend-checks.ts';
@@ -228,48 +225,4 @@ test.each<[string, (() => Response) | undefined]>([
 ])('a plan fails as %s (%#)', async (reason, reply) => {
   const client = createLongformClient(setUp(reply).server, reply ? {} : { timeoutMs: 5 });
   expect(await client.plan(PLAN_BODY)).toEqual({ ok: false, reason });
-});
-
-test('a copy whose beginning was cut away has the scenes that are still in it, if they are asked for alike', async () => {
-  const scene = (id: string, from: number, to: number, more = {}) => ({
-    ...CANDIDATE,
-    id,
-    ...range(from, to),
-    ...more,
-  });
-  const pieces = [range(120, 138), range(60, 78)];
-  const scenes = [scene('cut', 0, 58), scene('left', 60, 138, { pieces, hookAt: { start: 60, end: 78 } })];
-  const { sent, server } = setUp(() => json({ candidates: scenes }));
-  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
-  const client = createRecommendClient(withLedger(server, ledger));
-  const ask = (projectId: string, cutSeconds: number, more: object = {}) => {
-    const sentences = Array.from({ length: 10 }, (_, at) => {
-      const [start, end] = [20 * at - cutSeconds, 20 * at + 18 - cutSeconds];
-      return { text: `${at}번째 문장입니다`, start, end };
-    }).filter(({ start }) => start >= 0);
-    const request = {
-      ...BODY,
-      genre: 'talk',
-      transcript: { sentences },
-      projectId: undefined,
-      ...more,
-    } as const;
-    const work = () => client.recommend(request, { place: { projectId, ask: {} } });
-    return ledger.duringPageRequest(work, () => true, projectId);
-  };
-  await ask('whole', 0);
-  expect(await ask('shorter', 35)).toMatchObject({
-    candidates: [
-      {
-        id: 'left',
-        ...range(25, 103),
-        pieces: [range(85, 103), range(25, 43)],
-        hookAt: { start: 25, end: 43 },
-      },
-    ],
-  });
-  expect(sent).toHaveLength(1);
-  await ask('other-wish', 35, { instructions: '웃긴 장면' });
-  await ask('shorter', 35);
-  expect(sent).toHaveLength(3);
 });

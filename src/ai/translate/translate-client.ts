@@ -9,7 +9,6 @@ import {
   type TranslationLanguage,
 } from '#shared/translation.ts';
 import type { AiServer } from '../ai-server.ts';
-import { sayTheSame } from '../copy/said-before.ts';
 import type { OfferedLanguages, TranslateAnswer } from './requests.ts';
 
 const TIMEOUT_MS = 65_000;
@@ -19,14 +18,7 @@ const SPEECH_LANGUAGES = [...new Set<TranslationLanguage>(['ko', ...TRANSLATION_
 const knownOf = (told: unknown, known: readonly TranslationLanguage[]) =>
   Array.isArray(told) ? known.filter((language) => told.includes(language)) : null;
 
-/** Earlier versions stored only the lines that were sent. */
-interface TranslatePlace extends TranslateRequest {
-  /** Everything that was to be translated, in its order. Some of it was known already. */
-  around?: readonly string[];
-}
-
 const bare = ({ id, text }: TranslateLine) => ({ id, text });
-const textsOf = (lines: readonly TranslateLine[]) => lines.map(({ text }) => text);
 const isLike =
   ({ language, lines }: TranslateRequest) =>
   (earlier: unknown) => {
@@ -36,43 +28,10 @@ const isLike =
 
 /** Returns the lines of an earlier request that these leave to others. They may belong to another clip. */
 const leftBy = (lines: readonly TranslateLine[]) => (earlier: unknown) => {
-  const place = earlier as TranslatePlace;
-  const left = place.lines.filter(({ text }) => !lines.some((line) => line.text === text));
-  return left.length > 0 ? { ...place, lines: left } : null;
+  const { language, lines: sent } = earlier as TranslateRequest;
+  const left = sent.filter(({ text }) => !lines.some((line) => line.text === text));
+  return left.length > 0 ? { language, lines: left } : null;
 };
-
-/** Whether both texts have this line beside another one that they share. */
-const isBesideSame = (line: string, one: readonly string[], other: readonly string[]) =>
-  one.some((each, at) => {
-    const isSame = (step: number) => (again: string, place: number) =>
-      again === line && one[at + step] !== undefined && one[at + step] === other[place + step];
-    return each === line && (other.some(isSame(-1)) || other.some(isSame(1)));
-  });
-
-const wordsOf = (lines: readonly string[]) => lines.join(' ').split(/\s+/);
-
-/**
- * A line of this length means the same in every video. A shorter one, such as "네", can be translated in many ways, so it is
- * the same only beside the same line, or when nearly all else is the same, too, as in a corrected film.
- */
-const CLEAR_CHARS = 15;
-
-/** Returns the translated lines of an earlier request that these say again. */
-const saidAgainIn =
-  ({ language, lines, around = textsOf(lines) }: TranslatePlace) =>
-  (earlier: unknown, answer: unknown) => {
-    const { language: other, lines: sent, around: then = textsOf(sent) } = earlier as TranslatePlace;
-    if (other !== language) return null;
-    const wanted = new Set(textsOf(lines));
-    const translated = new Set(answeredLines(answer, sent).map(({ id }) => id));
-    const shared = sent.filter(({ id, text }) => translated.has(id) && wanted.has(text));
-    if (shared.length === 0) return null;
-    const isAllSame = sayTheSame(wordsOf(around), wordsOf(then));
-    const isSaid = ({ text }: TranslateLine) =>
-      isAllSame || text.length >= CLEAR_CHARS || isBesideSame(text, around, then);
-    const said = shared.filter(isSaid);
-    return said.length > 0 ? { language, lines: said } : null;
-  };
 
 /** Returns the usable lines of an answer. A translation may be longer than what can be sent. */
 function answeredLines(body: unknown, sent: readonly TranslateLine[]): TranslateLine[] {
@@ -89,27 +48,21 @@ export type TranslateClient = ReturnType<typeof createTranslateClient>;
 export function createTranslateClient(server: AiServer) {
   /**
    * Translates lines. The answer may lack some of them. `used` are the earlier requests whose answers have been read. What
-   * they lack is ordered, or the same answers would be read for ever. `all` are the texts of the first request.
+   * they lack is ordered, or the same answers would be read for ever.
    */
-  async function translate(
-    request: unknown,
-    used: readonly unknown[] = [],
-    all?: readonly string[],
-  ): Promise<TranslateAnswer> {
+  async function translate(request: unknown, used: readonly unknown[] = []): Promise<TranslateAnswer> {
     if (!isTranslateRequest(request)) return { ok: false };
-    const { language, wantsOthers } = request;
+    const { language } = request;
     const lines = request.lines.map(bare);
     const isLikeThis = isLike({ language, lines });
-    const place = { language, lines, around: all ?? textsOf(lines) };
     const call = {
       path: '/api/translate',
       json: { language, lines },
       bearer: 'required',
       timeoutMs: TIMEOUT_MS,
-      place,
+      place: { language, lines },
       leftAt: leftBy(lines),
-      isSamePlace: (other: unknown) => isLikeThis(other) && !used.some((each) => same(each, other)),
-      saidIn: wantsOthers ? undefined : saidAgainIn(place),
+      isSamePlace: (place: unknown) => isLikeThis(place) && !used.some((each) => same(each, place)),
     } as const;
     let answer = await server.call(call);
     // The server is still translating. This waits for the same answer and orders no other one.
@@ -133,8 +86,7 @@ export function createTranslateClient(server: AiServer) {
     );
     const found = lines.flatMap(({ id, text }) => (known.has(text) ? { id, text: known.get(text)! } : []));
     const changed = lines.filter(({ text }) => !known.has(text));
-    const left = { language, wantsOthers, lines: changed };
-    const rest = await translate(left, [...used, earlierPlace], place.around);
+    const rest = await translate({ language, lines: changed }, [...used, earlierPlace]);
     return found.length > 0 ? { ok: true, lines: [...found, ...(rest.ok ? rest.lines : [])] } : rest;
   }
 

@@ -7,11 +7,9 @@ export interface Stretch {
   end: number;
 }
 
-/** A stretch that a sound says. `from` is the second at which it does, unless that is right after the one before. */
-export type SaidSpan = Stretch & { from?: number };
-
+/** A voice's sound for these stretches, one after another. */
 export interface SaidStretches {
-  spans: readonly SaidSpan[];
+  spans: readonly Stretch[];
 }
 
 /** The part of a sound that says a stretch. `from` is in seconds of the sound. */
@@ -47,26 +45,11 @@ function partsOf<Sound extends SaidStretches>(sounds: readonly Sound[]): SaidPar
     let before = 0;
     for (const span of sound.spans) {
       for (const left of without(span, parts))
-        parts.push({ ...left, sound, from: (span.from ?? before) + left.start - span.start });
+        parts.push({ ...left, sound, from: before + left.start - span.start });
       before += lengthOf(span);
     }
   }
   return parts;
-}
-
-/** Returns which moments of the source these stretches of a film are. */
-export function inSource(film: readonly Stretch[], stretches: readonly Required<SaidSpan>[]): SaidSpan[] {
-  return film.flatMap((span, index) => {
-    const before = totalOf(film.slice(0, index));
-    return stretches.flatMap((stretch) => {
-      const start = Math.max(stretch.start, before);
-      const end = Math.min(stretch.end, before + lengthOf(span));
-      const inSpan = span.start - before;
-      return end > start
-        ? { start: inSpan + start, end: inSpan + end, from: stretch.from + start - stretch.start }
-        : [];
-    });
-  });
 }
 
 /** Returns the parts of the sounds that a film needs, and when it plays them. */

@@ -35,8 +35,6 @@ interface KeptVoice {
   key: string;
   /** Sounds that may be joined with each other. */
   group?: string;
-  /** All sounds of one voice. */
-  speaker?: string;
   voice: SpokenVoice;
 }
 
@@ -115,34 +113,18 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
       return voice;
     },
 
-    /** Returns all sounds of a group or speaker, the latest first, also those that have yet to arrive. */
-    async listOf(name: string): Promise<(SpokenVoice & { group: string; isHere: boolean })[]> {
-      return (await inTurn(itemsOf)).flatMap((item) => {
-        const { group, speaker } = asRecord(item) ?? {};
-        if (group !== name && speaker !== name) return [];
-        const voice = voiceOf(item);
-        return { ...voice, group: textOf(group), isHere: existsSync(voice.path) };
-      });
+    /** Returns all sounds of a group, the latest first, also those that have yet to arrive. */
+    async listOf(group: string): Promise<(SpokenVoice & { isHere: boolean })[]> {
+      const items = (await inTurn(itemsOf)).filter((each) => asRecord(each)?.group === group);
+      return items.map(voiceOf).map((voice) => ({ ...voice, isHere: existsSync(voice.path) }));
     },
 
     /** Rejects when the disk is full. */
     add: (...voices: readonly KeptVoice[]) =>
       inTurn((root) => {
         const others = itemsOf(root).filter((item) => !voices.some(({ key }) => asRecord(item)?.key === key));
-        const added = voices.map(({ key, group, speaker, voice }) => ({ key, group, speaker, ...voice }));
+        const added = voices.map(({ key, group, voice }) => ({ key, group, ...voice }));
         return root !== null && write({ items: [...added, ...others].slice(0, mostKept) });
-      }),
-
-    /** Keeps the sounds of a wish or a group under another one. */
-    rename: (from: unknown, to: unknown) =>
-      inTurn(async (root) => {
-        const [before, now] = [keyOf(from), keyOf(to)];
-        const renamed = (name: unknown) => (name === before ? now : name);
-        const items = itemsOf(root).map(asRecord);
-        if (items.some((item) => item?.key === before || item?.group === before))
-          await write({
-            items: items.map((item) => ({ ...item, key: renamed(item?.key), group: renamed(item?.group) })),
-          });
       }),
     idle,
   };

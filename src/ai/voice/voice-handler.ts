@@ -11,7 +11,6 @@ import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { rm } from '#kit/patient-files.ts';
 import type { ProcessResult } from '#kit/process/run-process.ts';
-import { fingerprintFile } from '#projects/fingerprint.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
@@ -27,10 +26,9 @@ import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
-import { createChangedSpeech, speechGroup } from './changed-speech.ts';
+import { createChangedSpeech, paidSeconds } from './changed-speech.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
 import { createDubbedLines } from './dubbed-lines.ts';
-import { readSamples, SPEECH_SAMPLES } from './same-speech.ts';
 import { type Stretch, totalOf } from './speech-stretches.ts';
 import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
@@ -139,13 +137,6 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
 
   const upload = async (mp3: string) =>
     client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) });
-
-  /** Returns what tells two recordings of the same speech from others, or null when it can't be read. */
-  async function samplesOf(path: string, files: string[]): Promise<Float64Array | null> {
-    const output = await tempFile('.pcm', files);
-    const reading = ffmpeg(['-y', '-i', path, ...SPEECH_SAMPLES, output]).then(() => readFile(output));
-    return reading.then(readSamples, () => null);
-  }
 
   /** In decibels. Zero when it can't be measured. */
   async function loudnessOf(path: string): Promise<number> {
@@ -309,51 +300,47 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const { spans: film, cut } = taken;
       const soundId = await soundIdOf(source);
       if (!soundId) return (await whyNoneOpen('voice-change', body)) ?? failed('failed');
-      const wishFor = (id: string) => [voiceId, id, film, speed];
-      // Earlier versions identified a source by its file.
-      const fileId = await fingerprintFile(source);
-      const renaming = Promise.all([
-        spoken.rename(['voice-change', wishFor(fileId)], ['voice-change', wishFor(soundId)]),
-        said.rename(speechGroup(voiceId, fileId), speechGroup(voiceId, soundId)),
-      ]);
-      // What isn't found would be paid for again.
-      const isRenamed = await renaming.then(
-        () => true,
-        () => false,
-      );
-      if (!isRenamed) return failed('add-failed');
 
-      const speechFrom = (spans: readonly Stretch[]) =>
-        ledger.preparing('ai', () => {
-          const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
-          return speechOf(cutting, CHANGE_MAX_SECONDS, files);
-        });
-
-      async function order(speech: string, seconds: number, onlyOpen: boolean) {
+      /** Has these stretches of the source said by the voice. */
+      async function order(spans: readonly Stretch[], onlyOpen: boolean) {
         // Without this, the speech would be sent for nothing.
         const none = await whyNoneOpen('voice-change', { onlyOpen });
         if (none) return none;
-        const sent = await ledger.preparing('ai', () => upload(speech));
+        const cutting = ['-i', source!, '-filter_complex', joinFilter(spans), '-map', '[out]'];
+        const sent = await ledger.preparing('ai', async () => {
+          const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
+          if (!speech) return failed('failed');
+          const uploaded = await upload(speech);
+          return uploaded.ok ? { ...uploaded, speech } : uploaded;
+        });
         if (!sent.ok) return sent;
-        const asked = { kind: 'voice-change', option: 'sts', voiceId, audio: sent.url, seconds } as const;
+        const { url: audio, speech } = sent;
+        const asked = {
+          kind: 'voice-change',
+          option: 'sts',
+          voiceId,
+          audio,
+          seconds: paidSeconds(spans),
+        } as const;
         const content = createHash('sha256')
           .update(await readFile(speech))
           .digest('hex');
-        const job = await soundOf(asked, { onlyOpen }, [voiceId, content]);
-        const sound = await soundFrom(job, 'voice-change', files);
+        const sound = await soundFrom(
+          await soundOf(asked, { onlyOpen }, [voiceId, content]),
+          'voice-change',
+          files,
+        );
         if (!sound.ok) return sound;
         return { ...sound, louder: (await loudnessOf(sound.path)) - (await loudnessOf(speech)) };
       }
 
-      const narration = await narrate('voice-change', wishFor(soundId), body, async () => {
+      const narration = await narrate('voice-change', [voiceId, soundId, film, speed], body, async () => {
         const told = await changed.bring(
           { voiceId, source: soundId, film },
           {
             isAnother: body.besides !== undefined,
             onlyOpen: body.onlyOpen === true,
             pausesOf: () => pausesOf(source),
-            speechOf: speechFrom,
-            samplesOf: (speech) => samplesOf(speech, files),
             order,
           },
         );

@@ -92,7 +92,6 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
   }
   // A file where the folder should be fails like a full disk.
   const later = restart();
-  rmSync(ttsDir, { recursive: true, force: true });
   writeFileSync(ttsDir, '');
   expect(await later(asked)).toEqual({ ok: false, reason: 'add-failed' });
   expect(standIn.aiCreate.acked).toEqual([]);
@@ -354,34 +353,6 @@ test('a changed voice is known by the sound of its film, whose picture may be an
   expect(secondsAt(path, [0.5, 13.5, 15.5, 23.5])).toEqual([5, 18, 20, 28]);
   expect(paidSpeech(standIn)).toEqual([20, 10]);
 });
-
-test.each([
-  ['was received', 200],
-  ['is still on its way', 500],
-] as const)(
-  'a film that is made anew with another line orders only that when its speech %s',
-  async (_, status) => {
-    const { voice, restart, standIn, source } = await setUp();
-    const all = `${source}.all.wav`;
-    renameSync(source, all);
-    const film = (line: string) => {
-      const cuts = ['20:30', line, '40:50'].map(
-        (cut, at) => `[0:a]atrim=${cut},asetpts=PTS-STARTPTS[${'abc'[at]}]`,
-      );
-      const joining = `${cuts.join(';')};[a][b][c]concat=n=3:v=0:a=1`;
-      const made = ['-filter_complex', joining, '-c:a', 'aac', '-b:a', '64k', '-f', 'matroska', source];
-      execFileSync('ffmpeg', ['-y', '-v', 'error', '-i', all, ...made]);
-    };
-    film('30:40');
-    if (status === 500) standIn.fail('GET /results/*', status, 4);
-    await voice(changeOf([0, 30]));
-    film('60:68');
-    const { path } = (await restart()(changeOf([0, 28]))) as { path: string };
-    expect(secondsAt(path, [0.5, 8.5, 10.5, 17.5, 18.5, 26.5])).toEqual([20, 28, 60, 67, 40, 48]);
-    // The next pause lies two seconds after the line.
-    expect(paidSpeech(standIn)).toEqual([30, expect.closeTo(10, 0)]);
-  },
-);
 
 test('a changed voice takes speech that was lost on its way to other cuts, which still arrives', async () => {
   const { voice, restart, standIn } = await setUp();

@@ -217,15 +217,9 @@ export function createSpeakerLabeler({
       start: roundTo(start + (direction * (sound?.startMs ?? 0)) / 1000, 3),
       duration,
     });
-    const fileId = await quickFingerprint(videoPath).catch(() => videoPath);
-    const planKey = keyOf('plan', sound?.wholeId ?? fileId);
-    const readPlan = async (key: string) => cleanChunks(await cache.read(key));
-    // Earlier versions knew a video by its file, and before that by its path.
-    const earlier =
-      (await readPlan(planKey))?.map((chunk) => moved(chunk, -1)) ??
-      (await readPlan(keyOf('plan', fileId))) ??
-      (await readPlan(keyOf('plan', videoPath))) ??
-      [];
+    const sourceId = sound?.wholeId ?? (await quickFingerprint(videoPath).catch(() => videoPath));
+    const planKey = keyOf('plan', sourceId);
+    const earlier = (cleanChunks(await cache.read(planKey)) ?? []).map((chunk) => moved(chunk, -1));
     const chunks = ranges.flatMap((range) => speakerChunks(range, earlier));
     if (chunks.length === 0) throw new LabelFailure('too-short');
     const overlaps = (one: Range, other: Range) => one.from < other.to && one.to > other.from;

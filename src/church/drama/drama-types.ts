@@ -23,8 +23,6 @@ export const MAX_EPISODES = 4;
 export const EPISODE_SECONDS = { min: 19.5, max: 90.5 } as const;
 export const MAX_PICK_SENTENCES = 3000;
 export const MAX_NOTE = 200;
-/** The list of runs shows this many letters of a line. */
-export const MAX_SAID = 80;
 /** The highest value of `try` for redrawn portraits, pictures and clips. */
 export const REDRAW_CAP = { cast: 3, scene: 2, clip: 1 } as const;
 export const RUN_ID_RE = /^[A-Za-z0-9_-]{8,64}$/;

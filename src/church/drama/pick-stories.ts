@@ -2,9 +2,7 @@ import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { type Patience, untilFinal } from '#kit/patience.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
-import { asRecord, listOf } from '#shared/record.ts';
-import { placeInCopy, type SaidLine } from '#shared/same-speech.ts';
-import type { DramaPick, Sermon, ServerSteps } from './server-steps.ts';
+import type { DramaPick, ServerSteps } from './server-steps.ts';
 
 /** Longer than the server looks at the longest sermon. */
 const WHILE_LOOKING: Patience = { firstMs: 2000, longestMs: 5000, attempts: 60 };
@@ -13,34 +11,13 @@ const isMostly = (one: SourceSpan, other: SourceSpan) =>
   2 * (Math.min(one.end, other.end) - Math.max(one.start, other.start)) >=
   Math.max(one.end - one.start, other.end - other.start);
 
-interface PickPlace {
-  texts?: string[];
-  /** Orders of earlier versions lack the times. */
-  lines?: SaidLine[];
-  only?: SourceSpan;
-}
-
-/** Returns the stories of an earlier search that a shortened copy of its sermon still tells, with their times there. */
-function storiesIn({ sentences }: Sermon, { lines, only }: PickPlace, answer: unknown): DramaPick[] {
-  const placeOf = lines && !only && placeInCopy(lines, sentences);
-  if (!placeOf) return [];
-  return (listOf(asRecord(answer)?.picks) as DramaPick[]).flatMap((pick) => {
-    const span = placeOf(pick);
-    return span ? { ...pick, ...span } : [];
-  });
-}
-
 /** Stories whose answer was lost also come after some sentences were corrected, or the clip was trimmed. */
 function placeOf({ sermon, only }: ServerSteps['pick']['body']) {
   const texts = sermon.sentences.map(({ text }) => text);
   return {
-    place: { texts, only, ...(!only && { lines: sermon.sentences }) },
-    saidIn(other: unknown, answer: unknown) {
-      const picks = only ? [] : storiesIn(sermon, other as PickPlace, answer);
-      return picks.length > 0 ? { picks } : null;
-    },
+    place: { texts, only },
     isSamePlace(other: unknown) {
-      const { texts: before, only: part } = other as PickPlace;
+      const { texts: before, only: part } = other as { texts?: string[]; only?: SourceSpan };
       const isSamePart = only && part ? isMostly(only, part) : only === part;
       if (!before || !isSamePart) return false;
       const same = texts.filter((text) => before.includes(text)).length;
@@ -62,6 +39,5 @@ export async function pickStories(
   if (isLooking(answer)) return failed('busy');
   const { only, picks, direct } = answer.body ?? {};
   if (only) return { ok: true, only: { ...(only as DramaPick), ...body.only } };
-  const { picks: known = picks } = asRecord(answer.earlierPlace) ?? {};
-  return { ok: true, picks: listOf(known) as DramaPick[], direct: direct === true };
+  return { ok: true, picks: Array.isArray(picks) ? (picks as DramaPick[]) : [], direct: direct === true };
 }

@@ -21,7 +21,6 @@ import type { OwnServer } from '#server/own-server.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Core } from '#shell/core.ts';
 import type { BusyTests } from '#shell/stores/quit-losses.ts';
-import type { KnownSong } from '#transcribe/gemini-transcribe.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 
 export interface TailCard extends Size {
@@ -99,8 +98,6 @@ export interface ChurchDeps {
   persistMoved(filePath: string, options?: TakeOptions): Promise<StoredVideo>;
   probeVideo: MediaProbe['probeMediaPath'];
   videoPayload(video: Pick<StoredVideo, 'filePath' | 'originalName'>): Promise<QxVideoFile>;
-  /** Recognises a song by its sound. */
-  songOf(filePath: string): Promise<KnownSong | null>;
   /** Returns the beginning of a file's sound in the format that `estimateOffset` expects. */
   pcm(filePath: string): Promise<Buffer>;
   estimateOffset: typeof estimateOffset;

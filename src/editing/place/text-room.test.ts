@@ -29,19 +29,17 @@ const look = (id: string): EditCommand => ({
 const frame = (aspect: Aspect): EditCommand => ({ type: 'set-design', clipId, design: { aspect } });
 const titled = edited(sampleProject, { type: 'set-title', clipId, title: { line1: '제목' } });
 
-test('above a low title, a wide frame shows the whole video, but not in clips of earlier versions', () => {
+test('above a low title, a wide frame shows the whole video', () => {
   const below = edited(titled, look('below'), frame('16:9'));
   expect(roomIn(below)).toBe(true);
   const { renderSize } = geometryFor('16:9');
   expect(getFillTargetAspect('bottom-info', renderSize, { room: true })).toBeCloseTo(16 / 9, 1);
 
-  const { wideTitle: _, ...old } = below.clips[0]!;
-  expect(roomIn({ ...below, clips: [old] })).toBe(false);
   expect(roomIn(edited(below, frame('9:16')))).toBe(false);
   expect(roomIn(edited(below, look('clean')))).toBe(false);
 });
 
-test('below a title with room of its own, wide and square frames show the whole video, but not in clips of earlier versions', () => {
+test('below a title with room of its own, wide and square frames show the whole video', () => {
   const upright = edited(titled, look('pop'));
   const wide = edited(upright, frame('16:9'));
   expect([roomIn(wide), roomIn(edited(titled, frame('16:9'), look('pop')))]).toEqual(['wide', 'wide']);
@@ -50,9 +48,4 @@ test('below a title with room of its own, wide and square frames show the whole 
   expect(getFillTargetAspect('square-title', renderSize, { room: 'wide' })).toBeCloseTo(16 / 9, 1);
   const square = geometryFor('1:1').renderSize;
   expect(getFilledBox('square-title', square, { room: 'wide' })).toMatchObject({ x: 0, w: square.width });
-
-  const { wideCard: _, ...old } = wide.clips[0]!;
-  const stored = { ...wide, clips: [old] };
-  expect(roomIn(stored)).toBe(true);
-  expect(roomIn(edited(stored, frame('4:3')))).toBe('wide');
 });

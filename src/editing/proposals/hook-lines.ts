@@ -1,6 +1,6 @@
 // Rates lines by how well they hold a viewer: lines that repeat the clip's promise, ask, count, exclaim or use strong
 // words.
-import { lettersOf, pairsOf } from '#shared/letters.ts';
+import { lettersOf } from '#shared/letters.ts';
 import { STRONG_WORDS } from '../script/speech-words.ts';
 import { arises } from './sentence-roles.ts';
 
@@ -18,6 +18,10 @@ const INTERJECTION = /^(?:우?와|헐|대박|세상에|맙소사|wow|oh)(?=[\s,!
 
 const SHORTEST_ALIKE = 4;
 const ALIKE_SHARE = 0.6;
+
+function pairsOf(letters: string): Set<string> {
+  return new Set(Array.from({ length: letters.length - 1 }, (_, at) => letters.slice(at, at + 2)));
+}
 
 /** Whether two lines say the same, apart from small differences in wording. */
 export function isAlike(one: string, other: string): boolean {

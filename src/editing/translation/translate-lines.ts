@@ -63,7 +63,7 @@ export const sentOf = (lines: readonly string[]): TranslateLine[] =>
  * Returns one translated text for each line. When one is missing, returns null, so that the user never sees two languages
  * mixed.
  */
-export function readLines(lines: readonly string[], answered: readonly TranslateLine[]): string[] | null {
+function readLines(lines: readonly string[], answered: readonly TranslateLine[]): string[] | null {
   const read = answerReader(answered);
   const parts = partsOf(lines);
   if (read(parts.flatMap(({ sent }) => sent)) === null) return null;

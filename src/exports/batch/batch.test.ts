@@ -63,7 +63,6 @@ function core(during: (clipId: unknown) => unknown = () => {}) {
     finishFilm: createFinishFilm({
       labelAiExport: async () => null,
       madeFiles,
-      noteSpeech: async () => {},
       recordExport: createRecordExport({ library, probeMediaPath, onExported() {}, log() {} }),
     }),
     showShortsRenderNotification() {},

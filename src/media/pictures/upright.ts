@@ -92,14 +92,9 @@ const scaled = ({ width, height }: Size, scale: number): Size => ({
   height: Math.max(1, Math.round(height * scale)),
 });
 
-/**
- * Returns the pixels of a picture, or of a copy that is `width` wide. With `height`, it's stretched. Returns null when it
- * can't be decoded.
- */
-export async function bitmapOf(bytes: Buffer, width?: number, height?: number): Promise<Bitmap | null> {
-  const decoded = await decode(bytes, (size) =>
-    width && height ? { width, height } : scaled(size, (width ?? size.width) / size.width),
-  );
+/** Returns the pixels of a picture, or of a copy that is `width` wide. Returns null when it can't be decoded. */
+export async function bitmapOf(bytes: Buffer, width?: number): Promise<Bitmap | null> {
+  const decoded = await decode(bytes, (size) => scaled(size, (width ?? size.width) / size.width));
   return typeof decoded === 'string' ? null : decoded;
 }
 

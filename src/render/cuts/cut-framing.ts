@@ -33,7 +33,7 @@ export function faceTrackFields(cut: RenderCut): FaceTrackFields {
 
 type FaceChoices = Pick<
   RenderPayload,
-  'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title' | 'videoCard' | 'wideCard'
+  'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title' | 'videoCard'
 >;
 
 /** Returns the settings that determine which part of the source a cut shows. */
@@ -43,7 +43,7 @@ function shownOptions(cut: PlanSegment, { sourceCrop, rotate }: FaceChoices) {
 
 function boxOf(
   { layout: own }: PlanSegment,
-  { layout, title, rotate, videoCard, wideCard }: FaceChoices,
+  { layout, title, rotate, videoCard }: FaceChoices,
   renderSize: Size,
 ): FaceBoxShape {
   const shown = own ?? layout;
@@ -52,7 +52,6 @@ function boxOf(
     layout,
     title: drawnTitle(title, rotate),
     videoCard,
-    wideCard,
   });
   return { fill: isFillLayout(shown), targetAspect: getFillTargetAspect(shown, renderSize, { room }) };
 }

@@ -553,9 +553,6 @@ test('the page finds its material again after a restart, until a video is made f
   await ask('run', bodyOf(['card']));
   // Whoever wants to correct the script of a stopped film takes it back.
   expect(await next.load()).toMatchObject({ input, script: null, earlierScripts: [script] });
-  const earlierScript = { input, settings: { flow: 'other' } };
-  await ask('keep-page', { base: 'a', name: 'of an earlier version', change: { value: { earlierScript } } });
-  expect(await next.load()).toMatchObject({ earlierScripts: [earlierScript] });
   // Both films are shown in a later version. The run of the second one's first version was removed.
   const films = ['flow', 'old'].map((flow) => ({
     made: { flow: 'flow', take: { first: { run: { flow } } } },

@@ -108,8 +108,7 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
       listOf(page.films).map(async (film) => ((await hasRun(firstFlowOf(film))) ? [film] : [])),
     );
     const films = kept.flat();
-    // Earlier versions kept only the latest of them.
-    const scripts = listOf(page.earlierScripts ?? [page.earlierScript]).filter(asRecord);
+    const scripts = listOf(page.earlierScripts).filter(asRecord);
     // The user is correcting the script of a film that is stopped or finished.
     const flow = flowOfScript(page.script);
     const isTakenBack = asRecord(page.script)?.isMade === true || (await statusOf(flow)) === 'paused';

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -678,36 +677,6 @@ test.each([
   expect(orders()).toBe(1);
   await press(path, { ...asked, ...other });
   expect(orders()).toBe(2);
-});
-
-test.each([
-  ['/api/design-reference', { images: [{ data: 'b' }, { data: 'a' }] }, 'its path'],
-  ['/api/ai-create', { kind: 'voice-change', audio: 'https://a' }, 'its caller'],
-] as const)(
-  'what was paid for before an update comes after it: %s %j, whose wish is told by %s since',
-  async (path, json, by) => {
-    const { send, sentIds, restart, ledger } = setUp();
-    const call = { path, json, bearer: 'required', timeoutMs: 60_000 } as const;
-    const [before, since] = by === 'its caller' ? [undefined, 'a'] : [json, undefined];
-    send.mockResolvedValueOnce(LOST).mockResolvedValue(answered({}));
-    await ledger().call({ ...call, wish: before }, send);
-    restart();
-    await ledger().call({ ...call, wish: since }, send);
-    expect(new Set(sentIds()).size).toBe(1);
-  },
-);
-
-test('an answer that was paid for when every full stop still counted is there after the update', async () => {
-  const { dir, state, send, press } = setUp();
-  const id = crypto.randomUUID();
-  const wish = createHash('sha256')
-    .update(JSON.stringify(['minsu', '/api/copy', JSON.stringify([{ kind: 'titles', text: '바다.' }, {}])]))
-    .digest('hex');
-  const answer = { status: 200, body: { titles: ['바다'] } };
-  const order = { version: 1, id, account: 'minsu', path: '/api/copy', wish, at: state.now, answer };
-  writeFileSync(join(dir, `${id}.json`), JSON.stringify(order));
-  expect(await press('/api/copy', { kind: 'titles', text: '바다.' })).toMatchObject({ body: answer.body });
-  expect(send).not.toHaveBeenCalled();
 });
 
 test('a gateway that lost its connection doesn’t end an order', async () => {

@@ -377,12 +377,12 @@ export function createLedger({
     return untilFinal(attempt, isFinal, signal, { ...untilSure, attempts: TEXT_ATTEMPTS });
   }
 
-  function wishOf({ path, json, wish }: ServerCall, cost: Cost, read = plainWish): string {
+  function wishOf({ path, json, wish }: ServerCall, cost: Cost): string {
     function wished() {
-      const { requestId: _, ...request } = read(json as Record<string, unknown>);
+      const { requestId: _, ...request } = plainWish(json as Record<string, unknown>);
       return cost.wishOf?.(request) ?? request;
     }
-    const text = JSON.stringify([account() ?? '', path, wish === undefined ? wished() : read(wish)]);
+    const text = JSON.stringify([account() ?? '', path, wish === undefined ? wished() : plainWish(wish)]);
     return createHash('sha256').update(text).digest('hex');
   }
 
@@ -426,16 +426,7 @@ export function createLedger({
       : asked.timeoutMs;
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
-      // Earlier versions read every space. Before that, they had no rule for some wishes, and knew these by the whole request.
-      const asIs = <Value>(value: Value) => value;
-      const whole = [
-        { ...asked, wish: undefined },
-        { ...cost, wishOf: undefined },
-      ] as const;
-      const open =
-        (await openFor(wish, cost)) ??
-        (await openFor(wishOf(asked, cost, asIs), cost)) ??
-        (await openFor(wishOf(...whole, asIs), cost));
+      const open = await openFor(wish, cost);
       if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
       const usage = cost.usageOf?.(json) ?? undefined;
@@ -533,42 +524,6 @@ export function createLedger({
     return answer.kind === 'unanswered' && !answer.timedOut ? answer : null;
   }
 
-  /**
-   * An answer that the user has received for something that says the same. Null when there is none, or when this clip or
-   * project shows one itself, so that he wants another.
-   */
-  async function receivedAnswer(asked: ServerCall, cost: Cost): Promise<ServerAnswer | null> {
-    const { path, saidIn, replaces } = asked;
-    const page = ofPage.getStore();
-    if (!page || !saidIn || asked.onlyOpen) return null;
-    const wish = wishOf(asked, cost);
-    const orders = (await mine()).filter((each) => each.path === path);
-    if (orders.some((each) => isMissing(each) && each.wish === wish)) return null;
-    const known = orders.flatMap((order) => {
-      const { id, answer, partReceived } = order;
-      // The rest of it may still wait for others.
-      const place = partReceived?.place ?? (isMissing(order) ? undefined : order.place);
-      if (!place || !answer || page.answered.includes(id)) return [];
-      const earlierPlace = saidIn(place, answer.body);
-      return earlierPlace ? { order, answer, earlierPlace } : [];
-    });
-    // What isn't ordered for one clip or project, such as a translation, tells by itself whether it wants another one.
-    const isOwn = (order: Order) =>
-      page.madeFor !== undefined &&
-      (receivers.get(order.id)?.has(page.madeFor) || wasReceivedBy(page, order));
-    const own = orders.filter(isOwn).sort((one, other) => (one.receivedAt ?? 0) - (other.receivedAt ?? 0));
-    const shown = replaces ? own.filter(({ place }) => replaces(place)).slice(-1) : own;
-    const isBack = replaces && own.some(({ id }) => page.answered.includes(id));
-    const latest = isBack || known.some(({ order }) => shown.includes(order)) ? undefined : known.at(-1);
-    if (!latest) return null;
-    const { order: earlier, answer, earlierPlace } = latest;
-    page.answered.push(earlier.id);
-    if (isMissing(earlier)) page.left.set(earlier.id, earlier.place);
-    joinReceiving(earlier.id);
-    const told = { kind: 'ok', headers: new Headers(), bytes: new Uint8Array(), ...answer } as const;
-    return { ...told, requestId: earlier.id, orderedAt: earlier.at, earlierPlace };
-  }
-
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
     if (!askedJob(asked)) return send(asked);
     const { signal = new AbortController().signal } = asked;
@@ -617,7 +572,6 @@ export function createLedger({
       if (cost.loss) atRisk.set(running, cost.loss);
       const ordered = async () =>
         (await earlierAnswer(asked, cost, send)) ??
-        (await receivedAnswer(asked, cost)) ??
         (asked.onlyEarlier ? ({ kind: 'not-open' } as const) : order(asked, cost, send));
       const answer = isOwn ? send({ payer: ofPage.getStore()?.payer, ...asked }) : ordered();
       return answer.finally(() => atRisk.delete(running));

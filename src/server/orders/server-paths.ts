@@ -3,7 +3,6 @@
  * adds one has to decide whether the user pays for it.
  */
 import { asRecord, listOf } from '#shared/record.ts';
-import { withoutNumbers } from '#shared/scratch/prices.ts';
 import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OrderName, UsageKind, UsageRow } from '../requests.ts';
 import { jobName, namedAfterLines, orderName } from './order-names.ts';
@@ -93,13 +92,13 @@ const JOB: Cost = {
   ),
   nameOf: jobName,
 };
-/** The questions before a script are asked about its topic. Its length and the prices in it can still change. */
+/** The questions before a script are asked about its topic. Its length can still change. */
 const QUESTIONS: Cost = {
   ...JOB,
   wishOf({ scratch }) {
     const { template, input } = asRecord(scratch) ?? {};
     const { text = input } = asRecord(input) ?? {};
-    return ['ask', template, typeof text === 'string' ? withoutNumbers(text) : text];
+    return ['ask', template, text];
   },
 };
 const SONG_LYRICS: Cost = { ...JOB, isText: true };

@@ -16,7 +16,7 @@ import { translatedTogether } from './captions/divided-translations.ts';
 import { goesOnWith } from './captions/hand-captions.ts';
 import { captionsOnCards } from './captions/scene-captions.ts';
 import { isFramedByHand, shownFrame } from './cuts/shown-frame.ts';
-import { hasWideCard, shownTitle, titleRoomOf } from './looks/shown-title.ts';
+import { shownTitle, titleRoomOf } from './looks/shown-title.ts';
 import {
   type CameraAngle,
   type Caption,
@@ -309,7 +309,6 @@ function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
     ...(renderQuality === 'hd' && { renderQuality }),
     ...(videoFidelity === 'high' && { videoFidelity }),
     ...(blursPersons && { personMaskProject: project.id }),
-    ...(hasWideCard(clip) && { wideCard: true }),
     ...(background?.kind === 'color' &&
       background.color !== 'black' && { canvasBackground: background.color }),
     ...(background?.kind === 'image' && { backgroundImage: { path: background.path, dim: background.dim } }),

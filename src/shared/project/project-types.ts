@@ -392,16 +392,6 @@ export interface Clip {
    * placed the title, and in clips of earlier versions, which must look as before.
    */
   autoTitle?: TitleSpot;
-  /**
-   * On wide frames, the title is as large as the captions and can stand beside a head. Absent in clips of earlier
-   * versions, which must look as before.
-   */
-  wideTitle?: true;
-  /**
-   * On wide frames, a video with room for its title has the shape of most sources. Absent in clips of earlier versions,
-   * in which it is square.
-   */
-  wideCard?: true;
   /** The user has moved the captions. A look leaves them there if it has the same usual place for them. */
   captionsPlaced?: true;
   /** The application frames people by itself. Absent in clips of earlier versions, which must look as before. */

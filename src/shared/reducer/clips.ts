@@ -9,7 +9,6 @@ import {
 import { mirrorClip, turnClip } from '../project/cuts/clip-orientation.ts';
 import { buildSegment } from '../project/cuts/segment-builder.ts';
 import type { CommandType } from '../project/edit-commands.ts';
-import { NEW_ON_WIDE_FRAMES } from '../project/looks/shown-title.ts';
 import { applyTemplate, newClipDesign } from '../project/looks/templates.ts';
 import { type Clip, isMemberOf, type Project, ROTATIONS, type Segment } from '../project/project-types.ts';
 import { changeClip, changeDesign, cutRange, type Reducers } from './steps.ts';
@@ -44,7 +43,6 @@ export const clipReducers: Reducers<ClipCommand> = {
       hook: text()(hook) ?? '',
       design: newClipDesign(),
       autoTitle: {},
-      ...NEW_ON_WIDE_FRAMES,
       autoFrame: true,
       segments: [...cuts.values()],
       ...(kept.pick && { pick: kept.pick }),
@@ -125,7 +123,7 @@ export const clipReducers: Reducers<ClipCommand> = {
 
   'apply-template': (project, { clipId, template, brandColor }) =>
     changeClip(project, clipId, (clip) =>
-      template?.design ? { ...applyTemplate(clip, template, brandColor), ...NEW_ON_WIDE_FRAMES } : null,
+      template?.design ? applyTemplate(clip, template, brandColor) : null,
     ),
 
   'set-mirror': (project, { clipId, segmentId, mirror }) =>

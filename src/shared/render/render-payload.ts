@@ -158,7 +158,7 @@ export interface PayloadTitle {
   line2BoxColor?: Color;
   boxOn?: TitleLine;
   tagColor?: Color;
-  /** How much of a wide frame's width the title may take, in percent. Absent for titles of earlier versions. */
+  /** How much of a wide frame's width the title may take, in percent. Absent for large ones, as on thumbnails. */
   room?: number;
 }
 
@@ -283,8 +283,6 @@ export interface RenderPayload extends PayloadTexts {
   canvasBackground?: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor;
   backgroundImage?: { path: string; dim?: number };
   videoCard?: VideoCard;
-  /** A card with room for the title has the shape of most sources. Otherwise it is square. */
-  wideCard?: true;
   videoTone?: (typeof VIDEO_TONES)[number];
   faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;

@@ -71,7 +71,7 @@ const wordPricesIn = (text: string): Amount[] =>
   });
 
 /** All amounts in a text, each read as a whole: 1만 9,900원 is one amount. */
-export function amountsIn(text: string): Amount[] {
+function amountsIn(text: string): Amount[] {
   const worded = wordPricesIn(text);
   const inFigures = readEach(text, (_, start) => {
     const amount = wholeAt(text, start);
@@ -148,15 +148,6 @@ const ANY_ARROW = new RegExp(ARROW, 'u');
 /** Whether a label tells a cut from or to a range. It is shown as it is written, since no two prices say that. */
 export const hasRangeInCut = (label: string): boolean => ANY_ARROW.test(label) && PRICE_RANGE.test(label);
 const PRICE_DIGITS = /,\d{3}|^\d{5}/;
-
-/** Writes a text with its corrected price. One in figures may lack the 원, as in ₩29,900. */
-export const withPrice = (text: string, old: number, own: number): string =>
-  amountsIn(text).reduceRight((words, { value, start, end, won }) => {
-    if (value !== old || !(won || PRICE_DIGITS.test(text.slice(start, end)))) return words;
-    // One word may be a hashtag, which a comma would divide.
-    const figures = /[\s,]/.test(text) ? own.toLocaleString('ko') : `${own}`;
-    return words.slice(0, start) + figures + (won ? '원' : '') + words.slice(end);
-  }, text);
 
 /**
  * A price card's label with 원 behind every price: 39,000 → 19,900 and ₩9,900 name prices, too. A number with another unit

@@ -11,7 +11,6 @@ import { registerExportLibraryChannels } from '#exports/library/library-channels
 import { createRecordExport } from '#exports/library/record-export.ts';
 import { createLibraryThumbs } from '#exports/library/thumbs.ts';
 import { createMadeFiles } from '#exports/made-files.ts';
-import { createNoteSpeech } from '#exports/note-speech.ts';
 import { createRenderNotice } from '#exports/notices.ts';
 import { createQuickSave } from '#exports/quick-save.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
@@ -58,11 +57,6 @@ export function buildExports(core: Core): Concern {
   const finishFilm = createFinishFilm({
     labelAiExport: (...film) => slots.labelAiExport(...film),
     madeFiles,
-    noteSpeech: createNoteSpeech({
-      noteFilm: () => slots.noteFilm,
-      loadProject: slots.projectStore.load,
-      captionExportOffsetSeconds: slots.stage.captionExportOffsetSeconds,
-    }),
     recordExport,
   });
   slots.finishFilm = finishFilm;

@@ -7,7 +7,6 @@ import { decodeWoff2Off } from '#media/fonts/woff2/decode-off.ts';
 import { migrateLegacyBrandMarkDir } from '#media/library/brand-marks.ts';
 import { registerLibraryChannels } from '#media/library/library-channels.ts';
 import { createLibraryService, type LibraryPlugs } from '#media/library/library-service.ts';
-import { mendStoredColours } from '#media/library/stored-colours.ts';
 import { type AddLibraryFiles, LIBRARY_KINDS } from '#media/library/types.ts';
 import { createUserAssets, type UserAssets } from '#media/library/user-assets.ts';
 import { createFrameDecoder } from '#media/pictures/anim-decode.ts';
@@ -119,7 +118,6 @@ export function buildLibrary(core: Core): Concern {
       console.log('[assets] 아무도 안 쓰는 숨긴 파일을 치웠습니다:', removed.join(', '));
     }
     for (const each of sweeps) await each(busy);
-    await mendStoredColours(folders.getAssetsRootDir(), assets, writes);
   }
 
   return {

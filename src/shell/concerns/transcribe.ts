@@ -22,8 +22,6 @@ export interface EditionSpeech {
   polish(transcript: Transcript): { transcript: Transcript };
 }
 
-const wordWorkerPath = ({ shell }: Core) => join(shell.appDir, 'core', 'word-worker.mjs');
-
 function createCloud(core: Core) {
   if (!core.server.isConfigured || !fastTranscribeOn(core.env)) return undefined;
   return createGeminiTranscriber({
@@ -32,8 +30,6 @@ function createCloud(core: Core) {
     probe: core.mediaProbe.probeMediaPath,
     soundStart: core.mediaProbe.soundStart,
     cacheDir: core.inUserData('transcription-cache'),
-    tempDirFactory: core.tempFolders.createShortsTempDir,
-    wordWorkerPath: wordWorkerPath(core),
     extendPrompt: (prompt) => core.slots.editionSpeech?.extendPrompt(prompt) ?? prompt,
   });
 }
@@ -59,7 +55,7 @@ export function buildTranscribe(core: Core): Concern {
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,
-    wordWorkerPath: wordWorkerPath(core),
+    wordWorkerPath: join(shell.appDir, 'core', 'word-worker.mjs'),
     renderActive: () => heavyMedia.shortRendersActive() > 0,
     retimeCacheDir: core.inUserData('retime-chunks'),
     retimeCacheKey: fingerprintFile,
@@ -97,8 +93,6 @@ export function buildTranscribe(core: Core): Concern {
     core.busyTests.set(cloud.hasUnwritten, 'unsaved');
     slots.noteSoundCopy = cloud.noteCopy;
     slots.placeInSound = cloud.placeInSound;
-    slots.noteFilm = cloud.noteFilm;
-    slots.songOf = cloud.songOf;
   }
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;

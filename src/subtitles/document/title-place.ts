@@ -347,8 +347,8 @@ function centreOnCard(
 }
 
 /**
- * The width for a title above a square video. It is as narrow as the video only with hashtags, and on a wide frame in
- * clips of earlier versions.
+ * The width for a title above a square video. It is as narrow as the video only with hashtags, and on a wide frame where it
+ * is large, as on thumbnails.
  */
 function columnRoom(
   { x, width }: TextColumn,

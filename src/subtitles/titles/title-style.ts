@@ -159,8 +159,8 @@ const CORNER_BOOST = 1.12;
 
 /**
  * Scales a title to the frame's grid. On lower frames its letters are enlarged as those of captions are, from the upper
- * edge down. A title with hashtags is as large as they leave room for, and on wide frames those of earlier versions keep
- * their sizes.
+ * edge down. A title with hashtags is as large as they leave room for, and one without a room on a wide frame keeps its
+ * size.
  */
 function scaleTitleStyle(
   style: TitleStyleOptions,

@@ -9,7 +9,6 @@ import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 import { createGate } from './gate.ts';
-import type { ChunkPlace } from './heard-places.ts';
 import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
 
 /** Number of simultaneous requests. */
@@ -45,8 +44,8 @@ interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken
   terms: readonly [string, ...string[]];
   /** Finds answers to the same sound in another file. */
   soundId: string | null;
-  /** Where the same chunk was heard for other sounds, or other parts of the same one. */
-  placesOf(span: ChunkSpan): readonly ChunkPlace[];
+  /** Where the same chunk was heard for other parts of the same sound. */
+  placesOf(span: ChunkSpan): readonly [soundId: string, start: number][];
   /** The last chunk of the sound. */
   last: ChunkRange;
   retryWaitsMs: readonly number[];
@@ -92,11 +91,8 @@ export function createChunkHearing({
    * A sound that is heard while its video is still downloading can end some samples earlier. Any other chunk ends exactly
    * where it did, or it would take over words that were cut off there: a part that has grown goes on where it ended before.
    */
-  const lengthsOf = (
-    range: ChunkRange,
-    { duration }: Pick<ChunkSpan, 'duration'> = range,
-  ): [ChunkLength, ...ChunkLength[]] =>
-    range === last ? [`${Math.round(duration)} until the end`, duration] : [duration];
+  const lengthsOf = (range: ChunkRange): [ChunkLength, ...ChunkLength[]] =>
+    range === last ? [`${Math.round(range.duration)} until the end`, range.duration] : [range.duration];
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
@@ -179,22 +175,13 @@ export function createChunkHearing({
       keyOf(sound, range, heardWith, range.duration),
       ...(soundId ? lengthsOf(range).map((length) => keyOf(soundId, range, heardWith, length)) : []),
     ];
-    const readAnswer = async (key: string): Promise<Answer> => ({ body: await cache.read(key) });
-    /** Over the same music, somebody may speak softly in one sound and not in the other, and that can't be measured. */
-    const readWords = async (key: string): Promise<Answer> => {
-      const { body } = await readAnswer(key);
-      return { body: read(range, body)?.sentences.length ? body : null };
-    };
-    const heardFor = (heardWith: string) =>
-      placesOf(range).flatMap((place) =>
-        lengthsOf(range, place).map((length) => {
-          const key = keyOf(place.soundId, place, heardWith, length);
-          return () => (place.isElsewhere ? readWords : readAnswer)(key);
-        }),
-      );
-    const known = [...terms.flatMap(keysFor).map((key) => () => readAnswer(key)), ...terms.flatMap(heardFor)];
+    const elsewhere = (heardWith: string) =>
+      placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith, range.duration));
+    const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
     const attempts = [
-      ...known.map((ask) => ['cached', ask] as const),
+      ...known.map(
+        (key) => ['cached', async (): Promise<Answer> => ({ body: await cache.read(key) })] as const,
+      ),
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;

@@ -44,8 +44,8 @@ const cleanName = recordOf<SoundName>(
   { required: ['soundId', 'wholeId', 'startMs'] },
 );
 
-export const partOf = ({ wholeId }: Pick<SoundName, 'wholeId'>, startMs: number, mark = '+'): SoundName => ({
-  soundId: `${wholeId}${mark}${startMs / 1000}`,
+const partOf = ({ wholeId }: SoundName, startMs: number): SoundName => ({
+  soundId: `${wholeId}+${startMs / 1000}`,
   wholeId,
   startMs,
 });
@@ -73,21 +73,13 @@ export function createSoundNames({ ffmpegPath, soundStart, cache }: SoundNamesOp
     return { dataId, ...(origin ?? { soundId: dataId, wholeId: dataId, startMs: 0 }) };
   }
 
-  const nameCopy = async (dataId: string, { soundId, wholeId, startMs }: SoundName) => {
-    const name = { soundId, wholeId, startMs };
-    await cache.write(copyKey(dataId), name);
-    return name;
-  };
-
   return {
     /** Returns null when the sound can't be read. */
     async nameOf({ videoPath, cutFrom, signal }: SoundFile): Promise<SoundName | null> {
       try {
         if (!cutFrom) return await nameOfFile(videoPath, signal);
         const whole = await nameOfFile(cutFrom.videoPath, signal);
-        const startMs = whole.startMs + (await startIn(cutFrom));
-        // Earlier versions named parts by their place in the source. Where that is another one, their answers don't fit.
-        return partOf(whole, startMs, startMs === Math.round(cutFrom.second * 1000) ? '@' : '+');
+        return partOf(whole, whole.startMs + (await startIn(cutFrom)));
       } catch {
         return null;
       }
@@ -100,14 +92,9 @@ export function createSoundNames({ ffmpegPath, soundStart, cache }: SoundNamesOp
       const { second } = source;
       // A part that begins before the sound does has the sound from its beginning.
       const skippedMs = second === undefined ? 0 : Math.max(0, await startIn({ ...source, second }));
-      await nameCopy(copy.dataId, second === undefined ? whole : partOf(whole, whole.startMs + skippedMs));
+      const { soundId, wholeId, startMs } =
+        second === undefined ? whole : partOf(whole, whole.startMs + skippedMs);
+      await cache.write(copyKey(copy.dataId), { soundId, wholeId, startMs });
     },
-
-    /** Names a sound after another one that is the same. */
-    noteSame: ({ soundId: dataId }: SoundName, wholeId: string): Promise<SoundName> =>
-      nameCopy(dataId, { soundId: wholeId, wholeId, startMs: 0 }),
-
-    /** Names a sound after another one of which it is a part. */
-    notePart: ({ soundId: dataId }: SoundName, part: SoundName): Promise<SoundName> => nameCopy(dataId, part),
   };
 }

@@ -6,12 +6,10 @@ interface SoundNote {
   cuts: number[];
   /** The user's terms with which it was transcribed, the latest first. */
   heardWith: string[];
-  /** Written by earlier versions: the terms of transcriptions that were broken off. */
-  begunWith: string[];
 }
 
 const cleanNote = recordOf<SoundNote>(
-  { cuts: listOf(integer(1)), heardWith: listOf(text()), begunWith: listOf(text()) },
+  { cuts: listOf(integer(1)), heardWith: listOf(text()) },
   { required: ['cuts', 'heardWith'] },
 );
 
@@ -31,7 +29,7 @@ export async function openSoundNote(
   const read = async (id: string) => cleanNote(await cache.read(keyOf(id)));
   const own = soundId === null ? null : await read(soundId);
   const notes = [own, ...(await Promise.all(otherIds.map(read)))];
-  const earlier = notes.flatMap((note) => [...(note?.begunWith ?? []), ...(note?.heardWith ?? [])]);
+  const earlier = notes.flatMap((note) => note?.heardWith ?? []);
   const heardWith: [string, ...string[]] = [terms, ...new Set(earlier.filter((each) => each !== terms))];
 
   return {

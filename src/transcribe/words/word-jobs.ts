@@ -3,7 +3,6 @@ import { runInWorker } from '#kit/process/worker-job.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { applyDictGraft, graftTerms } from '../dictionary/whisper-dict-graft.ts';
 import { applyDictPost } from '../dictionary/whisper-dict-post.ts';
-import { findHeardParts } from '../server/known-curves.ts';
 import { shiftTranscript } from '../transcribe-section.ts';
 import type { RetimeWindow, RetimeWord } from '../types.ts';
 import {
@@ -87,7 +86,6 @@ export const WORD_JOBS = {
   findRepairWindows: ({ words, timed }: TimedWords) => findRepairWindows(words, timed),
   retimeWords: ({ words, timed, patches }: TimedWords & { patches: readonly Patch[] }) =>
     retimeWords(words, timed, patches),
-  findHeardParts,
 };
 
 type WordJobs = typeof WORD_JOBS;

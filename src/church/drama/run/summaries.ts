@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
-import { type DramaItem, type DramaRun, MAX_SAID } from '../drama-types.ts';
+import type { DramaItem, DramaRun } from '../drama-types.ts';
 import {
   becomesClip,
   isUsedUp,
@@ -14,6 +14,7 @@ import {
   versionsOf,
 } from './steps.ts';
 
+const MAX_SAID = 80;
 const MAX_SCRIPT_LINES = 40;
 
 const titleOf = ({ plan, title }: DramaItem) => text(1)(plan?.title) ?? title ?? '';

@@ -13,8 +13,7 @@ export interface Reply {
   earlierPlace?: unknown;
 }
 
-interface CallOptions
-  extends Pick<ServerCall, 'maxBytes' | 'wish' | 'place' | 'isSamePlace' | 'saidIn' | 'onlyOpen'> {
+interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'wish' | 'place' | 'isSamePlace' | 'onlyOpen'> {
   timeoutMs?: number;
   token?: string;
 }

@@ -137,54 +137,33 @@ const heard = (fields: object) => (client: ChurchClient) =>
 const picture = (title: string, link: string) => (client: ChurchClient) =>
   client.thumbAi({ kind: 'church-thumb', step: 'bg', title }, link);
 
-type Asking = (client: ChurchClient) => Promise<unknown>;
-
-/** Asks for two projects, and returns how many orders that made. */
-async function paidFor(first: Asking, next: Asking, isLost: boolean) {
-  const keys = new Set<unknown>();
-  const fetchImpl: typeof fetch = async (_, { headers } = {}) => {
-    const isFirst = keys.size === 0;
-    keys.add(new Headers(headers).get('idempotency-key'));
-    if (isFirst && isLost) throw new TypeError('lost');
-    return new Response(JSON.stringify({ lines: [] }));
-  };
-  const own = createOwnServer({
-    baseUrl: 'https://own.test',
-    getAccessToken: async () => 'token',
-    fetchImpl,
-  });
-  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
-  const client = createChurchClient(withLedger(own, ledger));
-  const ask = (asking: Asking, projectId: string) =>
-    ledger.duringPageRequest(
-      () => asking(client),
-      () => true,
-      projectId,
-    );
-  expect(await ask(first, 'first')).toMatchObject({ ok: !isLost });
-  expect(await ask(next, 'next')).toMatchObject({ ok: true });
-  return keys.size;
-}
-
 test.each([
   [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살 같은', '은혜로'), 1],
   [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살', '같은 은혜', '내리네'), 1],
   [sheet('아침 햇살 같은', '은혜'), sheet('골짜기를', '지날 때에도'), 2],
-  [heard({ audio: 'a', soundId: 'song' }), heard({ audio: 'copy', soundId: 'song' }), 1],
   [heard({ focus: { files: ['files/a'] } }), heard({ focus: { files: ['files/anew'] } }), 1],
   [heard({ focus: { files: ['files/a'] } }), heard({}), 2],
   [picture('은혜', 'sermon'), picture('큰 은혜', 'sermon'), 1],
   [picture('은혜', 'sermon'), picture('은혜로', 'other'), 2],
 ])(
-  'a lost answer also comes for a corrected text or another copy, if it still fits (case %#)',
+  'a lost answer also comes once a text was corrected, if it still fits (case %#)',
   async (lost, next, paid) => {
-    expect(await paidFor(lost, next, true)).toBe(paid);
+    const keys = new Set<unknown>();
+    const fetchImpl: typeof fetch = async (_, { headers } = {}) => {
+      const isFirst = keys.size === 0;
+      keys.add(new Headers(headers).get('idempotency-key'));
+      if (isFirst) throw new TypeError('lost');
+      return new Response(JSON.stringify({ lines: [] }));
+    };
+    const own = createOwnServer({
+      baseUrl: 'https://own.test',
+      getAccessToken: async () => 'token',
+      fetchImpl,
+    });
+    const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
+    const client = createChurchClient(withLedger(own, ledger));
+    expect(await lost(client)).toMatchObject(NO);
+    expect(await next(client)).toMatchObject({ ok: true });
+    expect(keys.size).toBe(paid);
   },
 );
-
-test('lyrics that were timed for another project keep their times when only words were corrected', async () => {
-  const known = sheet('넘어질 때도 붙드시는', '은혜');
-  expect(await paidFor(known, sheet('넘어질때도 붙드시는', '은혜로'), false)).toBe(1);
-  expect(await paidFor(known, sheet('넘어질 때도', '붙드시는 은혜'), false)).toBe(2);
-  expect(await paidFor(heard({ lines: [] }), heard({ lines: [], hints: ['찬양'] }), false)).toBe(2);
-});

@@ -10,8 +10,6 @@ export interface LyricSyncInput {
   requestId: string;
   /** Sound in Base64. Empty for "fit-upload". */
   audio: string;
-  /** Copies of a song have the same. */
-  soundId?: string;
   lines: readonly unknown[];
   /** Without a mode, the given lines are timed unchanged. */
   mode?: 'transcribe' | 'fit-upload' | 'fit';
@@ -106,30 +104,18 @@ const isLike = (lines: readonly string[], earlier: readonly string[]): boolean =
   return 2 * commonPairs(now, before).length >= Math.max(now.length, before.length);
 };
 
-/** Whether each line has only some other words. */
-const isInPlace = (lines: readonly string[], earlier: readonly string[]): boolean =>
-  lines.length === earlier.length && lines.every((line, at) => isLike([line], [earlier[at]!]));
-
 /**
- * Another copy of the song is the same wish. The pictures of the congregation are uploaded anew for each request, so only
- * whether there are any counts. An answer that was lost also comes when the song is asked about with corrected lyrics. One
- * that another project has received only comes if the lines are still the same ones.
+ * The pictures of the congregation are uploaded anew for each request, so only whether there are any counts. An answer that
+ * was lost also comes when the song is asked about with corrected lyrics.
  */
-function wishOf(input: LyricSyncInput, asked: object) {
-  const { audio, mode, focus, lines } = input;
-  const sound = input.soundId ?? createHash('sha256').update(audio).digest('hex');
-  const song = { sound, mode, hasFocus: Boolean(focus) };
+function wishOf({ audio, mode, focus, lines }: LyricSyncInput, asked: object) {
+  const song = { sound: createHash('sha256').update(audio).digest('hex'), mode, hasFocus: Boolean(focus) };
   return {
-    wish: { ...asked, audio: sound, focus: song.hasFocus },
+    wish: { ...asked, focus: song.hasFocus },
     place: { song, lines: textsOf(lines) },
     isSamePlace(other: unknown) {
       const earlier = asRecord(other) ?? {};
       return same(earlier.song, song) && isLike(textsOf(lines), textsOf(earlier.lines));
-    },
-    saidIn(other: unknown) {
-      const earlier = asRecord(other) ?? {};
-      const isKnown = lines.length > 0 && isInPlace(textsOf(lines), textsOf(earlier.lines));
-      return isKnown && same(earlier.song, song) ? other : null;
     },
   };
 }
@@ -138,7 +124,8 @@ function wishOf(input: LyricSyncInput, asked: object) {
 function otherLinesOf({ earlierPlace }: Reply, lines: readonly unknown[]): string[] | undefined {
   if (!earlierPlace) return undefined;
   const [now, earlier] = [textsOf(lines), textsOf(asRecord(earlierPlace)?.lines)];
-  return isInPlace(now, earlier) ? undefined : earlier;
+  const isInPlace = now.length === earlier.length && now.every((line, at) => isLike([line], [earlier[at]!]));
+  return isInPlace ? undefined : earlier;
 }
 
 export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promise<LyricSyncAnswer> {

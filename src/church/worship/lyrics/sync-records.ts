@@ -1,7 +1,7 @@
 // Checks the page's requests about lyrics and the server's answers field by field.
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import { anyNumber, between, type Clean, listOf, oneOf } from '#shared/project/checks/fields.ts';
-import type { SourceSpan, SungWord } from '#shared/project/project-types.ts';
+import type { SungWord } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { FitFocus, FitResult, FocusBox, FocusCast, FocusMoment, SyncedLine } from '../requests.ts';
 import { MAX_HINT_CHARS, MAX_LINE_CHARS, MAX_LINES } from '../worship-limits.ts';
@@ -75,14 +75,6 @@ export const syncWordsOf: Clean<SungWord[]> = (words) =>
       ...(record.unsure === true && { unsure: true as const }),
       ...(heard && heard !== text && { heard }),
     };
-  });
-
-/** Returns the words or lines of a part of a song, with its times. */
-export const sungWithin = <Sung extends SourceSpan>(all: readonly Sung[], from: number, seconds: number) =>
-  all.flatMap((sung): Sung | [] => {
-    const [start, end] = [Math.max(0, sung.start - from), Math.min(seconds, sung.end - from)];
-    const middle = (sung.start + sung.end) / 2 - from;
-    return middle > 0 && middle < seconds ? { ...sung, start, end } : [];
   });
 
 const boxOf: Clean<FocusBox> = (value) =>

@@ -36,7 +36,6 @@ function rig(told: object, own: Partial<WorshipSyncServices> = {}, link = `${GEM
     runFfmpeg,
     fetchImpl,
     sourceAllowed,
-    songOf: async () => null,
     ...own,
   });
   return { sync, lyricSync, runFfmpeg, fetchImpl, left: () => readdirSync(intakeTempDir) };
@@ -150,35 +149,6 @@ test('one request runs at a time, and hints go only where no lyrics do', async (
     [[], ['하나', '둘', '셋']],
     [['은혜'], []],
   ]);
-});
-
-test('a shortened song gets the words and times that were heard in the whole one, if it has all of them', async () => {
-  const around = { wholeId: 'whole', startMs: 5000 };
-  const songOf = async () => ({ soundId: 'part', around });
-  const heard = [3, 6, 8, 70].map((start) => ({ text: `${start}`, start, end: start + 1 }));
-  const { sync, lyricSync } = rig({ words: heard }, { songOf });
-  const expected = [
-    { text: '6', start: 1, end: 2 },
-    { text: '8', start: 3, end: 4 },
-  ];
-  expect(await sync({ ...song, mode: 'transcribe' })).toEqual({ ok: true, words: expected });
-  expect(lyricSync.mock.calls.map(([{ soundId, onlyOpen }]) => [soundId, onlyOpen])).toEqual([
-    ['whole', true],
-  ]);
-
-  lyricSync.mockResolvedValueOnce({ ok: false, reason: 'gone' });
-  expect(await sync({ ...song, mode: 'transcribe' })).toEqual({ ok: true, words: heard });
-  expect(lyricSync.mock.lastCall![0]).toMatchObject({ soundId: 'part', onlyOpen: false });
-
-  const timesOf = async (...starts: number[]) => {
-    const lines = starts.map((start) => ({ start, end: start + 2 }));
-    lyricSync.mockResolvedValue({ ok: true, lines });
-    const answer = await sync({ ...song, lines: ['은혜', '내리네'] });
-    return answer.ok && 'lines' in answer && answer.lines.map(({ start }) => start);
-  };
-  expect(await timesOf(6, 9)).toEqual([1, 4]);
-  // The first line was cut away, so the song is heard anew.
-  expect(await timesOf(1, 9)).toEqual([1, 9]);
 });
 
 test('a long song fits the server, and its picture goes in parts to the file service and nowhere else', async () => {

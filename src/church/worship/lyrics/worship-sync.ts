@@ -10,14 +10,7 @@ import type { ChurchDeps } from '../../hub/church-deps.ts';
 import type { ChurchClient } from '../../hub/server/church-client.ts';
 import type { LyricSyncAnswer } from '../requests.ts';
 import { focusChunksOf, focusProxyArgs, syncAudioArgs, syncKbps } from './sync-args.ts';
-import {
-  fitAnswerOf,
-  type SyncInput,
-  sungWithin,
-  syncInputOf,
-  syncLinesOf,
-  syncWordsOf,
-} from './sync-records.ts';
+import { fitAnswerOf, type SyncInput, syncInputOf, syncLinesOf, syncWordsOf } from './sync-records.ts';
 
 const EXTRACT_TIMEOUT_MS = 120_000;
 const PROXY_TIMEOUT_MS = 300_000;
@@ -29,13 +22,13 @@ export const GEMINI_UPLOAD_PREFIX = 'https://generativelanguage.googleapis.com/u
 const FILE_NAME_RE = /^files\/[a-z0-9-]{1,64}$/;
 
 export interface WorshipSyncServices
-  extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir' | 'songOf'>,
+  extends Pick<ChurchDeps, 'runFfmpeg' | 'sourceAllowed' | 'intakeTempDir'>,
     Pick<ChurchClient, 'lyricSync'> {
   fetchImpl?: (url: string, init: RequestInit) => Promise<Response>;
 }
 
 export function createWorshipSyncHandler(services: WorshipSyncServices) {
-  const { runFfmpeg, sourceAllowed, intakeTempDir, songOf, lyricSync, fetchImpl = fetch } = services;
+  const { runFfmpeg, sourceAllowed, intakeTempDir, lyricSync, fetchImpl = fetch } = services;
   let isRunning = false;
 
   /** Rejects when ffmpeg makes no usable file. */
@@ -94,18 +87,7 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     const focus = wantsFocus ? await prepared() : undefined;
     // Hints are left out when there are lyrics, because these tell the server more.
     const hints = lines.length > 0 ? [] : input.hints;
-    const { soundId, around } = (await songOf(path)) ?? {};
-    const asked = { requestId, audio: sound.toString('base64'), soundId, lines, mode, hints, onlyOpen };
-    if (mode !== 'fit' && around) {
-      // Whoever has shortened a song has paid for all of it.
-      const whole = await lyricSync({ ...asked, soundId: around.wholeId, onlyOpen: true });
-      const { words, lines: timed } = whole.ok ? whole : {};
-      const place = [around.startMs / 1000, seconds] as const;
-      const heard = sungWithin(syncWordsOf(words) ?? [], ...place);
-      if (heard.length > 0) return { ok: true, words: heard };
-      const sung = sungWithin(syncLinesOf(timed, lines.length) ?? [], ...place);
-      if (sung.length > 0 && sung.length >= lines.length) return { ok: true, lines: sung };
-    }
+    const asked = { requestId, audio: sound.toString('base64'), lines, mode, hints, onlyOpen };
     let answer = await lyricSync({ ...asked, focus });
     // The pictures couldn't be uploaded for it.
     if (onlyOpen && focus && !answer.ok && answer.reason === 'gone') answer = await lyricSync(asked);

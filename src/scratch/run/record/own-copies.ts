@@ -3,11 +3,7 @@ import { constants, copyFile, link, mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { rm } from '#kit/patient-files.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
-import { readPlainFile } from '#kit/read-plain-file.ts';
-import { bitmapOf } from '#media/pictures/upright.ts';
-import { LOOK_EDGE, type Look, lookOf, showSame } from '#shared/same-picture.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import { PHOTO_FILE_MAX } from '../../intake/photos/shrink-photos.ts';
 import { realPathOf } from '../../intake/picked-paths.ts';
 
 type Copy = (from: string, to: string) => Promise<unknown>;
@@ -34,33 +30,15 @@ async function copyInto(dir: string, path: string, copy: Copy, name = basename(p
 
 const printOf = (path: string) => quickFingerprint(path).catch(() => null);
 
-async function lookAt(path: string): Promise<Look | null> {
-  const bytes = await readPlainFile(path, PHOTO_FILE_MAX);
-  const picture = typeof bytes === 'string' ? null : await bitmapOf(bytes, LOOK_EDGE, LOOK_EDGE);
-  return picture && lookOf(picture.bitmap);
-}
-
-/** Returns a function that finds the name that a photo has in a film or its earlier versions, also that of another copy. */
-async function photoNamesIn(film: ScratchRun): Promise<(path: string) => Promise<string | undefined>> {
-  const paths = new Map<string, string>();
+/** Returns the names of the photos in a film and its earlier versions, by their content. */
+async function photoNamesIn(film: ScratchRun): Promise<ReadonlyMap<string | null, string>> {
+  const names = new Map<string | null, string>();
   const scenes = [film, ...(film.earlier ?? [])].flatMap((version) => version.scenes);
   for (const path of new Set(scenes.flatMap(({ photo }) => photo ?? []))) {
     const print = await printOf(path);
-    if (print && !paths.has(print)) paths.set(print, path);
+    if (print && !names.has(print)) names.set(print, basename(path));
   }
-  const looks = new Map<string, Look | null>();
-  async function isCopy(path: string, look: Look): Promise<boolean> {
-    if (!looks.has(path)) looks.set(path, await lookAt(path));
-    const known = looks.get(path);
-    return !!known && showSame(look, known);
-  }
-  return async (path) => {
-    const same = paths.get((await printOf(path)) ?? '');
-    if (same) return basename(same);
-    const look = paths.size > 0 ? await lookAt(path) : null;
-    for (const known of paths.values()) if (look && (await isCopy(known, look))) return basename(known);
-    return undefined;
-  };
+  return names;
 }
 
 export const copyOwnPhoto = (path: string, dir: string) => copyInto(dir, path, copyPhoto);
@@ -71,9 +49,9 @@ export const copyOwnVideo = (path: string, dir: string) => copyInto(dir, path, c
  * since what was made of it is found by that.
  */
 export async function copyOwnFiles(run: ScratchRun, dir: string, before?: ScratchRun | null): Promise<void> {
-  const nameOf = before ? await photoNamesIn(before) : null;
+  const names = before ? await photoNamesIn(before) : null;
   const copyKnown = async (path: string, into: string) =>
-    copyInto(into, path, copyPhoto, await nameOf?.(path));
+    copyInto(into, path, copyPhoto, names?.get(await printOf(path)));
   const photos = [...run.scenes, ...(run.spares ?? [])].flatMap(({ photo }) => photo ?? []);
   const copies = new Map<string, string>();
   const copyAll = async (paths: readonly string[], copy: typeof copyOwnPhoto) => {

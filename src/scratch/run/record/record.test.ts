@@ -1,6 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { ScratchRun } from '#shared/scratch/run.ts';
 import { testFolder } from '../../../../test/fixtures/ai-client.ts';
@@ -94,24 +93,6 @@ test('a flow keeps its photos and videos when the user moves them, and one that 
   const [own, missing] = run.scenes.map((scene) => scene.photo!);
   expect([readFileSync(own!, 'utf8'), basename(own!)]).toEqual(['picture', '한라봉.png']);
   expect([run.productRefs, missing]).toEqual([[own], gone]);
-});
-
-test('a photo has its earlier name in the next film also as another copy, and the film shows that copy', async () => {
-  const dir = testFolder();
-  const [cat, cup] = ['cat', 'cup-table'].map((name) => `test/fixtures/link-site/pictures/${name}.jpg`);
-  const at = (name: string) => join(dir, name);
-  const filmOf = (...names: string[]) => runOf(names.map((name) => ({ pick: 'photo', photo: at(name) })));
-  await sharp(cat).toFile(at('고양이.png'));
-  writeFileSync(at('gone.jpg'), readFileSync(cup!));
-  const before = filmOf('gone.jpg', '고양이.png');
-  rmSync(at('gone.jpg'));
-  await sharp(cat).resize(500).jpeg({ quality: 60 }).toFile(at('talk-1.jpg'));
-  await sharp(cup).toFile(at('talk-2.jpg'));
-  const now = filmOf('talk-1.jpg', 'talk-2.jpg');
-  await copyOwnFiles(now, at('flow'), before);
-  const [own, other] = now.scenes.map((scene) => scene.photo!);
-  expect([own, other].map((path) => basename(path!))).toEqual(['고양이.png', 'talk-2.jpg']);
-  expect(readFileSync(own!)).toEqual(readFileSync(at('talk-1.jpg')));
 });
 
 test('a damaged record is read from its copy, or gives its usable ids to the next', async () => {

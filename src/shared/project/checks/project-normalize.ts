@@ -417,8 +417,6 @@ const clip = recordOf<Clip>(
     hook: text(),
     design: cleanDesign,
     autoTitle: cleanTitleSpot,
-    wideTitle: onlyTrue,
-    wideCard: onlyTrue,
     captionsPlaced: onlyTrue,
     autoFrame: onlyTrue,
     segments: listOf(cleanSegment),

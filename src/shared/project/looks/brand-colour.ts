@@ -1,6 +1,5 @@
 import { same } from '../checks/fields.ts';
 import type { Clip, Design } from '../project-types.ts';
-import { EARLIER_TEMPLATES } from './earlier-templates.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES, only, without } from './templates.ts';
 
 /**
@@ -13,7 +12,7 @@ export function reapplyBuiltInTemplate(
   keep: readonly (keyof Design)[] = [],
 ): Clip {
   if (before.design.brand?.color === after.design.brand?.color) return after;
-  const template = [...BUILT_IN_TEMPLATES, ...EARLIER_TEMPLATES].find(
+  const template = BUILT_IN_TEMPLATES.find(
     (template) => template.brandSpots && same(applyTemplate(before, template), before),
   );
   if (!template) return after;

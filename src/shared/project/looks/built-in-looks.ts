@@ -16,13 +16,13 @@ const canvas = (color: HexColor | 'white' | 'ivory' | 'navy') => ({ kind: 'color
  * Outline and shadow of captions in the colour of their background. They are seen only where the video fills the frame,
  * and keep the letters readable there.
  */
-export const edge = (color: HexColor): TemplateDesign => ({
+const edge = (color: HexColor): TemplateDesign => ({
   captionOutlines: [{ color, width: 5 }],
   captionShadow: { color, depth: 3, blur: 0, angle: 45 },
 });
 
 /** Captions on a label in the colour of their background, for letters that are too thin for a picture behind them. */
-export const label = (color: HexColor): TemplateDesign => ({
+const label = (color: HexColor): TemplateDesign => ({
   captionStyle: 'box',
   captionBackground: 'box',
   captionBoxColor: color,

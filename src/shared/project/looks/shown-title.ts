@@ -11,22 +11,8 @@ export function shownTitle({
 }
 
 /** How much of a wide frame's width the title may take. Only a place that the application found is narrower. */
-export const titleRoomOf = ({
-  design,
-  autoTitle,
-  wideTitle,
-}: Pick<Clip, 'design' | 'autoTitle' | 'wideTitle'>): number | undefined =>
-  wideTitle && WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
-
-/** What wide frames have in new clips, and in earlier ones once they get another look or shape. */
-export const NEW_ON_WIDE_FRAMES = { wideTitle: true, wideCard: true } as const satisfies Partial<Clip>;
-
-/** Frames in which a square video below its title would be small, with much empty canvas beside it. */
-const CARD_ASPECTS = [...WIDE_ASPECTS, '1:1'];
-
-/** Whether a video with room for its title has the shape of most sources. */
-export const hasWideCard = ({ design, wideCard }: Pick<Clip, 'design' | 'wideCard'>): boolean =>
-  wideCard === true && design.videoCard?.titleRoom === true && CARD_ASPECTS.includes(design.aspect);
+export const titleRoomOf = ({ design, autoTitle }: Pick<Clip, 'design' | 'autoTitle'>): number | undefined =>
+  WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 

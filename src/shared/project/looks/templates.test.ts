@@ -4,7 +4,6 @@ import { cleanDesign } from '../checks/design-normalize.ts';
 import type { EditCommand } from '../edit-commands.ts';
 import { type Clip, type HexColor, type Layer, MAX_LAYERS } from '../project-types.ts';
 import { reapplyBuiltInTemplate } from './brand-colour.ts';
-import { EARLIER_TEMPLATES } from './earlier-templates.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES, type Template, templateFromDesign } from './templates.ts';
 
 const clipId = 'clip';
@@ -96,11 +95,6 @@ test('a new brand colour recolours a clip that still looks like its template, an
   const changed = { ...before, design: { ...before.design, captionScale: 1.3 } };
   const after = branded(changed);
   expect(reapplyBuiltInTemplate(changed, after)).toBe(after);
-  // A clip that still looks like an earlier version's template keeps following the colour.
-  const paper = EARLIER_TEMPLATES.find(({ id }) => id === 'builtin-paper') as Template;
-  const earlier = applyTemplate(clip, paper);
-  const followed = reapplyBuiltInTemplate(earlier, branded(earlier)).design.title;
-  expect(followed).toEqual({ ...earlier.design.title, line2Color: '#00aa55' });
 });
 
 test("a template of one's own fits the store and carries nothing of the clip", () => {

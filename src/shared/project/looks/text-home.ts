@@ -1,5 +1,5 @@
 import type { Clip, Design, TextPositionPreset, TitleBlock } from '../project-types.ts';
-import { NEW_ON_WIDE_FRAMES, shownTitle } from './shown-title.ts';
+import { shownTitle } from './shown-title.ts';
 
 type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode'> & { positionPreset?: TextPositionPreset };
 
@@ -9,8 +9,6 @@ type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode'> & { positionPr
  * fills the frame stand lower, off the speaker's mouth.
  */
 const CAPTION_HOME = { bottom: -48, row: -30, top: 9, square: -50 };
-/** Where earlier versions put captions of one row. */
-const EARLIER_ROWS = [CAPTION_HOME.bottom, -28];
 const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-gradient', undefined];
 
 /**
@@ -28,14 +26,9 @@ export function captionHomeOf({ aspect = '9:16', layout, positionPreset, caption
   return layout === 'top-gradient' && captionLineMode === 'one' ? CAPTION_HOME.row : CAPTION_HOME.bottom;
 }
 
-/**
- * Whether nobody has moved the captions. Existing clips have those of one row where earlier versions put them.
- */
-export function areCaptionsHome(look: Look & Pick<Design, 'captionOffsetY'>): boolean {
-  const home = captionHomeOf(look);
-  const { captionOffsetY = 0 } = look;
-  return captionOffsetY === home || (home === CAPTION_HOME.row && EARLIER_ROWS.includes(captionOffsetY));
-}
+/** Whether nobody has moved the captions. */
+export const areCaptionsHome = (look: Look & Pick<Design, 'captionOffsetY'>): boolean =>
+  (look.captionOffsetY ?? 0) === captionHomeOf(look);
 
 /**
  * Whether captions that the user has moved can stay in a look where others stand at `home`. With another home, the same
@@ -80,15 +73,12 @@ export function withTitleHome<Title extends Pick<TitleBlock, 'positionPreset' | 
 export const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
 
 /**
- * Moves captions and title along when a new look or frame has another place for them, unless the user has moved them. In
- * a new frame, a clip of an earlier version gets what new ones have there.
+ * Moves captions and title along when a new look or frame has another place for them, unless the user has moved them.
  */
 export function keepTextsHome(before: Clip, after: Clip): Clip {
-  const framed: Clip =
-    after.design.aspect === before.design.aspect ? after : { ...after, ...NEW_ON_WIDE_FRAMES };
   const { title: own } = after.design;
   const title = own && withTitleHome(own, before.design, after.design);
-  const titled = title === own ? framed : { ...framed, design: { ...after.design, title } };
+  const titled = title === own ? after : { ...after, design: { ...after.design, title } };
   const to = captionHomeOf(lookOf(after));
   const { captionOffsetY = 0, ...design } = titled.design;
   const isMoved = captionOffsetY !== (before.design.captionOffsetY ?? 0) || !areCaptionsHome(lookOf(before));

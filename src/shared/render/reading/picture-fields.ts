@@ -83,7 +83,6 @@ export const pictureFields = {
     { required: ['path'] },
   ),
   videoCard,
-  wideCard: onlyTrue,
   videoTone: oneOf(types.VIDEO_TONES),
   faceFollow: oneOf(types.FACE_FOLLOWS),
   faceZoomMax: zoom,

@@ -106,7 +106,6 @@ export function createChurchDeps(core: Core): ChurchDeps {
     probeVideo: mediaProbe.probeMediaPath,
     videoPayload: ({ filePath, originalName }) =>
       sources.createVideoFilePayload(filePath, { name: originalName, sourceType: 'local-file' }),
-    songOf: async (path) => (await slots.songOf?.(path)) ?? null,
     pcm: (path) => captureProcessOutput(ffmpegPath(), buildPcmArgs(path)),
     estimateOffset,
     sourceColours: mediaProbe.sourceColours,

@@ -6,7 +6,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { projectOfEpisode } from './episode-project.ts';
-import { isStoryOf, proposalOf } from './episodes.ts';
+import { proposalOf } from './episodes.ts';
 import { reloadRuns } from './runs-store.ts';
 
 /** One word per second for 200 seconds, in sentences of five words. */
@@ -74,39 +74,6 @@ test('a clip is heard in its own order, without struck lines and with the correc
     '말0@10',
   ]);
   expect([segment.seconds, title]).toEqual([25, '클립']);
-});
-
-test('the same story is known in another copy of the sermon, where some of it was heard anew', () => {
-  const lines = [
-    '저는 결혼 문제 때문에 가정에 다소 마찰이 있습니다',
-    '애인이 외국인이라 부모님 반응이 좀 까칠하세요',
-    '승낙을 거의 다 하셨다가도 마음이 왔다 갔다 하시는 것 같아요',
-    '너무 속상해 하시고 안타까워하셔서 그게 참 죄스러워요',
-  ];
-  /** Each line takes ten seconds. */
-  const isTold = (heard: readonly string[], said: readonly string[]) => {
-    const words = heard.flatMap((line, at) =>
-      line.split(' ').map((text) => ({ text, start: 10 * at, end: 10 * at + 9 })),
-    );
-    const sentences = [...heard.keys()].map((at) => {
-      const own = words.flatMap(({ start }, index) => (start === 10 * at ? [index] : []));
-      return { start: 10 * at, end: 10 * at + 9, wordStart: own[0]!, wordEnd: own.at(-1)! };
-    });
-    const segment = { words, sentences, seconds: 10 * heard.length };
-    const story = { ...proposalOf(sermon, { start: 10, end: 50 })!, segment };
-    const episode = { projectId: 'other', source: '/other.mp4', pieces: story.pieces, said, script: [] };
-    return isStoryOf(episode as never, story);
-  };
-  const heardAnew = lines.map((line) =>
-    line.replace('결혼 ', '결혼').replace('하시', '하 시').replace('좀', '쫌'),
-  );
-  expect(isTold(heardAnew, lines)).toBe(true);
-  // Another search has begun later, or found much more.
-  expect(isTold(lines.slice(1), lines.slice(0, 3))).toBe(true);
-  expect(isTold(lines, lines.slice(0, 1))).toBe(false);
-  expect(isTold(lines.slice(2), lines.slice(0, 2))).toBe(false);
-  const long = lines.join(' ').repeat(2);
-  expect(isTold([long], [long.slice(0, 80)])).toBe(true);
 });
 
 test('the words are given up only when the project is saved, and a redrawn video keeps the edits', async () => {

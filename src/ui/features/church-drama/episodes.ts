@@ -4,11 +4,8 @@ import {
   type DramaSegment,
   EPISODE_SECONDS,
   type EpisodeRequest,
-  MAX_SAID,
   STORIES,
 } from '#church/drama/drama-types.ts';
-import type { ShownEpisode } from '#church/drama/requests.ts';
-import { lettersOf, pairsOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import {
   type Clip,
@@ -101,37 +98,21 @@ export function segmentOf(
   return transcript && spokenIn(transcript, pieces, corrections).segment;
 }
 
-const sumOf = (parts: readonly number[]) => parts.reduce((sum, part) => sum + part, 0);
-
-/** How many seconds of a segment are told in these lines, which may be another hearing of the same speech. */
-function secondsToldIn(lines: readonly string[], { words, sentences, seconds }: DramaSegment): number {
-  const told = pairsOf(lettersOf(lines.join('')));
-  return sumOf(
-    sentences.map(({ start, wordStart, wordEnd }, at) => {
-      const texts = words.slice(wordStart, wordEnd + 1).map(({ text }) => text);
-      // Of a longer line, an episode shows only the beginning.
-      const pairs = [...pairsOf(lettersOf(texts.join(' ').slice(0, MAX_SAID)))];
-      const share = pairs.filter((pair) => told.has(pair)).length / Math.max(1, pairs.length);
-      return share * ((sentences[at + 1]?.start ?? seconds) - start);
-    }),
-  );
-}
-
 /**
- * Whether an episode tells most of this story, also when the sermon was brought in once more since. Its pieces may differ a
- * little, because word times become more exact and another search may begin a sentence later. In another copy of the sermon
- * all times may differ, so there the words are compared.
+ * Whether an episode tells this story, also when the sermon was brought in once more since. Its pieces may differ a little,
+ * because word times become more exact and another search may begin a sentence later.
  */
 export function isStoryOf(
-  { projectId, source, pieces, said, script }: ShownEpisode,
-  { segment, ...story }: Proposal,
+  { projectId, source, pieces }: Pick<EpisodeRequest, 'projectId' | 'source' | 'pieces'>,
+  story: Proposal,
 ): boolean {
-  const isSameSource = projectId === story.projectId || source === story.source;
-  const shared = story.pieces.flatMap(({ start, end }) =>
-    pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
-  );
-  const told = isSameSource ? sumOf(shared) : secondsToldIn([...said, ...script], segment);
-  return 2 * told > segment.seconds;
+  const shared = story.pieces
+    .flatMap(({ start, end }) =>
+      pieces.map((piece) => Math.max(0, Math.min(end, piece.end) - Math.max(start, piece.start))),
+    )
+    .reduce((seconds, part) => seconds + part, 0);
+  const isSameSermon = projectId === story.projectId || source === story.source;
+  return isSameSermon && 2 * shared > story.segment.seconds;
 }
 
 function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {

@@ -10,7 +10,7 @@ const words = Array.from({ length: 60 }, (_, index) => ({
   start: index,
   end: index + 1,
 }));
-const sentences = [{ text: '말씀 말씀', start: 0, end: 60, wordStart: 0, wordEnd: 59 }];
+const sentences = [{ text: '말씀', start: 0, end: 60, wordStart: 0, wordEnd: 59 }];
 const source = { ...sampleProject.source!, durationSeconds: 60 };
 const project = { ...sampleProject, source, transcript: { language: 'ko', words, sentences } };
 const runs: object[] = [];
@@ -29,12 +29,7 @@ test('stories that were found are there after a restart, and none is picked by i
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, value: string) => items.set(key, value),
   });
-  const otherWords = { ...project.transcript, sentences: [{ ...sentences[0], text: '다른 이야기' }] };
-  const load = async ({ id }: { id: string }) => ({
-    ok: true,
-    project: id === 'drama-other' ? { ...project, transcript: otherWords } : project,
-    sourceStatus: 'ok',
-  });
+  const load = async () => ({ ok: true, project, sourceStatus: 'ok' });
   vi.stubGlobal('qxDesktop', { project: { load }, church: { dramaPick, dramaRuns, onDramaProgress() {} } });
   const before = auth.get();
   onTestFinished(() => auth.set(before));
@@ -61,10 +56,9 @@ test('stories that were found are there after a restart, and none is picked by i
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['잃은 양', '돌아온 아들'], 3]);
 
-  const pickedAfterRestart = async (status: string, more?: object) => {
+  const pickedAfterRestart = async (status: string) => {
     // The times of the words have become more exact since the drama was begun.
-    const episode = { status, projectId: project.id, pieces: [{ start: 30.2, end: 55.1 }], ...more };
-    runs.splice(0, 1, { items: [episode] });
+    runs.splice(0, 1, { items: [{ status, projectId: project.id, pieces: [{ start: 30.2, end: 55.1 }] }] });
     runsStore.set({ runs: null });
     newDrama.set(atStart);
     await chooseSermon(project.id);
@@ -72,20 +66,6 @@ test('stories that were found are there after a restart, and none is picked by i
   };
   expect(await pickedAfterRestart('paused')).toEqual([]);
   expect(await pickedAfterRestart('failed')).toEqual(['잃은 양']);
-  const ofOtherFile = (line: string, more?: object) => ({
-    projectId: 'other',
-    source: '/other.mp4',
-    said: [line],
-    script: [],
-    ...more,
-  });
-  expect(await pickedAfterRestart('done', ofOtherFile('말씀 말씀 말씀'))).toEqual([]);
-  expect(await pickedAfterRestart('done', ofOtherFile('다른 이야기'))).toEqual(['잃은 양']);
-  // The record of an episode that was opened has no words any more, but its project has them.
-  expect(await pickedAfterRestart('done', ofOtherFile('', { projectMade: 'drama-opened' }))).toEqual([]);
-  expect(await pickedAfterRestart('done', ofOtherFile('', { projectMade: 'drama-other' }))).toEqual([
-    '잃은 양',
-  ]);
 });
 
 test('a short film is neither taken for a sermon nor searched for stories', async () => {

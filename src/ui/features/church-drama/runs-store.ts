@@ -1,8 +1,7 @@
 // Drama runs and their progress. Once it has been read, the store follows the core, also while other screens are shown.
 import type { EpisodeProgress, StepKind } from '#church/drama/drama-types.ts';
-import type { DramaPushes, OfEpisode, ShownEpisode, ShownRun } from '#church/drama/requests.ts';
+import type { DramaPushes, OfEpisode, ShownRun } from '#church/drama/requests.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { refreshAuth } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { pressed, tellFailedPress } from '#ui/kit/popups/failed-press.ts';
@@ -83,25 +82,6 @@ function giveNewVideos(runs: readonly ShownRun[]): void {
     }
 }
 
-/** What is said in opened episodes, by project. */
-const linesIn = new Map<string, string[]>();
-
-/** The record of an opened episode gave up its words for the project, from which they are taken here. */
-async function withLines(episode: ShownEpisode): Promise<ShownEpisode> {
-  const { projectMade: id, said, script } = episode;
-  if (!id || [...said, ...script].some(Boolean)) return episode;
-  if (!linesIn.has(id)) {
-    const loaded = await qxDesktop!.project.load({ id }).catch(() => null);
-    const project = loaded?.ok ? normalizeProject(loaded.project) : null;
-    const lines = project?.transcript?.sentences.map(({ text }) => text);
-    if (lines) linesIn.set(id, lines);
-  }
-  return { ...episode, script: linesIn.get(id) ?? [] };
-}
-
-const withAllLines = (runs: readonly ShownRun[]): Promise<ShownRun[]> =>
-  Promise.all(runs.map(async (run) => ({ ...run, items: await Promise.all(run.items.map(withLines)) })));
-
 let turn = 0;
 
 export async function reloadRuns(): Promise<void> {
@@ -111,9 +91,8 @@ export async function reloadRuns(): Promise<void> {
   const answer = await church()
     .dramaRuns()
     .catch(() => null);
-  const runs = answer?.ok && (await withAllLines(answer.runs));
   if (asked !== turn) return;
-  runsStore.set(runs ? { runs, isUnlisted: false } : { isUnlisted: true });
+  runsStore.set(answer?.ok ? { runs: answer.runs, isUnlisted: false } : { isUnlisted: true });
   if (answer?.ok) giveNewVideos(answer.runs);
 }
 

@@ -43,9 +43,7 @@ const MOST_ANALYSES = 20;
 const FRESH_MS = 24 * 60 * 60_000;
 
 function keptAnalyses(): Analysis[] {
-  const kept = readKept(ANALYSES_KEY);
-  // Earlier versions kept only one.
-  return (Array.isArray(kept) ? kept : [kept]).flatMap((one) => {
+  return listOf(readKept(ANALYSES_KEY)).flatMap((one) => {
     const { of, insights, at, isCut } = asRecord(one) ?? {};
     const told = channelInsightsOf(insights);
     return told && isTime(at) ? { of, insights: told, at, isCut: isCut === true } : [];

@@ -67,12 +67,10 @@ const designWith = (voice: LaidVoice): Patch<Design> =>
 const LATE_KEY = 'late-voices';
 /**
  * Voices by clip id whose clips were changed before they arrived, the latest last. They are paid for, so they outlive
- * the window. Earlier versions kept one for each clip.
+ * the window.
  */
 export const lateVoices = createStore({
-  voices: Object.fromEntries(
-    Object.entries(readAnswers<LaidVoice | LaidVoice[]>(LATE_KEY)).map(([id, kept]) => [id, [kept].flat()]),
-  ) as Readonly<Record<string, readonly LaidVoice[] | undefined>>,
+  voices: readAnswers<readonly LaidVoice[] | undefined>(LATE_KEY),
 });
 
 function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {

@@ -221,7 +221,6 @@ export const MESSAGES = {
   readingLink: '링크를 읽고 있어요',
   planning: '대본을 쓰고 있어요',
   knownPlan: '이 내용으로 써 둔 대본이 있어서 가져왔어요. 새로 쓰려면 대본 다시 쓰기를 눌러 주세요',
-  alikePlan: '비슷한 내용으로 써 둔 대본이 있어서 먼저 가져왔어요. 새로 쓰려면 대본 다시 쓰기를 눌러 주세요',
   latePlan: `앞서 맡긴 대본이 왔어요. 「${PLAN.earlier}」를 누르면 나와요`,
   unusablePlan: '대본이 제대로 오지 않았어요. 다시 써 주세요',
   stale:

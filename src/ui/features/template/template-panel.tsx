@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react';
 import { same } from '#shared/project/checks/fields.ts';
-import { EARLIER_TEMPLATES } from '#shared/project/looks/earlier-templates.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES, type Template } from '#shared/project/looks/templates.ts';
 import { TEMPLATE_TAGS } from '#shared/project/project-types.ts';
 import { useDesign } from '#ui/editor/looks/edit-look.ts';
@@ -40,7 +39,7 @@ export function TemplatePanel() {
   const [ownId, builtInId] = useMemo(() => {
     const clip = { ...editor.get().clip!, design };
     const fits = (template: Template) => same(applyTemplate(clip, lookOnly(template)).design, design);
-    return [mine?.find(fits)?.id, [...BUILT_IN_TEMPLATES, ...EARLIER_TEMPLATES].find(fits)?.id];
+    return [mine?.find(fits)?.id, BUILT_IN_TEMPLATES.find(fits)?.id];
   }, [design, mine]);
   const scopes = [
     { value: 'one', label: APPLY.one },

@@ -123,7 +123,4 @@ test('on a wide frame a title stays in its corner beside a head, or goes to the 
   // This head is below the title, and only the corner of its box is covered.
   expect(await spotBeside(0.35, wide, 0.2)).toEqual({});
   expect(await spotBeside(0.6)).toEqual({ positionPreset: 'title-top-left-caption-bottom', offsetY: 0 });
-  // Clips of earlier versions look the same as before.
-  const { wideTitle: _, ...old } = wide;
-  expect(await spotBeside(0.35, old)).toEqual({});
 });

@@ -246,7 +246,7 @@ export async function freeTitleSpot(
   const isFree = ({ title, captions }: TitlePlaceOption) =>
     faces.length === 0 || hiddenFaces({ title, captions: hasLeft ? captions : null }, faces) <= MAX_TOUCHED;
   if (lower && isFree(lower)) return lower.spot;
-  // Clips of earlier versions have titles without a room.
+  // Only on wide frames, a title has a room that can be narrower.
   const beside = async (option: TitlePlaceOption) => {
     const room = base.title?.room ? roomBeside(option.title, faces) : null;
     const [narrow] = (room && (await measured(base, [{ ...option.spot, room }], rectsOf))) || [];

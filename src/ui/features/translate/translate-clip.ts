@@ -18,7 +18,6 @@ import {
   type Translate,
 } from '#editing/translation/translate-lines.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
-import { isTranslationWhole, translatedTogether } from '#shared/project/captions/divided-translations.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -47,15 +46,7 @@ import { hasJustCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { begunCopies, forgetBegun, noteBegun } from './begun-copies.ts';
-import { keepTranslation } from './earlier-translations.ts';
-import {
-  keepLines,
-  keepReplaced,
-  knownLine,
-  knownLines,
-  rememberClips,
-  rememberLine,
-} from './known-lines.ts';
+import { formerTranslation, keepReplaced, keepTranslation, noteTranslation } from './earlier-translations.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { rememberLanguage } from './languages.ts';
 
@@ -121,7 +112,6 @@ export const translationTurn = createSerialQueue();
 /** Leaves out the captions that have been translated into this language since they were asked for. */
 async function stillLacking({ projectId, clip }: AskedClip, captions: readonly Caption[], language: string) {
   const project = await latestProject(projectId);
-  if (project) rememberClips(project, language);
   const now = project && clipIn(project, clip.id);
   const translations = new Map(now && captionsOf(now).map((line) => [line.captionId, line.translation]));
   return captions.filter(({ captionId, translation }) => {
@@ -129,24 +119,6 @@ async function stillLacking({ projectId, clip }: AskedClip, captions: readonly C
     return latest?.language !== language || same(latest, translation);
   });
 }
-
-/** Asks only for lines that aren't known yet. A new clip has those that were read on its card. */
-export const translateUnknown =
-  ({ projectId }: Pick<AskedClip, 'projectId'>): Translate =>
-  async ({ language, lines }) => {
-    const project = await latestProject(projectId);
-    if (project) rememberClips(project, language);
-    const came = knownLines(projectId, language, lines);
-    const lacking = lines.filter(({ id }) => !came.some((line) => line.id === id));
-    if (lacking.length === 0) return { ok: true, lines: came };
-    const answer = await translate({ language, lines: lacking });
-    if (!answer.ok) return answer;
-    for (const { id, text } of lacking) {
-      const translated = answer.lines.find((line) => line.id === id)?.text;
-      if (translated) rememberLine(projectId, language, text, translated);
-    }
-    return { ok: true, lines: [...came, ...answer.lines] };
-  };
 
 /** After a refusal, tries again if the user signs in or agrees. */
 async function translateAsking(
@@ -161,32 +133,16 @@ async function translateAsking(
     const result = await translationTurn(async () => {
       const laid: unknown[] = [];
       const lacking = await stillLacking(asked, captions, language);
-      const known = lacking.flatMap((caption) => {
-        const translated =
-          caption.translation?.language !== language && knownLine(projectId, language, caption.text);
-        return translated ? { ...caption, translation: { language, ...translated } } : [];
-      });
-      const entries = translatedTogether(known)
-        .filter(isTranslationWhole)
-        .flatMap((parts) => parts.map(({ captionId, translation }) => ({ captionId, ...translation })));
-      if (entries.length > 0) await onEntries(entries);
       const shown = lacking.flatMap(({ translation }) =>
         translation?.language === language ? translation.text : [],
       );
       const isShown = (answer: TranslateAnswer) =>
         answer.ok && answer.lines.every(({ text }) => shown.some((line) => line.includes(text)));
       const end = await translateCaptions({
-        translate: (request) =>
-          askForOthers(() => translate({ ...request, wantsOthers: shown.length > 0 }), isShown),
-        captions: lacking.filter(({ captionId }) => !entries.some((entry) => entry.captionId === captionId)),
+        translate: (request) => askForOthers(() => translate(request), isShown),
+        captions: lacking,
         language,
-        onEntries(more) {
-          for (const { captionId, text } of more) {
-            const caption = lacking.find((line) => line.captionId === captionId)!;
-            rememberLine(projectId, language, caption.text, text);
-          }
-          laid.push(onEntries(more));
-        },
+        onEntries: (entries) => void laid.push(onEntries(entries)),
         alive: () =>
           mayOrder() && (!isOpen(projectId) || clipIn(editor.get().project, clip.id) !== undefined),
         beforeFirst: () => ensureTranslationFont(language),
@@ -254,14 +210,19 @@ export const translationOf = (projectId: string, clipId: string, language: strin
 export const isHiddenOnly = (clip: Clip, language: string): boolean =>
   !clip.design.captionBilingual && lackingTranslation(clip, language).length === 0;
 
-/** Translates only the missing lines if some are translated; otherwise all lines. Those that are hidden are only shown. */
+/**
+ * Translates only the missing lines if some are translated; otherwise all lines. Those that are hidden are only shown, and
+ * those that the clip has had come back.
+ */
 export const translateClip = (language: string) =>
   run('clip', language, async (asked) => {
-    if (isHiddenOnly(asked.clip, language)) {
+    const former = formerTranslation(asked.projectId, asked.clip, language);
+    if (isHiddenOnly(asked.clip, language) || former.length > 0) {
+      if (former.length > 0) keepReplaced(asked.projectId, asked.clip, language);
       await ensureTranslationFont(language);
       const placed = await changeProject(asked.projectId, (project) => {
         const clip = clipIn(project, asked.clip.id);
-        return clip ? [showTranslationCommand(clip, language)] : null;
+        return clip ? [...former, showTranslationCommand(clip, language)] : null;
       });
       if (placed === 'placed') return { text: TRANSLATE_TEXTS.done(languageName(language)) };
       return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
@@ -275,29 +236,24 @@ export const translateClip = (language: string) =>
       showTranslationCommand(now, language),
     ]);
     if (why) return failure(why);
-    // Lines that were changed meanwhile still lack their translation.
     const now = clipIn(editor.get().project, asked.clip.id);
+    if (now) noteTranslation(asked.projectId, now, language);
+    // Lines that were changed meanwhile still lack their translation.
     return now && lackingTranslation(now, language).length > 0
       ? failure(TRANSLATE_TEXTS.partial)
       : { text: TRANSLATE_TEXTS.done(languageName(language)) };
   });
 
 /** Returns the title's translated lines; null when the request failed. */
-async function translateTitle({ projectId, clip }: AskedClip, language: string) {
-  const { title } = clip.design;
+async function translateTitle({ design: { title } }: Clip, language: string) {
   const sent = TITLE_LINES.map((name, at) => ({
     name,
     lines: requestLinesOf(`title-${at + 1}`, title?.[name] ?? ''),
   }));
   const lines = sent.flatMap((line) => line.lines);
   if (lines.length === 0) return {};
-  const answer = await askTranslation(translateUnknown({ projectId }), { language, lines });
+  const answer = await askTranslation(translate, { language, lines });
   if (!answer.ok) return null;
-  keepLines(
-    projectId,
-    language,
-    lines.map(({ text }) => text),
-  );
   const read = answerReader(answer.lines);
   const came = Object.fromEntries(
     sent.map(({ name, lines: own }) => [name, read(own)]).filter(([, text]) => text),
@@ -373,7 +329,7 @@ async function makeCopy(asked: AskedClip, language: string, clipId: string): Pro
   const captions = captionsWithout(clip, language);
   const { ok, partial, why, entries } = await translateAside(asked, captions, language);
   if (why && !partial) return failure(why);
-  const titleOrNone = async () => (mayOrder() ? translateTitle(asked, language) : null);
+  const titleOrNone = async () => (mayOrder() ? translateTitle(clip, language) : null);
   const title = ok ? await titleOrNone() : {};
   const translated = { language, captions, entries, title: title ?? {} };
   const placed = await changeProject(projectId, (project) => copyCommands(project, clip, clipId, translated));

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { captionsOf, translationCommands } from '#editing/translation/translate-captions.ts';
-import { translateLines } from '#editing/translation/translate-lines.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, newId, type Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
@@ -9,16 +8,9 @@ import type { TranslateRequest } from '#shared/translation.ts';
 import { createBake } from '#ui/editor/films/bake.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { registerFeatures } from '#ui/places/register.ts';
-import { keepLines } from './known-lines.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { feature } from './translate.feature.ts';
-import {
-  makeTranslatedCopy,
-  translateClip,
-  translateInto,
-  translateUnknown,
-  translating,
-} from './translate-clip.ts';
+import { makeTranslatedCopy, translateClip, translateInto, translating } from './translate-clip.ts';
 import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
 
 const first = sampleProject.clips[0]!.id;
@@ -32,7 +24,6 @@ const other = (caption: Caption) => ({ ...caption, text: `${caption.text}!` });
 const second = both.clips[1]!;
 const segments = second.segments.map((cut) => ({ ...cut, captions: cut.captions.map(other) }));
 let project = both;
-// A line that was translated in a project isn't sent again, so each test has a project of its own.
 beforeEach(() => {
   project = { ...both, id: newId(), clips: [both.clips[0]!, { ...second, segments }] };
 });
@@ -76,33 +67,6 @@ test('new clips are translated in the background, and a film waits for that with
   expect(translate).toHaveBeenCalledTimes(2);
 });
 
-test('a new clip has the lines that were translated on its card', async () => {
-  const translate = serve(true);
-  editor.open(project);
-  const [caption] = captionsOf(project.clips[0]!);
-  const onCard = { language: 'en', lines: [{ id: 's0', text: caption!.text }] } as const;
-  await translateUnknown({ projectId: project.id })({ ...onCard, lines: [...onCard.lines] });
-  translateNewClips.start!({ project, clipIds: [first] }, { translate: { language: 'en' } });
-  await fillTranslationsBeforeBake({ project, clipIds: [first] });
-  expect(languagesOf(editor.get().project)[0]).toEqual([undefined, 'en']);
-  const sent = translate.mock.calls.flatMap(([{ lines }]) => lines.map(({ text }) => text));
-  expect(sent).toEqual(captionsOf(project.clips[0]!).map(({ text }) => text));
-});
-
-test('lines that another clip of the project has are not translated again after a restart', async () => {
-  const translate = serve(true);
-  const [caption] = captionsOf(project.clips[0]!);
-  const entry = { captionId: caption!.captionId, language: 'ja', text: '海' };
-  editor.open(edited(project, ...translationCommands(project.clips[0], [caption!], [entry])));
-  const work = translateUnknown({ projectId: project.id });
-  const line = { id: 'copied', text: caption!.text };
-  expect(await work({ language: 'ja', lines: [line] })).toEqual({
-    ok: true,
-    lines: [{ id: 'copied', text: '海' }],
-  });
-  expect(translate).not.toHaveBeenCalled();
-});
-
 test('a translated copy that a restart has cut off is made then, and only once', async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
@@ -129,40 +93,6 @@ test('a translated copy that a restart has cut off is made then, and only once',
   // The other tests use the page that was cut off here.
   end({ ok: false });
   await cutOff;
-});
-
-test("after a restart, a card's lines are still translated, for the card and for its clip", async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  const translate = serve(true);
-  const { id: projectId } = project;
-  const work = { language: 'en', translate: translateUnknown({ projectId }) };
-  await translateLines({ ...work, lines: ['0:05 바다'] });
-  keepLines(projectId, 'en', ['0:05 바다']);
-
-  vi.resetModules();
-  const next = await import('./translate-clip.ts');
-  const { knownCard } = await import('./known-lines.ts');
-  // The times of spoken words are improved in the background.
-  expect(knownCard(projectId, 'en', ['0:06 바다'])).toEqual(['0:06 바다']);
-  expect(knownCard(projectId, 'en', ['0:06 바다', '0:09 산'])).toBeNull();
-  await next.translateUnknown({ projectId })({ language: 'en', lines: [{ id: 'caption', text: '바다' }] });
-  expect(translate).toHaveBeenCalledTimes(1);
-});
-
-test('a title is translated once for all translated copies of its clip, also after a restart', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  const translate = serve(true);
-  editor.open(edited(project, { type: 'set-title', clipId: first, title: { line1: '바다가 부른다' } }));
-  const { project: titled } = editor.get();
-  await makeTranslatedCopy('en');
-  vi.resetModules();
-  const next = await import('./translate-clip.ts');
-  (await import('#ui/editor/project/editor-store.ts')).editor.open(titled);
-  await next.makeTranslatedCopy('en');
-  const sent = translate.mock.calls.flatMap(([{ lines }]) => lines.map(({ text }) => text));
-  expect(sent.filter((text) => text === '바다가 부른다')).toHaveLength(1);
 });
 
 test('a batch has the clips of a closed project translated; a dead server is asked once and holds them all', async () => {
@@ -407,8 +337,9 @@ test.each([
     const shown = captionsOf(editor.get().clip!).map(({ translation }) => translation?.text);
     expect([translate.mock.calls.length, shown]).toEqual([1, entries.map(({ text }) => text)]);
     vi.resetModules();
-    const next = await import('./known-lines.ts');
-    expect(next.knownLine(project.id, 'en', captions[0]!.text)?.text).toBe(shown[0]);
+    const { formerTranslation } = await import('./earlier-translations.ts');
+    const [back] = formerTranslation(project.id, clip!, 'en');
+    expect(back?.entries.map(({ text }) => text)).toEqual(shown);
   },
 );
 

@@ -17,9 +17,9 @@ import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import { noteCome } from '#ui/kit/state/just-come.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
-import { keepReplaced } from './known-lines.ts';
+import { formerTranslation, keepReplaced } from './earlier-translations.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { translateUnknown, translating, translationOf, translationTurn } from './translate-clip.ts';
+import { translate, translating, translationOf, translationTurn } from './translate-clip.ts';
 
 /** New clips that are being translated. An export waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
@@ -48,7 +48,7 @@ export const translateNewClips: NewClipStep = {
       const { outcome } = await fillClipTranslations({
         ask: () => ({ clipIds: [clipId].filter(isThere), language: wish.language }),
         project: () => latest,
-        translate: translateUnknown({ projectId: project.id }),
+        translate,
         alive: () => true,
         onClip(command) {
           noteCome(translationOf(project.id, clipId, wish.language));
@@ -132,6 +132,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
   for (const [at, { clip, language }] of due.entries()) {
     if (why === null && !signal?.aborted) {
       onTranslating?.(at + 1, due.length);
+      measured.push(...formerTranslation(project.id, clip, language));
       keepReplaced(project.id, clip, language);
       const { outcome, reason } = await translationTurn(async () => {
         measured.push(...(await arrivedMeanwhile(latest(), [clip.id], languageOf)));
@@ -139,7 +140,7 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
         const end = await fillClipTranslations({
           ask: () => ({ clipIds: [clip.id], language }),
           project: latest,
-          translate: translateUnknown({ projectId: project.id }),
+          translate,
           alive: () => !signal?.aborted,
           signal,
           onClip(command) {

@@ -3,16 +3,15 @@
 import { Download, Languages, Play, SkipForward, Square } from 'lucide-react';
 import { useState } from 'react';
 import type { ClipMusicChoice } from '#editing/music/music-choice.ts';
-import { translateLines } from '#editing/translation/translate-lines.ts';
+import { sentOf, translateLines } from '#editing/translation/translate-lines.ts';
 import type { MusicTrack } from '#media/music/types.ts';
-import { editor } from '#ui/editor/project/editor-store.ts';
 import { listening, toggleListening } from '#ui/features/sound/listening.ts';
 import { musicTracks, readTrack } from '#ui/features/sound/music-store.ts';
-import { keepLines, knownCard } from '#ui/features/translate/known-lines.ts';
-import { translateUnknown, translationTurn } from '#ui/features/translate/translate-clip.ts';
+import { translate, translationTurn } from '#ui/features/translate/translate-clip.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
-import { useStore } from '#ui/kit/state/store.ts';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
 import { CARD } from '../ko-pick.ts';
 import styles from '../pick.module.css';
@@ -73,16 +72,23 @@ export function CardMusic({ track, better, onNext, onPick }: CardMusicProps) {
   );
 }
 
+const TRANSLATED_KEY = 'translated-cards';
+/** By language and lines. */
+const translatedCards = createStore(readAnswers<readonly string[]>(TRANSLATED_KEY));
+
 /** `language`: the language that the lines can be translated into. */
 export function CardLines({ lines, language }: { lines: readonly string[]; language?: string }) {
   const [state, setState] = useState<'going' | 'failed' | null>(null);
-  const projectId = editor.get().project.id;
-  const translated = language ? knownCard(projectId, language, lines) : null;
+  // Without their times, since those of spoken words are improved in the background.
+  const key = JSON.stringify([language, sentOf(lines)]);
+  const translated = useStore(translatedCards, (all) => all[key]);
   const translateCandidateLines = async () => {
     setState('going');
-    const work = { lines, language: language!, translate: translateUnknown({ projectId }) };
-    const answer = await translationTurn(() => translateLines(work));
-    if (answer.ok) keepLines(projectId, language!, lines);
+    const answer = await translationTurn(() => translateLines({ lines, language: language!, translate }));
+    if (answer.ok) {
+      translatedCards.set({ [key]: answer.lines });
+      keepAnswer(TRANSLATED_KEY, key, answer.lines);
+    }
     setState(answer.ok ? null : 'failed');
   };
   return (

@@ -1,8 +1,6 @@
-import { isAlike } from '#editing/proposals/hook-lines.ts';
 import {
   hasTooManyPages,
   isEmptyInput,
-  isUsed,
   missingNeeds,
   type ScratchPhoto,
 } from '#editing/scratch/asking/input.ts';
@@ -13,17 +11,14 @@ import {
   planRequest,
   type ScratchPlanRequest,
 } from '#editing/scratch/asking/plan-request.ts';
-import { templateOf } from '#editing/scratch/ko-templates.ts';
 import { correctedPrices, saysOnlyPricesOf, withPrices } from '#editing/scratch/plan/follow-prices.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
-import { isSameThing } from '#editing/scratch/plan/same-thing.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
+import { plainWish } from '#server/orders/plain-wish.ts';
 import { withReplaced } from '#shared/earlier.ts';
 import { isChurch } from '#shared/edition.ts';
-import { plainText } from '#shared/letters.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
-import { numbersIn, withoutNumbers } from '#shared/scratch/prices.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
@@ -33,7 +28,6 @@ import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import { pageKept } from './kept-page.ts';
 import {
   emptied,
-  emptyPage,
   hasNoInput,
   isPreviewing,
   type LostPlan,
@@ -51,25 +45,11 @@ import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
-/**
- * The questions about the topic. They are paid for, and so are the user's answers a piece of work, so both stay while he
- * corrects the topic or adds to it, unless they name a number that is gone. `isForThis`: other ones can't be asked yet.
- */
-export function shownQuestions(
-  state: PageState,
-): { cards: readonly PlanQuestion[]; isForThis: boolean } | null {
-  const now = questionKey(state);
-  const own = state.questions.find(({ key }) => key === now);
-  if (own) return { cards: own.cards, isForThis: true };
-  const topicOf = (key: string) => plainText(withoutNumbers(key.slice(state.template.id.length)));
-  const earlier = state.questions.findLast(({ key, cards }) => {
-    const gone = numbersIn(key).filter((number) => !numbersIn(now).includes(number));
-    const said = numbersIn(JSON.stringify(cards));
-    const isSameTemplate = key.startsWith(`${state.template.id} `);
-    return isSameTemplate && isAlike(topicOf(key), topicOf(now)) && !gone.some((each) => said.includes(each));
-  });
-  return earlier ? { cards: earlier.cards, isForThis: topicOf(earlier.key) === topicOf(now) } : null;
-}
+const isSameWish = (one: unknown, other: unknown) => same(plainWish(one), plainWish(other));
+
+/** The questions that were asked about this topic, with the user's answers. */
+export const shownQuestions = (state: PageState): readonly PlanQuestion[] | null =>
+  state.questions.find(({ key }) => isSameWish(key, questionKey(state)))?.cards ?? null;
 
 function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
   const others = page.get().questions.filter((each) => each.key !== key);
@@ -77,7 +57,7 @@ function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
 }
 
 export function pickAnswer(card: number, pick: number): void {
-  const { cards } = shownQuestions(page.get())!;
+  const cards = shownQuestions(page.get())!;
   keepQuestions(questionKey(page.get()), cards.with(card, { ...cards[card]!, pick }));
 }
 
@@ -109,8 +89,8 @@ const emptiedPages = ({ user }: PageState) =>
 function showKnownQuestions(state: PageState): boolean {
   const questions = emptiedPages(state).flatMap((each) => each.questions);
   const known = shownQuestions(state) ? null : shownQuestions({ ...state, questions });
-  if (known?.isForThis) keepQuestions(questionKey(state), known.cards);
-  return known?.isForThis === true;
+  if (known) keepQuestions(questionKey(state), known);
+  return known !== null;
 }
 
 export async function askQuestions(): Promise<void> {
@@ -167,7 +147,7 @@ const wantedPlan = (state: PageState) =>
     state.seconds,
     wholeInput(state),
     undefined,
-    answerLines(shownQuestions(state)?.cards ?? []),
+    answerLines(shownQuestions(state) ?? []),
   );
 
 /** The scenes name their photos by number, and dropping these the other way round means nothing. */
@@ -293,69 +273,26 @@ function showArrived(request: PlanRequest): boolean {
   return true;
 }
 
-/** Where the user has entered other photos in place of the script's, its scenes show these. */
-function withNewPhotos(script: Script, { input }: PageState): Script {
-  const { photos } = script.input;
-  const lacks = (list: readonly ScratchPhoto[]) => (photo: ScratchPhoto) =>
-    isUsed(photo) && list.every(({ base64 }) => base64 !== photo.base64);
-  const [gone, added] = [photos.filter(lacks(input.photos)), input.photos.filter(lacks(photos))];
-  if (gone.length === 0 || added.length === 0) return script;
-  const inPlaceOf = new Map(gone.map(({ base64 }, at) => [base64, added[at]]));
-  const { request } = script;
-  const requested = request.input.photos?.map((photo) => ({
-    ...photo,
-    base64: (inPlaceOf.get(photo.base64) ?? photo).base64,
-  }));
-  return {
-    ...script,
-    input: { ...script.input, photos: photos.map((photo) => inPlaceOf.get(photo.base64) ?? photo) },
-    request: { ...request, input: { ...request.input, photos: requested } },
-  };
-}
-
 /**
- * Brings back what was written for the same material, after its film was made or the page was emptied. Whoever enters a
- * product again to correct something would pay for another film. Returns whether there was such a script.
+ * Brings back what was written for the same wish, after its film was made or the page was emptied. Returns whether there was
+ * such a script.
  */
 function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
-  const shown = state.script?.request;
+  const isAsked = (script: Script | null) => isSameWish(script?.request, request);
   // Whoever sees it and presses again wants another one.
-  if (same(shown, request)) return false;
-  const isCorrected = shown !== undefined && isSameThing(shown.input, request.input);
-  // After a film, the settings go back to the first ones by themselves, and nobody has answered questions yet.
-  const first = emptyPage();
-  const settingsOf = ({ template, language, seconds, brief }: ScratchPlanRequest) => [
-    language,
-    request.template !== first.template.id && template,
-    request.seconds !== first.seconds && seconds,
-    request.brief && brief,
-  ];
-  const left = [...emptiedPages(state), state].flatMap(({ script }) => script ?? []);
+  if (isAsked(state.script)) return false;
+  const left = emptiedPages(state).flatMap(({ script }) => script ?? []);
   // Behind the scripts of films and those that he has left lie others, which he may have rejected.
   const rankOf = (script: Script) => (script.isMade ? 2 : Number(script.isLeft || left.includes(script)));
-  const scripts = [...state.earlierScripts, ...left]
-    .toSorted((one, other) => rankOf(one) - rankOf(other))
-    .filter(({ request: own }) =>
-      // A corrected wish needs another script, unless the user takes his correction back.
-      isCorrected ? same(own, request) : same(settingsOf(own), settingsOf(request)),
-    );
-  const withSettings = ({ request: { template, seconds } }: Script): PageState => ({
-    ...state,
-    template: templateOf(template) ?? state.template,
-    seconds,
-  });
-  const exact = scripts.findLast((each) => scriptFor(withSettings(each), each));
-  const known = exact ?? scripts.findLast((each) => isSameThing(each.request.input, request.input));
+  const scripts = [...state.earlierScripts, ...left].filter(isAsked);
+  const known = scripts.toSorted((one, other) => rankOf(one) - rankOf(other)).at(-1);
   if (!known) return false;
-  const { template, seconds } = withSettings(known);
   // Those of emptied pages are within reach here, too.
-  const alike = scripts.filter((each) => isSameThing(each.request.input, request.input));
-  const others = new Set([...state.earlierScripts, ...alike]);
+  const others = new Set([...state.earlierScripts, ...scripts]);
   others.delete(known);
   page.set({ earlierScripts: [...others] });
-  showScript((exact && scriptFor(withSettings(exact), exact)) ?? withNewPhotos(known, state));
-  const text = exact ? MESSAGES.knownPlan : MESSAGES.alikePlan;
-  page.set({ ...materialFor(known), template, seconds, message: { at: 'settings', text } });
+  showScript(known);
+  page.set({ message: { at: 'settings', text: MESSAGES.knownPlan } });
   return true;
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { SCRATCH_TEMPLATES, templateOf } from '#editing/scratch/ko-templates.ts';
+import { SCRATCH_TEMPLATES } from '#editing/scratch/ko-templates.ts';
 import { dropScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
 import { prepareRun } from '#editing/scratch/run/run-request.ts';
 import { planOf } from '#editing/scratch/testing.ts';
@@ -28,7 +28,6 @@ import {
   emptyWithUndo,
   mayUndoEmptying,
   page,
-  type Script,
   undoEmptying,
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
@@ -171,55 +170,6 @@ test('only the photos that fit are read, and only the newest link counts', async
 });
 
 test.each([
-  ['a film was made of it', (script: Script) => page.set({ ...emptyPage(), earlierScripts: [script] })],
-  ['the page was emptied', () => emptyWithUndo()],
-  [
-    'another thing has got a script',
-    (script: Script) => {
-      const other = { ...script, request: { ...script.request, input: { text: '동네 책방' } } };
-      page.set({ ...emptyPage(), earlierScripts: [script], script: other });
-    },
-  ],
-])('material that is entered again has its script after %s', async (_, leave) => {
-  const photos = ['front', 'back'].map((path) => ({ path, base64: path, width: 1, height: 1 }));
-  editInput({ text: '고양이 간식, 한 봉지 4,900원, 12월 24일까지', photos });
-  page.set({ seconds: 45, template: templateOf('story')! });
-  await askPlan();
-  const { script } = page.get();
-  const asked = core.plan.mock.calls.length;
-  const orders = [];
-  for (const text of ['고양이 간식, 한 봉지 3,900원, 12월 24일까지', '고양이 간식, 한 봉지, 12월 31일까지']) {
-    leave({ ...script!, isMade: true });
-    editInput({ text, photos: photos.toReversed() });
-    await askPlan();
-    // Its scenes name the photos by their numbers.
-    expect(page.get().script?.input.photos).toEqual(photos);
-    const { template, input, script: shown } = page.get();
-    orders.push([shown?.settings.flow === script!.settings.flow, isOutdated(page.get())]);
-    expect([template.id, input.text]).toEqual(['story', text]);
-  }
-  expect(orders).toEqual([
-    [true, false],
-    [true, true],
-  ]);
-  expect(core.plan).toHaveBeenCalledTimes(asked);
-  await askPlan();
-  expect(core.plan).toHaveBeenCalledTimes(asked + 1);
-});
-
-test('a script that comes back shows the photo that was entered in place of another one', async () => {
-  const photosOf = (...names: string[]) => names.map((path) => ({ path, base64: path, width: 1, height: 1 }));
-  for (const photos of [photosOf('front', 'back'), photosOf('back', 'side')]) {
-    emptyWithUndo();
-    editInput({ text: '새로 나온 텀블러', photos });
-    await askPlan();
-  }
-  expect(core.plan).toHaveBeenCalledOnce();
-  expect(page.get().script!.input.photos).toEqual(photosOf('side', 'back'));
-  expect(isOutdated(page.get())).toBe(false);
-});
-
-test.each([
   ['that was in use', false, false],
   ['that was in use before a restart', false, true],
   ['of its film', true, false],
@@ -246,49 +196,6 @@ test.each([
     expect(now.page.get().script!.settings.flow).toBe(rejected.settings.flow);
   },
 );
-
-test.each([
-  ['a bulletin', true],
-  ['photos', false],
-])('the script of %s is known again from other copies, whose files the film shows', async (_, asPages) => {
-  // A picture is named after what it shows, and after the program that has compressed it.
-  vi.stubGlobal('createImageBitmap', async (file: Blob) => ({ name: await file.text(), close() {} }));
-  vi.stubGlobal(
-    'OffscreenCanvas',
-    class {
-      name = '';
-      getContext = () => this;
-      drawImage({ name }: { name: string }) {
-        this.name = name;
-      }
-      getImageData(_x: number, _y: number, width: number, height: number) {
-        const [shown, program] = [...this.name].map(Number) as [number, number];
-        const isDark = (at: number) => Math.sin((at % width) * Math.floor(at / width / 16 + 2) * shown) > 0.5;
-        const greyAt = (at: number) => (isDark(at) ? 40 : 230) + ((at * program) % 20);
-        return { data: Uint8Array.from({ length: 4 * width * height }, (_, at) => greyAt(at >> 2)) };
-      }
-    },
-  );
-  const ask = async (...pictures: string[]) => {
-    emptyWithUndo();
-    editInput({ text: '우리 동네 소식' });
-    const photos = pictures.map((picture, index) => ({ index, base64: btoa(picture), width: 9, height: 9 }));
-    core.read.mockResolvedValueOnce({ ok: true, photos });
-    await dropFiles(
-      pictures.map((name) => new File([], `${name}.jpg`)),
-      { asPages },
-    );
-    const asked = core.plan.mock.calls.length;
-    await askPlan();
-    const { photos: shown, pages = [] } = page.get().script!.input;
-    return [core.plan.mock.calls.length - asked, ...[...shown, ...pages].map(({ path }) => path)];
-  };
-  expect(await ask('11', '21')).toEqual([1, '/11.jpg', '/21.jpg']);
-  expect(await ask('13', '23')).toEqual([0, '/13.jpg', '/23.jpg']);
-  expect(await ask('33')).toEqual([1, '/33.jpg']);
-  await ask('34', '35');
-  expect(page.get().input[asPages ? 'pages' : 'photos']).toHaveLength(2);
-});
 
 test('a price that was typed into a script is told as outdated once the material has another one', async () => {
   editInput({ text: '고양이 간식, 한 봉지 4,900원' });
@@ -375,18 +282,6 @@ test('the page outlives the application with what was ordered for it, and asks b
 
 const QUESTIONS = [{ q: '누가 쓰나요?', options: ['가게 주인', '직원'], pick: 1 }];
 const PRICED = [{ q: '얼마로 말할까요?', options: ['4,900원', '오천 원'], pick: 0 }];
-test.each([
-  ['a corrected price', '재고 앱, 월 3,900원', QUESTIONS, { cards: QUESTIONS, isForThis: true }],
-  ['a price that they name', '재고 앱, 월 3,900원', PRICED, null],
-  ['a remark', '재고 앱, 월 4,900원. 첫 달은 무료', QUESTIONS, { cards: QUESTIONS, isForThis: false }],
-  ['another topic', '동네 책방 이야기', QUESTIONS, null],
-])('questions and their answers after %s', (_, text, cards, expected) => {
-  editInput({ text: '재고 앱, 월 4,900원' });
-  page.set({ questions: [{ key: `${page.get().template.id} 재고 앱, 월 4,900원`, cards }] });
-  editInput({ text });
-  expect(shownQuestions(page.get())).toEqual(expected);
-});
-
 test('whoever enters a topic again after its film has his answers back, and with them its script', async () => {
   core.plan.mockResolvedValueOnce({ ok: true, questions: QUESTIONS });
   await askQuestions();
@@ -400,15 +295,7 @@ test('whoever enters a topic again after its film has his answers back, and with
   expect([core.plan.mock.calls.length, page.get().script?.settings.flow]).toEqual([2, script!.settings.flow]);
   core.plan.mockResolvedValueOnce({ ok: true, questions: PRICED });
   await askQuestions();
-  expect(shownQuestions(page.get())!.cards).toEqual(PRICED);
-});
-
-test('questions about a link that an earlier version kept are there after the update', async () => {
-  editInput({ text: '', link: { url: 'https://cat.test', text: '고양이' } });
-  const cards = [{ q: '누가 볼까요?', options: ['아이', '어른'], pick: 1 }];
-  page.set({ questions: { key: `${page.get().template.id} `, cards } as never });
-  const next = await nextStart();
-  expect(shownQuestions(next.page.get())?.cards).toEqual(cards);
+  expect(shownQuestions(page.get())).toEqual(PRICED);
 });
 
 test('a kept page that can’t be read at a start is never written over, and comes at the next try', async () => {

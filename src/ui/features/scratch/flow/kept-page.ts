@@ -11,7 +11,6 @@ import {
   hasNoInput,
   type PageState,
   page,
-  questionKey,
   type Script,
   scratchBridge,
   scriptsNow,
@@ -108,28 +107,19 @@ const usable = (scripts: unknown) =>
     (script) => !isOld(script) || script.isMade || script.isBegun || script.planned?.previews?.length,
   );
 
-/** Earlier versions kept only the latest questions, or null, and their key didn't name the link or document. */
-function questionsOf(kept: unknown, state: PageState): PageState['questions'] {
-  if (!asRecord(kept)) return listOf(kept) as PageState['questions'];
-  const { key, cards } = kept as PageState['questions'][number];
-  const isShown = key === `${state.template.id} ${state.input.text.trim()}`;
-  return [{ key: isShown ? questionKey(state) : key, cards }];
-}
-
 function pageOf(kept: Record<string, unknown>): PageState {
   const script = usable([kept.script])[0] ?? null;
-  const state: PageState = {
+  return {
     ...emptyPage(),
     ...kept,
     template: templateOf(kept.template) ?? FIRST_TEMPLATE,
     script,
     earlierScripts: usable(kept.earlierScripts),
+    message: script && isOld(script) ? { at: 'plan', text: MESSAGES.oldScript } : null,
   };
-  if (script && isOld(script)) state.message = { at: 'plan', text: MESSAGES.oldScript };
-  return { ...state, questions: questionsOf(kept.questions, state) };
 }
 
-function runsFrom({ films, unfinished, flow }: Record<string, unknown>) {
+function runsFrom({ films, unfinished }: Record<string, unknown>) {
   const kept = listOf(films) as KeptFilm[];
   const earlierFilms = kept.map(({ made, feels }) => {
     if (feels) writtenFeels.set(made.take.first.run, feels);
@@ -142,8 +132,7 @@ function runsFrom({ films, unfinished, flow }: Record<string, unknown>) {
     made,
     earlierFilms,
     feels: isLost ? ({ state: 'failed' } as const) : null,
-    // Earlier versions kept only the flow of a film whose material is still as it was.
-    shownBefore: scratchFlowOf(unfinished ?? flow),
+    shownBefore: scratchFlowOf(unfinished),
   };
 }
 
@@ -153,13 +142,13 @@ async function restore(): Promise<void> {
   const pages = listOf(others).map((each) => {
     const { films, unfinished, ...own } = asRecord(each) ?? {};
     const state = pageOf(own);
-    filmsOf.set(state.user!, runsFrom({ ...own, films, unfinished }));
+    filmsOf.set(state.user!, runsFrom({ films, unfinished }));
     return state;
   });
   left.set({ pages });
   if (answer.page) page.set(pageOf(kept));
   emptied.set({ pages: listOf(typed).map((each) => pageOf(asRecord(each) ?? {})) });
-  runs.set(runsFrom({ ...kept, films, unfinished }));
+  runs.set(runsFrom({ films, unfinished }));
   last = contentNow();
   page.subscribe(keep);
   left.subscribe(keep);

@@ -21,7 +21,6 @@ import {
   type ScratchReadAnswers,
   type ScratchReadRequest,
 } from '#shared/scratch/read-types.ts';
-import { asKnown } from '#ui/kit/state/known-pictures.ts';
 import { FAILURES, INPUT, MESSAGES } from '../ko-scratch.ts';
 import {
   changeInput,
@@ -30,7 +29,6 @@ import {
   page,
   sayFailure,
   scratchBridge,
-  scriptsNow,
   thisDraft,
 } from './page-state.ts';
 
@@ -52,24 +50,6 @@ const read = <Kind extends ScratchReadRequest['kind']>(request: ScratchReadReque
       .read(request)
       .catch(() => FAILED) as Promise<ScratchReadAnswers[Kind] | typeof FAILED>,
   );
-
-/**
- * A script is found again by the small copies of its photos. So other copies of the same photos get these, and the film
- * shows the files that the user has given now.
- */
-function asInScripts<Picture extends { path: string; base64: string }>(
-  kind: 'photos' | 'pages',
-  pictures: readonly Picture[],
-): Promise<readonly Picture[] | null> {
-  const held = page.get().input[kind]?.map(({ base64 }) => base64);
-  const known = [...scriptsNow(), ...page.get().lostPlans].flatMap(({ input }) => input[kind] ?? []);
-  return whileReading(
-    asKnown(
-      pictures,
-      known.filter(({ base64 }) => !held?.includes(base64)),
-    ),
-  );
-}
 
 const hush = () => page.set({ message: null });
 
@@ -129,8 +109,7 @@ async function addPhotos(given: readonly string[]): Promise<void> {
     ? answer.photos.map((photo) => photoOf(photo, photo.path ?? paths[photo.index]!))
     : [];
   if (photos.length < paths.length) sayFailure('input', MESSAGES.photosFailed(paths.length - photos.length));
-  const known = photos.length > 0 && (await asInScripts('photos', photos));
-  if (known) editInput({ photos: mergePhotos(page.get().input.photos, known) });
+  if (photos.length > 0) editInput({ photos: mergePhotos(page.get().input.photos, photos) });
 }
 
 async function addVideos(given: readonly string[]): Promise<void> {
@@ -151,8 +130,7 @@ async function addPages(given: readonly string[]): Promise<void> {
   if (!answer) return;
   const pages = answer.ok ? answer.photos.map(({ index, base64 }) => ({ path: paths[index]!, base64 })) : [];
   if (pages.length < paths.length) sayFailure('input', MESSAGES.photosFailed(paths.length - pages.length));
-  const known = pages.length > 0 && (await asInScripts('pages', pages));
-  if (known) editInput({ pages: mergePages(held(), known) });
+  if (pages.length > 0) editInput({ pages: mergePages(held(), pages) });
 }
 
 async function addDoc(path: string | undefined): Promise<void> {

@@ -120,7 +120,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
     <Section ref={ref} title={SETTINGS.title}>
       <Templates />
       {template.hasItems && <ItemFields />}
-      {questions?.cards.map(({ q, options, pick }, card) => (
+      {questions?.map(({ q, options, pick }, card) => (
         <div key={q} className={styles.question}>
           <span>{q}</span>
           <Segmented
@@ -140,7 +140,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
         />
         <VoicePick />
         <p className={styles.note}>{why ?? (helpful.length > 0 && SETTINGS.helpful(helpful))}</p>
-        {!isChurch() && !questions?.isForThis && (
+        {!isChurch() && !questions && (
           <Button
             kind="quiet"
             size="large"

@@ -90,14 +90,11 @@ test.each<[string, Design, (number | undefined)[]]>([
   expect(found).toEqual(offsets);
 });
 
-test.each([
-  ['leave the place that earlier versions gave them', -48, undefined],
-  ['stay where the user has put them', -40, -40],
-])('captions of one row %s when their frame becomes wide', (_, captionOffsetY, wide) => {
-  const design: Design = { layout: 'top-gradient', captionLineMode: 'one', captionOffsetY };
+test('captions of one row stay where the user has put them when their frame becomes wide', () => {
+  const design: Design = { layout: 'top-gradient', captionLineMode: 'one', captionOffsetY: -40 };
   const stored = { ...sampleProject, clips: [{ ...sampleProject.clips[0]!, design }] };
   const project = edited(stored, { type: 'set-design', clipId, design: { aspect: '16:9' } });
-  expect(project.clips[0]!.design.captionOffsetY).toBe(wide);
+  expect(project.clips[0]!.design.captionOffsetY).toBe(-40);
 });
 
 test('a title under the video has a fitting place in each format, unless the user moved it', () => {

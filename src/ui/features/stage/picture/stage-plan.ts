@@ -59,7 +59,6 @@ export type StageDesign = Pick<
   | 'dualFrame'
   | 'videoPlace'
   | 'videoCard'
-  | 'wideCard'
   | 'sourceCrop'
   | 'rotate'
   | 'mirror'

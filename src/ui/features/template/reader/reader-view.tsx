@@ -10,7 +10,6 @@ import { TextField } from '#ui/kit/controls/fields.tsx';
 import { FileField } from '#ui/kit/controls/file-field.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
-import { asKnown } from '#ui/kit/state/known-pictures.ts';
 import { READER } from '../ko-templates.ts';
 import { reloadTemplates } from '../template-store.ts';
 import { createTemplateLinkReader } from './link-reader.ts';
@@ -26,18 +25,9 @@ async function read(request: ReferenceRequest): Promise<ReferenceAnswer> {
   return answer;
 }
 
-/** The pictures that were read since the start. Another copy of one is sent as it was then, which costs nothing. */
-const readBefore = new Set<string>();
-
 async function readPictures(files: readonly File[]): Promise<void> {
-  const given = files.length <= MAX_REFERENCE_IMAGES && (await Promise.all(files.map(referencePicture)));
-  if (!isReferenceImages(given)) return reader.fail('pictures');
-  const known = await asKnown(
-    given.map(({ data }) => ({ base64: data })),
-    [...readBefore].map((base64) => ({ base64 })),
-  );
-  const images = given.map((image, at) => ({ ...image, data: known[at]!.base64 }));
-  for (const { data } of images) readBefore.add(data);
+  const images = files.length <= MAX_REFERENCE_IMAGES && (await Promise.all(files.map(referencePicture)));
+  if (!isReferenceImages(images)) return reader.fail('pictures');
   await reader.start(() => read({ kind: 'image', images }), dataUrlOf(images[0]!));
 }
 

@@ -1,6 +1,7 @@
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { without } from '#shared/project/looks/templates.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   emptyProject,
@@ -94,10 +95,9 @@ export function boardPreviewPayload(draft: BoardDraft, video: PickedVideo): Rend
     ...titles.map((patch) => ({ type: 'set-title' as const, clipId, title: patch })),
   ];
   const start = emptyProject('thumb', 'thumb', '2026-10-09T00:00:00.000Z');
-  const made = commands.reduce(applyCommand, start);
+  const payload = buildPayload(commands.reduce(applyCommand, start), clipId);
   // Wide films keep a long title in one row, as large as their captions. That is too small for a thumbnail.
-  const clips = made.clips.map(({ wideTitle: _, ...clip }) => clip);
-  return buildPayload({ ...made, clips }, clipId);
+  return payload?.title ? { ...payload, title: without(payload.title, ['room']) } : payload;
 }
 
 const ASPECT_WORDS = { '9:16': '9:16 vertical', '16:9': '16:9 landscape' };
