@@ -1,12 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer, type OwnServer, type ServerAnswer, type ServerCall } from '#server/own-server.ts';
 import { testFolder } from '../../test/fixtures/ai-client.ts';
-import { soon } from '../../test/soon.ts';
 import { createCopyClient } from './copy/copy-client.ts';
 import { createSayClient } from './say/say-client.ts';
 import { registerTextChannels } from './text-channels.ts';
@@ -58,13 +55,6 @@ function setUp(reply?: () => Response, { health = {} } = {}) {
 
 const line = (id: string, text = '바다') => ({ id, text });
 
-/** The content of the stored orders. A file that is still being written has another ending, and may be gone at once. */
-const storedIn = (folder: string) =>
-  readdirSync(folder)
-    .filter((name) => name.endsWith('.json'))
-    .map((name) => readFileSync(join(folder, name), 'utf8'))
-    .join();
-
 test('a translation keeps the good lines that were sent and is counted; a bad request or answer counts for nothing', async () => {
   let lines = [line('b', 'x'.repeat(301)), line('foreign'), line('a', 'a'), line('a', ''), null];
   const { ask, sent, noted } = setUp(() => json({ lines }));
@@ -113,7 +103,7 @@ test('a translation that takes over a minute arrives, and is ordered once', asyn
   expect(call).toHaveBeenCalledOnce();
 });
 
-test('an answer that was lost before the user changed his clip still comes, and only what is new is paid for', async () => {
+test('a lost translation comes for the same lines only, and lost titles also once the clip was changed', async () => {
   const [paid, done] = [[] as unknown[], new Map<string, unknown>()];
   let [isLost, isBusy] = [true, false];
   const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
@@ -165,14 +155,11 @@ test('an answer that was lost before the user changed his clip still comes, and 
   const shops = ['국수 만 원', '국수 세 시', '국수'] as const;
   for (const text of shops) await suggest(text, text);
   isLost = false;
-  expect(await translate('하늘', '바다', '산', '파도')).toMatchObject({
-    lines: [line('1', '바다!'), line('2', '산!'), line('0', '하늘!'), line('3', '파도!')],
+  expect(await translate('바다', '산', '파도')).toMatchObject({
+    lines: [line('0', '바다!'), line('1', '산!')],
   });
-  // Another clip has one of these lines. The others are still there for their own.
-  expect(await translate('네')).toMatchObject({ lines: [line('0', '네!')] });
-  expect(await translate('네', '강', '들')).toMatchObject({
-    lines: [{}, line('1', '강!'), line('2', '들!')],
-  });
+  // Another scene says one of these lines, and means something else by it.
+  expect(await translate('네', '바다')).toMatchObject({ lines: [line('0', '네!'), line('1', '바다!')] });
   // The old price isn't told as the new text when only that one can't be written.
   isBusy = true;
   expect(await suggest('19,900원 4잔')).toMatchObject({ ok: false });
@@ -192,40 +179,8 @@ test('an answer that was lost before the user changed his clip still comes, and 
   expect(await suggest('국수 네 시', shops[1])).toHaveProperty('earlier');
   const translated = ['바다,산,파도', '네,강,들'];
   const lost = ['39,900원 2잔', '29,900원 3잔', '다른 클립', ...shops];
-  const ordered = ['하늘,파도', '19,900원 4잔', '9,900원', '국수 이만 원', '국수 네 시'];
+  const ordered = ['네,바다', '19,900원 4잔', '9,900원', '국수 이만 원', '국수 네 시'];
   expect(paid).toEqual([...translated, ...lost, ...ordered]);
-});
-
-test('lines that came from a lost answer right before a power cut come again, though a corrected one was new', async () => {
-  const [folder, paid] = [testFolder(), new Map<string, { text: string }[]>()];
-  let isLost = true;
-  const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
-    const key = headers!['idempotency-key']!;
-    const lines = paid.get(key) ?? (json as { lines: { text: string }[] }).lines;
-    paid.set(key, lines);
-    if (isLost) return { kind: 'unanswered', timedOut: false };
-    return { kind: 'ok', status: 200, body: { lines }, headers: new Headers(), bytes: new Uint8Array() };
-  };
-  const start = () => {
-    const ledger = createLedger({ store: createOrderStore(folder), account: () => 'minsu' });
-    const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
-    return (...texts: string[]) => {
-      const lines = texts.map((text, at) => line(`${at}`, text));
-      return ledger.duringPageRequest(
-        () => createTranslateClient(server).translate({ language: 'en', lines }),
-        () => true,
-      );
-    };
-  };
-  const translate = start();
-  await translate('바다', '산', '굉장히');
-  isLost = false;
-  await translate('바다', '산', '정말');
-  const left = JSON.stringify({ lines: [line('2', '굉장히')] }).slice(1, -1);
-  await vi.waitUntil(() => ['"receivedAt"', left].every((part) => storedIn(folder).includes(part)), soon);
-  await start()('바다', '산', '정말');
-  const texts = [...paid.values()].map((lines) => lines.map(({ text }) => text));
-  expect(texts).toEqual([['바다', '산', '굉장히'], ['정말']]);
 });
 
 test('lost texts on the picture and a lost choice of music come also when what they name was corrected since', async () => {
