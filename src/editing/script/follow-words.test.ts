@@ -4,7 +4,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Layer, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { captionEditCommandsFor } from './caption-inline.ts';
-import { followWords } from './follow-words.ts';
+import { followWords, titleFor } from './follow-words.ts';
 
 const at = { clipId: 'clip' };
 
@@ -58,6 +58,14 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     expect(cardAfter(other)).toEqual(lines);
   expect(cardAfter('정가 39,000원, 둘이면 49,900원이에요.', typed(shop, '지금 29,900원!', 1))).toEqual(lines);
 
+  // Of two equal prices, only one has changed.
+  const cafe = edited(typed(sampleProject, '커피 5,000원, 빵 5,000원이에요.'), {
+    type: 'set-title',
+    ...at,
+    title: { line1: '빵 5,000원' },
+  });
+  expect(titlesOf(typed(cafe, '커피 4,500원, 빵 5,000원이에요.'))).toEqual(['빵 5,000원']);
+
   const heard = edited(
     sampleProject,
     { type: 'set-word-text', index: 1, text: '29,900원에' },
@@ -67,34 +75,30 @@ test('a corrected price is corrected on its card and in other texts, in every cl
   expect(cardsOf(typed(heard, '오늘은 25,900원에 왔어요'))).toEqual([['25,900원'], ['25,900원']]);
 });
 
-test('a title or text that quotes the corrected line is corrected, too, in every clip that has the line', () => {
-  const titled = (line1: string, line2: string) =>
-    edited(sampleProject, { type: 'set-title', ...at, title: { line1, line2 } }, copied);
-  const quoting = edited(
-    titled('“오늘은 바다에', '왔어요!”'),
-    layer({ id: 'text', kind: 'text', text: '오늘 바다' }),
-  );
-  const corrected = typed(quoting, '오늘은 산에 왔어요');
-  expect(titlesOf(corrected)).toEqual(['“오늘은 산에|왔어요!”', '“오늘은 산에|왔어요!”']);
-  expect(corrected.clips[0]!.design.layers).toMatchObject([{ text: '오늘 산' }]);
-  for (const rewritten of ['오늘은 드디어 바다에 왔어요', '바다에 오늘은 왔어요', '우리 내일 만나요'])
-    expect(titlesOf(typed(quoting, rewritten))).toContain('“오늘은 바다에|왔어요!”');
-  expect(titlesOf(typed(titled('바다에 간', '하루'), '오늘은 산에 왔어요'))).toContain('바다에 간|하루');
-
-  // One misspelled word can be two, and is wrong in other words as well. A time can get minutes.
-  for (const [line, title, correctedLine, correctedTitle] of [
-    ['그러면 안되요 여러분', '그러면 안되요!', '그러면 안 돼요 여러분', '그러면 안 돼요!'],
-    ['옷을 문지르면 안되요', '절대 안되요', '옷을 문지르면 안 돼요', '절대 안 돼요'],
-    ['김치찌게를 끓여요', '김치찌게', '김치찌개를 끓여요', '김치찌개'],
-    ['재고가 아직 있어요', '비결이 있어요', '재고가 아직 없어요', '비결이 있어요'],
-    ['월요일은 쉬어요', '월요일 특가', '일요일은 쉬어요', '월요일 특가'],
-    ['누구나 할수 있어요', '할수록 쉬워요', '누구나 할 수 있어요', '할수록 쉬워요'],
-    ['예배는 10시에 시작해요', '예배는 10시', '예배는 10시 30분에 시작해요', '예배는 10시 30분'],
-    ['1월 8일 저녁에 모여요', '1월 8일에 만나요!', '1월 15일 저녁에 모여요', '1월 15일에 만나요!'],
-    ['찌개를 10분 끓여요', '10분 찌개', '찌개를 15분 끓여요', '10분 찌개'],
+test('a title stays as it was written when the date, a word or the spelling of a line is corrected', () => {
+  for (const [line, title, correctedLine] of [
+    ['수업은 3월 5일에 시작해요', '3월 5일 마감', '수업은 3월 7일에 시작해요'],
+    ['한번만 저어요', '한번 더', '한 번만 저어요'],
+    ['오늘은 바다에 왔어요', '오늘은 바다에', '오늘은 산에 왔어요'],
   ] as const) {
     const film = edited(typed(sampleProject, line), { type: 'set-title', ...at, title: { line1: title } });
-    expect(titlesOf(typed(film, correctedLine))).toEqual([correctedTitle]);
+    expect(titlesOf(typed(film, correctedLine))).toEqual([title]);
+  }
+});
+
+test('the title of a film that isn’t made yet follows its lines, unless another one says the old words', () => {
+  const [start, moved] = ['수업은 3월 5일에 시작해요', '수업은 4월 7일에 시작해요'];
+  for (const [title, now, ...lines] of [
+    ['3월 5일 개강!', '4월 7일 개강!', [start, moved], ['3월 20일까지 접수해요']],
+    ['3월 5일 마감', '3월 5일 마감', [start, moved], ['접수도 3월 5일 마감이에요']],
+    ['3월 5일 마감', '3월 5일 마감', [start, moved], ['접수는 3월 5일까지예요', '접수는 3월 9일까지예요']],
+    ['예배는 10시', '예배는 10시 30분', ['예배는 10시에 시작해요', '예배는 10시 30분에 시작해요']],
+    ['오늘 바다는 맑음', '오늘 산은 맑음', ['오늘은 바다에 왔어요', '오늘은 산에 왔어요']],
+    ['비결이 있어요', '비결이 있어요', ['재고가 아직 있어요', '재고가 아직 없어요']],
+    ['10분 찌개', '10분 찌개', ['찌개를 10분 끓여요', '찌개를 15분 끓여요']],
+  ] as const) {
+    const told = lines.map(([before, text = before]) => ({ before, text }));
+    expect(titleFor(title, told)).toBe(now);
   }
 });
 

@@ -1,13 +1,15 @@
-// Corrects what repeats a caption line along with it: the title, texts and cards over the video, and highlighted words.
-// Otherwise the film would show a misheard name or an old price in large letters above the right one.
-import { bareWord, splitParticle } from '#shared/particles.ts';
+// Corrects what a corrected caption line would leave behind: its old price on cards, in texts and in the title, and
+// highlighted words. All other texts stay as they were written, since they may tell of something else.
+import { literal } from '#shared/letters.ts';
+import { bareWord, particleAfter, splitParticle } from '#shared/particles.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
+import { type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { calledPrice, isAsked } from '#shared/scratch/price-cut.ts';
-import { type Amount, countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
+import { countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
 import { OTHER_COST } from '../scratch/plan/price-cards.ts';
-import { changedWords, respellingOf } from './respelling.ts';
+import { changedWords } from './respelling.ts';
 
 /**
  * Stands for the spaces inside a price or a time, so that 2만 5,900원 counts as one word like 25,900원, and 10시 30분
@@ -25,8 +27,10 @@ const joinPrices = (text: string) =>
 const joinNumbers = (text: string) => joinPrices(text).replace(INSIDE_TIME, JOINER);
 const wordsOf = (text: string) => joinNumbers(text).split(/\s+/).map(bareWord).filter(Boolean);
 
-/** In one word, a text and a line may agree by chance. */
-const QUOTE_WORDS = 2;
+interface CorrectedLine {
+  before: string;
+  text: string;
+}
 
 interface Correction {
   /** The line's words before and after, one for one. A word that became two stands there as 안 돼요. */
@@ -34,31 +38,24 @@ interface Correction {
   is: string[];
 }
 
-/**
- * Compares a line word by word. Returns null for a line that was written anew or has its words in another order, since
- * that says nothing about single words.
- */
-function correctionOf(before: string, after: string): Correction | null {
-  const [was, is] = [wordsOf(before), wordsOf(after)];
+/** Compares a line word by word. Returns null for a line that was written anew, since that says nothing about single words. */
+function correctionOf({ before, text }: CorrectedLine): Correction | null {
+  const [was, is] = [wordsOf(before), wordsOf(text)];
   const { head, tail, old, next } = changedWords(was, is);
   const isSpelling = old.join('').length === next.join('').length;
   if (!old[0] || !next[0] || (old.length !== next.length && !isSpelling)) return null;
 
   const last = old.length - 1;
   const placed = old.map((_, at) => (at < last ? (next[at] ?? '') : next.slice(last).join(' ')));
-  const kept = head + tail + placed.filter((word, at) => word === old[at]).length;
-  const isMoved = placed.some((word, at) => word !== old[at] && was.includes(word));
-  if (isMoved || (kept === 0 && was.length > 1)) return null;
-  return { was, is: [...was.slice(0, head), ...placed, ...was.slice(was.length - tail)] };
+  const isNew = was.length > 1 && head + tail === 0 && placed.every((word, at) => word !== old[at]);
+  return isNew ? null : { was, is: [...was.slice(0, head), ...placed, ...was.slice(was.length - tail)] };
 }
 
-/** Corrects a word that may lack the line's ending: 29,900원 for 29,900원이에요. Null when the line has another word. */
+/** Corrects a word that may have another particle than in the line. Null when the line has another word. */
 function correctedWord(word: string, was: string, is: string): string | null {
-  if (!was.startsWith(word)) return null;
-  const ending = was.slice(word.length);
-  if (was === is) return word;
-  if (!ending || (is.endsWith(ending) && is !== ending)) return is.slice(0, is.length - ending.length);
-  return splitParticle(was).stem === word ? splitParticle(is).stem : null;
+  if (word === was) return is;
+  const [own, old, now] = [splitParticle(word), splitParticle(was), splitParticle(is)];
+  return own.stem === old.stem ? now.stem + particleAfter(now.stem, own.particle) : null;
 }
 
 /** Returns the corrected words of a quote, or null when the line doesn't have them one after another. */
@@ -70,45 +67,6 @@ function correctedQuote(quote: readonly string[], { was, is }: Correction): stri
   return null;
 }
 
-function quoteCorrected(texts: readonly string[], correction: Correction): string[] | null {
-  const quote = texts.flatMap(wordsOf);
-  const words = quote.length < QUOTE_WORDS ? null : correctedQuote(quote, correction);
-  if (!words || words.every((word, at) => word === quote[at])) return null;
-  let at = 0;
-  const corrected = (word: string) => {
-    const bare = bareWord(word);
-    return bare ? word.replace(bare, () => words[at++]!) : word;
-  };
-  return texts.map((text) =>
-    joinNumbers(text).replace(/\S+/g, corrected).replace(/ {2,}/g, ' ').replaceAll(JOINER, ' ').trim(),
-  );
-}
-
-const unitOf = (word: string) => word.replace(/\d+/g, '');
-
-/**
- * Corrects a date or another number in a text with words of its own, if the number stands beside the same word as in the
- * line: 1월 8일에 만나요. Prices have stricter rules.
- */
-function numbersCorrected(text: string, correction: Correction): string {
-  const stems = wordsOf(text).map((word) => splitParticle(word).stem);
-  const numberNow = (at: number) => {
-    const own = stems[at]!;
-    if (!/\d/.test(own) || saysPrice(own)) return own;
-    const [before, after] = [stems.slice(Math.max(0, at - 1), at + 1), stems.slice(at, at + 2)].map(
-      (quote) => (quote.length < QUOTE_WORDS ? null : correctedQuote(quote, correction)),
-    );
-    const now = before?.at(-1) ?? after?.[0] ?? own;
-    return unitOf(now) === unitOf(own) ? now : own;
-  };
-  const numbers = stems.map((_, at) => numberNow(at));
-  if (numbers.every((number, at) => number === stems[at])) return text;
-  let at = 0;
-  const corrected = (word: string) =>
-    bareWord(word) ? word.replace(stems[at]!, () => numbers[at++]!) : word;
-  return joinNumbers(text).replace(/\S+/g, corrected).replaceAll(JOINER, ' ');
-}
-
 /** The prices of a line, each with the word and the quantity before it, which tell what it is for. */
 const toldPrices = (line: string) =>
   pricesIn(line).map((price, at, all) => {
@@ -116,17 +74,8 @@ const toldPrices = (line: string) =>
     return { ...price, lead: before.split(' ').at(-1)!, count: countBefore(before) };
   });
 
-const says = (prices: readonly Pick<Amount, 'value'>[], { value }: Amount) =>
-  prices.some((price) => price.value === value);
-
-type Line = Pick<Caption, 'captionId' | 'text'>;
-
-interface SaidPrice extends Pick<Amount, 'value'> {
-  captionId: string;
-}
-
-const pricesSaidIn = (lines: readonly Line[]): SaidPrice[] =>
-  lines.flatMap(({ captionId, text }) => pricesIn(text).map(({ value }) => ({ captionId, value })));
+const pricesSaidIn = (lines: readonly { text: string }[]): number[] =>
+  lines.flatMap(({ text }) => pricesIn(text).map(({ value }) => value));
 
 interface NewPrice {
   text: string;
@@ -134,22 +83,21 @@ interface NewPrice {
 }
 
 /**
- * Returns the new text of each price that a line has corrected, by its old value. A price that another line says as well
- * stays, because a card may belong to that line. Where other words stand before a price now, the line may tell the same
- * prices in another order, a discount, or what another quantity or the delivery costs.
+ * Returns the new text of each price that a line has corrected, by its old value. A price that is still `said` stays, because
+ * a card may belong to that one. Where other words stand before a price now, the line may tell a discount, or what another
+ * quantity or the delivery costs.
  */
-function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Line, before: string) {
+function correctedPrices({ before, text }: CorrectedLine, said: readonly number[]): Map<number, NewPrice> {
   const [was, is] = [toldPrices(before), toldPrices(text)];
-  if (was.length !== is.length) return new Map<number, NewPrice>();
-  const others = said.filter((price) => price.captionId !== captionId);
+  if (was.length !== is.length) return new Map();
   return new Map(
     was.flatMap((price, at) => {
       const now = is[at]!;
       const isSameThing = isAsked(text, now) && now.count === price.count && !OTHER_COST.test(now.lead);
-      const isCorrection = now.lead === price.lead || (isSameThing && !says(is, price) && !says(was, now));
-      const isOurs = now.value !== price.value && isCorrection && !says(others, price);
+      const isNew = was.every(({ value }) => value !== now.value);
+      const isCorrection = now.lead === price.lead || (isSameThing && isNew);
       const corrected = { text: text.slice(now.start, now.end), called: calledPrice(before, price) };
-      return isOurs ? [[price.value, corrected] as const] : [];
+      return isCorrection && !said.includes(price.value) ? [[price.value, corrected] as const] : [];
     }),
   );
 }
@@ -161,36 +109,48 @@ function correctedPrices(said: readonly SaidPrice[], { captionId, text }: Line, 
 const isSamePrice = (called: NewPrice['called'], next: NewPrice) =>
   called === next.called || (!called && next.called === 'old');
 
-const pricesCorrected = (texts: readonly string[], prices: ReadonlyMap<number, NewPrice>) =>
-  texts.map((text) =>
-    pricesIn(text).reduceRight((words, price) => {
-      const next = prices.get(price.value);
-      return next && isSamePrice(calledPrice(text, price), next)
-        ? words.slice(0, price.start) + next.text + words.slice(price.end)
-        : words;
-    }, text),
-  );
+const withPrices = (text: string, prices: ReadonlyMap<number, NewPrice>) =>
+  pricesIn(text).reduceRight((words, price) => {
+    const next = prices.get(price.value);
+    return next && isSamePrice(calledPrice(text, price), next)
+      ? words.slice(0, price.start) + next.text + words.slice(price.end)
+      : words;
+  }, text);
 
-/** Returns how texts follow a corrected line. Those with words of their own only get its numbers and its spelling. */
-function followerOf(before: string, line: Line, said: readonly SaidPrice[]) {
-  const correction = correctionOf(before, line.text);
-  const prices = correctedPrices(said, line, before);
-  const respell = respellingOf(before, line.text);
-  const follow = (texts: readonly string[]): string[] => {
-    const quoted = correction && quoteCorrected(texts, correction);
-    const numbered = correction ? texts.map((text) => numbersCorrected(text, correction)) : texts;
-    return quoted ?? pricesCorrected(numbered, prices).map(respell);
+/** 10시 30분 doesn't say 10시. */
+const says = (line: string, words: string) =>
+  new RegExp(`(?<!\\S)${literal(words)}(?!${JOINER})`).test(wordsOf(line).join(' '));
+
+/** Corrects words that stand beside the same word as in the line, unless another line still says them, or says others now. */
+function withWords(title: string, line: CorrectedLine, lines: readonly CorrectedLine[]): string {
+  const correction = correctionOf(line);
+  if (!correction) return title;
+  const words = wordsOf(title);
+  const besideNext = (at: number) =>
+    words[at] && words[at + 1] ? correctedQuote(words.slice(at, at + 2), correction) : null;
+  // Prices have stricter rules.
+  const now = words.map((word, at) =>
+    saysPrice(word) ? word : (besideNext(at - 1)?.[1] ?? besideNext(at)?.[0] ?? word),
+  );
+  const { old, next } = changedWords(words, now);
+  const [was, is] = [old, next].map((each) => splitParticle(each.join(' ')).stem) as [string, string];
+  const isOurs = lines.every(
+    ({ before, text }) => !says(text, was) && (!says(before, was) || says(text, is)),
+  );
+  if (!was || !isOurs) return title;
+  const corrected = (word: string) => {
+    const bare = bareWord(word);
+    return bare ? word.replace(bare, () => now.shift()!) : word;
   };
-  return { correction, follow };
+  return joinNumbers(title).replace(/\S+/g, corrected).replaceAll(JOINER, ' ');
 }
 
-/** Returns a title as a script's lines say it after the user's corrections. */
-export function titleFor(title: string, lines: readonly { before: string; text: string }[]): string {
-  const now = lines.map(({ text }, at) => ({ captionId: `${at}`, text }));
-  const said = pricesSaidIn(now);
-  return lines.reduce(
-    (words, { before, text }, at) =>
-      before === text ? words : followerOf(before, now[at]!, said).follow([words])[0]!,
+/** Returns a title that nobody can edit as a script's lines say it after the user's corrections. */
+export function titleFor(title: string, lines: readonly CorrectedLine[]): string {
+  const said = pricesSaidIn(lines);
+  const corrected = lines.filter(({ before, text }) => before !== text);
+  return corrected.reduce(
+    (words, line) => withWords(withPrices(words, correctedPrices(line, said)), line, lines),
     title,
   );
 }
@@ -230,8 +190,10 @@ export function isSaidIn({ design: { title }, segments }: Clip, word: string): b
 }
 
 /** Lets the colour stay on a highlighted word that was corrected. */
-function keywordCommands(clip: Clip, correction: Correction): EditCommand[] {
+function keywordCommands(clip: Clip, line: CorrectedLine): EditCommand[] {
   const { emphasis = [] } = clip.design;
+  const correction = emphasis.length > 0 && correctionOf(line);
+  if (!correction) return [];
   return emphasis.flatMap(({ id: keywordId, text: word }): EditCommand[] => {
     const text = correctedQuote(wordsOf(word), correction)?.join(' ');
     return text && emphasis.every((other) => other.text !== text) && !isSaidIn(clip, word)
@@ -240,21 +202,18 @@ function keywordCommands(clip: Clip, correction: Correction): EditCommand[] {
   });
 }
 
-function correctedLines(was: Clip, { segments }: Clip): { line: Caption; before: string }[] {
+function correctedLines(was: Clip, { segments }: Clip): CorrectedLine[] {
   const known = new Map(was.segments.flatMap((cut) => cut.captions.map((line) => [line.captionId, line])));
   return segments.flatMap(({ captions }) =>
-    captions.flatMap((line) => {
-      const before = known.get(line.captionId);
-      const isSameSpeech = before?.wordStart === line.wordStart && before.wordEnd === line.wordEnd;
-      return before && isSameSpeech && before.text !== line.text ? [{ line, before: before.text }] : [];
+    captions.flatMap(({ captionId, wordStart, wordEnd, text }) => {
+      const before = known.get(captionId);
+      const isSameSpeech = before?.wordStart === wordStart && before.wordEnd === wordEnd;
+      return before && isSameSpeech && before.text !== text ? [{ before: before.text, text }] : [];
     }),
   );
 }
 
-/**
- * Returns the commands that must follow an edit of caption lines. A text in other words than the line's is left alone,
- * except for the price in it.
- */
+/** Returns the commands that must follow an edit of caption lines. */
 export function followWords(before: Project, after: Project): EditCommand[] {
   const commands: EditCommand[] = [];
   let now = after;
@@ -267,18 +226,19 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     if (!was || was.segments === clip.segments) continue;
     const lines = correctedLines(was, clip);
     // A replacement can correct thousands of lines at once, so the others are read once, and only if they matter.
-    const said = lines.some(({ before: old }) => saysPrice(old))
+    const said = lines.some((line) => saysPrice(line.before))
       ? pricesSaidIn(clip.segments.flatMap(({ captions }) => captions))
       : [];
-    for (const { line, before: old } of lines) {
-      const { correction, follow } = followerOf(old, line, said);
-      send(
-        shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
-          const next = follow(texts);
-          return next.every((text, at) => text === texts[at]) ? [] : [written(next)];
-        }),
-      );
-      if (correction) send(keywordCommands(now.clips[place]!, correction));
+    for (const line of lines) {
+      const prices = correctedPrices(line, said);
+      if (prices.size > 0)
+        send(
+          shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
+            const next = texts.map((text) => withPrices(text, prices));
+            return same(next, texts) ? [] : written(next);
+          }),
+        );
+      send(keywordCommands(now.clips[place]!, line));
     }
   }
   return commands;

@@ -84,16 +84,14 @@ function amountsIn(text: string): Amount[] {
 /** The amounts in won in a line. */
 export const pricesIn = (text: string): Amount[] => amountsIn(text).filter(({ won }) => won);
 
-/** Replaces the prices for which `wordsFor` has other words. */
-export const replacePrices = (text: string, wordsFor: (price: number) => string | undefined): string =>
-  pricesIn(text).reduceRight((words, { value, start, end }) => {
-    const own = wordsFor(value);
-    return own === undefined ? words : words.slice(0, start) + own + words.slice(end);
-  }, text);
-
 /** 2만 4,900원 is the same number as 24,900원. */
 export const numbersIn = (line: string): readonly string[] =>
-  replacePrices(line, (value) => ` ${value} `).match(/\d+/g) ?? [];
+  pricesIn(line)
+    .reduceRight(
+      (words, { value, start, end }) => `${words.slice(0, start)} ${value} ${words.slice(end)}`,
+      line,
+    )
+    .match(/\d+/g) ?? [];
 
 /**
  * Whether a sentence may say that a place is full, as in 주차장이 만원이에요. 만원에 and 만 원 are always prices, and so are the words

@@ -1,9 +1,4 @@
-import {
-  hasTooManyPages,
-  isEmptyInput,
-  missingNeeds,
-  type ScratchPhoto,
-} from '#editing/scratch/asking/input.ts';
+import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
 import {
   answerLines,
   cleanQuestions,
@@ -11,7 +6,6 @@ import {
   planRequest,
   type ScratchPlanRequest,
 } from '#editing/scratch/asking/plan-request.ts';
-import { correctedPrices, saysOnlyPricesOf, withPrices } from '#editing/scratch/plan/follow-prices.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
 import { plainWish } from '#server/orders/plain-wish.ts';
@@ -150,37 +144,13 @@ const wantedPlan = (state: PageState) =>
     answerLines(shownQuestions(state) ?? []),
   );
 
-/** The scenes name their photos by number, and dropping these the other way round means nothing. */
-function withPhotosAsIn({ input: { photos: known } }: Script, state: PageState): PageState {
-  const placeOf = ({ base64 }: ScratchPhoto) => {
-    const place = known.findIndex((photo) => photo.base64 === base64);
-    return place < 0 ? known.length : place;
-  };
-  const photos = state.input.photos.toSorted((one, other) => placeOf(one) - placeOf(other));
-  return { ...state, input: { ...state.input, photos } };
-}
-
-/** Returns the script for the present material. Null if more than its prices would have to change. */
-function scriptFor(given: PageState, script: Script): Script | null {
-  const state = withPhotosAsIn(script, given);
-  const { template, input } = wantedPlan(state);
-  const corrected = template === script.request.template && correctedPrices(script.request.input, input);
-  if (!corrected) return null;
-  const planned = withPrices(script.planned, corrected);
-  // A price that the user has typed into a line himself follows no correction, and may be the old one.
-  if (corrected.size > 0 && !saysOnlyPricesOf(input, planned)) return null;
-  return { ...script, planned, request: { ...script.request, input }, input: wholeInput(state) };
-}
-
-/** Whether the shown script lacks what the user has changed in its material. It may never have said a corrected price. */
+/** Whether the material has changed since the shown script was written for it. */
 export function isOutdated(state: PageState): boolean {
-  const { script } = state;
-  return script !== null && !hasNoInput(state) && scriptFor(state, script)?.planned !== script.planned;
+  const written = state.script?.request;
+  if (!written || hasNoInput(state)) return false;
+  const { template, input } = wantedPlan(state);
+  return template !== written.template || !same(input, written.input);
 }
-
-/** Returns the shown script with the prices that the user has corrected in its material, if that is all it lacks. */
-export const repricedScript = (state: PageState): Script | null =>
-  state.script && isOutdated(state) ? scriptFor(state, state.script) : null;
 
 function showScript(script: Script): void {
   const { script: replaced, earlierScripts } = page.get();

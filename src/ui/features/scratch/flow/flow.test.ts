@@ -13,7 +13,7 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { askPlan, askQuestions, isOutdated, pickAnswer, repricedScript, shownQuestions } from './ask-plan.ts';
+import { askPlan, askQuestions, isOutdated, pickAnswer, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
 import { showFilmPictures } from './film-pictures.ts';
 import { pageKept, restorePage } from './kept-page.ts';
@@ -197,17 +197,6 @@ test.each([
   },
 );
 
-test('a price that was typed into a script is told as outdated once the material has another one', async () => {
-  editInput({ text: '고양이 간식, 한 봉지 4,900원' });
-  await askPlan();
-  editPlan((planned) => setSceneLine(planned, 1, '지금은 4,500원이에요'));
-  expect(isOutdated(page.get())).toBe(false);
-  editInput({ text: '고양이 간식, 한 봉지 3,900원' });
-  expect([isOutdated(page.get()), repricedScript(page.get())]).toEqual([true, null]);
-  editPlan((planned) => setSceneLine(planned, 1, '지금은 3,900원이에요'));
-  expect(isOutdated(page.get())).toBe(false);
-});
-
 test('whoever goes back to the length of an earlier script gets that one', async () => {
   await askPlan();
   const { script } = page.get();
@@ -236,7 +225,7 @@ test('a script for input that has changed says so, and one that comes while the 
   expect(isOutdated(page.get())).toBe(false);
   const { template } = page.get();
   page.set({ template: SCRATCH_TEMPLATES.find(({ id }) => id !== template.id)! });
-  expect([isOutdated(page.get()), repricedScript(page.get())]).toEqual([true, null]);
+  expect(isOutdated(page.get())).toBe(true);
   page.set({ template });
   editInput({ text: '강아지 이야기' });
 

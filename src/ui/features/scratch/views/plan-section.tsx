@@ -7,7 +7,7 @@ import { plannedSeconds } from '#editing/scratch/text.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { isOutdated, repricedScript } from '../flow/ask-plan.ts';
+import { isOutdated } from '../flow/ask-plan.ts';
 import { showFilmPictures } from '../flow/film-pictures.ts';
 import {
   backToEarlierScript,
@@ -33,9 +33,7 @@ export function PlanSection({ script }: { script: Script }) {
   const busy = useStore(page, (state) =>
     state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing,
   );
-  const state = useStore(page, (each) => each);
-  const isOld = isOutdated(state);
-  const repriced = useMemo(() => repricedScript(state), [state]);
+  const isOld = useStore(page, isOutdated);
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
@@ -62,12 +60,7 @@ export function PlanSection({ script }: { script: Script }) {
       {isOld && (
         <p className={styles.ask} role="status">
           <CircleAlert size={15} />
-          {repriced ? MESSAGES.otherPrice : MESSAGES.stale}
-          {repriced && (
-            <Button off={busy} onClick={() => page.set({ script: repriced })}>
-              {MESSAGES.followPrice}
-            </Button>
-          )}
+          {MESSAGES.stale}
         </p>
       )}
       <div className={styles.head}>
