@@ -6,7 +6,6 @@ import { addDays } from '#channel/publish/rules/calendar-days.ts';
 import { localDay } from '#shared/local-time.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
-import { EARLIER } from '#ui/features/publish/ko-publish.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
@@ -192,15 +191,14 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(에 보냈어요)').wait();
   await again.picture('z after the kill');
 
-  // Scheduled posts keep their film until the user gives them the newer one.
+  // Scheduled posts keep the film from before a correction, and the user is told.
   const openClip = () => again.click(`li:has([title="${TITLES[1]}"]) [aria-label="${LIBRARY.openProject}"]`);
-  const { jobs } = standIn.social;
-  const waiting = jobs.filter(({ status }) => status === 'queued');
+  const waiting = standIn.social.jobs.filter(({ status }) => status === 'queued');
   await again.nav('만든 영상');
   await openClip();
   await again.click('::-p-text(제목)');
   await again.page.locator('::-p-aria(첫째 줄[role="textbox"])').fill(TITLES[1]!);
-  await again.sees(EARLIER.remake);
+  await again.sees('에 고치기 전 영상이 올라가요');
   await again.press('영상 만들기');
   await again.sees(MAKE_TEXTS.postOlder);
   await again.picture('z newer film');
@@ -208,20 +206,6 @@ async function comeBack({ app: { userDataDir }, standIn, saved }: Walk, title: s
   await again.nav('만든 영상');
   await again.sees(LIBRARY.olderPost(''));
   expect(waiting.map(({ status }) => status)).toEqual(['queued', 'queued']);
-  await openClip();
-  await again.press(EARLIER.replace);
-  await again.sees(EARLIER.done);
-  expect(waiting.map(({ status }) => status)).toEqual(['canceled', 'canceled']);
-  const fieldsOf = ({ platform, title, description, scheduledAt, privacy }: (typeof jobs)[number]) => ({
-    platform,
-    title,
-    description,
-    scheduledAt,
-    privacy,
-  });
-  expect(jobs.slice(-2).map(fieldsOf)).toEqual(waiting.map(fieldsOf));
-  expect(jobs.at(-1)!.sha256).not.toBe(waiting[1]!.sha256);
-  await again.press('홈으로');
 
   writeFileSync(join(userDataDir, 'publish-ledger.json'), '{');
   standIn.fail('/api/*', 'drop');
@@ -269,7 +253,7 @@ test('three films go to two accounts by the calendar, and one that was cut off b
 
   social.runDue(Number.POSITIVE_INFINITY);
   expect(new Set(social.posts.map((post) => JSON.stringify(post))).size).toBe(social.posts.length);
-  expect(social.jobs).toHaveLength(9);
+  expect(social.jobs).toHaveLength(7);
   const logs = join(app.userDataDir, 'logs');
   const log = readdirSync(logs)
     .map((name) => readFileSync(join(logs, name), 'utf8'))

@@ -79,8 +79,6 @@ export interface PublishRequest extends PublishPayload {
   filePath: string;
   platform: SocialPlatform;
   accountId: string;
-  /** The scheduled post whose place this one takes. It is withdrawn once the server has this one. */
-  instead?: string;
 }
 
 export interface PublishFailure {
@@ -100,14 +98,7 @@ export interface PublishFailure {
   notStored?: true;
 }
 
-interface PublishSuccess {
-  ok: true;
-  job: SocialJob;
-  /** The post that this one replaces couldn't be withdrawn yet. */
-  isEarlierLeft?: true;
-}
-
-export type PublishAnswer = PublishSuccess | PublishFailure;
+export type PublishAnswer = { ok: true; job: SocialJob } | PublishFailure;
 
 /** Error codes after which a video may still have been published. The server has the same list. */
 const MAYBE_POSTED_CODES = [

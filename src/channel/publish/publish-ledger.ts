@@ -7,14 +7,7 @@ import { createJsonStore } from '#kit/json-store.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import {
-  isPrivacy,
-  POST_LIMITS,
-  type PostTexts,
-  type PublishPayload,
-  postTextsOf,
-  type SocialJob,
-} from '#shared/social.ts';
+import { isPrivacy, POST_LIMITS, type PublishPayload, postTextsOf, type SocialJob } from '#shared/social.ts';
 import type { LedgerView } from './requests.ts';
 
 export const LEDGER_MAX = 500;
@@ -36,7 +29,7 @@ export interface PublishLedgerEntry {
   platform: string;
   payload: PublishPayload;
   at: string;
-  /** The job whose place this upload takes: a failed one, or a scheduled one with an earlier film. */
+  /** The failed job that this upload repeats. */
   retryOf: string | null;
   /** When the server last repeated this job itself. */
   retriedAt?: string;
@@ -93,45 +86,22 @@ function capped(rows: Entry[]): Entry[] {
   return rows.filter((row) => !dropped.has(row));
 }
 
-/** `replaced` is the job whose place the upload takes. If the user edited it meanwhile, the new one has those texts. */
-function mayHaveMade(
-  { accountId, payload, at }: Entry,
-  job: SocialJob,
-  replaced: SocialJob | undefined,
-): boolean {
+function mayHaveMade({ accountId, payload, at }: Entry, job: SocialJob): boolean {
   const passedMs = Date.parse(job.createdAt ?? '') - Date.parse(at);
   const isThen = passedMs > -CLOCK_MS && passedMs < LONGEST_UPLOAD_MS;
-  const hasTextsOf = (post: Partial<PostTexts>) => same(postTextsOf(job), postTextsOf(post));
-  return (
-    isThen && job.accountId === accountId && (hasTextsOf(payload) || (!!replaced && hasTextsOf(replaced)))
-  );
+  return isThen && job.accountId === accountId && same(postTextsOf(job), postTextsOf(payload));
 }
 
 /** The jobs of uploads whose answer was lost, by entry id. Where several fit, none is taken. */
 function foundJobs(rows: readonly Entry[], jobs: readonly SocialJob[]): Map<string, string> {
-  // A job is replaced again only when the earlier attempt is known to have made nothing.
-  const isVain = ({ retryOf }: Entry, place: number) =>
-    retryOf !== null && rows.some((row, at) => at > place && row.retryOf === retryOf);
-  const unanswered = rows.filter((row, place) => row.state === 'sent' && !isVain(row, place));
+  const unanswered = rows.filter(({ state }) => state === 'sent');
   const free = jobs.filter(({ id }) => isId(id) && !rows.some(({ jobId }) => jobId === id));
-  const pairs = unanswered.flatMap((row) => {
-    const replaced = jobs.find(({ id }) => id === row.retryOf);
-    return free.filter((job) => mayHaveMade(row, job, replaced)).map((job) => [row.id, job.id] as const);
-  });
+  const pairs = unanswered.flatMap((row) =>
+    free.filter((job) => mayHaveMade(row, job)).map((job) => [row.id, job.id] as const),
+  );
   const isOnly = ([rowId, jobId]: (typeof pairs)[number]) =>
     pairs.filter(([otherRow, otherJob]) => otherRow === rowId || otherJob === jobId).length === 1;
   return new Map(pairs.filter(isOnly));
-}
-
-/**
- * The scheduled posts whose place another one has taken. They are usually withdrawn at once, unless the connection or the
- * power was lost just then.
- */
-export function replacedPosts(rows: readonly Entry[], jobs: readonly SocialJob[]): SocialJob[] {
-  const goesOut = ({ status }: SocialJob) => status !== 'failed' && status !== 'canceled';
-  const going = new Set(jobs.filter(goesOut).map(({ id }) => id));
-  const replaced = new Set(rows.flatMap(({ jobId, retryOf }) => (jobId && going.has(jobId) ? retryOf : [])));
-  return jobs.filter(({ id, status }) => status === 'queued' && replaced.has(id));
 }
 
 export type PublishLedger = ReturnType<typeof createPublishLedger>;
@@ -279,22 +249,9 @@ export async function ledgerView(
     if (!jobId) continue;
     const fileOk = present.get(filePath) ?? (await isFile(filePath));
     present.set(filePath, fileOk);
-    const { title, description, tags, privacy, options } = payload;
-    const text = { title, description, tags: [...tags] };
+    const text = { title: payload.title, description: payload.description, tags: [...payload.tags] };
     const film = filmOf(row.fingerprint, filePath);
-    entries.push({
-      jobId,
-      accountId,
-      platform,
-      at,
-      retryOf,
-      fileOk,
-      byHand,
-      text,
-      privacy,
-      options,
-      film,
-    });
+    entries.push({ jobId, accountId, platform, at, retryOf, fileOk, byHand, text, film });
   }
   const unrecorded = attempted.filter((id) => !rows.some((row) => row.retryOf === id));
   return { entries, unsure: [...new Set([...unanswered, ...unrecorded])] };

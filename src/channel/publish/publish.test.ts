@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -158,96 +157,6 @@ test.each<[string, (id: string) => object, object]>([
   standIn.fail(path, lose, 1);
   expect(await ask('jobs', change)).toEqual({ ok: true });
   expect(standIn.social.jobs).toMatchObject([changed]);
-});
-
-type World = Awaited<ReturnType<typeof world>>;
-
-test.each<[string, (standIn: World['standIn']) => unknown, 'earlier' | 'newer', object]>([
-  ['nothing goes wrong', () => {}, 'newer', { ok: true }],
-  ['the film is not uploaded', ({ fail }) => fail('/posts/*', 503), 'earlier', { ok: false }],
-  [
-    'the post has begun',
-    ({ fail, social }) =>
-      fail(PUBLISH, (_asked, answer) => {
-        social.runDue(Date.parse('2099-05-01T00:00:00Z'));
-        return answer();
-      }),
-    'earlier',
-    { reason: 'not-waiting' },
-  ],
-  [
-    'the answer to the withdrawal is lost',
-    ({ fail }) =>
-      fail('POST /api/social/jobs', async (_asked, answer) => {
-        await answer();
-        return 'drop';
-      }),
-    'newer',
-    { ok: true },
-  ],
-  ['the server refuses the new post', ({ fail }) => fail(PUBLISH, 400), 'earlier', { ok: false }],
-  [
-    'the answer to the new post is lost',
-    ({ social }) => social.lostAnswers.push('drop'),
-    'newer',
-    { uncertain: true },
-  ],
-  [
-    'the answer to the new post is lost, and the posts can’t be read just then',
-    ({ fail, social }) => {
-      social.lostAnswers.push('drop');
-      let reads = 0;
-      fail('GET /api/social/jobs', async (_asked, answer) => (++reads === 4 ? 503 : answer()));
-    },
-    'newer',
-    { uncertain: true },
-  ],
-  [
-    'the network is lost before the earlier post is withdrawn',
-    ({ fail }) => fail('POST /api/social/jobs', 'drop', 1),
-    'newer',
-    { isEarlierLeft: true },
-  ],
-])(
-  'a scheduled post gets a newer film, and exactly one of both goes out: %s',
-  async (_, fault, posted, told) => {
-    const { standIn, files, post, start } = await world(2);
-    const { social } = standIn;
-    const { ask, ledger } = start();
-    const scheduledAt = '2099-05-01T00:00:00Z';
-    await ask('publish', { ...post, scheduledAt });
-    fault(standIn);
-    const newer = { ...post, filePath: files[1], scheduledAt, instead: social.jobs[0]!.id };
-    const pressedTwice = await Promise.all([ask('publish', newer), ask('publish', newer)]);
-    expect(pressedTwice).toContainEqual(expect.objectContaining(told));
-    // The posts are read at the next start.
-    await start().ask('jobs');
-    social.runDue(Date.parse(scheduledAt));
-    const hashes = files.map((file) => createHash('sha256').update(readFileSync(file)).digest('hex'));
-    const names = social.posts.map(({ sha256 }) => (['earlier', 'newer'] as const)[hashes.indexOf(sha256)]);
-    expect(names).toEqual([posted]);
-    // After a restart, a lost post is still known.
-    expect((await ledger.list()).length).toBe(posted === 'newer' ? 2 : 1);
-  },
-);
-
-test('a scheduled post that is moved and edited while its newer film is uploaded stays so', async () => {
-  const { standIn, files, post, start } = await world(2);
-  const { ask } = start();
-  await ask('publish', { ...post, scheduledAt: '2099-05-01T00:00:00Z' });
-  const { id } = standIn.social.jobs[0]!;
-  const [scheduledAt, title] = ['2099-06-01T00:00:00.000Z', '푸른 바다'];
-  standIn.fail('/posts/*', async (_, answer) => {
-    await ask('jobs', { rescheduleId: id, scheduledAt });
-    await ask('jobs', { editId: id, title, description: '', tags: [] });
-    return answer();
-  });
-  standIn.social.lostAnswers.push('drop');
-  await ask('publish', { ...post, filePath: files[1], scheduledAt: '2099-05-01T00:00:00Z', instead: id });
-  await ask('jobs');
-  const waiting = standIn.social.jobs.filter(({ status }) => status === 'queued');
-  expect(waiting, 'also when the answer was lost').toMatchObject([{ scheduledAt, title }]);
-  expect(waiting[0]!.id).not.toBe(id);
 });
 
 test('a foreign file, and an edit that is wrong, reach no server', async () => {

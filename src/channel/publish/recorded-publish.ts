@@ -17,11 +17,9 @@ export function createRecordedPublish({ client, ledger, onEnded }: RecordedPubli
   const publishes = createRunCount();
 
   async function publish(request: PublishRequest, retryOf?: string): Promise<PublishAnswer> {
-    const { filePath, accountId, platform, instead, ...payload } = request;
+    const { filePath, accountId, platform, ...payload } = request;
     const rowId = await quickFingerprint(filePath)
-      .then((fingerprint) =>
-        ledger.begin({ fingerprint, filePath, accountId, platform, payload, retryOf: retryOf ?? instead }),
-      )
+      .then((fingerprint) => ledger.begin({ fingerprint, filePath, accountId, platform, payload, retryOf }))
       .catch(() => null);
     const answer = await client.publish(request);
     if (rowId && (answer.ok || !answer.uncertain))

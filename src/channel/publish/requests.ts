@@ -1,14 +1,7 @@
 import type { PostedFilm, SeenMark } from '#exports/library/requests.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
-import type {
-  PostTexts,
-  PublishAnswer,
-  PublishPayload,
-  PublishRequest,
-  SocialAccount,
-  SocialJob,
-} from '#shared/social.ts';
+import type { PostTexts, PublishAnswer, PublishRequest, SocialAccount, SocialJob } from '#shared/social.ts';
 
 export interface AccountList {
   accounts: SocialAccount[];
@@ -53,7 +46,7 @@ export type FacebookAnswer = OkAnswer<{
   posts?: FacebookPost[];
 }>;
 
-export interface LedgerViewRow extends Pick<PublishPayload, 'privacy' | 'options'> {
+interface LedgerViewRow {
   jobId: string;
   accountId: string;
   platform: string;

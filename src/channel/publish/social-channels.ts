@@ -8,7 +8,6 @@ import { type ExportLibraryEntry, isMp4, postedFilms } from '#exports/library/ro
 import type { MadeFiles } from '#exports/made-files.ts';
 import { publishOptionsOf, socialJobIdOf } from '#exports/publish-fields.ts';
 import { isFile } from '#kit/file-facts.ts';
-import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { notSaved } from '#kit/not-saved.ts';
 import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { failed } from '#shared/answer.ts';
@@ -22,7 +21,7 @@ import {
   type PublishAnswer,
   type PublishRequest,
 } from '#shared/social.ts';
-import { ledgerView, type PublishLedger, replacedPosts, seenMarks } from './publish-ledger.ts';
+import { ledgerView, type PublishLedger, seenMarks } from './publish-ledger.ts';
 import type { RetryRunner } from './retry-runner.ts';
 import type { SocialClient } from './social-client.ts';
 import { textsIn } from './social-gateway.ts';
@@ -67,7 +66,6 @@ export function registerSocialChannels(
   services: SocialServices,
 ): void {
   const { client, ledger, runner, openExternal } = services;
-  const { inTurn } = createKeyedQueue();
 
   async function publishableFilePath(path: unknown): Promise<string | null> {
     const real = await services.madeFiles.resolve(path);
@@ -81,23 +79,9 @@ export function registerSocialChannels(
 
   async function listJobs() {
     const answer = await client.jobs();
-    if (!answer.ok) return answer;
-    await ledger.recognize(answer.jobs).catch(notSaved("sent posts' jobs"));
-    const left = replacedPosts(await ledger.list().catch(() => []), answer.jobs);
-    if (left.length === 0) return answer;
-    for (const { id } of left) await client.cancel(id);
-    return client.jobs();
+    if (answer.ok) await ledger.recognize(answer.jobs).catch(notSaved("sent posts' jobs"));
+    return answer;
   }
-
-  /**
-   * A second press, or one after a lost answer, first learns whether the earlier post was already replaced. While that is
-   * unknown, nothing is sent.
-   */
-  const publishInstead = (request: PublishRequest & { instead: string }) =>
-    inTurn(request.instead, async () => {
-      const listed = await listJobs();
-      return listed.ok ? services.publishRecorded(request) : failed('not-withdrawn');
-    });
 
   handle('qx:shorts:social:accounts', () => client.accounts());
 
@@ -151,14 +135,11 @@ export function registerSocialChannels(
     client.stoppable(async () => {
       const asked = payload ?? {};
       const { platform, privacy } = asked;
-      const instead = socialJobIdOf(asked.instead) || undefined;
-      // Without a valid id, the earlier post would go out as well.
-      if (asked.instead !== undefined && !instead) return NOT_OK;
       const filePath = await publishableFilePath(asked.filePath);
       const title = textOf(asked.title).trim().slice(0, POST_LIMITS.title);
       if (!filePath || !title || !isSocialPlatform(platform) || !isPrivacy(privacy)) return NOT_OK;
       const scheduledAt = textOf(asked.scheduledAt) || undefined;
-      const request = {
+      const answer = await services.publishRecorded({
         filePath,
         platform,
         accountId: textUpTo(asked.accountId, ID_MAX),
@@ -168,10 +149,7 @@ export function registerSocialChannels(
         privacy,
         scheduledAt,
         options: publishOptionsOf(asked.options),
-      };
-      const answer = await (instead
-        ? publishInstead({ ...request, instead })
-        : services.publishRecorded(request));
+      });
       if (answer.ok) services.onPublished({ platform, later: scheduledAt !== undefined });
       return answer;
     }),

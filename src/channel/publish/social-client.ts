@@ -23,7 +23,6 @@ import {
 } from '#shared/social.ts';
 import { createFacebookPages } from './facebook-pages.ts';
 import type { AccountList, JobsAnswer, Revoked } from './requests.ts';
-import { isChangeable } from './rules/calendar-days.ts';
 import { createGateway, type GatewayOptions, type Outcome, textsIn } from './social-gateway.ts';
 
 const NOT_OK = { ok: false } as const;
@@ -125,74 +124,23 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
     }
   }
 
-  async function accounts(): Promise<OkAnswer<AccountList>> {
-    const { body } = await request('/api/social/accounts?holds=1');
-    if (!Array.isArray(body.accounts)) return NOT_OK;
-    const youtube = asRecord(body.dailyLeft)?.youtube as number;
-    return {
-      ok: true,
-      accounts: body.accounts,
-      available: textsIn(body.available),
-      dailyLeft: Number.isInteger(youtube) && youtube >= 0 ? { youtube } : undefined,
-      onHold: textsIn(body.onHold),
-      heldAccounts: Array.isArray(body.heldAccounts)
-        ? body.heldAccounts.filter((held): held is SocialAccount => typeof asRecord(held)?.id === 'string')
-        : undefined,
-      confirmedOpen: textsIn(body.confirmedOpen),
-    };
-  }
-
-  const cancel = (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled');
-
-  /** Returns a scheduled post as it is now, or why another one can't take its place. */
-  async function readReplaced({ instead, accountId }: PublishRequest): Promise<SocialJob | string | null> {
-    if (!instead) return null;
-    const [listed, connected] = await Promise.all([jobs(), accounts()]);
-    if (!listed.ok || !connected.ok) return 'not-withdrawn';
-    const job = listed.jobs.find(({ id }) => id === instead);
-    if (!job || !isChangeable(job, now())) return 'not-waiting';
-    return connected.accounts.some(({ id }) => id === accountId) ? job : 'other-account';
-  }
-
-  /** Withdraws a post whose place another one has taken. If the earlier one has just begun, the other is withdrawn. */
-  async function withdrawEarlier(earlierId: string, job: SocialJob): Promise<PublishAnswer> {
-    const freed = await cancel(earlierId);
-    if (freed.ok) return { ok: true, job };
-    if (freed.status === 409 && (await cancel(job.id)).ok) return failed('not-waiting');
-    return { ok: true, job, isEarlierLeft: true };
-  }
-
-  async function publish(asked: PublishRequest): Promise<PublishAnswer> {
-    const { filePath, instead, ...fields } = asked;
-    const before = await readReplaced(asked);
-    if (typeof before === 'string') return failed(before);
-    const sent = await uploadBlob(filePath);
-    if (!sent.ok) return sent;
-    // The upload may have taken until the earlier post's time, and the user may have moved or edited that post meanwhile.
-    const earlier = await readReplaced(asked);
-    if (typeof earlier === 'string') return failed(earlier);
-    const { scheduledAt } = earlier ?? asked;
-    const isEdited = before && earlier && !same(postTextsOf(before), postTextsOf(earlier));
-    const texts = postTextsOf(isEdited ? earlier : asked);
-    // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
-    const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
-    const post = { ...sent.blob, ...fields, ...texts, scheduledAt: due };
-    const outcome = await request('/api/social/publish', post);
-    const job = jobOf(outcome);
-    // The earlier post stays until the server has the new one, so that whatever happens now, one of them goes out.
-    if (job) return instead ? withdrawEarlier(instead, job) : { ok: true, job };
-    const { status, error, failure } = outcome;
-    const answer: PublishFailure = { ok: false, step: 'publish', status };
-    // Only newer servers guarantee that no job was stored when they give this answer.
-    if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
-      return { ...answer, notStored: true };
-    if (failure) answer[failure === 'lost' ? 'aborted' : 'unreached'] = true;
-    if (mayHavePosted(outcome)) answer.uncertain = true;
-    return answer;
-  }
-
   return {
-    accounts,
+    async accounts(): Promise<OkAnswer<AccountList>> {
+      const { body } = await request('/api/social/accounts?holds=1');
+      if (!Array.isArray(body.accounts)) return NOT_OK;
+      const youtube = asRecord(body.dailyLeft)?.youtube as number;
+      return {
+        ok: true,
+        accounts: body.accounts,
+        available: textsIn(body.available),
+        dailyLeft: Number.isInteger(youtube) && youtube >= 0 ? { youtube } : undefined,
+        onHold: textsIn(body.onHold),
+        heldAccounts: Array.isArray(body.heldAccounts)
+          ? body.heldAccounts.filter((held): held is SocialAccount => typeof asRecord(held)?.id === 'string')
+          : undefined,
+        confirmedOpen: textsIn(body.confirmedOpen),
+      };
+    },
 
     async connect(platform: string, given?: unknown): Promise<OkAnswer<{ url: string }>> {
       const typed = platform === 'bluesky' && typeof given === 'string' ? given.trim() : '';
@@ -210,7 +158,7 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
     jobs,
 
-    cancel,
+    cancel: (jobId: string) => changeJob(jobId, { jobId }, ({ status }) => status === 'canceled'),
     reschedule: (jobId: string, scheduledAt: string) =>
       changeJob(
         jobId,
@@ -223,7 +171,23 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
         same(postTextsOf(texts), postTextsOf(job)),
       ),
 
-    publish,
+    async publish({ filePath, scheduledAt, ...post }: PublishRequest): Promise<PublishAnswer> {
+      const sent = await uploadBlob(filePath);
+      if (!sent.ok) return sent;
+      // The server refuses a time that has passed during the upload. The post is due then, so the time is left out.
+      const due = Date.parse(scheduledAt ?? '') <= now() ? undefined : scheduledAt;
+      const outcome = await request('/api/social/publish', { ...sent.blob, ...post, scheduledAt: due });
+      const job = jobOf(outcome);
+      if (job) return { ok: true, job };
+      const { status, error, failure } = outcome;
+      const answer: PublishFailure = { ok: false, step: 'publish', status };
+      // Only newer servers guarantee that no job was stored when they give this answer.
+      if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
+        return { ...answer, notStored: true };
+      if (failure) answer[failure === 'lost' ? 'aborted' : 'unreached'] = true;
+      if (mayHavePosted(outcome)) answer.uncertain = true;
+      return answer;
+    },
 
     /** Lets the server repeat a failed job with a new upload of its file. */
     async retry({ jobId, filePath }: { jobId: string; filePath: string }): Promise<PublishAnswer> {

@@ -3,7 +3,7 @@ import { postedFilms, readRow } from '#exports/library/rows.ts';
 import type { ClipState } from '#shared/project/clip-digest.ts';
 import type { SocialJob } from '#shared/social.ts';
 import type { LedgerView } from '../requests.ts';
-import { earlierPostOf, saysOldNumber } from './earlier-films.ts';
+import { earlierFilmOf, saysOldNumber } from './earlier-films.ts';
 
 const NOW = Date.parse('2026-01-01');
 const DAY = '2026-01-02T00:00:00Z';
@@ -34,18 +34,16 @@ const ledgerOf = (print: string) =>
   ({ entries: [{ jobId: 'j', text, film: films(print) }], unsure: [] }) as unknown as LedgerView;
 const job: SocialJob = { id: 'j', platform: 'youtube', status: 'queued', scheduledAt: DAY };
 
-test.each<[string, ClipState | null | undefined, Partial<SocialJob>, object | null]>([
-  ['was made anew since', second, {}, { hasNewer: true, canReplace: true }],
-  ['was corrected again since', { digest: '33333333' }, {}, { hasNewer: false, canReplace: true }],
-  ['is again as it was', first, {}, null],
-  ['was deleted after its newer film', null, {}, { hasNewer: true }],
-  ['is not known yet', undefined, {}, null],
-  ['has a post at the platform', second, { status: 'done', preUploaded: true }, { canReplace: false }],
-  ['was posted', second, { status: 'done', scheduledAt: '2025-12-31T00:00:00Z' }, null],
+test.each<[string, ClipState | null | undefined, Partial<SocialJob>, boolean]>([
+  ['was made anew since', second, {}, true],
+  ['is again as it was', first, {}, false],
+  ['was deleted after its newer film', null, {}, true],
+  ['is not known yet', undefined, {}, false],
+  ['has a post at the platform', second, { status: 'done', preUploaded: true }, true],
+  ['was posted', second, { status: 'done', scheduledAt: '2025-12-31T00:00:00Z' }, false],
 ])('a post has an earlier film if its clip %s', (_, state, change, expected) => {
-  const post = earlierPostOf({ ...job, ...change }, ledgerOf(first!.print), () => state, NOW);
-  if (expected) expect(post).toMatchObject(expected);
-  else expect(post).toBeNull();
+  const film = earlierFilmOf({ ...job, ...change }, ledgerOf(first!.print), () => state, NOW);
+  expect(film !== null).toBe(expected);
 });
 
 test('the text of a post is checked for the price that was corrected, until it is, too', () => {
@@ -78,21 +76,17 @@ test('a clip that is posted in two shapes is corrected in one of them', () => {
     filmOf(first, '2025-01-01', '', { choices: upright }),
     filmOf(second, '2025-01-02', '', { choices: square }),
   ];
-  const third = { digest: corrected.digest, print: `1:${'3'.repeat(64)}` };
-  const remade = [...made, filmOf(third, '2025-01-03', '', corrected)];
   const postsOf = (all: typeof made, state: ClipState) =>
     [first!, second!].map(({ print }) => {
       const ledger = { entries: [{ jobId: 'j', film: postedFilms(all)(print) }], unsure: [] } as unknown;
-      return earlierPostOf(job, ledger as LedgerView, () => state, NOW)?.hasNewer;
+      return earlierFilmOf(job, ledger as LedgerView, () => state, NOW) !== null;
     });
-  expect(postsOf(made, { digest: second!.digest, choices: square })).toEqual([undefined, undefined]);
-  expect(postsOf(made, corrected)).toEqual([false, false]);
-  // The square film doesn't fit the upright post.
-  expect(postsOf(remade, corrected)).toEqual([false, true]);
+  expect(postsOf(made, { digest: second!.digest, choices: square })).toEqual([false, false]);
+  expect(postsOf(made, corrected)).toEqual([true, true]);
   // Films of earlier versions tell their shape only by their size.
   const earlier = [
     filmOf(first, '2025-01-01', '', { width: 1080, height: 1920 }),
     filmOf(second, '2025-01-02', '', { width: 1080, height: 1080 }),
   ];
-  expect(postsOf(earlier, { digest: second!.digest, choices: square })).toEqual([false, undefined]);
+  expect(postsOf(earlier, { digest: second!.digest, choices: square })).toEqual([true, false]);
 });

@@ -48,9 +48,6 @@ export const REPEAT_REFUSALS: Readonly<Record<string, string>> = {
   too_many: '여러 번 해 봤지만 안 됐어요. 직접 올려 주세요',
   other: '다시 올릴 수 없어요. 직접 올려 주세요',
   state: '지금 상태를 알 수 없어요. 잠시 뒤에 다시 해 주세요',
-  'not-waiting': '이미 올라가고 있거나 취소한 예약이라 바꾸지 않았어요',
-  'not-withdrawn': '예약을 바꾸지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
-  'other-account': '계정 연결이 바뀌었어요. 예약을 취소하고 새 영상을 올려 주세요',
   'server-unknown': '서버에 닿지 않아 보내지 않았어요. 인터넷 연결을 확인하고 다시 해 주세요',
 };
 

@@ -14,8 +14,6 @@ import {
 } from './job-reasons.ts';
 import { JOB_LABELS, REASON_LABELS, REPEAT_REFUSALS } from './ko-jobs.ts';
 
-/** The core's reasons for which the same post must not be sent again. */
-const CORE_REFUSALS = ['file', 'not-waiting', 'not-withdrawn', 'other-account'];
 const FOLLOWED_FIELDS = ['status', 'resultUrl', 'errorCode', 'nextRunAt', 'scheduledAt'] as const;
 
 export interface PublishResult {
@@ -25,8 +23,6 @@ export interface PublishResult {
   job: SocialJob | null;
   /** Why repeating the upload was refused for good. */
   refused?: string;
-  /** The post whose place this one takes couldn't be withdrawn yet. */
-  isEarlierLeft?: boolean;
   /** The HTTP status with which the server refused the upload. */
   status?: number;
   /** Nothing was sent, because the server's features are unknown. */
@@ -45,13 +41,9 @@ export function publishResultOf(
   { item, payload, job = null }: Pick<PublishResult, 'item' | 'payload'> & { job?: SocialJob | null },
   answer: PublishAnswer,
 ): PublishResult {
-  if (answer.ok) {
-    const { isEarlierLeft } = answer;
-    return { item, payload, job: answer.job, isEarlierLeft, serverUnknown: false };
-  }
+  if (answer.ok) return { item, payload, job: answer.job, serverUnknown: false };
   const { reason, code, uncertain, status } = answer;
-  const refused =
-    reason === 'not-retryable' ? (code ?? 'other') : CORE_REFUSALS.find((known) => known === reason);
+  const refused = reason === 'not-retryable' ? (code ?? 'other') : reason === 'file' ? reason : undefined;
   const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
   const serverUnknown = reason === 'server-unknown';
   return { item, payload, job, refused, status, serverUnknown, uncertain: mayBePosted };

@@ -10,7 +10,7 @@ import { fitLine, platformFit } from './platform-fit.ts';
 import { mayRepeat, mayUploadByHand, publishResultOf, resultLabel, resultReason } from './publish-results.ts';
 import { rowPostStatus } from './publish-seen.ts';
 import { batchPayloads, type PublishForm, postTimes } from './upload-form.ts';
-import { clipChapters, renewChapters, stripChapters } from './youtube-chapters.ts';
+import { clipChapters, stripChapters } from './youtube-chapters.ts';
 
 const tags = (count: number) => Array.from({ length: count }, (_, at) => `t${at}`);
 const FORM: PublishForm = {
@@ -139,12 +139,6 @@ test('chapters stand at the seconds of the film: behind its hook, and at its spe
   expect(clipChapters(clip, measured, { ...film, lead: true })).toEqual({ chapterSkip: 'lead' });
   expect(stripChapters('0:00 가\n0:12 나\n0:40 다\n\n설명', lines)).toBe('설명');
   expect(stripChapters('0:00 가\n0:12 나\n설명', lines)).toBe('0:00 가\n0:12 나\n설명');
-  // A scheduled post gets a newer film. The user's own names stay as long as the times are right.
-  const renewed = (list: string, chapters: object) => renewChapters(`${list}\n\n설명`, chapters);
-  expect(renewed('0:00 가\n0:12 나\n0:40 다', { chapters: lines })).toBe(`${lines}\n\n설명`);
-  expect(renewed('0:00 가\n0:12 나\n0:40 다', { chapterSkip: 'few' })).toBe('설명');
-  for (const list of ['0:00 가\n0:30 나\n0:55 다', '인사'])
-    expect(renewed(list, { chapters: lines })).toBe(`${list}\n\n설명`);
 });
 
 test('a gap between lines is a long pause only as far as it is silent', () => {

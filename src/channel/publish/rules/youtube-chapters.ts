@@ -1,6 +1,5 @@
 /** The chapters for a description, with the times of the finished film. */
 import { shownChapters } from '#editing/script/caption-lines.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import { chapterLines } from '#shared/project/cuts/chapters.ts';
 import { joinedLength, type KeptSpan, outputTimeAt, spanLength } from '#shared/project/cuts/cut-times.ts';
 import { MIN_CHAPTER_SECONDS, MIN_CHAPTERS } from '#shared/project/editor-limits.ts';
@@ -58,34 +57,16 @@ function stampOf(line: string): number | null {
   return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : null;
 }
 
-const trimmed = (rest: string) => rest.replace(/^\n{1,2}/, '');
-
-/** The times of the list of chapters at the beginning of a description, and what follows the list. */
-function firstList(description: string) {
+/** Removes these chapters from a description, or else an earlier list of chapters at its beginning. */
+export function stripChapters(description: string, chapters: string | undefined): string {
+  if (!chapters) return description;
+  const trimmed = (rest: string) => rest.replace(/^\n{1,2}/, '');
+  const at = description.indexOf(chapters);
+  if (at >= 0) return description.slice(0, at) + trimmed(description.slice(at + chapters.length));
   const lines = description.replace(/^\n/, '').split('\n');
   const stamps = lines.map(stampOf);
   const follows = (stamp: number | null, place: number) =>
     stamp !== null && (place === 0 ? stamp === 0 : stamp >= stamps[place - 1]! + MIN_CHAPTER_SECONDS);
   const count = [...stamps, null].findIndex((stamp, place) => !follows(stamp, place));
-  if (count < MIN_CHAPTERS) return { times: [], rest: description };
-  return { times: stamps.slice(0, count), rest: trimmed(['', ...lines.slice(count)].join('\n')) };
-}
-
-/** Removes these chapters from a description, or else an earlier list of chapters at its beginning. */
-export function stripChapters(description: string, chapters: string | undefined): string {
-  if (!chapters) return description;
-  const at = description.indexOf(chapters);
-  if (at < 0) return firstList(description).rest;
-  return description.slice(0, at) + trimmed(description.slice(at + chapters.length));
-}
-
-/**
- * Gives a description that begins with the chapters of an earlier film those of the newer one. If their times aren't
- * known, there are none, because wrong ones would be worse.
- */
-export function renewChapters(description: string, { chapters, chapterSkip }: ClipChapters): string {
-  const { times, rest } = firstList(description);
-  const isKept = times.length === 0 || same(times, chapters?.split('\n').map(stampOf));
-  if (isKept || !(chapters || chapterSkip)) return description;
-  return [chapters, rest].filter(Boolean).join('\n\n');
+  return count < MIN_CHAPTERS ? description : trimmed(['', ...lines.slice(count)].join('\n'));
 }

@@ -10,7 +10,7 @@ import {
   withLedger,
 } from '#channel/publish/rules/publish-results.ts';
 import { PLATFORM_NAMES } from '#shared/social.ts';
-import { useEarlierPosts } from '#ui/features/posts/earlier-posts.ts';
+import { useEarlierFilms } from '#ui/features/posts/earlier-posts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
@@ -42,7 +42,7 @@ export function SendingLine() {
 export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note: string | null }) {
   const { isOffline, ledger } = usePosts();
   const results = sent.map((result) => withLedger(result, ledger, Date.now()));
-  const earlierOf = useEarlierPosts();
+  const earlierOf = useEarlierFilms();
   const off = useSendGuard() && POSTS.sendingOther;
   const isSending = useStore(publishing, ({ sending }) => sending !== null);
   const repeats = results.filter(mayRepeat);

@@ -145,7 +145,7 @@ async function listFilms(): Promise<LibraryItem[]> {
 }
 
 /** Returns a clip's newest film, or its newest one in a shape. Undefined when that can't be posted. */
-export async function newestFilm(projectId: string, clipId: string, aspect?: Aspect) {
+async function newestFilm(projectId: string, clipId: string, aspect?: Aspect) {
   const isIt = (film: LibraryItem) =>
     film.projectId === projectId && film.clipId === clipId && hasShape(film, aspect);
   const row = (await listFilms()).find(isIt);
@@ -200,21 +200,14 @@ function goOnAfter(
     editor.say(PUBLISH.ready(film.title), { action: { label: PUBLISH.title, onClick: goOn } });
 }
 
-/** Returns the film of the open clip as it is now. The clip is exported, unless its last export is still up to date. */
-export async function currentFilm(): Promise<LibraryItem | undefined> {
-  const { project, clip } = editor.get();
-  if (!clip) return undefined;
-  const earlier = await newestFilm(project.id, clip.id, clip.design.aspect ?? '9:16');
-  const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
-  return isCurrent ? earlier : exportOpenClip(earlier);
-}
-
-/** Posts the open clip's video. */
+/** Posts the open clip's video. It is exported first, unless the last export is still up to date. */
 export async function reuseOrReExport(): Promise<void> {
   const { project, clip } = editor.get();
-  const row = await currentFilm();
-  if (clip && row)
-    await goOnAfter({ projectId: project.id, clipId: clip.id }, row, () => publishFromLibrary([row]));
+  if (!clip) return;
+  const earlier = await newestFilm(project.id, clip.id, clip.design.aspect ?? '9:16');
+  const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
+  const row = isCurrent ? earlier : await exportOpenClip(earlier);
+  if (row) await goOnAfter({ projectId: project.id, clipId: clip.id }, row, () => publishFromLibrary([row]));
 }
 
 export function openCheckClip(index: number): void {

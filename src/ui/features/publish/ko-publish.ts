@@ -132,16 +132,8 @@ export const VIDEO = {
 /** Scheduled posts whose film is from before a correction. */
 export const EARLIER = {
   film: '고치기 전 영상이에요',
-  replace: '새 영상으로 바꾸기',
-  remake: '다시 만들어 바꾸기',
-  reshape: (aspect: string) => `${aspect} 화면으로 바꾸기`,
-  fixed: '이미 보내서 여기서는 바꿀 수 없어요',
-  posts: (time: string, where: string, count: number) =>
-    `${time} ${where}${count > 1 ? ` 외 ${count - 1}곳` : ''}에 고치기 전 영상이 올라가요`,
-  done: '예약한 영상을 새 영상으로 바꿨어요',
-  textAfter: '새 영상으로 바꿨어요. 글에는 고치기 전 숫자가 있어요',
-  kept: '먼저 예약한 영상이 그대로 있어요',
-  left: '새 영상을 예약했지만 고치기 전 영상의 예약도 남아 있어요. 예약 달력에서 취소해 주세요',
+  posts: (time: string, where: string, others: number) =>
+    `${time} ${where}${others > 0 ? ` 외 ${others}곳` : ''}에 고치기 전 영상이 올라가요`,
   batch: (count: number) => `고치기 전 영상 예약 ${count}건 보기`,
   calendar: '예약 달력 보기',
   close: '닫기',

@@ -1,10 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { EarlierPost } from '#channel/publish/rules/earlier-films.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
 import { publishFromLibrary } from './hand-off.ts';
-import { EARLIER } from './ko-publish.ts';
-import { replaceFilms } from './newer-film.ts';
 import { publishNow, refreshSeen } from './publish-run.ts';
 import { changeSet, publishing } from './publish-store.ts';
 
@@ -62,30 +59,4 @@ test('after a stop, the next press sends each film only where it hasn’t been s
   await press();
   expect(publish.mock.calls.map(([{ filePath }]) => filePath)).toEqual(['/a.mp4', '/b.mp4', '/b.mp4']);
   expect(publishing.get().set?.results).toHaveLength(2);
-});
-
-test.each([
-  [
-    'the newer one came although its answer was lost',
-    'canceled',
-    { ok: false, uncertain: true },
-    EARLIER.done,
-  ],
-  [
-    'both are still there',
-    'queued',
-    { ok: true, job: { id: 'second', status: 'queued' }, isEarlierLeft: true },
-    EARLIER.left,
-  ],
-])('whoever replaces a film learns what has become of the posts: %s', async (_, status, answer, text) => {
-  const publish = async () => answer;
-  const none = async () => ({ ok: false });
-  const jobs = async () => ({ ok: true, jobs: [{ id: 'first', platform: 'youtube', status }] });
-  const auth = { getState: async () => ({ signedIn: true }) };
-  const social = { publish, jobs, ledger: none, seen: none };
-  vi.stubGlobal('qxDesktop', { shorts: { auth, social, library: { list: none } } });
-  const entry = { text: { title: '바다', description: '', tags: [] } };
-  const post = { job: { id: 'first', platform: 'youtube' }, entry } as unknown as EarlierPost;
-  const film = { path: '/new.mp4', marks: [] as SeenMark[] } as LibraryItem;
-  expect(await replaceFilms([post], film)).toMatchObject({ text });
 });

@@ -10,7 +10,7 @@ import {
 } from '#channel/publish/rules/publish-results.ts';
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
-import { type PublishAnswer, type PublishRequest, SCHEDULE_LEAD_MS } from '#shared/social.ts';
+import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
 import { hasSignInEnded } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { publishNotices, pushOwnNotices } from '#ui/features/posts/post-notices.ts';
@@ -175,18 +175,6 @@ export async function retryResults(sends: readonly PublishResult[]): Promise<voi
   });
   changeSet({ note: isServerUnknown ? REPEAT_REFUSALS['server-unknown'] : note });
   endSending();
-}
-
-/** Sends posts that take the place of scheduled ones. Returns what became of them, and why sending ended early. */
-export async function sendInstead(payloads: readonly PublishRequest[]) {
-  const results: PublishResult[] = [];
-  const sends = payloads.map((payload, item) => ({ item, payload }));
-  const note = await sendAll(sends, (result) => results.push(result));
-  // Where nothing has changed, the earlier post is still announced.
-  pushOwnNotices(publishNotices(results.filter(hasSucceeded), Date.now()));
-  endSending();
-  await refreshPosts();
-  return { results, note };
 }
 
 export const goesOutAtOnce = ({ payload }: PublishResult) =>

@@ -1,6 +1,5 @@
 // Data that the publish page loads when it opens: from the server, TikTok's account, and each video's project.
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import type { QxDesktop } from '#bridge/contract.ts';
 import { type ClipFacts, clipFacts } from '#channel/publish/rules/clip-facts.ts';
 import { type CreatorState, cleanCreatorInfo } from '#channel/publish/rules/tiktok-review.ts';
 import type { FormFacts } from '#channel/publish/rules/upload-form.ts';
@@ -77,16 +76,7 @@ async function chaptersOf(
   });
 }
 
-type StockStatus = Awaited<ReturnType<QxDesktop['shorts']['stock']['status']>>;
-
-/** The lines that name the makers of a film's material. */
-export const creditLines = (row: LibraryItem, stock: StockStatus | null): string[] => [
-  ...(row.credit ? [row.credit] : []),
-  ...(row.stockPaths ?? []).flatMap((path) => stock?.credits[path]?.text ?? []),
-  ...(row.emojiCredit ? [VIDEO.emojiCredit] : []),
-];
-
-export async function readFacts(rows: readonly LibraryItem[]) {
+async function readFacts(rows: readonly LibraryItem[]) {
   const ids = [...new Set(rows.flatMap(({ projectId }) => projectId ?? []))];
   const hasStock = rows.some(({ stockPaths }) => stockPaths?.length);
   const [projects, stock] = await Promise.all([
@@ -97,8 +87,12 @@ export async function readFacts(rows: readonly LibraryItem[]) {
     rows.map(async (row) => {
       const project = projects.find((each) => each?.id === row.projectId);
       const clip = project?.clips.find(({ id }) => id === row.clipId);
-      const made = project?.source?.scratch?.credits ?? [];
-      const lines = [...creditLines(row, stock), ...made.map(({ text }) => text)];
+      const lines = [
+        ...(row.credit ? [row.credit] : []),
+        ...(row.stockPaths ?? []).flatMap((path) => stock?.credits[path]?.text ?? []),
+        ...(row.emojiCredit ? [VIDEO.emojiCredit] : []),
+        ...(project?.source?.scratch?.credits ?? []).map(({ text }) => text),
+      ];
       const stale = !!project && !!clip && isOutdated(row, clipState(project, clip.id));
       const chapters = project && clip ? await chaptersOf(project, clip, row, stale) : {};
       const youtubeStandard = project?.source?.youtube?.license === 'standard';

@@ -26,7 +26,7 @@ test('a text that is being changed stays when the time of its post comes, and sa
       root.render(
         <JobRow
           job={job}
-          earlier={null}
+          isEarlier={false}
           ledger={{ entries: [] } as never}
           now={Date.parse(now)}
           drag={drag}

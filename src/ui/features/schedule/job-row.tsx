@@ -8,7 +8,7 @@ import {
   jobTime,
   scheduleText,
 } from '#channel/publish/rules/calendar-days.ts';
-import { type EarlierPost, saysOldNumber } from '#channel/publish/rules/earlier-films.ts';
+import { saysOldNumber } from '#channel/publish/rules/earlier-films.ts';
 import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
 import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import { localDay } from '#shared/local-time.ts';
@@ -23,7 +23,7 @@ import { useTypedText } from '#ui/editor/project/use-leave-guard.tsx';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
-import { EarlierFilm } from '#ui/features/publish/earlier-film.tsx';
+import { EARLIER } from '#ui/features/publish/ko-publish.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
@@ -43,15 +43,15 @@ export interface DragProps {
 
 interface JobRowProps {
   job: SocialJob;
-  /** Set while the post has a film from before a correction. */
-  earlier: EarlierPost | null;
+  /** The post has a film from before a correction. */
+  isEarlier: boolean;
   ledger: LedgerView;
   now: number;
   drag: DragProps;
   onMove(key: string): void;
 }
 
-export function JobRow({ job, earlier, ledger, now, drag, onMove }: JobRowProps) {
+export function JobRow({ job, isEarlier, ledger, now, drag, onMove }: JobRowProps) {
   const working = useStore(calendarWork, (state) => state.working);
   const [isEdited, setEdited] = useState(false);
   const [armed, setArmed] = useArmed(`[data-cancel="${CSS.escape(job.id)}"]`);
@@ -64,6 +64,8 @@ export function JobRow({ job, earlier, ledger, now, drag, onMove }: JobRowProps)
   const canChange = isChangeable(job, now);
   const off = working !== null && reasonText('busy');
   const sendOff = (useSendGuard() && POSTS.sendingOther) || off;
+  const isOld = isEarlier ? retry || job.status !== 'failed' : saysOldNumber(job, ledger, now);
+  const warning = isOld && (isEarlier ? EARLIER.film : CALENDAR_COPY.oldText);
   const instead = retried ?? (byHand && 'hand');
   const moveBy = (days: number) => onMove(localDay(addDays(new Date(jobTime(job)), days)));
   // Stays open when the post's time comes, so that nothing typed is lost.
@@ -79,12 +81,9 @@ export function JobRow({ job, earlier, ledger, now, drag, onMove }: JobRowProps)
       ) : (
         <ToneLine tone={jobTone({ job }, now)}>{jobLabel(job, now)}</ToneLine>
       )}
-      {earlier && (retry || job.status !== 'failed') && (
-        <EarlierFilm post={earlier} onOutcome={(outcome) => calendarWork.set({ outcome })} />
-      )}
-      {!earlier && saysOldNumber(job, ledger, now) && (
+      {warning && (
         <div>
-          <Chip tone="warn">{CALENDAR_COPY.oldText}</Chip>
+          <Chip tone="warn">{warning}</Chip>
         </div>
       )}
       {job.status === 'failed' && entry?.fileOk === false && <small>{CALENDAR_COPY.noFile}</small>}

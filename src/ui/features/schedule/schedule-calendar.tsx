@@ -17,7 +17,7 @@ import { jobTone } from '#channel/publish/rules/job-reasons.ts';
 import { localDay } from '#shared/local-time.ts';
 import { asRecord } from '#shared/record.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialJob } from '#shared/social.ts';
-import { useEarlierPosts } from '#ui/features/posts/earlier-posts.ts';
+import { useEarlierFilms } from '#ui/features/posts/earlier-posts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
 import { refreshPosts, usePosts } from '#ui/features/posts/post-store.ts';
@@ -88,7 +88,7 @@ interface CalendarProps {
 function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
   const { loaded, jobs, isOffline, ledger, broken } = usePosts();
   const { working, outcome } = useStore(calendarWork, (state) => state);
-  const earlierOf = useEarlierPosts();
+  const earlierOf = useEarlierFilms();
   const now = useNow(10_000);
   const dragged = useRef<SocialJob | null>(null);
   const [over, setOver] = useState<string | null>(null);
@@ -206,7 +206,7 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
             <JobRow
               key={job.id}
               job={job}
-              earlier={earlierOf(job)}
+              isEarlier={earlierOf(job) !== null}
               ledger={ledger}
               now={now}
               drag={dragOf(job)}
