@@ -102,12 +102,17 @@ test('a voice that took the place of the speech is told of when cuts leave it be
   ]).toEqual(['voiceOff', undefined, undefined]);
 });
 
-test('a word that is corrected the same way again is learned once', () => {
-  const once = noteCorrection(readHintState(null), '유투브', '유튜브');
-  expect(once.ready).toBeNull();
-  const twice = noteCorrection(readHintState(JSON.parse(JSON.stringify(once.state))), ' 유투브', '유튜브');
+test('a word that is corrected the same way in another video is learned once', () => {
+  const once = noteCorrection(readHintState(null), '유투브', '유튜브', 'sea');
+  const again = noteCorrection(once.state, '유투브', '유튜브', 'sea');
+  expect([once.ready, again.ready]).toEqual([null, null]);
+  const stored = readHintState(JSON.parse(JSON.stringify(again.state)));
+  const twice = noteCorrection(stored, ' 유투브', '유튜브', 'hill');
   expect(twice.ready).toEqual({ wrong: '유투브', right: '유튜브' });
-  expect(noteCorrection(twice.state, '유투브', '유튜브')).toEqual({ state: twice.state, ready: null });
+  expect(noteCorrection(twice.state, '유투브', '유튜브', 'lake')).toEqual({
+    state: twice.state,
+    ready: null,
+  });
   for (const [wrong, right, known] of [
     ['가', '나', []],
     ['바다', '바다', []],
@@ -116,10 +121,8 @@ test('a word that is corrected the same way again is learned once', () => {
     ['3만원', '3천원', []],
     ['유투브', '유튜브', ['유투브']],
   ] as const)
-    expect(noteCorrection(once.state, wrong, right, known).state).toBe(once.state);
-  expect(readHintState({ seen: [{ wrong: '가', right: '나', hits: 0 }], ready: 1 })).toEqual(
-    readHintState(null),
-  );
+    expect(noteCorrection(once.state, wrong, right, 'hill', known).state).toBe(once.state);
+  expect(readHintState({ seen: [{ wrong: '가', right: '나' }], ready: 1 })).toEqual(readHintState(null));
 });
 
 test('a word is found in all lines and replaced in one place', () => {

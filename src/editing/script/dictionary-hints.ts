@@ -1,5 +1,5 @@
 // Learns from the user's corrections which words are often misheard, and finds a word in all captions.
-import { type Clean, integer, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
+import { type Clean, listOf, recordOf, text } from '#shared/project/checks/fields.ts';
 import {
   type Caption,
   type CaptionStyle,
@@ -10,8 +10,6 @@ import {
 import { asRecord } from '#shared/record.ts';
 import { priceOf } from '#shared/scratch/prices.ts';
 
-/** A word that was corrected the same way this many times is suggested for the dictionary. */
-const READY_HITS = 2;
 const MAX_PAIR_CHARS = 30;
 const MAX_SEEN = 200;
 const MAX_READY = 20;
@@ -23,8 +21,8 @@ interface WordPair {
 }
 
 interface HintState {
-  /** Corrections that were made too few times so far. */
-  seen: (WordPair & { hits: number })[];
+  /** Corrections that were made in one video only, with its fingerprint. */
+  seen: (WordPair & { video: string })[];
   /** Pairs that can be added to the dictionary. */
   ready: WordPair[];
   /** Keys of pairs that the user doesn't want. */
@@ -48,11 +46,15 @@ function isOtherNumber(wrong: string, right: string): boolean {
   return was !== is || (/\d/.test(wrong) && /\d/.test(right) && digitsOf(wrong) !== digitsOf(right));
 }
 
-/** Records a correction. `ready` is a pair that has now been seen often enough. */
+/**
+ * Records a correction. `ready` is a pair that has now been corrected in a second video. Within one, the user may also have
+ * changed a fact, such as the day of an event.
+ */
 export function noteCorrection(
   state: HintState,
   wrongForm: string,
   rightForm: string,
+  video: string,
   knownWrong: readonly string[] = [],
 ): { state: HintState; ready: WordPair | null } {
   const pair: WordPair = { wrong: wrongForm.trim(), right: rightForm.trim() };
@@ -66,16 +68,16 @@ export function noteCorrection(
     !state.skipped.includes(pairKey(pair)) &&
     !state.ready.some(sameAs(pair));
   if (!isNews) return { state, ready: null };
-  const hits = (state.seen.find(sameAs(pair))?.hits ?? 0) + 1;
-  const seen = state.seen.filter((other) => !sameAs(pair)(other));
-  if (hits < READY_HITS)
-    return { state: { ...state, seen: [...seen, { ...pair, hits }].slice(-MAX_SEEN) }, ready: null };
+  const known = state.seen.find(sameAs(pair));
+  const seen = state.seen.filter((other) => other !== known);
+  if (!known || known.video === video)
+    return { state: { ...state, seen: [...seen, { ...pair, video }].slice(-MAX_SEEN) }, ready: null };
   return { state: { ...state, seen, ready: [...state.ready, pair].slice(-MAX_READY) }, ready: pair };
 }
 
 const pairText: Clean<string> = text(1, MAX_PAIR_CHARS);
 const pair = { wrong: pairText, right: pairText };
-const seenPairs = listOf(recordOf({ ...pair, hits: integer(1) }, { required: ['wrong', 'right', 'hits'] }));
+const seenPairs = listOf(recordOf({ ...pair, video: text() }, { required: ['wrong', 'right', 'video'] }));
 const readyPairs = listOf(recordOf(pair, { required: ['wrong', 'right'] }));
 const skippedKeys = listOf(text(1, 2 * MAX_PAIR_CHARS + 1));
 

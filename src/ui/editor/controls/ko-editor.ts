@@ -203,8 +203,7 @@ export const CAPTION_TEXTS = {
     `내 사전에 직접 넣은 말은 그대로 뒀어요: ‘${wrong}’ → ‘${right}’`,
   notLearned: (isFull: boolean) =>
     `이번 영상에서만 고쳤어요. ${isFull ? '내 사전이 꽉 찼으니 안 쓰는 말을 빼 주세요' : '내 사전에 저장하지 못했으니 디스크 자리를 확인해 주세요'}`,
-  replaced: (count: number, isLearned: boolean) =>
-    `${count}곳을 바꿨어요${isLearned ? '. 다음 영상부터도 그렇게 적을게요' : ''}`,
+  replaced: (count: number) => `${count}곳을 바꿨어요`,
 } as const;
 
 export const LINE_FIELD_LABEL = '자막 고치기';

@@ -5,7 +5,7 @@ import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '../project/editor-store.ts';
 import { createCaptionEdits } from './caption-edits.ts';
 
-test('typed words are one step, and a word corrected twice the same way goes into the dictionary', async () => {
+test('typed words are one step, and a word corrected the same way in two videos goes into the dictionary', async () => {
   const editor = createEditor();
   editor.open(sampleProject);
   const stored = new Map<string, string>();
@@ -35,7 +35,10 @@ test('typed words are one step, and a word corrected twice the same way goes int
   expect(editor.get().history.past).toEqual([sampleProject]);
   expect(editor.get().project.transcript!.words[1]!.text).toBe('산에');
   editor.undo();
+  type('오늘은 산에 왔어요');
   expect(editor.get().project.dictionary).toEqual([]);
+  const source = { ...sampleProject.source!, fingerprint: 'other' };
+  editor.open({ ...sampleProject, id: 'other', source });
   type('오늘은 산에 왔어요');
   expect(editor.get().project.dictionary).toMatchObject([{ from: '바다에', to: '산에' }]);
   expect(editor.get().notice?.undoes).toBe(editor.get().project);

@@ -1,5 +1,5 @@
-// What happens when the user edits a caption on the stage or in the script: one undo step, one notice, and frequent
-// corrections are added to the dictionary.
+// What happens when the user edits a caption on the stage or in the script: one undo step, one notice, and
+// corrections that are made in several videos are added to the dictionary.
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
@@ -8,7 +8,6 @@ import { replaceCommands } from '#editing/script/replace-word.ts';
 import { tidy } from '#editing/script/speech.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed } from '#shared/answer.ts';
-import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { CAPTION_TEXTS } from '../controls/ko-editor.ts';
@@ -82,28 +81,24 @@ export function createCaptionEdits(
     }
   });
 
-  /** Returns the command that adds a word to the dictionary, once it was corrected in the same way often enough. */
-  const learn = (wrong: string, right: string): CommandOf<'add-dictionary-entry'> | null => {
-    const { project } = editor.get();
+  /** Adds a word to the dictionary once it was corrected in the same way in two videos. */
+  const learn = (wrong: string, right: string) => {
+    const { id: projectId, source, dictionary: own } = editor.get().project;
     // These words were written, not heard: when 월요일 becomes 화요일 in two versions of a film, it isn't a spelling.
-    if (project.source?.scratch) return null;
-    const known = [...project.dictionary, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
+    if (!source || source.scratch) return;
+    const known = [...own, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
     try {
       const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
-      const { state, ready } = noteCorrection(stored, wrong, right, known);
+      const { state, ready } = noteCorrection(stored, wrong, right, source.fingerprint, known);
       if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
-      if (!ready) return null;
+      if (!ready) return;
     } catch {
       // Without storage, corrections can't be counted.
-      return null;
+      return;
     }
     const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
-    learned.push({ entry, projectId: project.id, isShared: false });
-    return { type: 'add-dictionary-entry', ...entry };
-  };
-  const learnAlone = (wrong: string, right: string) => {
-    const entry = learn(wrong, right);
-    if (entry && editor.dispatchCoalesced(entry, `dict-auto:${newId()}`))
+    learned.push({ entry, projectId, isShared: false });
+    if (editor.dispatchCoalesced({ type: 'add-dictionary-entry', ...entry }, `dict-auto:${newId()}`))
       editor.say(CAPTION_TEXTS.learned(wrong, right), { undo: true });
   };
 
@@ -118,10 +113,10 @@ export function createCaptionEdits(
 
     for (const { caption, commands: own } of results) {
       const fixes = own.filter((command) => command.type === 'set-word-text');
-      for (const { index, text } of fixes) learnAlone(project.transcript!.words[index]!.text, text);
+      for (const { index, text } of fixes) learn(project.transcript!.words[index]!.text, text);
       const rewrite = own.find((command) => command.type === 'edit-caption-text');
       const pair = rewrite && fixes.length === 0 && changedWord(caption.text, rewrite.text);
-      if (pair) learnAlone(...pair);
+      if (pair) learn(...pair);
     }
     return true;
   };
@@ -131,9 +126,8 @@ export function createCaptionEdits(
     replace(spots, word, replacement) {
       const commands = replaceCommands(editor.get().project, spots, word, replacement);
       if (commands.length === 0) return;
-      const entries = spots.flatMap(() => learn(word, replacement) ?? []);
-      editor.dispatchAll([...commands, ...entries]);
-      editor.say(CAPTION_TEXTS.replaced(spots.length, entries.length > 0), { undo: true });
+      editor.dispatchAll(commands);
+      editor.say(CAPTION_TEXTS.replaced(spots.length), { undo: true });
     },
   };
 }
