@@ -93,7 +93,9 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   const hands = await openTools(again);
   await hands.press('영상 고르기');
   await hands.press('썸네일', 'tab');
-  // What the server has made meanwhile comes without another press.
+  await hands.sees('맡기고 아직 받지 않은 그림이 있어요');
+  await hands.picture('board held');
+  await hands.press('3장 받기');
   await hands.press('AI 그림 3');
   await hands.picture('board received');
   const sent = standIn.requests('/api/ai-create').flatMap(({ json }) => json.requestId ?? []);

@@ -136,8 +136,7 @@ export interface ChurchThumbRequests {
     payload: { url: string; count: number } & SermonSpan,
   ) => OkAnswer<{ frames: SermonStill[] }>;
   'church:thumb-ai-frame': (payload: { url: string; t: number }) => OkAnswer<{ bytes: Uint8Array }>;
-  /** `link` is the sermon that the thumbnail is for. */
-  'church:thumb-ai-call': (payload: { body: ThumbStepBody; link: string }) => ThumbStepAnswer;
+  'church:thumb-ai-call': (payload: { body: ThumbStepBody }) => ThumbStepAnswer;
 }
 
 export type CutoutProgress = { phase: 'model' | 'cutout'; ratio: number };

@@ -57,11 +57,7 @@ export function buildTools(core: Core): Concern {
       const projectsDir = folders.getProjectsRootDir();
       core.removalFollowers.add(({ project }) => dropThumbResultsFor(project, { projectsDir, dropInput }));
     },
-    start: () => void thumbBoard?.fetchOpen(),
-    stop() {
-      thumbBoard?.stopFetching();
-      void tools.cancel();
-    },
+    stop: () => void tools.cancel(),
     idle: async () => thumbBoard?.idle(),
   };
 }

@@ -17,13 +17,8 @@ export interface KeptThumb extends ThumbItem {
   second: number;
 }
 
-/** A request that was sent but whose pictures haven't arrived. */
-export interface HeldThumb {
-  mode: ThumbMode;
-  lines?: string[];
-  second?: number;
-  words?: string;
-  /** Set for a correction, which has no other fields. */
+/** A request that was sent but whose pictures haven't arrived. `bundle` names the set of a correction. */
+export interface HeldThumb extends Omit<ThumbAiRequest, 'token' | 'aspect' | 'resume'> {
   bundle?: string;
 }
 
@@ -49,16 +44,8 @@ export interface ThumbAiRequest {
   resume?: boolean;
 }
 
-export type ThumbAiAnswer = { mode?: ThumbMode; words?: string } & (
-  | {
-      ok: true;
-      items: ThumbItem[];
-      missed?: number;
-      /** Set when the pictures belong to an earlier request with another prompt. */
-      resumed?: true;
-    }
-  | { ok: false; reason: string; held?: true }
-);
+export type ThumbAiAnswer =
+  { ok: true; items: ThumbItem[]; missed?: number } | { ok: false; reason: string; held?: true };
 
 export interface ThumbRequests {
   'qx:shorts:tools:thumb': (payload: {

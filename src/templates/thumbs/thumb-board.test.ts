@@ -13,7 +13,6 @@ import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { A_DAY } from '#kit/patience.ts';
 import { uprightSize } from '#media/pictures/upright.ts';
 import { projectFile } from '#projects/project-id.ts';
 import { editTail } from '#shared/thumb-rules.ts';
@@ -31,8 +30,7 @@ function setUp() {
   const dir = mkdtempSync(join(tmpdir(), 'thumbs-'));
   onTestFinished(() => rm(dir, { recursive: true, force: true, maxRetries: 9 }));
   const at = (name: string) => join(dir, name);
-  // A run that a test has ended must not ask in the background, however slow the machine is.
-  const world = { now: 1e12, user: 'one' as string | null, patience: { ...A_DAY, firstMs: 1e9 } };
+  const world = { now: 1e12, user: 'one' as string | null };
   const video = { path: at('talk.mp4'), durationSeconds: 10, width: 1080, height: 1920 } as ToolInput;
   const toolInputs = new Map([['token', video]]);
   const client = {
@@ -56,7 +54,7 @@ function setUp() {
   function start() {
     // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
     const handlers = new Map<string, (...args: any[]) => any>();
-    const { dropInput, fetchOpen } = registerThumbBoard({
+    const { dropInput } = registerThumbBoard({
       register: (channel, handler) => handlers.set(channel, handler),
       toolInputs,
       toolOutputs: new Set(),
@@ -71,7 +69,6 @@ function setUp() {
         recordPath: at('thumb-ai.json'),
         resultsDir: at('results'),
         pollMs: 1,
-        patience: world.patience,
         grabFrame: (_video, _second, jpeg) => writeFile(jpeg, 'jpeg'),
         toPng: (fetched, png) => writeFile(png, fetched),
       },
@@ -79,7 +76,7 @@ function setUp() {
     const call = (name: string, payload?: object) =>
       handlers.get(`qx:shorts:tools:thumb${name}`)!({}, { token: 'token', second: 0, ...payload });
     const press = (mode: string, more?: object) => call('-ai', { mode, prompt: 'first', ...more });
-    return { call, press, dropInput, fetchOpen, state: (): Promise<ThumbAiState> => call('-ai-state') };
+    return { call, press, dropInput, state: (): Promise<ThumbAiState> => call('-ai-state') };
   }
   const sent = () => client.create.mock.calls.map(([body, { requestId }]) => ({ ...body, requestId }));
   return { at, world, video, toolInputs, client, renderFrame, start, sent };
@@ -144,12 +141,13 @@ test('a set that takes too long is held for its account, and comes in parts with
   world.user = null;
   expect(await press('set')).toEqual(no('auth'));
   world.user = 'one';
-  expect((await state()).holds).toEqual([{ mode: 'set', lines: ['가'], second: 0 }]);
+  const [held] = (await state()).holds;
+  expect(held).toMatchObject({ mode: 'set', lines: ['가'], second: 0 });
 
   client.fetchResult.mockResolvedValueOnce(no('failed'));
-  expect(await press('set', { prompt: 'second' })).toMatchObject({ items: [{}, {}], resumed: true });
+  expect(await press('set', { lines: ['가'] })).toMatchObject({ items: [{}, {}] });
   expect(client.ack).not.toHaveBeenCalled();
-  const { items } = await press('set', { resume: true });
+  const { items } = await press('set', { ...held, resume: true });
   expect(await state()).toMatchObject({ items: Array(3).fill({ lines: ['가'] }), holds: [] });
   expect(client.ack).toHaveBeenCalledOnce();
   expect(sent()).toEqual(Array(3).fill({ ...sent()[0], prompt: 'first', aspect: '9:16' }));
@@ -159,122 +157,58 @@ test('a set that takes too long is held for its account, and comes in parts with
   expect(await call('-save', items[0])).toEqual(no('expired'));
 });
 
-test('what the server has made arrives without another press, also after a restart', async () => {
-  const { world, client, start, sent } = setUp();
-  const lost = async (begin: () => Promise<object>) => {
-    client.create.mockResolvedValueOnce(no('unavailable'));
-    expect(await begin()).toMatchObject({ held: true });
-  };
-  const first = start();
-  const from = (await first.press('set')).items[0].ticket;
-  await lost(() => first.press('one'));
-  await lost(() => first.press('fix', { from }));
-  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
-  const { fetchOpen, state, press } = start();
-  client.create.mockResolvedValueOnce(no('off'));
-  client.fetchResult.mockResolvedValueOnce(no('failed'));
-  await fetchOpen();
-  const arrived = async (count: number) => {
-    const { items, running } = await state();
-    return items.length === count && !running;
-  };
-  // A press while one is still being stored would get that one.
-  await vi.waitUntil(() => arrived(5));
-  await lost(() => press('one'));
-  await vi.waitUntil(() => arrived(6));
-  expect([new Set(sent().map(({ requestId }) => requestId)).size, (await state()).holds]).toEqual([4, []]);
+test('only the same words get the answer that was lost; others are ordered, and the lost one waits', async () => {
+  const { client, start, sent } = setUp();
+  const { press, state } = start();
+  client.create.mockResolvedValueOnce(no('unavailable', { unsent: true }));
+  expect(await press('set')).toEqual(no('unavailable'));
+  expect((await state()).holds).toEqual([]);
+
+  client.create.mockResolvedValueOnce(no('unavailable'));
+  await press('set');
+  await press('set', { prompt: 'corrected' });
+  await press('set', { second: 1 });
+  expect(await state()).toMatchObject({ items: Array(6).fill({}), holds: [{ prompt: 'first', second: 0 }] });
+  await press('set');
+  const ids = sent().map(({ requestId }) => requestId);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 1, 2, 3, 1]);
 });
 
-test('a video that was moved keeps its pictures and its open request', async () => {
-  const { at, video, client, start, sent } = setUp();
-  const moveTo = (name: string) => {
-    renameSync(video.path, at(name));
-    video.path = at(name);
-  };
+test('a video has its own pictures wherever it is, and another one at its place has none', async () => {
+  const { at, video, client, start } = setUp();
   writeFileSync(video.path, 'video');
   const first = start();
   await first.press('one');
   client.create.mockResolvedValueOnce(no('unavailable'));
   await first.press('set');
-  moveTo('renamed.mp4');
-  const { press, state, call } = start();
+  renameSync(video.path, at('renamed.mp4'));
+  writeFileSync(video.path, 'another video');
+  const { state } = start();
+  expect(await state()).toMatchObject({ items: [], holds: [] });
+  video.path = at('renamed.mp4');
   expect(await state()).toMatchObject({ items: [{}], holds: [{ mode: 'set' }] });
-  const { items } = await press('set');
-  expect(sent()[2]!.requestId).toBe(sent()[1]!.requestId);
-  await call('-save', items[0]);
-  expect(existsSync(at('renamed-thumbnail.png'))).toBe(true);
-
-  moveTo('talk.mp4');
-  expect((await state()).items).toHaveLength(4);
-
-  // Another video takes the old name, and is removed with its project.
-  moveTo('renamed.mp4');
-  await press('one');
-  writeFileSync(at('talk.mp4'), 'another talk');
-  const next = start();
-  await next.dropInput(at('talk.mp4'));
-  expect((await next.state()).items).toHaveLength(5);
-
-  writeFileSync(at('another.mp4'), 'another video');
-  video.path = at('another.mp4');
-  expect((await state()).items).toEqual([]);
 });
 
-test('a video that takes the name of another one has its own pictures, its next version has the same ones', async () => {
+test('the folder holds 120 pictures, and the oldest of another video go first', async () => {
   const { at, video, start } = setUp();
-  const put = (name: string, content: string) => writeFileSync(at(name), content);
-  const shownAt = async (board: ReturnType<typeof start>, name: string) => {
-    video.path = at(name);
-    return (await board.state()).items.length;
-  };
-  put('talk.mp4', 'first version');
-  const first = start();
-  await first.press('one');
-  put('talk.mp4', 'second version');
-  expect(await shownAt(first, 'talk.mp4')).toBe(1);
-
-  renameSync(at('talk.mp4'), at('earlier.mp4'));
-  put('talk.mp4', 'another talk');
-  expect(await shownAt(first, 'talk.mp4')).toBe(0);
-  await first.press('set');
-  put('talk.mp4', 'another talk, corrected');
-  const next = start();
-  expect([await shownAt(next, 'talk.mp4'), await shownAt(next, 'earlier.mp4')]).toEqual([3, 1]);
-  video.path = at('none.mp4');
-  await next.dropInput(at('talk.mp4'));
-  expect([await shownAt(next, 'talk.mp4'), await shownAt(next, 'earlier.mp4')]).toEqual([0, 1]);
-});
-
-test('a press gets what came before the board looked, and orders anew only after that', async () => {
-  const { world, client, start, sent } = setUp();
-  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
   const { press, state } = start();
-  const loseThenReceive = async () => {
-    client.create.mockResolvedValueOnce(no('unavailable'));
-    client.ack.mockClear();
-    await press('set');
-    await vi.waitUntil(() => client.ack.mock.calls.length > 0);
-  };
-  await loseThenReceive();
-  expect(await press('set', { resume: true })).toMatchObject({ ok: true, items: [{}, {}, {}] });
-  await loseThenReceive();
-  expect(await press('set', { prompt: 'second' })).toMatchObject({ items: [{}, {}, {}], resumed: true });
-  await loseThenReceive();
-  await vi.waitUntil(async () => !(await state()).running);
-  expect(await press('set', { resume: true })).toEqual(no('gone'));
+  await press('one');
+  video.path = at('other.mp4');
   await press('set');
-  expect(new Set(sent().map(({ requestId }) => requestId)).size).toBe(4);
+  video.path = at('talk.mp4');
+  for (let set = 0; set < 39; set += 1) await press('set');
+  expect((await state()).items).toHaveLength(118);
+  video.path = at('other.mp4');
+  expect((await state()).items).toHaveLength(2);
+  expect(readdirSync(at('results'))).toHaveLength(120);
 });
 
-test('a missing picture arrives by itself, and one that can never be used is not waited for', async () => {
-  const { world, client, start, sent } = setUp();
-  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
+test('a missing picture comes with the next press, unless it can never be used', async () => {
+  const { client, start, sent } = setUp();
   const { press, state } = start();
   client.fetchResult.mockResolvedValueOnce(no('space'));
   expect(await press('set')).toMatchObject({ items: [{}, {}] });
-  await vi.waitUntil(async () => (await state()).items.length === 3);
-  await vi.waitUntil(async () => !(await state()).running);
-
+  expect(await press('set')).toMatchObject({ items: [{}, {}, {}] });
   client.fetchResult.mockResolvedValueOnce(no('unusable'));
   expect(await press('set')).toMatchObject({ items: [{}, {}], missed: 1 });
   client.fetchResult.mockResolvedValueOnce(no('unusable'));
@@ -283,25 +217,17 @@ test('a missing picture arrives by itself, and one that can never be used is not
   expect(new Set(sent().map(({ requestId }) => requestId)).size).toBe(3);
 });
 
-test('a fix arrives by itself although the sign-in had expired meanwhile', async () => {
-  const { world, client, start } = setUp();
-  world.patience = { firstMs: 1, longestMs: 1, attempts: 9 };
-  const { press, state } = start();
-  const from = (await press('set')).items[0].ticket;
-  client.create.mockResolvedValueOnce(no('unavailable')).mockResolvedValueOnce(no('auth'));
-  await press('fix', { from });
-  await vi.waitUntil(async () => (await state()).items.length === 4);
-});
-
 test.each(['one', 'fix'])('after a lost answer, no refusal ends the request for %j', async (mode) => {
   const { client, start, sent } = setUp();
   const { press } = start();
   const from = (await press('set')).items[0].ticket;
+  let resume = false;
   for (const reason of ['unavailable', 'notfound', 'auth', 'off', 'busy']) {
     client.create.mockResolvedValueOnce(no(reason));
-    expect(await press(mode, { from })).toEqual(expect.objectContaining(no(reason, { held: true })));
+    expect(await press(mode, { from, resume })).toEqual(no(reason, { held: true }));
+    resume = true;
   }
-  expect(await press(mode, { from })).toMatchObject({ ok: true });
+  expect(await press(mode, { from, resume })).toMatchObject({ ok: true });
   const ids = sent().map(({ requestId }) => requestId);
   expect([ids.length, new Set(ids).size]).toEqual([7, 2]);
 });
@@ -320,7 +246,7 @@ test('a hold is lost after a day, but no picture that has come', async () => {
   expect(await again.press('one')).toEqual(no('lost'));
   const items = ['set', 'set', 'set', 'fix'].map((mode) => ({ mode }));
   expect(await again.state()).toMatchObject({ items, holds: [], lost: 2 });
-  expect(readdirSync(at('temp'))).toEqual([]);
+  expect(existsSync(at('temp'))).toBe(false);
 });
 
 test.each([
@@ -330,6 +256,8 @@ test.each([
   [no('busy'), 2, false, true],
   [no('busy'), 2, true, true],
   [no('upstream'), 1, false, true],
+  [no('unavailable', { unsent: true }), 1, false, false],
+  [no('unavailable', { unsent: true }), 2, false, true],
   [no('upstream', { jobId: 'job' }), 2, true, false],
   [no('blocked', { refunded: true }), 2, true, false],
   [no('notfound'), 2, true, false],
@@ -343,10 +271,16 @@ test('a fix keeps its id while its outcome is open, and its ordinal for one more
   const { press, state } = start();
   const from = (await press('set')).items[0].ticket;
   const refunded = no('upstream', { refunded: true });
-  for (const answer of [no('unavailable'), no('busy'), refunded, refunded]) {
+  const lost = async (answer: object, resume?: true) => {
     client.create.mockResolvedValueOnce(answer);
-    await press('fix', { from });
-  }
+    await press('fix', { from, resume });
+  };
+  await lost(no('unavailable'));
+  // Another correction can't be ordered before this one has come.
+  expect(await press('fix', { from, prompt: 'second' })).toEqual(no('busy'));
+  await lost(no('busy'), true);
+  await lost(refunded, true);
+  await lost(refunded);
   client.fetchResult.mockResolvedValueOnce(no('failed'));
   expect(await press('fix', { from })).toEqual(no('failed', { held: true }));
   expect(await press('fix', { from, resume: true })).toMatchObject({ ok: true });

@@ -148,10 +148,5 @@ export function registerThumbBoard(services: ThumbBoardServices) {
     return input ? { ok: true, ...(await ai.state(input, request?.wait === true)) } : failed('no-input');
   });
 
-  return {
-    dropInput: ai.dropInput,
-    fetchOpen: ai.resume,
-    stopFetching: ai.stopFetching,
-    idle: ai.idle,
-  };
+  return { dropInput: ai.dropInput, idle: ai.idle };
 }

@@ -13,10 +13,17 @@ import { flushFile } from '#kit/atomic-file.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord, listOf } from '#shared/record.ts';
-import type { ThumbAspect, ThumbMode } from '#shared/thumb-rules.ts';
+import type { ThumbMode } from '#shared/thumb-rules.ts';
 import type { ThumbAiAnswer, ThumbItem } from './requests.ts';
 import type { ThumbPictures } from './thumb-pictures.ts';
-import { type Owned, remove, type ThumbBundle, type ThumbHold, type ThumbRecord } from './thumb-record.ts';
+import {
+  keyOf,
+  remove,
+  type ThumbBundle,
+  type ThumbHold,
+  type ThumbRecord,
+  type ThumbWish,
+} from './thumb-record.ts';
 
 const AI_POLL_MS = 90_000;
 const AI_OPTION_OF = { set: 'thumb', one: 'thumb-one', edit: 'thumb-one', fix: 'thumb-fix' } as const;
@@ -35,12 +42,9 @@ export type ThumbClient = Pick<
   'upload' | 'create' | 'poll' | 'cancel' | 'fetchJson' | 'fetchResult' | 'discard' | 'ack'
 >;
 
-interface ThumbPress extends Owned {
-  aspect: ThumbAspect;
-  prompt: string;
+interface ThumbPress extends ThumbWish {
   words: string;
   lines: string[];
-  second: number;
   /** Path of the AI picture to start from. Without one, a frame of the video is used. */
   chosenPath?: string;
 }
@@ -56,21 +60,17 @@ interface RunServices extends ThumbPictures {
 }
 
 /** Data that all pictures of one request share. */
-type Request = Omit<ThumbPress, 'words' | 'chosenPath'> & {
-  mode: ThumbMode;
-  requestId: string;
-  refUrl: string;
-};
+type Request = ThumbWish & Pick<ThumbHold, 'lines' | 'requestId' | 'refUrl'>;
 
 /** Whether the same request id must be sent again after this failure. */
 export function editKeeps(
-  { reason, jobId, refunded }: AiFailure,
+  { reason, jobId, refunded, unsent }: AiFailure,
   { sends, accepted }: Pick<ThumbHold, 'sends' | 'accepted'>,
 ): boolean {
   if (refunded || (jobId && reason === 'upstream')) return false;
   // A refusal says nothing about an earlier request whose answer was lost.
   if (reason === 'notfound') return !accepted && sends > 1;
-  return UNCERTAIN.includes(reason) || sends > 1 || accepted || Boolean(jobId);
+  return (!unsent && UNCERTAIN.includes(reason)) || sends > 1 || accepted || Boolean(jobId);
 }
 
 /**
@@ -80,10 +80,10 @@ export function editKeeps(
 function settleFailedFix(
   bundle: ThumbBundle,
   fix: number,
-  { reason, jobId, refunded }: AiFailure,
+  { reason, jobId, refunded, unsent }: AiFailure,
   isRepeat: boolean,
 ): boolean {
-  if (!refunded && UNCERTAIN.includes(reason)) return true;
+  if (!refunded && !unsent && UNCERTAIN.includes(reason)) return true;
   if (refunded || jobId) {
     const fails = bundle.failFix === fix ? (bundle.fails ?? 0) + 1 : 1;
     const isSpent = Boolean(jobId) || fails >= 2;
@@ -102,7 +102,7 @@ export function createThumbRuns(services: RunServices) {
     const frame = join(dir, `frame-${randomUUID()}.jpg`);
     try {
       await mkdir(dir, { recursive: true });
-      await grabFrame(record.placeOf(inputPath), second, frame);
+      await grabFrame(inputPath, second, frame);
       return { mime: 'image/jpeg', bytes: await readFile(frame) };
     } finally {
       await remove(frame);
@@ -161,7 +161,7 @@ export function createThumbRuns(services: RunServices) {
   }
 
   async function fetchItems(urls: string[], jobId: string, request: Request, bundle: string | null) {
-    const { inputPath, acct, mode, lines, second, aspect, requestId } = request;
+    const { video, inputPath, acct, mode, lines, second, aspect, requestId } = request;
     const items: ThumbItem[] = [];
     let isWhole = true;
     for (const [place, url] of urls.entries()) {
@@ -170,7 +170,7 @@ export function createThumbRuns(services: RunServices) {
       const framePath = kept?.framePath ?? (await fetchPicture(url, jobId, request));
       if (!framePath) isWhole = false;
       if (!framePath || framePath === 'never') continue;
-      const picture = { framePath, inputPath, acct, bundle, mode, lines, second, aspect, origin };
+      const picture = { framePath, video, inputPath, acct, bundle, mode, lines, second, aspect, origin };
       const ticket = keptTicket ?? record.keepAiSlot(picture);
       items.push({ ticket, url: createMediaProtocolUrl(framePath), bundle: bundle ?? undefined });
     }
@@ -182,11 +182,9 @@ export function createThumbRuns(services: RunServices) {
     if ((await record.write()) && isWhole) void client.ack(jobId);
   }
 
-  async function runThumbRequest(
-    key: string,
-    mode: ThumbHold['mode'],
-    press: ThumbPress,
-  ): Promise<ThumbAiAnswer> {
+  async function runThumbRequest(press: ThumbPress): Promise<ThumbAiAnswer> {
+    const { mode } = press;
+    const key = keyOf(press);
     async function close(reason: string, logged = reason) {
       record.holds.delete(key);
       await record.write();
@@ -202,7 +200,7 @@ export function createThumbRuns(services: RunServices) {
       return failed(ref.reason);
     }
     const { chosenPath: _, ...asked } = press;
-    const first = { ...asked, mode, requestId: randomUUID(), sends: 0, accepted: false, sentAt: now() };
+    const first = { ...asked, requestId: randomUUID(), sends: 0, accepted: false, sentAt: now() };
     const hold: ThumbHold = { ...first, ...before, refUrl: ref.url };
     hold.sends += 1;
     record.holds.set(key, hold);
@@ -212,14 +210,13 @@ export function createThumbRuns(services: RunServices) {
       throw error;
     });
 
-    const told = { mode, words: hold.words || undefined };
     const accept = () => {
       hold.accepted = true;
       return record.write();
     };
     const keep = (reason: string): ThumbAiAnswer => {
       log(`${mode} ${reason} held`);
-      return { ...failed(reason), held: true, ...told };
+      return { ...failed(reason), held: true };
     };
 
     const job = await createAndWait(hold, { onQueued: accept });
@@ -233,21 +230,25 @@ export function createThumbRuns(services: RunServices) {
     if (!urls) return keep('failed');
     if (urls.length === 0) return close('failed', 'no-urls');
 
-    const { inputPath, acct, requestId } = hold;
+    const { video, inputPath, acct, requestId } = hold;
     if (mode === 'set' && !record.bundles.has(requestId))
-      record.bundles.set(requestId, { inputPath, acct, at: now(), used: 0, closed: false, pending: null });
+      record.bundles.set(requestId, {
+        video,
+        inputPath,
+        acct,
+        at: now(),
+        used: 0,
+        closed: false,
+        pending: null,
+      });
     const { items, isWhole } = await fetchItems(urls, job.jobId, hold, mode === 'set' ? requestId : null);
     if (isWhole && items.length === 0) return close('failed', 'unusable');
     if (isWhole) record.holds.delete(key);
     await writeAndAck(job.jobId, isWhole);
     log(`${mode} ${items.length}/${urls.length}${job.missed ? ` missed ${job.missed}` : ''}`);
     if (items.length === 0) return keep('failed');
-    return {
-      ok: true,
-      items,
-      missed: (job.missed ?? 0) + (isWhole ? urls.length - items.length : 0) || undefined,
-      ...(hold.prompt !== press.prompt && { resumed: true, ...told }),
-    };
+    const missed = (job.missed ?? 0) + (isWhole ? urls.length - items.length : 0);
+    return { ok: true, items, missed: missed || undefined };
   }
 
   async function runFix(set: string, bundle: ThumbBundle, press: ThumbPress): Promise<ThumbAiAnswer> {
@@ -259,7 +260,7 @@ export function createThumbRuns(services: RunServices) {
     const fix = bundle.pending ?? bundle.used + 1;
     const prompt = bundle.pendingPrompt ?? press.prompt;
     const requestId = bundle.pendingId ?? randomUUID();
-    const request: Request = { ...press, mode: 'fix', prompt, refUrl: ref.url, requestId };
+    const request: Request = { ...press, prompt, refUrl: ref.url, requestId };
     const { pending, pendingPrompt, pendingRef, pendingId, pendingAt } = bundle;
     Object.assign(bundle, {
       pending: fix,
@@ -288,7 +289,7 @@ export function createThumbRuns(services: RunServices) {
     await writeAndAck(job.jobId, isWhole && items.length > 0);
     log(urls.length > 0 ? `fix ${items.length}/${urls.length}` : 'fix no-urls');
     if (items.length === 0) return { ...failed('failed'), held: !isWhole || undefined };
-    return { ok: true, items, resumed: prompt !== press.prompt || undefined };
+    return { ok: true, items };
   }
 
   return { runThumbRequest, runFix };

@@ -134,8 +134,6 @@ const sheet =
     client.lyricSync({ ...song, lines });
 const heard = (fields: object) => (client: ChurchClient) =>
   client.lyricSync({ ...song, mode: 'fit', ...fields });
-const picture = (title: string, link: string) => (client: ChurchClient) =>
-  client.thumbAi({ kind: 'church-thumb', step: 'bg', title }, link);
 
 test.each([
   [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살 같은', '은혜로'), 1],
@@ -143,8 +141,6 @@ test.each([
   [sheet('아침 햇살 같은', '은혜'), sheet('골짜기를', '지날 때에도'), 2],
   [heard({ focus: { files: ['files/a'] } }), heard({ focus: { files: ['files/anew'] } }), 1],
   [heard({ focus: { files: ['files/a'] } }), heard({}), 2],
-  [picture('은혜', 'sermon'), picture('큰 은혜', 'sermon'), 1],
-  [picture('은혜', 'sermon'), picture('은혜로', 'other'), 2],
 ])(
   'a lost answer also comes once a text was corrected, if it still fits (case %#)',
   async (lost, next, paid) => {

@@ -1,6 +1,5 @@
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { createChurchCall, isRefusal, isSignInGone, type Reply } from './church-call.ts';
 import { type LyricSyncInput, lyricSync } from './lyric-sync.ts';
@@ -95,28 +94,18 @@ export function createChurchClient(server: Pick<OwnServer, 'call' | 'accessToken
 
     lyricSync: (input: LyricSyncInput) => lyricSync(call, input),
 
-    /**
-     * Runs one step of making a thumbnail with AI. Request and answer are passed on unchanged. An answer that was lost comes
-     * when the same link is asked about with other texts.
-     */
-    async thumbAi(body: unknown, link?: unknown): Promise<ThumbAiAnswer> {
-      const fields = asRecord(body);
-      if (!fields) return { ok: false, reason: 'invalid' };
-      const place = link === undefined ? undefined : { step: fields.step, link };
+    /** Runs one step of making a thumbnail with AI. Request and answer are passed on unchanged. */
+    async thumbAi(body: unknown): Promise<ThumbAiAnswer> {
+      if (!asRecord(body)) return { ok: false, reason: 'invalid' };
       const token = await server.accessToken();
       if (!token) return { ok: false, reason: 'login' };
-      const reply = await call('/api/ai-create', body, {
-        ...THUMB_LIMITS,
-        token,
-        place,
-        isSamePlace: (other) => same(other, place),
-      });
+      const reply = await call('/api/ai-create', body, { ...THUMB_LIMITS, token });
       if (!reply) return { ok: false, reason: 'network' };
-      const { status } = reply;
+      const { status, fields } = reply;
       if (status === 200 && reply.body !== null) return { ok: true, status, body: reply.body };
       if (isRefusal(reply, 507, 'space')) return { ok: false, reason: 'space' };
       const reason = isRefusal(reply, 503, 'off') ? 'off' : status === 401 ? 'login' : 'failed';
-      const { error } = reply.fields;
+      const { error } = fields;
       const isCode = typeof error === 'string' && /^[a-z_]{1,24}$/.test(error);
       return { ok: false, status, reason, ...(isCode && { code: error }) };
     },

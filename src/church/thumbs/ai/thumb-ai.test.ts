@@ -128,8 +128,8 @@ test('only a known step of a bearable size reaches the server', async () => {
   ]) {
     expect(await ai.call({ body: { ...body, ...wrong } })).toEqual({ ok: false, reason: 'invalid' });
   }
-  await good(ai.call({ body, link: 'sermon' }));
-  expect(thumbAi.mock.calls).toEqual([[body, 'sermon']]);
+  await good(ai.call({ body }));
+  expect(thumbAi.mock.calls).toEqual([[body]]);
 });
 
 test('stills keep off the ends of a sermon, and captions are never cut inside a letter', () => {

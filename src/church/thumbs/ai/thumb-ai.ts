@@ -174,10 +174,10 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
       });
     },
 
-    async call({ body, link }: Fields) {
+    async call({ body }: Fields) {
       const isStep =
         isJsonRecord(body, BODY_MAX_BYTES) && body.kind === 'church-thumb' && STEPS.includes(body.step);
-      return isStep ? client.thumbAi(body, link) : failed('invalid');
+      return isStep ? client.thumbAi(body) : failed('invalid');
     },
   };
 }

@@ -97,8 +97,6 @@ export const BOARD_TEXTS = {
   needWords: '어떻게 고칠지 적어 주세요',
   blockedWords: '그 말로는 고칠 수 없어요. 색이나 배경, 글자 모양을 적어 주세요',
   missed: (count: number) => `${count}장은 만들지 못했어요`,
-  resumed: '전에 맡긴 그림을 받았어요. 그때 적은 제목이에요',
-  editResumed: '전에 맡긴 그림을 받았어요. 새로 적은 말은 한 번 더 눌러 주세요',
   held: '맡기고 아직 받지 않은 그림이 있어요',
   receive: (what: string) => `${what} 받기`,
   heldNames: { set: '3장', one: '한 장', fix: '다시 그린 것', edit: '고친 것' },

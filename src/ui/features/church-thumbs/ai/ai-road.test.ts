@@ -7,47 +7,30 @@ import { gatherStills, makeCard, readSermon } from './ai-road.ts';
 vi.mock('../pictures.ts', () => ({ keepPicture: async () => ({ ok: true, id: 'background' }) }));
 vi.mock('../cards.ts', async () => ({ newDoc: async () => docOf(null), previewOf: async () => null }));
 
-test('what was asked about a link is paid once, though its dialog was closed before the answer came', async () => {
-  const items = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => items.get(key) ?? null,
-    setItem: (key: string, value: string) => void items.set(key, value),
-  });
+test('what was asked about a link is paid once when its dialog was closed before the answer came', async () => {
   const leaving = new AbortController();
-  const thumbAiCall = vi.fn(async ({ body }: { body: { step: string } }) => {
+  const serve = vi.fn(async ({ body: { step } }: { body: { step: string } }) => {
     leaving.abort();
-    return { ok: true, body: body.step === 'info' ? { title: '탕자' } : { t: 2 } };
+    return { ok: true, body: step === 'info' ? { title: '탕자' } : { t: 2 } };
   });
+  const { ask, orders } = paidRequest('/api/copy', serve);
   const church = {
     thumbAiSource: async () => ({
       ok: true,
-      meta: { url: 'https://www.youtube.com/watch?v=aaaaaaaaaaa', title: '주일 예배', durationSeconds: 9 },
+      meta: { title: '주일 예배', durationSeconds: 9 },
       captions: '아버지가',
     }),
     thumbAiFrames: async () => ({ ok: true, frames: [1, 2].map((t) => ({ t, bytes: new Uint8Array() })) }),
-    thumbAiFrame: async () => ({ ok: true, bytes: new Uint8Array() }),
-    thumbPhoto: async () => ({ ok: true, id: 'photo' }),
-    thumbCardSave: async () => ({ ok: true }),
-    thumbAiCall,
+    thumbAiCall: ask,
     onThumbProgress: () => () => {},
   };
-  vi.stubGlobal('qxDesktop', { church });
-  for (const { signal } of [leaving, new AbortController()]) {
-    const watcher = { tell() {}, signal };
-    const read = await readSermon('https://youtu.be/aaaaaaaaaaa', watcher);
-    const { sermon } = read as Extract<typeof read, { ok: true }>;
-    expect(sermon.text.title).toBe('탕자');
-    await gatherStills(sermon, watcher);
-  }
-  const watcher = { tell() {}, signal: new AbortController().signal };
-  const read = () => readSermon('https://youtu.be/aaaaaaaaaaa', watcher);
-  const { sermon } = (await read()) as Extract<Awaited<ReturnType<typeof read>>, { ok: true }>;
-  expect(await gatherStills(sermon, watcher)).toMatchObject({ best: 2 });
-  // A background is drawn for the corrected title, which is there again for whoever comes back for it.
-  const text = { ...sermon.text, title: '돌아온 아들' };
-  await makeCard({ ...sermon, text }, { t: 1, cuts: false }, watcher);
-  expect(await read()).toMatchObject({ sermon: { text } });
-  expect(thumbAiCall.mock.calls.map(([{ body }]) => body.step)).toEqual(['info', 'pick', 'bg']);
+  vi.stubGlobal('qxDesktop', { church, orders });
+  const read = (signal: AbortSignal) => readSermon('https://youtu.be/aaaaaaaaaaa', { tell() {}, signal });
+  const { signal } = new AbortController();
+  await read(leaving.signal);
+  const { sermon } = (await read(signal)) as Extract<Awaited<ReturnType<typeof read>>, { ok: true }>;
+  expect([sermon.text.title, serve.mock.calls.length]).toEqual(['탕자', 1]);
+  expect(await gatherStills(sermon, { tell() {}, signal })).toMatchObject({ best: 2 });
 });
 
 test('a recommendation that was lost comes when the same stills are shown again', async () => {

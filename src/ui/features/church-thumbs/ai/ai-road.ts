@@ -6,7 +6,7 @@ import { CARD_TITLE_MAX, firstLetters, oneLine, PREACHER_FIELD_MAX } from '#chur
 import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
 import { type FailedAnswer, failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
-import { askForOthers, giveBack, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { newDoc, previewOf } from '../cards.ts';
 import { answered, church } from '../core-calls.ts';
 import { AI, failureOf } from '../ko-thumbs.ts';
@@ -37,7 +37,6 @@ const ofLink = (answer: FailedAnswer) => (answer.reason === 'network' ? failed('
 
 async function ask<Step extends keyof ThumbSteps>(
   step: Step,
-  link: string,
   sent: ThumbSteps[Step]['sent'],
   signal: AbortSignal,
 ): Promise<
@@ -49,8 +48,10 @@ async function ask<Step extends keyof ThumbSteps>(
 > {
   if (signal.aborted) return failed('cancelled');
   const body = { kind: 'church-thumb', step, ...sent } as ThumbStepBody;
-  const answer = await askForOthers(() => church().thumbAiCall({ body, link }));
+  const answer = await askForOthers(() => church().thumbAiCall({ body }));
   if (!answer.ok) return answer;
+  // Whoever has left hasn't seen it, so the same question gets it. A background still comes with its card.
+  if (signal.aborted && step !== 'bg') void giveBack(answer);
   return {
     ok: true,
     told: asRecord(answer.body) ?? {},
@@ -58,21 +59,6 @@ async function ask<Step extends keyof ThumbSteps>(
     noteSaved: () => noteSaved(answer),
   };
 }
-
-const KEY = 'sermon-thumbs';
-
-/** What a link was once asked stays known, because the dialog may be closed before the answer comes. */
-async function askOnce<Step extends 'info' | 'pick'>(
-  step: Step,
-  url: string,
-  sent: ThumbSteps[Step]['sent'],
-  signal: AbortSignal,
-): ReturnType<typeof ask<Step>> {
-  const answer = await ask(step, url, sent, signal);
-  if (answer.ok) keepAnswer(KEY, `${step} ${url}`, answer.told);
-  return answer;
-}
-const known = (what: 'info' | 'pick' | 'text', url: string) => asRecord(readAnswers(KEY)[`${what} ${url}`]);
 
 export async function readSermon(
   link: string,
@@ -87,15 +73,12 @@ export async function readSermon(
   const span = source.range ?? { start: 0, end: meta.durationSeconds || GUESSED_SECONDS };
 
   async function askInfo() {
-    const before = known('info', url!);
-    if (before) return { ok: true as const, told: before };
     if (!captions) tell('audio');
     const sound = captions ? null : await church().thumbAiAudio({ url: meta.url, start: span.start });
     if (sound && !sound.ok) return ofLink(sound);
     tell('info');
-    return askOnce(
+    return ask(
       'info',
-      url!,
       sound ? { meta, audio: { mime: sound.mime, base64: sound.base64 } } : { meta, captions: captions! },
       signal,
     );
@@ -109,7 +92,7 @@ export async function readSermon(
   const text = { label: '', title, verse: lineOf(told.scripture, CARD_TITLE_MAX), name, role };
   return {
     ok: true,
-    sermon: { url, span, text: { ...text, ...known('text', url) } },
+    sermon: { url, span, text },
     note: info.ok ? undefined : AI.notFound(failureOf(info).text),
   };
 }
@@ -138,25 +121,22 @@ export async function gatherStills(
   watcher: Watcher,
   before?: SermonStill[],
 ): Promise<OkAnswer<Stills>> {
-  const [{ url }, { tell, signal }] = [sermon, watcher];
   const taken = before ? { ok: true as const, stills: before } : await takeStills(sermon, watcher);
   if (!taken.ok) return taken;
   const { stills } = taken;
-  const bestOf = (told: unknown) => stills.find(({ t }) => t === asRecord(told)?.t)?.t ?? null;
-  const told = bestOf(known('pick', url));
-  if (told !== null) return { ok: true, stills, best: told };
-  tell('pick');
+  watcher.tell('pick');
   const sent = { stills: stills.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) };
-  const pick = await askOnce('pick', url, sent, signal);
-  return { ok: true, stills, best: pick.ok ? bestOf(pick.told) : undefined };
+  const pick = await ask('pick', sent, watcher.signal);
+  const best = pick.ok ? (stills.find(({ t }) => t === pick.told.t)?.t ?? null) : undefined;
+  return { ok: true, stills, best };
 }
 
 /** Call `giveBack` when the card can't be saved. The next attempt then gets this background. */
 async function drawBackground(
-  { url, text: { title, verse: scripture } }: Sermon,
+  { text: { title, verse: scripture } }: Sermon,
   signal: AbortSignal,
 ): Promise<OkAnswer<{ id: string; giveBack(): void; noteSaved(): void }>> {
-  const answer = await ask('bg', url, { title, scripture, size: 'wide' }, signal);
+  const answer = await ask('bg', { title, scripture, size: 'wide' }, signal);
   if (!answer.ok) return answer;
   const data = `data:application/octet-stream;base64,${answer.told.base64}`;
   const picture = await fetch(data).then(
@@ -191,8 +171,6 @@ export async function makeCard(
     else notes.push(failureOf(cutout).text);
   }
   tell('bg');
-  // The background is drawn for this title. Without it, another one would be paid for after a power cut.
-  keepAnswer(KEY, `text ${url}`, text);
   const background = await drawBackground(sermon, signal);
   // When a background was already paid for, its card is made even if the user has left.
   if (!background.ok && signal.aborted) return background;

@@ -18,8 +18,6 @@ const REASONS = (Object.keys(REDO_REASONS) as RedoReason[]).map((value) => ({
   label: BOARD_TEXTS.reasons[value],
 }));
 
-const LOOK_MS = 10_000;
-
 /** When the server can't make pictures, only existing ones are shown. */
 export function AiThumbs({ board }: { board: Board }) {
   const state = useStore(board.store, (all) => all);
@@ -29,12 +27,6 @@ export function AiThumbs({ board }: { board: Board }) {
   useEffect(() => void readAiFeatures(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each account has its own pictures
   useEffect(() => void board.readAiState(), [board, user]);
-  // The core fetches pictures that didn't arrive.
-  const isComing = holds.length > 0;
-  useEffect(() => {
-    const timer = isComing && setInterval(board.readAiState, LOOK_MS);
-    return () => clearInterval(timer || undefined);
-  }, [board, isComing]);
   if (!isOffered && items.length + holds.length === 0) return null;
 
   const { shots, edit, earlier } = arrangeAiShots(items);
@@ -43,8 +35,10 @@ export function AiThumbs({ board }: { board: Board }) {
   const waits = busy !== null && BOARD_TEXTS.making;
   const off = waits || tooLong || (!isOffered && BOARD_TEXTS.aiOff);
   const hasHeldEdit = holds.some(({ mode }) => mode === 'edit');
+  const hasHeldFix = holds.some(({ bundle }) => bundle && bundle === shown?.bundle);
+  const fixLacks = shown?.bundle ? hasHeldFix && BOARD_TEXTS.held : BOARD_TEXTS.needSetPicture;
   const editLacks = isAiPicture(shown) ? !words.trim() && BOARD_TEXTS.needWords : BOARD_TEXTS.needAiPicture;
-  const editOff = hasHeldEdit ? waits : off || editLacks;
+  const editOff = hasHeldEdit && !words.trim() ? waits : off || editLacks;
 
   const tile = (shot: KeptThumb, name: string, isNamed = false) => (
     <button
@@ -79,7 +73,7 @@ export function AiThumbs({ board }: { board: Board }) {
         <div className={styles.held}>
           <p className={styles.warn}>{BOARD_TEXTS.held}</p>
           {holds.map((hold) => (
-            <Button key={hold.bundle ?? hold.mode} off={waits} onClick={() => board.receive(hold)}>
+            <Button key={JSON.stringify(hold)} off={waits} onClick={() => board.receive(hold)}>
               {BOARD_TEXTS.receive(BOARD_TEXTS.heldNames[hold.mode])}
             </Button>
           ))}
@@ -100,7 +94,7 @@ export function AiThumbs({ board }: { board: Board }) {
               choices={REASONS}
               onChange={(chosen) => board.store.set({ reason: chosen })}
             />
-            {pressButton('fix', !shown?.bundle && BOARD_TEXTS.needSetPicture)}
+            {pressButton('fix', fixLacks)}
             <TextField
               label={BOARD_TEXTS.words}
               placeholder={BOARD_TEXTS.wordsExample}

@@ -13,7 +13,6 @@ import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { BOARD_FAILURES, BOARD_TEXTS, TOOL_FAILURES } from '../ko-tools.ts';
@@ -45,8 +44,7 @@ interface BoardState extends BoardDraft {
   /** "waiting": an earlier request was still running when the board opened. */
   busy: 'preview' | 'waiting' | ThumbMode | null;
   isSaving: boolean;
-  /** `held`: the pictures may still come, which then settles the failure. */
-  status: (Outcome & { saved?: SavedFile; held?: boolean }) | null;
+  status: (Outcome & { saved?: SavedFile }) | null;
   items: readonly KeptThumb[];
   holds: readonly HeldThumb[];
   words: string;
@@ -65,8 +63,6 @@ export function linesFault(lines: string[]): string | null {
   if (lines.length === 0) return BOARD_TEXTS.needText;
   return linesOf(lines).length === 0 ? BOARD_TEXTS.tooLong(THUMB_LINE_MAX) : null;
 }
-
-const wishFor = ({ mode, lines }: Pick<KeptThumb, 'mode' | 'lines'>) => `thumb ${mode} ${lines.join('\n')}`;
 
 const fault = (text: string) => ({ text, failed: true });
 function failure(answer: { reason?: string; cause?: string }): Outcome {
@@ -113,12 +109,8 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     if (store.get().busy === 'waiting') store.set({ busy: null });
     if (!answer.ok) return;
     const { items, holds, lost, running } = answer;
-    const { shown, busy, status, items: before } = store.get();
-    const late = status?.held
-      ? items.filter(({ ticket }) => before.every((item) => item.ticket !== ticket))
-      : [];
-    for (const item of late) noteCome(wishFor(item));
-    store.set({ items, holds: running ? [] : holds, ...(late.length > 0 && { status: null }) });
+    const { shown, busy } = store.get();
+    store.set({ items, holds: running ? [] : holds });
     if (lost > 0) store.set({ status: fault(BOARD_FAILURES.lost) });
     // The shown picture belongs to another account, so it is removed.
     if (isAiPicture(shown) && !items.some(({ ticket }) => ticket === shown.ticket))
@@ -158,29 +150,18 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     return refusal.next === 'stop' ? { ...answer, text: refusal.text } : ask(request, mends - 1);
   }
 
-  async function send(asked: Pick<ThumbAiRequest, 'mode' | 'lines' | 'from' | 'words' | 'resume'>) {
-    const { mode, lines, words = '' } = asked;
-    const { second, reason } = store.get();
-    const prompt =
-      mode === 'edit'
-        ? thumbEditPrompt(lines, aspect, words)
-        : thumbAiPrompt(lines, aspect, mode === 'fix' ? reason : undefined);
+  async function send(asked: Omit<ThumbAiRequest, 'token' | 'aspect'>): Promise<void> {
+    const { mode, lines, resume } = asked;
     const isLatest = countPress(mode);
-    const answer = await ask({ ...asked, token, prompt, aspect, second: roundTo(second, 2) });
+    const answer = await ask({ ...asked, token, aspect });
     if (!isLatest()) return;
     await readAiState();
     if (!isLatest()) return;
     store.set({ busy: null });
-    if (!answer.ok) {
-      if (answer.words) store.set({ words: answer.words });
-      const outcome = answer.text ? fault(answer.text) : failure(answer);
-      return store.set({ status: { ...outcome, held: answer.held } });
-    }
+    if (!answer.ok) return store.set({ status: answer.text ? fault(answer.text) : failure(answer) });
     store.set({ shown: { ...answer.items[0]!, label: lines.join(' / ') } });
     if (answer.missed) store.set({ status: { text: BOARD_TEXTS.missed(answer.missed) } });
-    if (mode === 'edit')
-      store.set(answer.resumed ? { status: { text: BOARD_TEXTS.editResumed } } : { words: '' });
-    else if (answer.resumed && !asked.resume) store.set({ status: { text: BOARD_TEXTS.resumed } });
+    if (mode === 'edit' && !resume) store.set({ words: '' });
   }
 
   /** The board's title, or the title of the displayed AI picture. */
@@ -190,35 +171,33 @@ export function createBoard(video: PickedVideo, bridge: BoardBridge) {
     return typed.length > 0 ? typed : (items.find(({ ticket }) => ticket === shown?.ticket)?.lines ?? []);
   }
 
+  const secondNow = () => roundTo(store.get().second, 2);
+
   async function aiPress(mode: Exclude<ThumbMode, 'edit'>): Promise<void> {
-    const { shown } = store.get();
+    const { shown, reason } = store.get();
     const lines = linesNow();
     const why = linesFault(lines);
     if (why) return store.set({ status: fault(why) });
-    if (hasJustCome(wishFor({ mode, lines }))) return;
-    await send({ mode, lines, from: isAiPicture(shown) ? shown.ticket : undefined });
+    const prompt = thumbAiPrompt(lines, aspect, mode === 'fix' ? reason : undefined);
+    const from = isAiPicture(shown) ? shown.ticket : undefined;
+    await send({ mode, lines, prompt, from, second: secondNow() });
   }
 
   async function editPress(): Promise<void> {
     const { shown, holds, words: typed } = store.get();
+    const words = aiThumbEditWords(typed);
     const held = holds.find(({ mode }) => mode === 'edit');
-    const from = isAiPicture(shown) ? shown.ticket : undefined;
-    const words = aiThumbEditWords(typed) || held?.words;
-    if (!words || !(held || from)) return;
-    const why = linesFault(linesNow());
-    // A waiting edit is sent unchanged, whatever the board shows now.
-    if (held)
-      return send({ mode: 'edit', lines: why ? (held.lines ?? []) : linesNow(), words, from, resume: true });
-    const refusal = why ?? (editWordsOf(words) ? null : BOARD_TEXTS.blockedWords);
-    return refusal
-      ? store.set({ status: fault(refusal) })
-      : send({ mode: 'edit', lines: linesNow(), words, from });
+    if (!words && held) return receive(held);
+    if (!words || !isAiPicture(shown)) return;
+    const lines = linesNow();
+    const refusal = linesFault(lines) ?? (editWordsOf(words) ? null : BOARD_TEXTS.blockedWords);
+    if (refusal) return store.set({ status: fault(refusal) });
+    const prompt = thumbEditPrompt(lines, aspect, words);
+    await send({ mode: 'edit', lines, prompt, words, from: shown.ticket, second: secondNow() });
   }
 
-  function receive({ mode, lines, words, bundle }: HeldThumb): Promise<void> {
-    const ofSet = store.get().items.find((item) => bundle && item.bundle === bundle);
-    return send({ mode, lines: lines ?? ofSet?.lines ?? [], words, from: ofSet?.ticket, resume: true });
-  }
+  /** Asks for what was sent before, whatever the board shows now. */
+  const receive = (held: HeldThumb) => send({ ...held, resume: true });
 
   async function savePress(): Promise<void> {
     const { shown, isSaving } = store.get();

@@ -77,30 +77,13 @@ test('a slow answer never replaces a newer picture, also at the video’s very e
   expect(request).not.toHaveProperty('payload.title.room');
 });
 
-test('the failure of a request is taken back once its pictures have come', async () => {
-  const { bridge, store, aiPress, readAiState } = setUp([{ mode: 'one' }]);
-  store.set({ line1: '제목' });
-  bridge.thumbAi.mockResolvedValueOnce({ ok: false, reason: 'failed', held: true });
-  await aiPress('one');
-  await readAiState();
-  expect(store.get().status).toMatchObject({ failed: true });
-  const items = [{ ticket: 'ai', url: '', mode: 'one', seq: 1, lines: ['제목'] }];
-  bridge.thumbAiState.mockResolvedValueOnce({ ok: true, items, holds: [], lost: 0, running: false });
-  await readAiState();
-  expect(store.get().status).toBeNull();
-  // The user presses once more, as the failure has advised, before he can have seen them.
-  await aiPress('one');
-  expect(bridge.thumbAi).toHaveBeenCalledTimes(1);
-});
-
-test('a line that the core would drop stops an AI press; a held edit needs nothing of the board', async () => {
-  const { bridge, store, aiPress, editPress, readAiState } = setUp([
-    { mode: 'edit', words: '밝게', lines: ['가'] },
-  ]);
+test('a line that the core would drop stops an AI press; what was sent before needs nothing of the board', async () => {
+  const held = { mode: 'edit', prompt: 'sent', words: '밝게', lines: ['가'], second: 3, from: 'earlier' };
+  const { bridge, store, aiPress, editPress, readAiState } = setUp([held]);
   store.set({ line1: '가'.repeat(15) });
   await aiPress('set');
   expect(store.get().status?.text).toContain('14자');
   await readAiState();
   await editPress();
-  expect(bridge.thumbAi.mock.calls).toMatchObject([[{ resume: true, words: '밝게', lines: ['가'] }]]);
+  expect(bridge.thumbAi.mock.calls).toMatchObject([[{ ...held, resume: true }]]);
 });
