@@ -14,8 +14,6 @@ import type { PostedFilm } from './requests.ts';
 const MAX_LETTERS = { projectName: 200, title: 100, text: 6000, credit: 600, path: 1024, url: 500 } as const;
 const MAX_STOCK_PATHS = 40;
 const MAX_AI_MARKS = 10;
-/** Sides are whole pixels, so a film's shape may differ from its clip's by this share. */
-const SAME_SHAPE = 0.01;
 const DIGEST = /^[0-9a-f]{8}$/;
 const FINGERPRINT = /^\d+:[0-9a-f]{64}$/;
 
@@ -107,15 +105,6 @@ function choicesOf(value: unknown): ClipChoices | null {
   return isWhole ? { aspect, look, content } : null;
 }
 
-/** Films of earlier versions tell only by their size which shape the clip had. */
-function shapeOf({ width, height }: FileFacts): Pick<ExportMeta, 'choices'> {
-  const aspect = ASPECTS.find((each) => {
-    const [across, down] = each.split(':').map(Number);
-    return width && height && Math.abs((width * down!) / (height * across!) - 1) < SAME_SHAPE;
-  });
-  return aspect ? { choices: { aspect } } : {};
-}
-
 /** Keeps only the known fields of what the page sent. */
 export function cleanMeta(value: unknown): ExportMeta {
   const meta: Loose<ExportMeta> = asRecord(value) ?? {};
@@ -155,12 +144,10 @@ export function readRow(value: unknown): ExportLibraryEntry | null {
   const meta = cleanMeta(row);
   if (meta.projectId !== (row.projectId ?? null) || meta.clipId !== (row.clipId ?? null)) return null;
   const share = shareOf(row.share);
-  const facts = factsOf(row);
   return {
     id,
     path,
-    ...facts,
-    ...shapeOf(facts),
+    ...factsOf(row),
     doneAt,
     fingerprint,
     origin,

@@ -29,7 +29,7 @@ test('only the four fields of a good row are written, under their month on the u
   expect(await createUsageLog(join(file, 'below a file'), { account: () => null }).append(ROW)).toBe(false);
 });
 
-test('each user of this computer sees what he has used himself, and what an earlier version has counted', async () => {
+test('each user of this computer sees what he has used himself, and what names nobody', async () => {
   const { file, state, log } = setUp();
   await log.append(ROW);
   const seen: Record<string, number[]> = {};

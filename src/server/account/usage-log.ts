@@ -87,7 +87,7 @@ export function createUsageLog(file: string, { account, maxLines = 2000 }: Usage
     /** The user's entries of a month such as "2026-03" on his calendar, newest first. */
     async list(month: unknown): Promise<UsageRow[]> {
       if (typeof month !== 'string' || !/^\d{4}-\d{2}$/.test(month)) return [];
-      // Entries of earlier versions name nobody, and count for everybody.
+      // Entries that name nobody count for everybody.
       const mine = [undefined, mark()];
       return linesOf(await inTurn(read))
         .map(jsonOf)

@@ -19,19 +19,12 @@ export function clipDigest(project: Project, clipId: string): string | null {
   // The path is left out, because the source is the same video wherever its file lies.
   return (
     payload &&
-    fnv1aKey(JSON.stringify({ ...payload, videoPath: '', ...pictureOf(project) }, withSortedFields))
+    fnv1aKey(JSON.stringify({ ...payload, videoPath: '', ...sourceVersion(project) }, withSortedFields))
   );
 }
 
 /** What tells apart two videos that were the project's source one after another. */
-function pictureOf({ source }: Project) {
-  const { version, scratch } = source!;
-  // Earlier versions of the application noted only the new pictures of a made film. Their digests must stay the same.
-  const swaps = (scratch?.scenes ?? []).flatMap(({ image, motion }, scene) =>
-    image ? { scene, image, motion } : [],
-  );
-  return version ? { version } : swaps.length > 0 && { swaps };
-}
+const sourceVersion = ({ source }: Project) => source!.version && { version: source!.version };
 
 /**
  * Digests of what the user has decided. The clip's name is left out, and so is what the application finds by itself: the
@@ -39,16 +32,15 @@ function pictureOf({ source }: Project) {
  */
 export interface ClipChoices {
   aspect: Aspect;
-  /** Changes with everything else that the film shows. Absent, like `content`, for films of earlier versions. */
-  look?: string;
+  /** Changes with everything else that the film shows. */
+  look: string;
   /** Changes only with what is said, played and shown. Where it stands depends on the shape of the frame. */
-  content?: string;
+  content: string;
 }
 
 export interface ClipState {
   /** The `clipDigest`. */
   digest: string | null;
-  /** Absent for films of earlier versions whose shape is unknown, too. */
   choices?: ClipChoices;
 }
 
@@ -58,7 +50,7 @@ const CONTENT_FIELDS = [
   ...['hidden', 'text', 'translation', 'title', 'line1', 'line2', 'line3', 'layers', 'lines', 'items'],
   ...['label', 'value', 'path', 'angle', 'bgm', 'id', 'narration', 'sfx', 'sound', 'removeMusic'],
   ...['brandOverlay', 'brandName', 'markPath', 'cta', 'ending', 'message', 'contact', 'introVideo'],
-  ...['endingVideo', 'version', 'swaps', 'scene', 'image', 'motion'],
+  ...['endingVideo', 'version'],
 ];
 
 /** The clip as if the application had found no places. Captions that nobody has moved go along with the title. */
@@ -78,7 +70,7 @@ export function clipState(project: Project, clipId: string): ClipState {
   const clips = project.clips.filter(({ id }) => id === clipId).map(withoutFoundPlaces);
   const payload = buildPayload({ ...project, clips }, clipId);
   if (!payload) return { digest: null };
-  const chosen = { ...payload, videoPath: '', captionsOnCards: undefined, ...pictureOf(project) };
+  const chosen = { ...payload, videoPath: '', captionsOnCards: undefined, ...sourceVersion(project) };
   const choices = {
     aspect: payload.aspect ?? '9:16',
     look: fnv1aKey(JSON.stringify(chosen, withSortedFields)),
@@ -94,7 +86,7 @@ export function isOutdated(film: ClipState, now: ClipState | null | undefined): 
   if (!made || !chosen) return true;
   // Another shape of the frame is another edition of the clip, and no correction.
   const field = hasShape(film, chosen.aspect) ? 'look' : 'content';
-  return !made[field] || made[field] !== chosen[field];
+  return made[field] !== chosen[field];
 }
 
 /** A film whose shape is unknown may have any. */

@@ -329,8 +329,4 @@ test('a title finds a place by itself only until the user moves it, from where i
   const beside = { ...place, spot: { room: 22 } };
   const move = { type: 'set-title', clipId: 'new', title: { offsetY: 20 } } as const;
   expect([roomOf(beside), roomOf(wide, beside), roomOf(wide, beside, move)]).toEqual([undefined, 22, 45]);
-  // Clips of earlier versions look the same as before.
-  const { autoTitle: _, ...old } = made.clips.at(-1)!;
-  const stored = { ...made, clips: [old] };
-  expect(edited(stored, place)).toBe(stored);
 });

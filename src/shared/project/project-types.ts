@@ -389,13 +389,11 @@ export interface Clip {
   design: Design;
   /**
    * The place that the application found for the title; empty while the usual place is free. Absent once the user has
-   * placed the title, and in clips of earlier versions, which must look as before.
+   * placed the title.
    */
   autoTitle?: TitleSpot;
   /** The user has moved the captions. A look leaves them there if it has the same usual place for them. */
   captionsPlaced?: true;
-  /** The application frames people by itself. Absent in clips of earlier versions, which must look as before. */
-  autoFrame?: true;
   /** The cuts in playing order. */
   segments: Segment[];
   pick?: ClipPick;

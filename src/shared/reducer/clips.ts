@@ -43,7 +43,6 @@ export const clipReducers: Reducers<ClipCommand> = {
       hook: text()(hook) ?? '',
       design: newClipDesign(),
       autoTitle: {},
-      autoFrame: true,
       segments: [...cuts.values()],
       ...(kept.pick && { pick: kept.pick }),
       ...(kept.plan && { plan: kept.plan }),

@@ -83,10 +83,4 @@ test('a clip that is posted in two shapes is corrected in one of them', () => {
     });
   expect(postsOf(made, { digest: second!.digest, choices: square })).toEqual([false, false]);
   expect(postsOf(made, corrected)).toEqual([true, true]);
-  // Films of earlier versions tell their shape only by their size.
-  const earlier = [
-    filmOf(first, '2025-01-01', '', { width: 1080, height: 1920 }),
-    filmOf(second, '2025-01-02', '', { width: 1080, height: 1080 }),
-  ];
-  expect(postsOf(earlier, { digest: second!.digest, choices: square })).toEqual([true, false]);
 });

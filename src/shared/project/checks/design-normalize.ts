@@ -268,8 +268,7 @@ export const titleFields: FieldTable<TitleBlock> = {
   positionPreset: oneOf(types.TEXT_POSITION_PRESETS),
   align: oneOf(types.TITLE_ALIGNS),
   background: oneOf(types.TITLE_BACKGROUNDS),
-  // The title's shift in percent of the frame. Templates of earlier versions hold up to 100, which is limited when the
-  // title is drawn.
+  // The title's shift in percent of the frame. It is limited further when the title is drawn.
   offsetX: between(-100, 100),
   offsetY: between(-100, 100),
   outline: stroke,

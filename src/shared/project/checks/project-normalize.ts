@@ -418,7 +418,6 @@ const clip = recordOf<Clip>(
     design: cleanDesign,
     autoTitle: cleanTitleSpot,
     captionsPlaced: onlyTrue,
-    autoFrame: onlyTrue,
     segments: listOf(cleanSegment),
     pick: cleanPick,
     plan: cleanPlan,

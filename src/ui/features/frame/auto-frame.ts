@@ -8,10 +8,8 @@ import { areFacesKnown, knownPeople, lookForFilm } from '#ui/features/stage/pict
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
 
-const isFramedHere = ({ autoFrame, design }: Clip) => autoFrame && !isFramedByHand(design);
-
 function frameCommands(project: Project, clip: Clip): AutomaticCommand[] {
-  if (!isFramedHere(clip)) return [];
+  if (isFramedByHand(clip.design)) return [];
   // Known faces are lost when the application ends, but the framing that they led to is stored.
   const isKept = clip.segments.some(({ autoFrame }) => autoFrame) && !areFacesKnown(project, clip);
   const frames = framesForPeople(clip, (cut) => ({
@@ -27,7 +25,7 @@ export const framePeople: RenderStep = async ({ project, clipIds, signal, onLook
   const measured: AutomaticCommand[] = [];
   for (const clip of project.clips) {
     if (signal?.aborted) break;
-    if (!clipIds.includes(clip.id) || !isFramedHere(clip)) continue;
+    if (!clipIds.includes(clip.id) || isFramedByHand(clip.design)) continue;
     if (mayFramePeople(clip)) await lookForFilm(project, clip, onLooking);
     measured.push(...frameCommands(project, clip));
   }

@@ -177,9 +177,7 @@ async function exportOpenClip(earlier: LibraryItem | undefined): Promise<Library
     look();
   });
   const { finished } = makeJobs.get();
-  if (!finished || finished === before) return undefined;
-  // The clips of old sermon dramas all have the same id.
-  if (finished.projectId !== project.id || finished.clipId !== clip?.id) return undefined;
+  if (!finished || finished === before || finished.clipId !== clip?.id) return undefined;
   const row = await newestFilm(project.id, clip.id);
   if (!row) editor.say(PUBLISH.notListed);
   return row;
