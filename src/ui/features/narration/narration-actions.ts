@@ -8,6 +8,7 @@ import {
   translationLanguageOf,
 } from '#editing/translation/translate-captions.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type {
@@ -286,23 +287,24 @@ export const writeHookLine = () =>
 
 const ASIDE_KEY = 'voice-translations';
 
-/** Translates captions for a voice. The clip doesn't keep these lines, so they are remembered for the next press. */
+interface VoiceTranslation {
+  /** The ids and texts of the captions. */
+  of: string[][];
+  entries: TranslationEntry[];
+}
+
+/**
+ * Translates captions for a voice. The clip doesn't keep these lines, so they are remembered for the next press. With other
+ * words, it would order another voice.
+ */
 async function translateForVoice(job: Job, captions: readonly Caption[], language: string) {
   const key = `${job.clip.id}:${language}`;
-  const known = new Map(readAnswers<[string, string][]>(ASIDE_KEY)[key]);
-  const { why, entries } = await translateAside(
-    job,
-    captions.filter(({ text }) => !known.has(text)),
-    language,
-  );
-  for (const { captionId, text } of entries)
-    known.set(captions.find((caption) => caption.captionId === captionId)!.text, text);
-  keepAnswer(ASIDE_KEY, key, [...known]);
-  const all = captions.flatMap(({ captionId, text: of }) => {
-    const text = known.get(of);
-    return text === undefined ? [] : { captionId, language, text };
-  });
-  return { why, entries: all };
+  const of = captions.map(({ captionId, text }) => [captionId, text]);
+  const known = readAnswers<VoiceTranslation | undefined>(ASIDE_KEY)[key];
+  if (known && same(known.of, of)) return { why: null, entries: known.entries };
+  const { why, entries } = await translateAside(job, captions, language);
+  if (!why) keepAnswer(ASIDE_KEY, key, { of, entries } satisfies VoiceTranslation);
+  return { why, entries };
 }
 
 /**

@@ -2,7 +2,7 @@
  * The translations of a clip that others have replaced. They are paid for, too, and undo forgets them when the application is
  * closed.
  */
-import { captionsOf, captionsWithout, lackingTranslation } from '#editing/translation/translate-captions.ts';
+import { captionsOf, lackingTranslation } from '#editing/translation/translate-captions.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
@@ -38,16 +38,9 @@ function keep(key: string, earlier: Earlier<Lines>): void {
   keepAnswer(KEY, key, earlier);
 }
 
-/** What each clip has had last since the page was opened. Undo may take it away. */
-const latest = new Map<string, Lines>();
-
-export const noteTranslation = (projectId: string, clip: Clip, language: string) =>
-  void latest.set(keyOf(clip, language, projectId), linesOf(clip, language));
-
 /** Call this before another translation is ordered. */
 export function keepTranslation(projectId: string, clip: Clip, language: string): void {
   const key = keyOf(clip, language, projectId);
-  noteTranslation(projectId, clip, language);
   keep(key, withReplaced(earlierOf(clip, language, undefined, key), linesOf(clip, language)));
 }
 
@@ -59,22 +52,19 @@ export function keepReplaced(projectId: string, clip: Clip, language: string): v
   if (replaced) keepTranslation(projectId, clip, replaced.translation!.language);
 }
 
-/**
- * Gives a clip back what another language has replaced, or undo has taken away, if all of its lines still read the same.
- */
+/** Gives a clip back the translation that another language has replaced, if all of its lines still read the same. */
 export function formerTranslation(
   projectId: string,
   clip: Clip,
   language: string,
 ): CommandOf<'set-caption-translations'>[] {
-  const key = keyOf(clip, language, projectId);
-  const former = latest.get(key) ?? earlierTranslations.get()[key]?.at(-1) ?? [];
-  const isThere = ({ captionId, text }: Caption) =>
+  const former = earlierTranslations.get()[keyOf(clip, language, projectId)]?.at(-1) ?? [];
+  const lacking = lackingTranslation(clip, language);
+  const isSame = ({ captionId, text }: Caption) =>
     former.some((line) => line.captionId === captionId && line.of === text);
-  const [all, lacking] = [captionsWithout(clip, language), lackingTranslation(clip, language)];
-  if (lacking.length === 0 || !lacking.every(isThere)) return [];
-  const entries = former.filter((line) => all.some(({ captionId }) => captionId === line.captionId));
-  return [{ type: 'set-caption-translations', clipId: clip.id, entries }];
+  return lacking.length > 0 && lacking.every(isSame)
+    ? [{ type: 'set-caption-translations', clipId: clip.id, entries: former }]
+    : [];
 }
 
 export function takeTranslationBack(clip: Clip, language: string): void {

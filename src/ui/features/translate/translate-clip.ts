@@ -42,11 +42,9 @@ import {
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { hasJustCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { begunCopies, forgetBegun, noteBegun } from './begun-copies.ts';
-import { formerTranslation, keepReplaced, keepTranslation, noteTranslation } from './earlier-translations.ts';
+import { formerTranslation, keepReplaced, keepTranslation } from './earlier-translations.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { rememberLanguage } from './languages.ts';
 
@@ -82,12 +80,8 @@ function askedNow(): AskedClip | null {
   return clip && { projectId: project.id, clip };
 }
 
-async function run(
-  busy: 'clip' | 'copy',
-  language: string,
-  work: (asked: AskedClip) => Promise<Outcome>,
-  asked = askedNow(),
-) {
+async function run(busy: 'clip' | 'copy', language: string, work: (asked: AskedClip) => Promise<Outcome>) {
+  const asked = askedNow();
   if (!asked || translating.get().busy) return;
   const { projectId, clip } = asked;
   translating.set({ busy, clipId: clip.id, outcome: null });
@@ -202,17 +196,13 @@ export async function translateAside(asked: AskedClip, captions: readonly Captio
   return { ...result, entries };
 }
 
-/** Names the translation of a clip that comes without a press for it. */
-export const translationOf = (projectId: string, clipId: string, language: string) =>
-  `translation ${projectId} ${clipId} ${language}`;
-
 /** A dub translates the lines as well, and leaves their captions as they are. */
 export const isHiddenOnly = (clip: Clip, language: string): boolean =>
   !clip.design.captionBilingual && lackingTranslation(clip, language).length === 0;
 
 /**
  * Translates only the missing lines if some are translated; otherwise all lines. Those that are hidden are only shown, and
- * those that the clip has had come back.
+ * those that another language has replaced come back.
  */
 export const translateClip = (language: string) =>
   run('clip', language, async (asked) => {
@@ -228,8 +218,6 @@ export const translateClip = (language: string) =>
       return failure(placed === 'waiting' ? SAVE_TEXTS.waiting : TRANSLATE_TEXTS.changed);
     }
     const isBegun = lackingTranslation(asked.clip, language).length > 0;
-    if (!isBegun && hasJustCome(translationOf(asked.projectId, asked.clip.id, language)))
-      return { text: TRANSLATE_TEXTS.done(languageName(language)) };
     if (!isBegun) keepTranslation(asked.projectId, asked.clip, language);
     const captions = isBegun ? captionsWithout(asked.clip, language) : captionsOf(asked.clip);
     const why = await translateInto(asked, captions, language, (now) => [
@@ -237,7 +225,6 @@ export const translateClip = (language: string) =>
     ]);
     if (why) return failure(why);
     const now = clipIn(editor.get().project, asked.clip.id);
-    if (now) noteTranslation(asked.projectId, now, language);
     // Lines that were changed meanwhile still lack their translation.
     return now && lackingTranslation(now, language).length > 0
       ? failure(TRANSLATE_TEXTS.partial)
@@ -311,19 +298,12 @@ function copyCommands(
 }
 
 /** Makes the copy as one undo step after the translation has arrived. Without any translation, no copy is made. */
-export const makeTranslatedCopy = (language: string, newClipId = newId(), earlier?: AskedClip) =>
-  run(
-    'copy',
-    language,
-    (asked) => {
-      noteBegun(newClipId, { projectId: asked.projectId, clipId: asked.clip.id, language });
-      return makeCopy(asked, language, newClipId).finally(() => forgetBegun(newClipId));
-    },
-    earlier,
-  );
+export const makeTranslatedCopy = (language: string) =>
+  run('copy', language, (asked) => makeCopy(asked, language));
 
-async function makeCopy(asked: AskedClip, language: string, clipId: string): Promise<Outcome> {
+async function makeCopy(asked: AskedClip, language: string): Promise<Outcome> {
   const { clip, projectId } = asked;
+  const clipId = newId();
   const mayOrder = forOneUser();
   // The copy takes the translations that the clip has.
   const captions = captionsWithout(clip, language);
@@ -342,15 +322,4 @@ async function makeCopy(asked: AskedClip, language: string, clipId: string): Pro
     editor.say(made, { action: { label: TRANSLATE_TEXTS.open, onClick: () => editor.openClip(clipId) } });
   if (!ok) return failure(TRANSLATE_TEXTS.madePartly);
   return title ? { text: made } : failure(TRANSLATE_TEXTS.madeWithoutTitle);
-}
-
-/** Makes the copies that this user had ordered when the window was closed. */
-export async function finishBegunCopies(): Promise<void> {
-  for (const [newClipId, { projectId, clipId, language }] of begunCopies()) {
-    const project = await latestProject(projectId);
-    const clip = project && clipIn(project, clipId);
-    if (clip && !clipIn(project, newClipId))
-      await makeTranslatedCopy(language, newClipId, { projectId, clip });
-    else forgetBegun(newClipId);
-  }
 }

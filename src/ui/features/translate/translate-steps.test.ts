@@ -62,37 +62,7 @@ test('new clips are translated in the background, and a film waits for that with
   expect(editor.get().clip?.title).toBe('둘');
   editor.undo();
   expect(languagesOf(editor.get().project)).toEqual(Array(2).fill(['below', 'en']));
-  // Who presses just as it comes means this one.
-  await translateClip('en');
   expect(translate).toHaveBeenCalledTimes(2);
-});
-
-test('a translated copy that a restart has cut off is made then, and only once', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  let end = (_: { ok: false }) => {};
-  const translate = vi.fn(() => new Promise((done) => (end = done)));
-  vi.stubGlobal('qxDesktop', { shorts: { translate } });
-  editor.open(project);
-  const cutOff = makeTranslatedCopy('en');
-  await vi.waitFor(() => expect(translate).toHaveBeenCalled());
-  const atPowerCut = new Map(kept);
-
-  vi.resetModules();
-  const { editor: next } = await import('#ui/editor/project/editor-store.ts');
-  const { finishBegunCopies } = await import('./translate-clip.ts');
-  serve(true);
-  next.open(project);
-  await finishBegunCopies();
-  expect(languagesOf(next.get().project).slice(project.clips.length)).toEqual([['only', 'en']]);
-  expect(kept.get('begun-copies')).toBe('{}');
-  // The power may also go just when the copy is saved.
-  for (const [key, value] of atPowerCut) kept.set(key, value);
-  await finishBegunCopies();
-  expect(next.get().project.clips).toHaveLength(project.clips.length + 1);
-  // The other tests use the page that was cut off here.
-  end({ ok: false });
-  await cutOff;
 });
 
 test('a batch has the clips of a closed project translated; a dead server is asked once and holds them all', async () => {
@@ -198,18 +168,6 @@ test('a film and a second panel that want a translation under way send no line a
   const [clip] = project.clips;
   const again = translateInto({ projectId: project.id, clip: clip! }, captionsOf(clip!), 'it');
   expect([await again, translate.mock.calls.length]).toEqual([null, 1]);
-});
-
-test('a translation that undo has taken back comes again with the next press, and the one after asks anew', async () => {
-  const translate = serve(true);
-  editor.open(project);
-  await translateClip('vi');
-  editor.undo();
-  expect(languagesOf(editor.get().project)[0]).toEqual([undefined, undefined]);
-  await translateClip('vi');
-  expect([languagesOf(editor.get().project)[0], translate.mock.calls.length]).toEqual([['below', 'vi'], 1]);
-  await translateClip('vi');
-  expect(translate).toHaveBeenCalledTimes(2);
 });
 
 test('a translation that a dub has ordered only has to be shown, and the press after that brings another one', async () => {

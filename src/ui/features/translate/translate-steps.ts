@@ -14,12 +14,11 @@ import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { amendProject, latestProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { ensureTranslationFont } from '#ui/features/fonts/script-fonts.ts';
-import { noteCome } from '#ui/kit/state/just-come.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { formerTranslation, keepReplaced } from './earlier-translations.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
-import { translate, translating, translationOf, translationTurn } from './translate-clip.ts';
+import { translate, translating, translationTurn } from './translate-clip.ts';
 
 /** New clips that are being translated. An export waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
@@ -51,7 +50,6 @@ export const translateNewClips: NewClipStep = {
         translate,
         alive: () => true,
         onClip(command) {
-          noteCome(translationOf(project.id, clipId, wish.language));
           placed.push(amendProject(project.id, () => [command]));
         },
         beforeFirst: ensureTranslationFont,
@@ -144,7 +142,6 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
           alive: () => !signal?.aborted,
           signal,
           onClip(command) {
-            noteCome(translationOf(project.id, clip.id, language));
             measured.push(command);
             // It is paid for. If the application ended while the other clips are translated, it would be lost. A clip
             // that was deleted meanwhile has it when undo brings it back.
