@@ -37,8 +37,6 @@ export interface AiDraft {
   musicSeconds: number | null;
   sfxSeconds: number;
   tone: string;
-  /** What the form has filled in for a request, by its prompt. */
-  filled?: { for: string; prompt?: string; musicSeconds?: number };
 }
 
 /** The open clip that the form is for. */

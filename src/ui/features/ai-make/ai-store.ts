@@ -111,20 +111,6 @@ export function editDraft(change: Partial<AiDraft>): void {
   writeKept(CHOICES_KEY, choices);
 }
 
-/**
- * Lets the form suggest other words and another length once the result has come for which it had filled them in. The prompt
- * of a result is empty if an earlier run has ordered it.
- */
-export function emptyFilled(asked: string): void {
-  const { filled, prompt, musicSeconds } = aiMake.get().draft;
-  if (!filled || (asked && asked !== filled.for)) return;
-  editDraft({
-    filled: undefined,
-    prompt: prompt === filled.prompt ? '' : prompt,
-    musicSeconds: musicSeconds === filled.musicSeconds ? null : musicSeconds,
-  });
-}
-
 export function changeComments(clipId: string, made: AiComments): void {
   aiMake.set({ comments: { ...aiMake.get().comments, [clipId]: made } });
   keepAnswer(commentsKey(shownUser), clipId, made);

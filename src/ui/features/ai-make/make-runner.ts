@@ -4,20 +4,10 @@ import type { AiAsset, AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/
 import { failed } from '#shared/answer.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { type AiDraft, aiAssetRequest, FIRST_DRAFT, type ForClip, offeredKinds } from './ai-request.ts';
-import {
-  type AiResult,
-  addComments,
-  aiMake,
-  editDraft,
-  emptyFilled,
-  isSeenBy,
-  readAiFeatures,
-  userNow,
-} from './ai-store.ts';
+import { type AiResult, addComments, aiMake, isSeenBy, readAiFeatures, userNow } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 import { type PicturePlace, pictureNote, putOrdered } from './placed-pictures.ts';
 
@@ -31,7 +21,6 @@ export async function keepResult(answer: AiCreateResult, asked: Omit<AiResult, '
   const { results } = aiMake.get();
   // A job can be reported twice: to the request that started it and to the code that resumes old jobs.
   const prompt = asked.prompt || (results.find((result) => result.path === path)?.prompt ?? '');
-  emptyFilled(prompt);
   aiMake.set({
     results: [{ ...asked, prompt, path }, ...results.filter((result) => result.path !== path)],
     outcome: { text: answer.keyFailed ? AI_TEXTS.keyFailed : AI_TEXTS.made },
@@ -65,7 +54,7 @@ async function send(request: AiCreateBody): Promise<AiCreateResult | string> {
   return isJob ? unlessRefused(() => awaitJob(end.jobId)) : end;
 }
 
-/** Sends a request and keeps the prompt in the form. `clipId` is the clip that gets the comments. */
+/** Sends a request. `clipId` is the clip that gets the comments. */
 export async function makeWithAi(request: AiCreateBody, clipId?: string): Promise<AiCreateResult | string> {
   if (aiMake.get().run) return AI_TEXTS.busy;
   if (!request.prompt) return AI_TEXTS.needsPrompt;
@@ -91,27 +80,11 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   return end;
 }
 
-const wishOf = ({ kind, option, prompt }: Omit<AiResult, 'path'>) => JSON.stringify([kind, option, prompt]);
-
-/**
- * Sends what the form shows. What the form fills in, the words at the playhead and the clip's length, may differ by the next
- * press. So it stays in the fields until the result has come, and a press after a lost answer asks for the same.
- */
+/** Sends what the form shows. Where the user has typed nothing, that is what the clip suggests. */
 export function makeFromForm(draft: AiDraft, features: AiFeatures, clip?: ForClip) {
-  const { kind, musicSeconds } = draft;
-  const typed = draft.prompt.trim();
-  const prompt = typed || (clip?.suggestions[kind] ?? '');
+  const prompt = draft.prompt.trim() || (clip?.suggestions[draft.kind] ?? '');
   const request = aiAssetRequest({ ...draft, prompt }, features, clip?.seconds);
-  // The one whose answer was lost has just appeared, and is what the user means.
-  if (hasJustCome(wishOf(request))) return;
-  const isComments = kind === 'comments';
-  const filled = {
-    // Comments are known by their clip.
-    ...(!typed && !isComments && { prompt }),
-    ...(request.option === 'fit' && musicSeconds === null && { musicSeconds: request.seconds }),
-  };
-  if (Object.keys(filled).length > 0) editDraft({ ...filled, filled: { for: prompt, ...filled } });
-  const language = isComments ? clip?.language : undefined;
+  const language = draft.kind === 'comments' ? clip?.language : undefined;
   return makeWithAi({ ...request, language, projectId: clip?.projectId }, clip?.clipId);
 }
 
@@ -162,7 +135,6 @@ export async function takeReceived({
   result,
   ...asked
 }: AiCreatePushes['qx:shorts:ai:received']): Promise<void> {
-  if (result.ok) noteCome(wishOf(asked));
   await keepResult(result, asked);
   tellLate(result);
   // The same picture may have arrived with another press, which lays it in.
