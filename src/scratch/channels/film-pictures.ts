@@ -13,11 +13,9 @@ import type { PicturesAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
 import { scratchThumbOf } from './thumbs.ts';
 
-function orderFor(run: ScratchRun, scene: number) {
-  const { status, requestId, sentAt = run.at } = materialStepsOn(run, scene)[0] ?? {};
-  return run.picks[scene] === 'image' && status === 'sent' && requestId
-    ? { requestId, at: sentAt }
-    : undefined;
+function orderFor(run: ScratchRun, scene: number): string | undefined {
+  const { status, requestId } = materialStepsOn(run, scene)[0] ?? {};
+  return run.picks[scene] === 'image' && status === 'sent' ? requestId : undefined;
 }
 
 /** Whether the film has a picture of the scene's own, and not another one's or what took the place of one that failed. */

@@ -235,7 +235,7 @@ test('a stopped film tells which pictures it has and which are on their way', as
   const { requestId } = scratch.ledger.find(({ option }) => option === 'image')!;
   const told = () => ask('pictures', FLOW);
   expect(await told()).toMatchObject({
-    scenes: [{ id: 4, ordered: { requestId } }, { id: 7 }],
+    scenes: [{ id: 4, ordered: requestId }, { id: 7 }],
     pictures: [],
   });
   release();

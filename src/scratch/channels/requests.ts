@@ -140,8 +140,8 @@ export type PicturesAnswer = OkAnswer<{
     file?: string;
     /** It was drawn for this scene. */
     isDrawn: boolean;
-    /** The picture was ordered at this time in milliseconds, and isn't there yet. */
-    ordered?: { requestId: string; at: number };
+    /** The id under which the picture was ordered, if it isn't there yet. */
+    ordered?: string;
   }[];
   pictures: FilmPicture[];
 }>;

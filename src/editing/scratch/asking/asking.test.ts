@@ -6,6 +6,7 @@ import {
   EMPTY_INPUT,
   hasTooManyPages,
   inputSummary,
+  mergePages,
   missingNeeds,
   productOfLink,
   withLink,
@@ -58,6 +59,12 @@ test('bulletin pages count as text, go without their paths, and must fit into on
     { ...withPages(1.3e6), doc: { name: 'a.pdf', pdf: 'A'.repeat(2.7e6) } },
   ];
   expect(inputs.map(hasTooManyPages)).toEqual([false, true, true]);
+});
+
+test('a bulletin that was corrected in the same file takes the place of its earlier page', () => {
+  const page = (path: string, base64: string) => ({ path, base64 });
+  const held = [page('/1.jpg', '11시'), page('/2.jpg', '찬송')];
+  expect(mergePages(held, [page('/1.jpg', '15시')]).map(({ base64 }) => base64)).toEqual(['찬송', '15시']);
 });
 
 test('wishes are told from subjects, and answered with the server’s reason or our own', () => {

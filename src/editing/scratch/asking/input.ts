@@ -123,8 +123,11 @@ export const mergePhotos = (held: readonly ScratchPhoto[], added: readonly Scrat
 export const mergeVideos = (held: readonly ScratchVideo[], added: readonly ScratchVideo[]) =>
   merged([...held, ...added], (one, other) => one.path === other.path, SCRATCH_VIDEOS_MAX);
 
-export const mergePages = (held: readonly BulletinPage[], added: readonly BulletinPage[]) =>
-  merged([...held, ...added], (one, other) => one.path === other.path, PAGES_MAX);
+/** A file that was read again, for example after a correction, takes the place of what it held before. */
+export function mergePages(held: readonly BulletinPage[], added: readonly BulletinPage[]): BulletinPage[] {
+  const others = held.filter(({ path }) => added.every((page) => page.path !== path));
+  return merged([...others, ...added], (one, other) => one.base64 === other.base64, PAGES_MAX);
+}
 
 /** Each page is within its own limit, but four large pages, or some pages beside a PDF, can exceed a request. */
 export function hasTooManyPages({ pages = [], photos, doc }: ScratchInput): boolean {

@@ -189,16 +189,13 @@ export const keepBrand = (planned: ScratchPlanned, name: string): ScratchPlanned
   plan: { ...planned.plan, brandAsk: planned.plan.brandAsk?.filter((pair) => pair.name !== name) },
 });
 
-/** Adds a picture that the scene's film has. The scene shows it if the film does, else it lies behind the others. */
-export function addFilmPicture(
-  planned: ScratchPlanned,
-  picture: ScenePreview,
-  isShown: boolean,
-): ScratchPlanned {
+/** Adds a picture to its scene. Unless it is shown, it lies behind the one that the scene shows. */
+export function addPicture(planned: ScratchPlanned, picture: ScenePreview, isShown: boolean): ScratchPlanned {
   const { previews = [] } = planned;
-  const isKnown = ({ scene, file }: ScenePreview) => scene === picture.scene && file === picture.file;
-  if (isShown) return { ...planned, previews: [picture, ...previews.filter((preview) => !isKnown(preview))] };
-  return previews.some(isKnown) ? planned : { ...planned, previews: [...previews, picture] };
+  const others = previews.filter(({ scene, file }) => scene !== picture.scene || file !== picture.file);
+  if (!isShown && others.length < previews.length) return planned;
+  const shown = isShown ? picture : (others.find(({ scene }) => scene === picture.scene) ?? picture);
+  return { ...planned, previews: [...new Set([shown, picture, ...others])] };
 }
 
 /** Shows the picture or video that the user has chosen for the scene in the editor, whatever it showed before. */
@@ -210,5 +207,5 @@ export function showChosenPicture(planned: ScratchPlanned, picture: ScenePreview
     picks[scene] === pick
       ? planned
       : { ...planned, picks: picks.with(scene, pick), source: source?.with(scene, null) };
-  return addFilmPicture(chosen, picture, true);
+  return addPicture(chosen, picture, true);
 }

@@ -81,7 +81,7 @@ export interface ScratchPlanned {
   own?: boolean[];
   /** All are paid for. Of a scene's pictures, the first one is shown. */
   previews?: ScenePreview[];
-  /** What was last ordered for the scenes whose pictures are drawn before the run, and when, in milliseconds. */
+  /** The pictures that were ordered before the run, the latest last, and when, in milliseconds. */
   ordered?: { scene: number; request: SceneOrder; at: number }[];
   /** The pictures of scenes that were taken out. They name the scene that has come to their place. */
   left?: Pick<ScratchPlanned, 'previews' | 'ordered'>;

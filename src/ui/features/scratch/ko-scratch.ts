@@ -108,6 +108,7 @@ export const PLAN = {
   picturesComing: '그려 둔 그림을 찾고 있어요',
   backToPicture: '이전 그림으로',
   earlierPicture: '먼저 맡긴 그림이 왔어요. 바뀐 내용으로 그리려면 다시 눌러 주세요',
+  latePicture: '먼저 맡긴 그림이 왔어요. 「이전 그림으로」를 누르면 나와요',
   note: (scene: number) => `장면 ${scene} 그림에 바라는 점`,
   noteHint: '바라는 점 (예: 더 밝게)',
   productVideo: '상품 영상',

@@ -14,15 +14,12 @@ const isMade = selected(editor, ({ project }) => project.source?.scratch !== und
 const fetchWhatWasOrdered = () =>
   onUserChange(async ({ signedIn }) => {
     if (!signedIn) return;
-    const [{ restorePage }, { page }, { showOwnFilm }, { fetchLost }, { fetchLostPlans }] = await Promise.all(
-      [
-        import('./flow/kept-page.ts'),
-        import('./flow/page-state.ts'),
-        import('./flow/run-flow.ts'),
-        import('./flow/scene-previews.ts'),
-        import('./flow/ask-plan.ts'),
-      ],
-    );
+    const [{ restorePage }, { showOwnFilm }, { fetchLost }, { fetchLostPlans }] = await Promise.all([
+      import('./flow/kept-page.ts'),
+      import('./flow/run-flow.ts'),
+      import('./flow/scene-previews.ts'),
+      import('./flow/ask-plan.ts'),
+    ]);
     // The screen tells when the page can't be read.
     const isRead = await restorePage().then(
       () => true,
@@ -32,7 +29,7 @@ const fetchWhatWasOrdered = () =>
     void showOwnFilm();
     // The church edition draws no pictures before the film.
     if (!isChurch()) fetchLost();
-    fetchLostPlans(page.get().script);
+    fetchLostPlans();
   });
 
 export const feature: Feature = {

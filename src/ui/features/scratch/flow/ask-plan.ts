@@ -8,7 +8,6 @@ import {
 } from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanAnswer, PlanRequest } from '#scratch/channels/requests.ts';
-import { plainWish } from '#server/orders/plain-wish.ts';
 import { withReplaced } from '#shared/earlier.ts';
 import { isChurch } from '#shared/edition.ts';
 import { same } from '#shared/project/checks/fields.ts';
@@ -28,7 +27,6 @@ import {
   materialFor,
   type PageState,
   page,
-  questionKey,
   type Script,
   sayFailure,
   scratchBridge,
@@ -39,20 +37,30 @@ import { callAsOwner, isOthersPage } from './page-users.ts';
 import { backToEarlierFilm, forgetRun, hasFeels, runs, UNAVAILABLE } from './run-state.ts';
 import { sceneModelOf } from './scene-model.ts';
 
-const isSameWish = (one: unknown, other: unknown) => same(plainWish(one), plainWish(other));
+const requestOf = (state: PageState, answered: readonly PlanQuestion[] = []) =>
+  planRequest(state.template.id, state.seconds, wholeInput(state), undefined, answerLines(answered));
 
-/** The questions that were asked about this topic, with the user's answers. */
-export const shownQuestions = (state: PageState): readonly PlanQuestion[] | null =>
-  state.questions.find(({ key }) => isSameWish(key, questionKey(state)))?.cards ?? null;
+/** What a script or its questions are about. */
+const topicOf = ({ template, input }: ScratchPlanRequest) => ({ template, input });
 
-function keepQuestions(key: string, cards: readonly PlanQuestion[]): void {
-  const others = page.get().questions.filter((each) => each.key !== key);
-  page.set({ questions: [...others, { key, cards }] });
+/** The questions that were asked about the present material, with the user's answers. */
+export function shownQuestions(state: PageState): readonly PlanQuestion[] | null {
+  const now = topicOf(requestOf(state));
+  return state.questions.find(({ topic }) => same(topic, now))?.cards ?? null;
+}
+
+/** What a press would ask for now. */
+const wantedPlan = (state: PageState) => requestOf(state, shownQuestions(state) ?? []);
+
+function keepQuestions(state: PageState, cards: readonly PlanQuestion[]): void {
+  const topic = topicOf(requestOf(state));
+  const others = page.get().questions.filter((each) => !same(each.topic, topic));
+  page.set({ questions: [...others, { topic, cards }] });
 }
 
 export function pickAnswer(card: number, pick: number): void {
   const cards = shownQuestions(page.get())!;
-  keepQuestions(questionKey(page.get()), cards.with(card, { ...cards[card]!, pick }));
+  keepQuestions(page.get(), cards.with(card, { ...cards[card]!, pick }));
 }
 
 export function whyNoPlan(state: PageState, isRunning: boolean): string | null {
@@ -79,11 +87,11 @@ const canAsk = (state: PageState) => !state.asking && !whyNoPlan(state, runs.get
 const emptiedPages = ({ user }: PageState) =>
   emptied.get().pages.filter((each) => each.user === null || each.user === user);
 
-/** Brings back the questions that were answered for the same topic, since the answers lead to its script. */
+/** Brings back the questions that were answered for the same material, since the answers lead to its script. */
 function showKnownQuestions(state: PageState): boolean {
   const questions = emptiedPages(state).flatMap((each) => each.questions);
   const known = shownQuestions(state) ? null : shownQuestions({ ...state, questions });
-  if (known) keepQuestions(questionKey(state), known);
+  if (known) keepQuestions(state, known);
   return known !== null;
 }
 
@@ -91,15 +99,12 @@ export async function askQuestions(): Promise<void> {
   const [state, isCurrent] = [page.get(), thisDraft()];
   if (!canAsk(state) || showKnownQuestions(state)) return;
   page.set({ asking: 'questions', message: null });
-  const answer = await callPlan({
-    ...planRequest(state.template.id, state.seconds, wholeInput(state)),
-    ask: true,
-  });
+  const answer = await callPlan({ ...requestOf(state), ask: true });
   if (!isCurrent()) return;
   page.set({ asking: null });
   if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   const cards = cleanQuestions(answer.questions);
-  keepQuestions(questionKey(state), cards);
+  keepQuestions(state, cards);
   if (cards.length === 0) page.set({ message: { at: 'settings', text: MESSAGES.noQuestions } });
 }
 
@@ -134,23 +139,11 @@ function scriptOf(
   return planned && { planned, request, input, settings: { flow: newId(), ...offered }, at: Date.now() };
 }
 
-/** What a press would ask for now. */
-const wantedPlan = (state: PageState) =>
-  planRequest(
-    state.template.id,
-    state.seconds,
-    wholeInput(state),
-    undefined,
-    answerLines(shownQuestions(state) ?? []),
-  );
-
-/** Whether the material has changed since the shown script was written for it. */
-export function isOutdated(state: PageState): boolean {
-  const written = state.script?.request;
-  if (!written || hasNoInput(state)) return false;
-  const { template, input } = wantedPlan(state);
-  return template !== written.template || !same(input, written.input);
-}
+/** Whether the user has changed the material since the shown script was written. */
+export const isOutdated = (state: PageState): boolean =>
+  state.script !== null &&
+  !hasNoInput(state) &&
+  !same(topicOf(state.script.request), topicOf(requestOf(state)));
 
 function showScript(script: Script): void {
   const { script: replaced, earlierScripts } = page.get();
@@ -176,11 +169,8 @@ async function noteKept(answer: unknown): Promise<void> {
 const withoutPlan = (request: PlanRequest) =>
   page.get().lostPlans.filter((lost) => !same(lost.request, request));
 
-/**
- * Returns whether the server may hold this script no more, or another user's page is shown. `kept` is the script that the
- * page has brought from the last run.
- */
-async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean> {
+/** Returns whether the server may hold this script no more, or another user's page is shown. */
+async function fetchPlan(lost: LostPlan): Promise<boolean> {
   const isLost = () => page.get().lostPlans.some(({ request }) => same(request, lost.request));
   if (!isLost()) return true;
   if (isOthersPage() || page.get().asking) return false;
@@ -192,55 +182,38 @@ async function fetchPlan(lost: LostPlan, kept?: Script | null): Promise<boolean>
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
-  if (fetched) noteCome(JSON.stringify(lost.request));
-  const { script, earlierScripts, message } = page.get();
-  const others = withoutPlan(lost.request);
-  const isStale = !hasNoInput(page.get()) && !same(wantedPlan(page.get()), lost.request);
-  const isAsBefore = script === kept && !isPreviewing(page.get()) && !runs.get().progress;
-  if (script && fetched && !isStale && isAsBefore) {
-    // The kept one was written for other material than the page shows, and nothing tells that any more.
-    page.set({ lostPlans: others });
-    showScript(fetched);
-    void noteKept(answer);
-    return true;
-  }
-  // The user may be working with the present script, so this one lies behind it until he asks for it.
-  const isToldLost = message?.at === 'settings' && message.failed;
-  page.set({
-    lostPlans: script && fetched ? [...others, { ...lost, arrivedAt: fetched.at }] : others,
-    earlierScripts: withReplaced(earlierScripts, script && fetched),
-    ...(fetched && isToldLost && { message: { at: 'settings', text: MESSAGES.latePlan } }),
-    ...(!script &&
-      fetched && {
-        script: fetched,
-        // It doesn't belong to the film that is being made from the earlier one.
-        flow: null,
-        message: message?.at === 'settings' ? null : message,
-        ...materialFor(fetched),
-      }),
-  });
+  page.set({ lostPlans: withoutPlan(lost.request) });
+  if (!fetched) return true;
+  noteCome(JSON.stringify(lost.request));
+  const state = page.get();
+  const { script, earlierScripts, message } = state;
+  const isAsOrdered =
+    same(script?.planned, lost.shown) &&
+    same(wantedPlan(state), lost.request) &&
+    !isPreviewing(state) &&
+    !runs.get().progress;
+  if (script && !isAsOrdered)
+    page.set({
+      earlierScripts: withReplaced(earlierScripts, fetched),
+      message: { at: 'settings', text: MESSAGES.latePlan },
+    });
+  else
+    page.set({
+      script: fetched,
+      earlierScripts: withReplaced(earlierScripts, script),
+      // It doesn't belong to the film that is being made from the earlier one.
+      flow: null,
+      message: message?.at === 'input' ? message : null,
+      ...materialFor(fetched),
+    });
   void noteKept(answer);
   return true;
 }
 
-/** Fetches the scripts whose answers were lost. `kept` is the script that the page has brought from the last run. */
-export function fetchLostPlans(kept?: Script | null): void {
+/** Fetches the scripts whose answers were lost. */
+export function fetchLostPlans(): void {
   for (const lost of page.get().lostPlans)
-    if (!lost.arrivedAt) void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost, kept));
-}
-
-/** Shows a script that was ordered before, and has arrived since. Returns whether there was one. */
-function showArrived(request: PlanRequest): boolean {
-  const { lostPlans, earlierScripts } = page.get();
-  const lost = lostPlans.find((each) => each.arrivedAt && same(each.request, request));
-  const arrived = earlierScripts.find(({ at }) => at === lost?.arrivedAt);
-  if (!arrived) return false;
-  page.set({
-    lostPlans: lostPlans.filter((each) => each !== lost),
-    earlierScripts: earlierScripts.filter((each) => each !== arrived),
-  });
-  showScript(arrived);
-  return true;
+    void repeatLater(JSON.stringify(lost.request), () => fetchPlan(lost));
 }
 
 /**
@@ -248,7 +221,7 @@ function showArrived(request: PlanRequest): boolean {
  * such a script.
  */
 function showKnown(state: PageState, request: ScratchPlanRequest): boolean {
-  const isAsked = (script: Script | null) => isSameWish(script?.request, request);
+  const isAsked = (script: Script | null) => same(script?.request, request);
   // Whoever sees it and presses again wants another one.
   if (isAsked(state.script)) return false;
   const left = emptiedPages(state).flatMap(({ script }) => script ?? []);
@@ -272,13 +245,13 @@ export async function askPlan(): Promise<void> {
   const input = wholeInput(state);
   const request = wantedPlan(state);
   const hasCome = same(state.script?.request, request) && hasJustCome(JSON.stringify(request));
-  if (showArrived(request) || hasCome || showKnown(state, request)) return;
+  if (hasCome || showKnown(state, request)) return;
   page.set({
     seconds: request.seconds,
     asking: 'plan',
     message: { at: 'settings', text: MESSAGES.planning },
     // Counts as lost until it is here. The next start then fetches it after a power cut, whatever the user changes.
-    lostPlans: [...withoutPlan(request), { request, input }],
+    lostPlans: [...withoutPlan(request), { request, input, shown: state.script?.planned }],
   });
   const answer = await askForOthers(() => callPlan(request));
   const offered = await offeredMaterials();

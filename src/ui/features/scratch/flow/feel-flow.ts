@@ -36,14 +36,13 @@ async function runNow({ run, projectId }: FirstTake) {
   return loaded?.ok ? withFilmLines(run, loaded.project as Project) : run;
 }
 
-/** Asks for other versions of a run. Returns whether the server may still hold them. */
-async function fetchFeels({ request }: FirstTake, run: ScratchRunRequest, onlyOpen?: true): Promise<boolean> {
-  if (writtenFeels.has(run)) return false;
+/** Asks for other versions of a run. The same run gets those that are there. */
+async function fetchFeels({ request }: FirstTake, run: ScratchRunRequest): Promise<void> {
+  if (writtenFeels.has(run)) return;
   const feels = { planId: run.planId!, base: baseFeel(run), ids: FEELS.map(({ id }) => id) };
-  const answer = await callPlan({ ...request, feels, onlyOpen });
-  if (!answer.ok) return answer.reason !== 'gone';
-  if (feelChoices(BASE_FEEL.id, answer.feels, run).length > 0) writtenFeels.set(run, answer.feels!);
-  return false;
+  const answer = await callPlan({ ...request, feels });
+  if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0)
+    writtenFeels.set(run, answer.feels!);
 }
 
 export async function askFeels(): Promise<void> {
@@ -52,36 +51,16 @@ export async function askFeels(): Promise<void> {
   const { take } = made;
   const loading = { state: 'loading' } as const;
   runs.set({ feels: loading });
-  const { asked, ...first } = take.first;
-  const now = await runNow(first);
+  const run = await runNow(take.first);
   if (runs.get().feels !== loading) return;
-  // The user may not have seen those that are there. The next press orders others for the film as it is now.
-  if (!feels && writtenFeels.has(first.run) && !same(now, first.run))
-    return runs.set({ feels: { state: 'earlier' } });
-
-  let shown = made;
-  const note = (change: Partial<FirstTake>) => {
-    if (runs.get().made !== shown) return;
-    shown = { ...made, take: { ...take, first: { ...first, ...change } } };
-    runs.set({ made: shown });
-  };
-  // Those that were lost are paid for, and come first, though a line was corrected since.
-  const lost = asked && !same(asked, now) ? asked : null;
-  const isOut = lost !== null && (await fetchFeels(first, lost, true));
-  const run = lost && (isOut || writtenFeels.has(lost)) ? lost : now;
-  if (run === now) {
-    note({ asked: now });
-    await fetchFeels(first, now);
-  }
-  if (writtenFeels.has(run)) note({ run });
+  await fetchFeels(take.first, run);
+  const isWritten = writtenFeels.has(run);
+  if (isWritten && runs.get().made === made)
+    runs.set({ made: { ...made, take: { ...take, first: { ...take.first, run } } } });
   if (runs.get().feels !== loading) return;
   // Without versions of the corrected film, those of the earlier one are all that the user has.
-  const state = writtenFeels.has(now)
-    ? 'ready'
-    : [run, first.run].some((each) => writtenFeels.has(each))
-      ? 'earlier'
-      : 'failed';
-  runs.set({ feels: { state } });
+  const failed = writtenFeels.has(take.first.run) ? 'earlier' : 'failed';
+  runs.set({ feels: { state: isWritten ? 'ready' : failed } });
 }
 
 /**

@@ -1,12 +1,12 @@
 // Shows a film's pictures in its script, so that whoever corrects it sees them and orders none of them again.
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
-import { addFilmPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
+import { addPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { page, type Script, scratchBridge } from './page-state.ts';
 import { runs, UNAVAILABLE } from './run-state.ts';
-import { fetchLost, withFilmOrder } from './scene-previews.ts';
+import { withFilmOrder } from './scene-previews.ts';
 
 /** The film's pictures, with those that the user has chosen in the editor since. Null for a script without a film. */
 async function filmOf(flow: string) {
@@ -40,13 +40,13 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
   if (!shown && made && isMovie(made.file))
     return {
       ...script,
-      planned: addFilmPicture(planned, made, false),
+      planned: addPicture(planned, made, false),
       filmed: { ...filmed, [id]: made.file },
     };
-  if (!shown) return ordered ? withFilmOrder(script, scene, ordered) : script;
+  if (!shown) return ordered ? withFilmOrder(script, scene, prompt, ordered) : script;
   // The user may have gone back to another picture in the script since.
   if (filmed[id] === shown.file) return script;
-  const withOwn = own ? addFilmPicture(planned, own, film.projectId !== undefined) : planned;
+  const withOwn = own ? addPicture(planned, own, film.projectId !== undefined) : planned;
   return {
     ...script,
     planned: chosen ? showChosenPicture(withOwn, chosen) : withOwn,
@@ -79,5 +79,4 @@ export async function showFilmPictures(): Promise<void> {
   page.set({
     script: film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), withThumbs(film, now!)),
   });
-  fetchLost();
 }

@@ -28,6 +28,7 @@ import {
   emptyWithUndo,
   mayUndoEmptying,
   page,
+  preparedRun,
   undoEmptying,
 } from './page-state.ts';
 import { dropFiles, readInputLink } from './read-input.ts';
@@ -197,6 +198,33 @@ test.each([
   },
 );
 
+const photoOf = (base64: string) => ({ path: '/photo.jpg', base64, width: 1, height: 1 });
+test.each([
+  ['topic', { text: '제주도 여행 코스 추천' }, { text: '부산 여행 코스 추천' }],
+  ['price', { text: '간식 4,900원' }, { text: '간식 3,900원' }],
+  [
+    'document',
+    { doc: { name: '주보.docx', text: '오전 11시' } },
+    { doc: { name: '주보.docx', text: '오후 3시' } },
+  ],
+  [
+    'photo',
+    { text: '메뉴', photos: [photoOf('last week')] },
+    { text: '메뉴', photos: [photoOf('this week')] },
+  ],
+])('after a film, another %s gets questions and a script of its own', async (_, before, now) => {
+  const ask = async (input: object) => {
+    editInput(input);
+    core.plan.mockResolvedValueOnce({ ok: true, questions: QUESTIONS });
+    await askQuestions();
+    await askPlan();
+    return core.plan.mock.calls.length;
+  };
+  expect(await ask(before)).toBe(2);
+  page.set({ ...emptyPage(), earlierScripts: [{ ...page.get().script!, isMade: true }] });
+  expect(await ask(now)).toBe(4);
+});
+
 test('whoever goes back to the length of an earlier script gets that one', async () => {
   await askPlan();
   const { script } = page.get();
@@ -278,7 +306,7 @@ test('whoever enters a topic again after its film has his answers back, and with
   await askPlan();
   const { script } = page.get();
   emptyWithUndo();
-  editInput({ text: '고양이  이야기.' });
+  editInput({ text: '고양이 이야기' });
   await askQuestions();
   await askPlan();
   expect([core.plan.mock.calls.length, page.get().script?.settings.flow]).toEqual([2, script!.settings.flow]);
@@ -432,28 +460,6 @@ test('other versions that are being written during a power cut come with the nex
   expect([repeated, next.runs.get().feels]).toEqual([ordered, { state: 'ready' }]);
 });
 
-test('other versions whose answer was lost come before those of a film that was corrected since', async () => {
-  await makeFilm();
-  const correct = (word: string) => {
-    const { text } = runs.get().made!.take!.first.run.plan.scenes[0]!;
-    const captions = [{ fromSeconds: 0, text: text.replace(/^\S+/, word) }];
-    const clips = [{ segments: [{ sourceStart: 0, captions }] }];
-    const source = { scratch: { scenes: [{ start: 0, end: 2 }] } };
-    core.load.mockResolvedValue({ ok: true, project: { source, clips } });
-  };
-  const press = async (answer: object) => {
-    core.plan.mockResolvedValueOnce(answer);
-    await askFeels();
-    return [core.plan.mock.lastCall![0].onlyOpen, runs.get().feels?.state];
-  };
-  correct('하나');
-  expect(await press({ ok: false, reason: 'unavailable' })).toEqual([undefined, 'failed']);
-  correct('둘이');
-  expect(await press({ ok: false, reason: 'unavailable' })).toEqual([true, 'failed']);
-  expect(await press(feelsAnswer('calm'))).toEqual([true, 'earlier']);
-  expect(await press(feelsAnswer('punchy'))).toEqual([undefined, 'ready']);
-});
-
 test('a script that is being written during a power cut arrives at the next start', async () => {
   core.plan.mockReturnValueOnce(new Promise(() => {}));
   void askPlan();
@@ -491,7 +497,7 @@ test('a script that is being written for new material during a power cut takes t
   const next = await nextStart();
   const { fetchLostPlans } = await import('./ask-plan.ts');
   vi.useFakeTimers();
-  fetchLostPlans(next.page.get().script);
+  fetchLostPlans();
   await vi.advanceTimersByTimeAsync(60_000);
   const { script, earlierScripts } = next.page.get();
   expect([script, ...earlierScripts].map((each) => each!.input.text)).toEqual([
@@ -500,36 +506,34 @@ test('a script that is being written for new material during a power cut takes t
   ]);
 });
 
-test('a script whose answer was lost arrives by itself behind the present one, and the same press shows it', async () => {
+test('a script whose answer was lost takes its place by itself, or waits behind what the user has corrected since', async () => {
   vi.useFakeTimers();
-  const lose = () => core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
-  const requestsOf = () => core.plan.mock.calls.map(([request]) => request);
-  lose();
+  onTestFinished(() => void vi.useRealTimers());
   await askPlan();
-  editInput({ text: '고양이  이야기' });
-  // This one never left the computer.
-  lose();
-  await askPlan();
-  await askPlan();
-  await vi.advanceTimersByTimeAsync(60_000);
-  const [lost, corrected, , fetched] = requestsOf();
-  expect([fetched, requestsOf().length]).toEqual([{ ...lost, onlyOpen: true }, 4]);
-  const { script, earlierScripts } = page.get();
-  expect([script!.request, earlierScripts.map(({ request }) => request)]).toEqual([corrected, [lost]]);
-
-  editInput({ text: '강아지 이야기' });
-  lose();
-  await askPlan();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(page.get()).toMatchObject({ script, message: { text: MESSAGES.latePlan } });
-  const shownAfterPress = async () => {
+  const topics = () =>
+    [page.get().script, ...page.get().earlierScripts.toReversed()].map((script) => script!.input.text);
+  const lose = async (text: string, meanwhile = () => {}) => {
+    editInput({ text });
+    core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
     await askPlan();
-    const { script: shown, earlierScripts: behind } = page.get();
-    return [shown!.request, behind.length, requestsOf().length];
+    meanwhile();
+    await vi.advanceTimersByTimeAsync(60_000);
+    return [page.get().message?.text, ...topics()];
   };
-  expect(await shownAfterPress()).toEqual([requestsOf()[4], 2, 6]);
+  expect(await lose('강아지 이야기')).toEqual([undefined, '강아지 이야기', '고양이 이야기']);
+  const correct = () => editPlan((planned) => setSceneLine(planned, 1, '고친 말'));
+  expect(await lose('토끼 이야기', correct)).toEqual([
+    MESSAGES.latePlan,
+    '강아지 이야기',
+    '토끼 이야기',
+    '고양이 이야기',
+  ]);
+  const orders = core.plan.mock.calls.length;
+  await askPlan();
+  expect([topics()[0], core.plan.mock.calls.length]).toEqual(['토끼 이야기', orders]);
   // Whoever has seen it and presses again wants another one.
-  expect(await shownAfterPress()).toEqual([requestsOf()[4], 3, 7]);
+  await askPlan();
+  expect(core.plan.mock.calls.length).toBe(orders + 1);
 });
 
 test.each([
@@ -554,24 +558,24 @@ test.each([
   },
 );
 
-test('a picture whose answer was lost comes with the next press, though its line was changed', async () => {
+test('a picture whose answer was lost waits behind the one that was drawn for the corrected line', async () => {
   await askPlan();
-  core.asset.mockResolvedValueOnce({ ok: false, reason: 'unavailable', unsent: true });
-  await previewScene(1);
-  const edit = (text: string) => editPlan((planned) => setSceneLine(planned, 1, text));
-  edit('바다');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   core.asset.mockRejectedValueOnce(new Error('gone'));
   await previewScene(1);
-  edit('산');
-  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
-  expect([await previewScene(1), page.get().message?.text]).toEqual([false, TEXTS.earlierPicture]);
+  editPlan((planned) => setSceneLine(planned, 1, '바다'));
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'sea.png' });
   expect(await previewScene(1)).toBe(true);
-  const [never, lost, fetched, next] = core.asset.mock.calls.map(([{ requestId, prompt }]) => ({
-    requestId,
-    prompt,
-  }));
-  expect(fetched).toEqual(lost);
-  expect(new Set([never, lost, next].map((each) => each!.requestId)).size).toBe(3);
+  core.asset.mockResolvedValueOnce({ ok: true, kind: 'image', file: 'late.png' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  const [lost, drawn, fetched] = core.asset.mock.calls.map(([{ requestId }]) => requestId);
+  expect([fetched === lost, drawn === lost, core.asset.mock.calls.length]).toEqual([true, false, 3]);
+  expect(page.get().message?.text).toBe(TEXTS.latePicture);
+  const shown = () => page.get().script!.planned.previews![0]!.file;
+  expect(shown()).toBe('sea.png');
+  backToEarlierPicture(1);
+  expect(shown()).toBe('late.png');
 });
 
 test('the video takes over what was ordered ahead, though its answer was lost', async () => {
@@ -580,7 +584,6 @@ test('the video takes over what was ordered ahead, though its answer was lost', 
   await previewScene(0);
   core.asset.mockRejectedValue(new Error('gone'));
   for (const scene of [0, 1]) await previewScene(scene, '밤 풍경으로');
-  editPlan((planned) => setSceneLine(planned, 1, '바다'));
   core.voice.mockRejectedValueOnce(new Error('gone'));
   await listenScene(2);
   core.run.mockResolvedValue({ ok: false, reason: 'space' });
@@ -715,17 +718,6 @@ test('a picture for which the user has refused the terms is never ordered by its
   await pressed;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(core.asset).toHaveBeenCalledOnce();
-});
-
-test('a day after a lost answer, when the server has forgotten it, the line is drawn as it reads now', async () => {
-  await askPlan();
-  core.asset.mockRejectedValueOnce(new Error('gone'));
-  await previewScene(1);
-  editPlan((planned) => setSceneLine(planned, 1, '바다'));
-  vi.setSystemTime(Date.now() + 24 * 60 * 60_000);
-  onTestFinished(() => void vi.useRealTimers());
-  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
-  expect(await previewScene(1)).toBe(true);
 });
 
 test('a script outlives the week for which the server draws for it if a picture was drawn, or its film begun', async () => {
@@ -893,15 +885,16 @@ test('the script of a film shows its pictures, first those that were chosen in t
   expect((await shown()).slice(0, 2)).toEqual(['image new.png', 'image 2.png']);
 });
 
-test('a picture that a stopped film has ordered comes into its script without another order', async () => {
+test('a picture that a stopped film has ordered comes with the same press, and not by itself', async () => {
   await askPlan();
-  const ordered = { requestId: crypto.randomUUID(), at: Date.now() };
-  core.pictures.mockResolvedValue({ ok: true, scenes: [{ id: 2, prompt: '', ordered }], pictures: [] });
+  const ordered = crypto.randomUUID();
+  const { prompt } = preparedRun(page.get().script!, page.get()).scenes[2]!;
+  core.pictures.mockResolvedValue({ ok: true, scenes: [{ id: 2, prompt, ordered }], pictures: [] });
   core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'late.png' });
   await showFilmPictures();
-  await vi.waitUntil(() => page.get().script!.planned.previews);
-  expect(page.get().script!.planned.previews).toMatchObject([{ scene: 2, file: 'late.png' }]);
-  expect(core.asset.mock.calls).toMatchObject([[{ requestId: ordered.requestId }]]);
+  expect(core.asset).not.toHaveBeenCalled();
+  await previewScene(2);
+  expect(core.asset.mock.calls).toMatchObject([[{ requestId: ordered }]]);
 });
 
 test('after a film, its own script comes back, and not the one from before a scene was taken out', async () => {
@@ -1028,11 +1021,6 @@ test('the other versions of a film are still there when the next script comes', 
   runs.set({ feels: { state: 'ready', picked: 'punchy' } });
   await runFeel();
   expect([shown()[0], core.seed.mock.calls]).toEqual(['earlier', []]);
-  // Whoever comes back sees what is paid for before he orders others.
-  runs.set({ feels: null });
-  const orders = core.plan.mock.calls.length;
-  await askFeels();
-  expect([shown(), core.plan.mock.calls.length]).toEqual([['earlier', ['punchy']], orders]);
 });
 
 test('another version of a film has a script of its own, which is corrected without ordering its pictures', async () => {

@@ -45,8 +45,8 @@ export interface Script {
 }
 
 export interface LostPlan extends Pick<Script, 'request' | 'input'> {
-  /** The `at` of its script, which has arrived and lies behind the present one. */
-  arrivedAt?: number;
+  /** The script that the page showed when this one was ordered. */
+  shown?: ScratchPlanned;
 }
 
 /** A message is shown beside the button that caused it. */
@@ -69,8 +69,11 @@ export const emptyPage = () => ({
   revision: 0,
   reading: 0,
   message: null as Message | null,
-  /** `key`: the template and text that the questions were made for. Whoever returns to these finds them again. */
-  questions: [] as readonly { key: string; cards: readonly PlanQuestion[] }[],
+  /** Whoever returns to the material that they were asked about finds them again. */
+  questions: [] as readonly {
+    topic: Pick<ScratchPlanRequest, 'template' | 'input'>;
+    cards: readonly PlanQuestion[];
+  }[],
   asking: null as 'questions' | 'plan' | null,
   script: null as Script | null,
   /** The scripts whose answers were lost. They are paid for, and may be waiting on the server. */
@@ -95,10 +98,6 @@ keepInMindWhile(
 
 /** What was emptied, by the user or after a film was made from it. */
 export const emptied = createStore({ pages: [] as Earlier<PageState> });
-
-/** What questions are about. */
-export const questionKey = ({ template, input }: PageState) =>
-  `${template.id} ${input.text.trim() || input.link?.url || input.doc?.name || ''}`;
 
 /** Items count under every template, since the user may have typed them before choosing another one. */
 export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
@@ -175,13 +174,11 @@ export function materialFor({ input, request, planned, ...known }: Script): Part
 export const withVoice = (script: Script): Script => ({ ...script, voiceId: page.get().voiceId ?? '' });
 
 export function backToEarlierScript(): void {
-  const { script, earlierScripts, lostPlans } = page.get();
+  const { script, earlierScripts } = page.get();
   const { latest = script, earlier } = takeBack(earlierScripts, script && withVoice(script));
   page.set({
     script: latest,
     earlierScripts: earlier,
-    // Whoever has seen it and asks for a script wants another one.
-    lostPlans: lostPlans.filter(({ arrivedAt }) => !arrivedAt || arrivedAt !== latest?.at),
     flow: null,
     message: null,
     ...(latest && materialFor(latest)),

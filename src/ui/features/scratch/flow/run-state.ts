@@ -25,8 +25,6 @@ export interface RunView {
 export interface FirstTake {
   request: ScratchPlanRequest;
   run: ScratchRunRequest;
-  /** What other versions were ordered for, until they are here. */
-  asked?: ScratchRunRequest;
   /** Set once the video is finished. */
   projectId?: string;
   pictures?: readonly (string | null)[];

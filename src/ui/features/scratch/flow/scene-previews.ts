@@ -1,9 +1,12 @@
 // Creates previews of a scene's voice and picture. Both are paid for, so the final run reuses them.
+import { addPicture } from '#editing/scratch/plan/plan-edits.ts';
 import type { SceneOrder, ScratchPlanned } from '#editing/scratch/plan/planned.ts';
 import { promptWithNote } from '#editing/scratch/run/prompts.ts';
-import type { AssetAnswer, MaterialFailure, PicturesAnswer } from '#scratch/channels/requests.ts';
+import { oneLine } from '#editing/scratch/text.ts';
+import type { AssetAnswer, MaterialFailure } from '#scratch/channels/requests.ts';
 import type { FailedAnswer } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import type { DrawnAhead, ScratchRunRequest } from '#shared/scratch/run.ts';
@@ -152,7 +155,7 @@ const SERVER_KEEPS_MS = 24 * 60 * 60_000;
 /** The spoken line is only used for a check, so editing it requires no new picture. */
 const pictureOf = ({ prompt, ref }: SceneOrder) => [prompt, ref];
 
-type FilmOrder = NonNullable<Extract<PicturesAnswer, { ok: true }>['scenes'][number]['ordered']>;
+type Ordered = NonNullable<ScratchPlanned['ordered']>[number];
 
 /** The pictures whose answers were lost. The server draws or keeps them, and they are paid for. */
 const openPictures = (
@@ -164,17 +167,20 @@ const openPictures = (
     return requestId && Date.now() - order.at < SERVER_KEEPS_MS ? { ...order, requestId } : [];
   });
 
-/**
- * Adds what was ordered ahead. The run gets pictures and voices whose answers were lost instead of buying new ones. As
- * with a picture that has arrived, the line may have been corrected since.
- */
+/** Whether a scene still says what it said when a picture was ordered for it, and none was ordered since. */
+const isAsOrdered = ({ plan, ordered = [] }: ScratchPlanned, { scene, request }: Ordered) =>
+  ordered.findLast((each) => each.scene === scene)?.request === request &&
+  oneLine(plan.scenes[scene]!.text) === request.text;
+
+/** Adds what was ordered ahead. The run gets pictures and voices whose answers were lost instead of buying new ones. */
 export function withOrdersAhead(script: Script, run: ScratchRunRequest): ScratchRunRequest {
   const { picks } = run;
   const { previews = [], left = {} } = script.planned;
   const open = openPictures(script);
   const scenes = run.scenes.map((scene, at) => {
     const drawsOwn = picks[at] === 'image' && scene.imageFrom === at && !scene.preview;
-    const image = drawsOwn ? open.find((order) => order.scene === at)?.requestId : undefined;
+    const own = open.find((order) => order.scene === at && isAsOrdered(script.planned, order));
+    const image = drawsOwn ? own?.requestId : undefined;
     const voice = scene.voicePreview ? undefined : script.asked?.[keyOf(hearingOf(run, at))];
     return image || voice ? { ...scene, ordered: { image, voice } } : scene;
   });
@@ -200,17 +206,17 @@ type Picture = Extract<AssetAnswer, { ok: true }> & { file: string };
 const isPicture = (answer: PictureAnswer): answer is Picture =>
   answer.ok && answer.kind === 'image' && Boolean(answer.file);
 
-/** Shows a picture in the scene for which it was ordered, wherever that stands now. */
+/** Adds a picture to the scene for which it was ordered, wherever that stands now. */
 function withPicture(
   planned: ScratchPlanned,
   request: SceneOrder,
   requestId: string,
   { file, thumb }: Picture,
+  isShown = true,
 ): ScratchPlanned {
   const scene = planned.ordered?.find((each) => each.request === request)?.scene;
-  const others = (planned.previews ?? []).filter((each) => each.file !== file);
-  const preview = { scene: scene!, file, requestId, prompt: request.prompt, thumb };
-  return scene === undefined ? planned : { ...planned, previews: [preview, ...others] };
+  if (scene === undefined) return planned;
+  return addPicture(planned, { scene, file, requestId, prompt: request.prompt, thumb }, isShown);
 }
 
 function changeScripts(change: (script: Script) => Script): void {
@@ -221,6 +227,14 @@ function changeScripts(change: (script: Script) => Script): void {
   });
   page.set(changed(page.get()));
   emptied.set({ pages: emptied.get().pages.map(changed) });
+}
+
+/** Says where a picture is that has come by itself. `planned` is the script before it. */
+function tellOfPicture(planned: ScratchPlanned, order: Ordered): void {
+  const hasOther = planned.previews?.some(({ scene }) => scene === order.scene);
+  const text = hasOther ? PLAN.latePicture : PLAN.earlierPicture;
+  if (!isAsOrdered(planned, order)) page.set({ message: { at: order.scene, text } });
+  else if (page.get().message?.at === order.scene) page.set({ message: null });
 }
 
 async function fetchPicture(requestId: string): Promise<boolean> {
@@ -238,15 +252,19 @@ async function fetchPicture(requestId: string): Promise<boolean> {
   // The user may have pressed again, or have begun the film.
   if (!open()) return true;
   if (!answer.ok && !isSettled(answer)) return false;
+  const { planned } = page.get().script ?? {};
+  const ofPage = orderIn(page.get().script);
   changeScripts((each) => {
     const own = orderIn(each);
     if (!own) return each;
     const settled = withoutAsked(each, keyOf(pictureOf(own.request)));
     if (!isPicture(answer)) return settled;
-    return { ...settled, planned: withPicture(each.planned, own.request, requestId, answer) };
+    const isShown = isAsOrdered(each.planned, own);
+    return { ...settled, planned: withPicture(each.planned, own.request, requestId, answer, isShown) };
   });
-  if (isPicture(answer)) noteCome(requestId);
-  if (shown && isPicture(answer) && page.get().message?.at === shown.scene) page.set({ message: null });
+  if (!isPicture(answer)) return true;
+  noteCome(requestId);
+  if (planned && ofPage) tellOfPicture(planned, ofPage);
   return true;
 }
 
@@ -311,36 +329,30 @@ function wantedPicture(script: Script, scene: number, note = ''): SceneOrder | n
   };
 }
 
-const withOrder = (planned: ScratchPlanned, scene: number, request: SceneOrder, at: number) => ({
-  ...planned,
-  ordered: [...(planned.ordered ?? []).filter((each) => each.scene !== scene), { scene, request, at }],
-});
-
-/** Notes a picture that the film has ordered and not received, like one whose answer was lost. */
-export function withFilmOrder(script: Script, scene: number, { requestId, at }: FilmOrder): Script {
+/**
+ * Notes what a stopped film has ordered and not received, unless its line was corrected since. The same press gets it.
+ */
+export function withFilmOrder(script: Script, scene: number, prompt: string, requestId: string): Script {
   const request = wantedPicture(script, scene);
-  const isKnown = openPictures(script).some((each) => each.scene === scene);
-  if (!request || isKnown) return script;
-  return {
-    ...script,
-    asked: { ...script.asked, [keyOf(pictureOf(request))]: requestId },
-    planned: withOrder(script.planned, scene, request, at),
-  };
+  if (request?.prompt !== prompt) return script;
+  return { ...script, asked: { ...script.asked, [keyOf(pictureOf(request))]: requestId } };
 }
 
 /** Returns whether the picture was created. */
 export async function previewScene(scene: number, note = ''): Promise<boolean> {
   const script = editableScript();
   if (!script || page.get().drawing.includes(scene)) return false;
-  const wanted = wantedPicture(script, scene, note);
-  if (!wanted) return false;
+  const request = wantedPicture(script, scene, note);
+  if (!request) return false;
   const shown = script.planned.previews?.find((each) => each.scene === scene);
-  if (shown?.prompt === wanted.prompt && hasJustCome(shown.requestId)) return true;
-  // The picture that was ordered before the line was changed comes first.
-  const before = openPictures(script).find((each) => each.scene === scene);
-  const { request, at } = before ?? { request: wanted, at: Date.now() };
+  if (shown?.prompt === request.prompt && hasJustCome(shown.requestId)) return true;
+  const isSame = (each: Ordered) => each.scene === scene && same(each.request, request);
+  const { at } = openPictures(script).find(isSame) ?? { at: Date.now() };
   page.set({ drawing: [...page.get().drawing, scene], message: null });
-  editPlan((planned) => withOrder(planned, scene, request, at));
+  editPlan(({ ordered = [], ...planned }) => ({
+    ...planned,
+    ordered: [...ordered.filter((each) => !isSame(each)), { scene, request, at }],
+  }));
   const { answer, requestId } = await callOnce(script, pictureOf(request), (id) =>
     scratchBridge().asset({ ...request, requestId: id }),
   );
@@ -353,9 +365,6 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   else {
     sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : whyOf(answer)));
     fetchLost();
-    return false;
   }
-  const isEarlier = request.prompt !== wanted.prompt;
-  if (isEarlier) page.set({ message: { at: scene, text: PLAN.earlierPicture } });
-  return !isEarlier;
+  return isPicture(answer);
 }

@@ -33,7 +33,7 @@ export function PlanSection({ script }: { script: Script }) {
   const busy = useStore(page, (state) =>
     state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing,
   );
-  const isOld = useStore(page, isOutdated);
+  const isStale = useStore(page, isOutdated);
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
@@ -57,7 +57,7 @@ export function PlanSection({ script }: { script: Script }) {
   return (
     <Section ref={ref} title={PLAN.title} aside={about}>
       <MessageLine at="plan" />
-      {isOld && (
+      {isStale && (
         <p className={styles.ask} role="status">
           <CircleAlert size={15} />
           {MESSAGES.stale}
