@@ -35,13 +35,13 @@ export function registerLongformChannels(
     if (isValidId(payload?.projectId)) client.cancel(payload.projectId);
   });
 
-  ledger.layWith(PLAN_PATH, async (place, answer) => {
+  ledger.layWith(PLAN_PATH, async (place, answer, order) => {
     const { projectId, held: wish } = asRecord(place) ?? {};
     const plan = planIn(answer);
     if (!isValidId(projectId) || !plan) return false;
     if ((await held.peek(projectId)).includes('longform')) return null;
     if (!(await isProject(projectId))) return false;
-    const value = { ...asRecord(wish), plan };
+    const value = { ...asRecord(wish), plan, orders: [order] };
     // The page looks for what is held when a job has ended.
     const { ok } = await jobBoard.track({ kind: 'longform', projectId }, () =>
       held.put({ projectId, kind: 'longform', value }),

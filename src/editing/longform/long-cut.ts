@@ -1,6 +1,5 @@
 // Makes one clip of a whole long video. It keeps what a plan selects, or everything, without pauses and fillers.
 import type { SourceSeconds } from '#shared/clocks.ts';
-import { idsFrom, isValidId } from '#shared/ids.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -22,11 +21,9 @@ export interface LongformAsk {
 
 /** An answer that arrived after the user had left its screen. */
 export interface HeldLongform extends LongformAsk {
-  /** Tells this long cut from others, also when it comes twice. Earlier versions had none. */
-  id?: string;
-  /** What the plan was asked for. Settings of the cut are no part of it. */
-  madeFor?: string;
   plan: LongformPlan | null;
+  /** The ids of the orders that have brought the plan. */
+  orders?: readonly string[];
   transcriptKey: string;
   askedAt: number;
 }
@@ -133,7 +130,7 @@ export function heldLongformCommands(
     title: planText(held.title, MAX_LONG_TITLE_CHARS) || fallbackTitle,
   };
   const plan = cleanLongformPlan(held.plan, source.durationSeconds);
-  const commands = longformCommands(project, plan, ask, isValidId(held.id) ? idsFrom(held.id) : newId);
+  const commands = longformCommands(project, plan, ask, newId);
   const [add] = commands;
   return add && applyCommand(project, add) === project ? [] : commands;
 }

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
 import { type HeldLongform, heldLongformCommands } from '#editing/longform/long-cut.ts';
-import { newId } from '#shared/project/project-types.ts';
+import { idsFrom } from '#shared/ids.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -35,7 +35,7 @@ test('a plan that comes after the cut was made without it becomes one more cut, 
   await act(() => askLongformPlan(editor.get().project, ask, { target: 'all', mustInclude: '' }));
   const late = { ...plan.mock.lastCall![0].held, plan: { keep: [{ start: 0, end: 4 }] } };
   for (const count of [2, 2]) {
-    editor.dispatchAll(heldLongformCommands(editor.get().project, late, newId, '')!);
+    editor.dispatchAll(heldLongformCommands(editor.get().project, late, idsFrom('order'), '')!);
     expect(editor.get().project.clips).toHaveLength(count);
   }
 });

@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
-import type { Clip } from '#shared/project/project-types.ts';
+import type { HeldLongform } from '#editing/longform/long-cut.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { followGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { askLongformPlan, lastWish, noteLongCut, skipPlan } from './long-cut-run.ts';
+import { paidRequest } from '../../../../test/fixtures/paid-answers.ts';
+import { askLongformPlan, lastWish, skipPlan } from './long-cut-run.ts';
 
 afterEach(() => {
   editor.close();
@@ -47,37 +48,28 @@ test('the form shows the wish again for which a plan was being made when the app
   expect(lastWish(sampleProject.id)).toEqual(wish);
 });
 
-test('a cut with other settings or an earlier wish uses the plan that is paid for; a press without any change, or another wish, orders one', async () => {
+test('a plan that couldn’t be kept is given again; whoever has got it gets another, also after a restart', async () => {
   const kept = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
   let ordered = 0;
-  const plan = async () => {
+  const { ask, reload, orders } = paidRequest('/api/longform-plan', async () => {
     ordered += 1;
     return { ok: true, plan: { title: `계획 ${ordered}`, keep: [{ start: 0, end: 8 }] } };
+  });
+  const put = vi.fn(async (_: { value: HeldLongform }) => ({ ok: put.mock.calls.length > 1 }));
+  // The server doesn't learn how the cut is made.
+  const plan = ({ held: _, ...request }: { held: object }) => ask(request);
+  vi.stubGlobal('qxDesktop', { shorts: { longform: { plan } }, held: { put }, orders });
+  const press = async () => {
+    const wish = { target: 'all', mustInclude: '' } as const;
+    await askLongformPlan(
+      { ...sampleProject, id: 'talk' },
+      { settings: cleanCutSettings({}), title: '' },
+      wish,
+    );
+    return put.mock.lastCall![0].value.plan!.title;
   };
-  let cut: { plan?: { title?: string } } = {};
-  const put = async ({ value }: { value: object }) => {
-    cut = value;
-    return { ok: true };
-  };
-  vi.stubGlobal('qxDesktop', { shorts: { longform: { plan } }, held: { put, list: async () => ({}) } });
-  const [clip] = sampleProject.clips as [Clip];
-  const press = async (settings: object, mustInclude = '', clips = [clip]) => {
-    const ask = { settings: cleanCutSettings(settings), title: '' };
-    await askLongformPlan({ ...sampleProject, id: 'talk', clips }, ask, { target: 'all', mustInclude });
-    return cut.plan?.title;
-  };
-  expect(await press({})).toBe('계획 1');
-  // The application ended before the cut was in its project.
-  expect(await press({})).toBe('계획 1');
-  noteLongCut('talk', [clip.id], cut);
-  expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 1');
-  noteLongCut('talk', [clip.id], cut);
-  // The clip was deleted by mistake.
-  expect(await press({ tempo: 'fast', fillers: false }, '', [])).toBe('계획 1');
-  expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
-  expect(await press({}, '표 읽는 법')).toBe('계획 3');
-  noteLongCut('talk', [clip.id], cut);
-  // Back to the first wish, whose cut isn't the latest any more.
-  expect(await press({ tempo: 'fast', fillers: false })).toBe('계획 2');
+  expect([await press(), await press()]).toEqual(['계획 1', '계획 1']);
+  reload();
+  expect([await press(), await press()]).toEqual(['계획 2', '계획 3']);
 });

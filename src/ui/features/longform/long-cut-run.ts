@@ -13,12 +13,10 @@ import {
 } from '#editing/longform/plan.ts';
 import { wholeRange } from '#editing/proposals/asking/ask.ts';
 import { transcriptLines } from '#editing/script/caption-lines.ts';
-import { idsFrom } from '#shared/ids.ts';
-import { same } from '#shared/project/checks/fields.ts';
+import { ordersOf } from '#shared/answer.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { newId, type Project } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import type { Project } from '#shared/project/project-types.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
@@ -29,7 +27,14 @@ import { putAside } from '#ui/features/jobs/job-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
-import { askForOthers, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import {
+  askForOthers,
+  giveBack,
+  keepAnswer,
+  newIdsOf,
+  noteSaved,
+  readAnswers,
+} from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
@@ -63,28 +68,6 @@ const WISHES_KEY = 'long-cut-wishes';
 export const lastWish = (projectId: string): PlanWish =>
   readAnswers<PlanWish>(WISHES_KEY)[projectId] ?? { target: 'all', mustInclude: '' };
 
-/** By wish. A plan is paid for, so another cut uses it again. Whoever changes nothing since the last one wants another. */
-const PLANS_KEY = 'long-cut-plans';
-/** By project, the clips of its latest cut, and what that was made with. */
-const CUTS_KEY = 'long-cuts';
-interface LatestCut {
-  clipIds: readonly string[];
-  madeFor?: unknown;
-  settings: unknown;
-}
-
-const madeForOf = ({ id, transcript }: Project, { target, mustInclude }: PlanWish) =>
-  JSON.stringify([id, transcriptKeyOf(transcript!), target, mustInclude.trim()]);
-
-/** Call this when the clips of a cut have come into the open project. */
-export function noteLongCut(projectId: string, clipIds: readonly string[], held: unknown): void {
-  const { madeFor, plan, settings } = asRecord(held) ?? {};
-  void allSaved().then(() => {
-    keepAnswer(CUTS_KEY, projectId, { clipIds, madeFor, settings } satisfies LatestCut);
-    if (typeof madeFor === 'string' && plan) keepAnswer(PLANS_KEY, madeFor, { plan });
-  });
-}
-
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
 const runs = createStore<Partial<Record<string, LongRun>>>({});
@@ -107,12 +90,18 @@ export function longCutClips(commands: EditCommand[], note?: string): Parameters
   ];
 }
 
+interface PlanAnswer {
+  plan: LongformPlan | null;
+  note?: string;
+  /** What the core has answered, or null when it didn't. */
+  answer: LongformAnswer | null;
+}
+
 async function askPlan(
   project: Project,
   { target, mustInclude }: PlanWish,
   held: Omit<HeldLongform, 'plan'>,
-  earlier: LongformPlan | null,
-): Promise<{ ok: boolean; plan: LongformPlan | null; note?: string }> {
+): Promise<PlanAnswer> {
   const transcript = project.transcript!;
   const language = transcript.language || 'ko';
   const request = {
@@ -124,19 +113,14 @@ async function askPlan(
     projectId: project.id,
     held,
   };
-  const planOf = (answer: LongformAnswer) =>
-    answer.ok ? cleanLongformPlan(answer.plan, wholeRange(project).to) : null;
-  const answer = await askForOthers(
-    () => qxDesktop!.shorts.longform.plan(request),
-    (repeated) => earlier !== null && same(planOf(repeated), earlier),
-  ).catch(() => null);
-  const plan = answer && planOf(answer);
-  if (plan) return { ok: true, plan };
+  const answer = await askForOthers(() => qxDesktop!.shorts.longform.plan(request)).catch(() => null);
+  const plan = answer?.ok ? cleanLongformPlan(answer.plan, wholeRange(project).to) : null;
+  if (plan) return { plan, answer };
   const reason = answer?.ok ? undefined : answer?.reason;
   const maySettle = (reason === 'auth' || reason === 'terms') && takers.has(project.id);
   if (maySettle && (await answerRefusal(reason)).next === 'retry')
-    return askPlan(project, { target, mustInclude }, held, earlier);
-  return { ok: answer?.ok === true, plan, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
+    return askPlan(project, { target, mustInclude }, held);
+  return { plan, answer, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
 }
 
 /** Without a wish, no server is asked. A cut is made even if the plan fails. */
@@ -160,40 +144,26 @@ export async function askLongformPlan(
     const { signal } = run.skipping;
     const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
     const project = wish ? await Promise.race([withGraft(shown), skipped]) : shown;
-    const madeFor = wish ? madeForOf(project, wish) : undefined;
-    const kept = madeFor ? readAnswers<{ plan: unknown }>(PLANS_KEY)[madeFor] : undefined;
-    const earlier = kept ? cleanLongformPlan(kept.plan, wholeRange(project).to) : null;
-    const held = {
-      ...ask,
-      id: newId(),
-      madeFor,
-      transcriptKey: transcriptKeyOf(project.transcript!),
-      askedAt: run.startedAt,
-    };
-    const answer = async () => {
-      if (!wish || signal.aborted)
-        return { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
-      const latest = readAnswers<LatestCut>(CUTS_KEY)[id];
-      const isThere = latest && shown.clips.some((clip) => latest.clipIds.includes(clip.id));
-      const isSame = same([latest?.madeFor, latest?.settings], [madeFor, ask.settings]);
-      if (earlier && !(isThere && isSame)) return { ok: true, plan: earlier };
-      return askPlan(project, wish, held, earlier);
-    };
-    const { ok, plan, note } = await answer();
-    if (plan && plan !== earlier) keepAnswer(PLANS_KEY, madeFor!, { plan });
+    const held = { ...ask, transcriptKey: transcriptKeyOf(project.transcript!), askedAt: run.startedAt };
+    const { plan, answer, note }: PlanAnswer =
+      wish && !signal.aborted
+        ? await askPlan(project, wish, held)
+        : { plan: null, answer: null, note: wish ? PLAN_NOTES.cancelled : undefined };
     runs.set({ [id]: { ...run, stage: 'listening', plan } });
     await pauses.wordsPlaced();
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);
+    let isKept = false;
     if (take) {
-      // A plan that comes later makes one more cut, with the ids of its own.
-      const idOf = plan ? idsFrom(held.id) : newId;
-      const [made, flow] = longCutClips(longformCommands(editor.get().project, plan, ask, idOf), note);
+      const commands = longformCommands(editor.get().project, plan, ask, newIdsOf(answer));
+      const [made, flow] = longCutClips(commands, note);
       await take(made, flow);
-      if (editor.get().project.clips.some((clip) => made.clipIds.includes(clip.id)))
-        noteLongCut(id, made.clipIds, { ...held, plan });
-    } else if (ok) await putAside(id, 'longform', { ...held, plan });
+      isKept = editor.get().project.clips.some((clip) => made.clipIds.includes(clip.id));
+    } else if (answer?.ok)
+      isKept = await putAside(id, 'longform', { ...held, plan, orders: ordersOf(answer) });
+    if (isKept) void allSaved().then(() => noteSaved(answer));
+    else void giveBack(answer);
   } finally {
     runs.set({ [id]: undefined });
   }

@@ -135,8 +135,8 @@ test('a long cut that comes while clips are being added becomes one more, and wa
   const { id: projectId, transcript } = sampleProject;
   const plan = { keep: [{ start: 0, end: 4 }] };
   const value = {
-    id: 'planned',
     plan,
+    orders: ['planned'],
     settings: cleanCutSettings(null),
     title: '다듬은 영상',
     transcriptKey: transcriptKeyOf(transcript!),
@@ -185,8 +185,8 @@ test('a long cut that comes while clips are being added becomes one more, and wa
 
   // Two others have come since.
   waiting.set('longform', [
-    { ...value, id: 'second', title: '둘째' },
-    { ...value, id: 'third', title: '셋째' },
+    { ...value, orders: ['second'], title: '둘째' },
+    { ...value, orders: ['third'], title: '셋째' },
   ]);
   while (waiting.size > 0) await takeHeldAnswers(projectId);
   expect(

@@ -5,17 +5,17 @@ import { storedSession } from '#editing/proposals/asking/ask.ts';
 import { isShown } from '#editing/proposals/asking/session-scenes.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { newId } from '#shared/project/project-types.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands, clipsAdded } from '#ui/editor/films/clip-steps.ts';
 import { allSaved } from '#ui/editor/project/activity.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { jobs, noteTaken, putAside } from '#ui/features/jobs/job-store.ts';
 import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
-import { longCutClips, longTitleOf, noteLongCut } from '#ui/features/longform/long-cut-run.ts';
+import { longCutClips, longTitleOf } from '#ui/features/longform/long-cut-run.ts';
 import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
 import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
 import { ASK, PICK, RUN } from '#ui/features/pick/ko-pick.ts';
+import { newIdsOf, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { heldTranscriptCommand } from './held-transcript.ts';
 import { forgetPreparation } from './preparation.ts';
@@ -116,13 +116,13 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
     const plans = await take('longform');
     const [value, ...later] = plans;
     const { project } = editor.get();
-    const commands = heldLongformCommands(project, value, newId, longTitleOf(project));
+    const commands = heldLongformCommands(project, value, newIdsOf(value), longTitleOf(project));
     // What couldn't be added waits until the project is opened again.
     if (commands?.length && !(await makeLongform(commands).catch(() => false)))
       await held.put({ projectId, kind: 'longform', value: plans });
     // The first one may have opened the editor, which then takes the next.
     else {
-      if (commands?.length) noteLongCut(projectId, longCutClips(commands)[0].clipIds, value);
+      if (commands?.length) void allSaved().then(() => noteSaved(value));
       if (later.length > 0) await putAside(projectId, 'longform', later);
       else if (value) dropOnceSaved('longform');
     }
