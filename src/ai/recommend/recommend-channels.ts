@@ -6,7 +6,7 @@ import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import type { HeldStore } from '#shell/stores/held-results.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { SpeedLines } from '#shell/stores/speed-lines.ts';
@@ -106,7 +106,7 @@ export function registerRecommendChannels(
     const came = async () => ({ ok: true as const, candidates, orders: [order] });
     const answer = await askCandidates(came, project, ask as RecommendAsk, newId);
     if (!answer.ok) return false;
-    const value: Arrival = { ...answer.arrival, asked: typeof session === 'string' ? session : null };
+    const value: Arrival = { ...answer.arrival, asked: textOf(session) };
     // The page looks for what is held when a job has ended. In this phase, it goes on showing what the user is working with.
     const { ok } = await jobBoard.track({ kind: 'recommend', projectId, phase: 'more' }, () =>
       held.put({ projectId, kind: 'recommend', value }),

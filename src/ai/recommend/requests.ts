@@ -43,7 +43,7 @@ export interface RecommendBody extends RecommendRequest {
   workSeconds?: number;
   /** The user's wish for this length. With it, scenes whose answer was lost come into the project by themselves. */
   ask?: RecommendAsk;
-  /** The id of the session that the user sees while he asks. */
+  /** What `shownKeyOf` returns while the user asks. */
   session?: string;
 }
 

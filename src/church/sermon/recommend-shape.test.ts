@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import { isRecommendResponse } from '#ai/recommend/recommend-checks.ts';
 import { candidateCommands, replaceCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
 import { fixFlavor } from '#shared/edition.ts';
-import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
+import { cleanSession } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import { recommendRules, requestExtras } from './recommend-shape.ts';
 
@@ -41,16 +41,9 @@ test.each([
 
 test('a changed proposal of 22 pieces and 150 s is kept, and becomes 22 cuts under its own title', () => {
   const candidate = replaceCandidatePiece(candidateOf(22), 0, { from: 1, to: 5 })!;
-  const asked = {
-    genre: 'church',
-    length: '150s',
-    instructions: '',
-    range: { from: 0, to: 300 },
-    look: null,
-  };
-  expect(
-    isRecommendSession({ id: 's', transcriptKey: '', candidates: [candidate], clipIds: {}, ...asked }),
-  ).toBe(true);
+  expect(cleanSession({ id: 's', transcriptKey: '', candidates: [candidate] })?.candidates).toEqual([
+    candidate,
+  ]);
   const context = { sourceDuration: 300, clipId: 'clip', firstCutId: 'cut', newId: () => 'word' };
   const commands = candidateCommands(candidate, context);
   expect(commands[0]).toHaveProperty('segments.length', 22);

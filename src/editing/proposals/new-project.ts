@@ -1,10 +1,6 @@
 // Makes the record of a new project from a source: a file, a download or a sample.
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
-import {
-  isRecommendSession,
-  type RecommendGenre,
-  transcriptKeyOf,
-} from '#shared/project/checks/recommendation.ts';
+import { cleanSession, type RecommendGenre, transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   emptyProject,
@@ -95,9 +91,10 @@ export function projectFromSample(
   const begun = applyCommand(emptyProject(newId(), name, createdAt), { type: 'set-source', source });
   const project = applyCommand(begun, { type: 'set-transcript', transcript });
   if (!project.transcript) return project;
-  const kept = isRecommendSession(session) && session.transcriptKey === transcriptKeyOf(project.transcript);
-  const proposals = kept
-    ? session
-    : sampleSessionFromText(project.transcript, source.durationSeconds, genre, name);
+  const kept = cleanSession(session);
+  const proposals =
+    kept?.transcriptKey === transcriptKeyOf(project.transcript)
+      ? kept
+      : sampleSessionFromText(project.transcript, source.durationSeconds, genre, name);
   return proposals ? applyCommand(project, { type: 'set-recommendations', session: proposals }) : project;
 }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import { SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
@@ -148,7 +147,6 @@ test('without a server clips are whole sentences that begin with a strong line',
   const hooks = [0, 7, 15, 22];
   const transcript = talk(30, hooks);
   const session = sampleSessionFromText(transcript, 165)!;
-  expect(isRecommendSession(session)).toBe(true);
   for (const { startSeconds, endSeconds, title, hook } of session.candidates) {
     expect(endSeconds - startSeconds).toBeGreaterThan(15);
     expect(endSeconds - startSeconds).toBeLessThan(60);

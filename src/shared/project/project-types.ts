@@ -289,9 +289,7 @@ export interface PreciseSpeakers {
   speakers: SpeakerRow[];
 }
 
-/**
- * The last proposal of clips. The project stores it unchecked, so check it with `isRecommendSession` before showing it.
- */
+/** The last proposal of clips. */
 export interface RecommendSession {
   id: string;
   /** The key of the transcript that the proposals were made from (`transcriptKeyOf`). */

@@ -7,9 +7,9 @@ import {
   cleanDictionaryEntry,
   cleanPreciseSpeakers,
   cleanSource,
-  isStoredSession,
   isTranscript,
 } from '../project/checks/project-normalize.ts';
+import { cleanSession } from '../project/checks/recommendation.ts';
 import { NO_FACES, withOwnFaces } from '../project/cuts/face-rows.ts';
 import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
 import type { Caption, Project, Segment } from '../project/project-types.ts';
@@ -101,8 +101,10 @@ export const projectReducers: Reducers<ProjectCommand> = {
       ? retimeProject(project, timings, { ahead: ahead !== undefined, onlyRanges: ahead, widenOnly })
       : project,
 
-  'set-recommendations': (project, { session }) =>
-    isStoredSession(session) ? { ...project, recommendations: session } : project,
+  'set-recommendations': (project, { session }) => {
+    const recommendations = cleanSession(session);
+    return recommendations ? { ...project, recommendations } : project;
+  },
 
   'add-dictionary-entry': (project, { from, to, addedAt }) => {
     const entry = cleanDictionaryEntry({ from, to, addedAt });

@@ -91,7 +91,14 @@ const fields: Fields = {
     entries: constant([]),
   }),
   'set-recommendations': record({
-    session: constant({ id: 's', transcriptKey: '', candidates: [], clipIds: { one: 'other' } }),
+    session: constant({
+      id: 's',
+      transcriptKey: '',
+      candidates: [
+        { id: 'one', title: '', hook: '', reason: '', startSeconds: 0, endSeconds: 3, emphasisKeywords: [] },
+      ],
+      clipIds: { one: 'other' },
+    }),
   }),
   'set-word-text': record({ index: integer({ min: -1, max: 12 }), text }),
   'add-dictionary-entry': record({ from: text, to: text, addedAt: constant('2026-01-01T00:00:00.000Z') }),

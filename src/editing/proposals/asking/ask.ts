@@ -3,28 +3,21 @@
 import type { RecommendAnswer, RecommendBody, RecommendRange } from '#ai/recommend/requests.ts';
 import { type FailedAnswer, ordersOf } from '#shared/answer.ts';
 import {
+  cleanSession,
   isCandidateSet,
-  isRecommendSession,
   keepableCandidate,
   type RecommendGenre,
   transcriptKeyOf,
 } from '#shared/project/checks/recommendation.ts';
-import type {
-  Project,
-  RecommendCandidate,
-  RecommendSession,
-  Transcript,
-} from '#shared/project/project-types.ts';
+import type { Project, RecommendSession, Transcript } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { fnv1aKey } from '#shared/text-key.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
 import type { SourceStretch } from '../../script/script-cuts.ts';
 import { isTextSession } from '../text-session.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots } from './genre-spots.ts';
-import { withFresh, withLate, withLength } from './session-scenes.ts';
-
-/** Stored sessions limit the length of ids. Shorter server ids leave room for the suffix that we add. */
-const MAX_SERVER_ID_CHARS = 60;
+import { withFresh, withLate, withMore } from './session-scenes.ts';
 
 export interface RecommendAsk {
   genre: RecommendGenre;
@@ -36,8 +29,6 @@ export interface RecommendAsk {
   wish?: { focus: RecommendRange[] };
   /** When given, the new proposals are added behind the existing ones and must avoid these ranges. */
   avoid?: RecommendRange[];
-  /** The scenes of these lengths come beside those that are shown, which the user asks for as well. */
-  isBeside?: true;
 }
 
 /** A successful answer with everything needed to store it. It may wait on the disk until the project is opened. */
@@ -45,10 +36,10 @@ export interface Arrival {
   session: RecommendSession;
   more: boolean;
   /**
-   * The id of the session that the user saw when he asked, or null for none. Only given when the scenes come by themselves:
-   * whoever has got others since then goes on with those, and finds these behind them.
+   * What `shownKeyOf` returned when the user asked. Only given when the scenes come without another press: whoever has gone
+   * on with others since then keeps those, and finds these behind them.
    */
-  asked?: string | null;
+  asked?: string;
 }
 
 export const secondsOfLength = (length: string): number => Number.parseInt(length, 10);
@@ -106,17 +97,13 @@ export async function askCandidates(
   newId: () => string,
 ): Promise<{ ok: true; arrival: Arrival; partial: boolean; partialReason?: string } | FailedAnswer> {
   if (!transcript) return { ok: false };
-  const keepable = (one: RecommendCandidate) => ({
-    ...keepableCandidate(one),
-    id: one.id.slice(0, MAX_SERVER_ID_CHARS),
-  });
   const answers = await Promise.all(
     ask.lengths.map(async (length): Promise<RecommendAnswer> => {
       const answer = await recommend(recommendRequestOf(id, transcript, ask, length)).catch(
         () => ({ ok: false }) as const,
       );
       if (!answer.ok) return answer;
-      const kept = { ...answer, candidates: answer.candidates.map(keepable) };
+      const kept = { ...answer, candidates: answer.candidates.map(keepableCandidate) };
       return isCandidateSet(kept) ? kept : { ok: false };
     }),
   );
@@ -138,7 +125,7 @@ export async function askCandidates(
   const { partial, partialReason } = runs;
   return {
     ok: true,
-    arrival: { session, more: ask.avoid !== undefined || ask.isBeside === true },
+    arrival: { session, more: ask.avoid !== undefined },
     partial,
     partialReason,
   };
@@ -146,16 +133,16 @@ export async function askCandidates(
 
 /** Returns the session stored in the project, if it still belongs to the current transcript. */
 export function storedSession({ recommendations, transcript }: Project): RecommendSession | null {
-  const fits =
-    transcript &&
-    isRecommendSession(recommendations) &&
-    recommendations.transcriptKey === transcriptKeyOf(transcript);
+  const fits = transcript && recommendations?.transcriptKey === transcriptKeyOf(transcript);
   return fits ? recommendations : null;
 }
 
+/** Changes with whatever the user does to the proposed scenes. */
+export const shownKeyOf = (project: Project): string => fnv1aKey(JSON.stringify(storedSession(project)));
+
 /** Whether the project has got everything from these orders. The user may have removed some of it since. */
 export function hasOrders(project: Project, orders: readonly string[] = []): boolean {
-  const known = storedSession(project)?.orders ?? [];
+  const known = ordersOf(storedSession(project));
   return orders.length > 0 && orders.every((order) => known.includes(order));
 }
 
@@ -165,12 +152,15 @@ export function hasOrders(project: Project, orders: readonly string[] = []): boo
  */
 export function sessionWith(project: Project, arrival: unknown): RecommendSession | null {
   const { session: given, more, asked } = asRecord(arrival) ?? {};
-  const fresh = storedSession({ ...project, recommendations: given as RecommendSession });
+  const fresh = storedSession({ ...project, recommendations: cleanSession(given) ?? undefined });
   const before = storedSession(project);
   if (!fresh || !before) return fresh;
   if (hasOrders(project, fresh.orders)) return before;
-  const isLate = asked !== undefined && asked !== before.id && !isTextSession(before);
-  const withNew = isLate ? withLate : more === true ? withLength : withFresh;
-  const next = withNew(before, fresh);
+  const isLate = asked !== undefined && asked !== shownKeyOf(project) && !isTextSession(before);
+  const next = isLate
+    ? withLate(before, fresh)
+    : more === true
+      ? withMore(before, fresh.candidates)
+      : withFresh(before, fresh);
   return { ...next, orders: [...new Set([...(before.orders ?? []), ...(fresh.orders ?? [])])] };
 }

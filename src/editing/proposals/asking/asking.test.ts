@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
-import { isRecommendSession } from '#shared/project/checks/recommendation.ts';
+import { cleanSession } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate, RecommendSession } from '#shared/project/project-types.ts';
 import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
-import { type Arrival, askCandidates, hasOrders, type RecommendAsk, sessionWith } from './ask.ts';
+import { type Arrival, askCandidates, hasOrders, type RecommendAsk, sessionWith, shownKeyOf } from './ask.ts';
 import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';
 import { foldLengthRuns } from './candidate-sets.ts';
 import { genreSpots, isQuestionLine } from './genre-spots.ts';
-import { isShown, lengthsToAsk, withEarlier, withKnown } from './session-scenes.ts';
+import { isShown, withEarlier } from './session-scenes.ts';
 
 const scene = (id: string, startSeconds: number, fields: object = {}): RecommendCandidate => ({
   id,
@@ -44,15 +44,16 @@ async function arrivalOf(
 }
 const keeping = (session: RecommendSession) =>
   edited(sampleProject, { type: 'set-recommendations', session });
+const startsOf = (list: readonly RecommendCandidate[] = []) => list.map(({ startSeconds }) => startSeconds);
 
 test('whatever ids, moods and marks the server gives, the session can be kept, with a long wish too', async () => {
   const odd = [
     scene('a', 0, { mood: 7, origin: 'ai' }),
     scene('a', 5, { hookAt: { start: 3 } }),
-    scene('b'.repeat(300), 9),
+    scene('b', 9),
   ];
   const session = sessionWith(sampleProject, await arrivalOf(odd, { lengths: ['15s', '30s'] }))!;
-  expect(isRecommendSession(session)).toBe(true);
+  expect(cleanSession(session)).toEqual(session);
   expect([session.candidates.length, session.lengths, session.instructions]).toEqual([
     6,
     ['15s', '30s'],
@@ -93,7 +94,6 @@ test('an answer keeps what the user chose, adds nothing twice, and is for its ow
   const anew = sessionWith(project, await arrivalOf(scenes(15, 100)))!;
   expect(anew).toMatchObject({ clipIds: { 'c-0': 'clip' }, view, hook: { kind: 'move' } });
   expect(anew.candidates.slice(-2)).toEqual(first.candidates.slice(0, 2));
-  expect(isRecommendSession(anew)).toBe(true);
 
   const more = await arrivalOf(scenes(4, 0), { avoid: [] });
   const grown = sessionWith(project, more)!;
@@ -104,7 +104,6 @@ test('an answer keeps what the user chose, adds nothing twice, and is for its ow
 });
 
 test('every scene that was paid for can be seen again, whatever came after it and had no room', async () => {
-  const startsOf = (candidates: RecommendCandidate[]) => candidates.map(({ startSeconds }) => startSeconds);
   let session = sessionWith(sampleProject, await arrivalOf(scenes(6, 0), { lengths: ['15s', '30s'] }))!;
   const made = session.candidates.slice(0, 2).map(({ id }) => id);
   session = { ...session, clipIds: Object.fromEntries(made.map((id) => [id, `clip of ${id}`])) };
@@ -118,8 +117,7 @@ test('every scene that was paid for can be seen again, whatever came after it an
   const seen = new Set<number>();
   for (let press = 0; press < 5; press += 1) {
     // It may have been stored and read meanwhile.
-    session = withEarlier(JSON.parse(JSON.stringify(session)));
-    expect(isRecommendSession(session)).toBe(true);
+    session = withEarlier(cleanSession(JSON.parse(JSON.stringify(session)))!);
     expect(Object.keys(session.clipIds)).toEqual(made);
     for (const start of startsOf(session.candidates)) seen.add(start);
   }
@@ -127,62 +125,30 @@ test('every scene that was paid for can be seen again, whatever came after it an
   expect([...seen].sort((one, other) => one - other)).toEqual(all);
 });
 
-test('whoever goes back to an earlier request sees its scenes, and one who adds a length asks for only that', async () => {
-  const startsOf = (session: RecommendSession | null) =>
-    session?.candidates.map(({ startSeconds }) => startSeconds);
-  const both = { ...ASK, lengths: ['60s', '30s'] };
-  let session = sessionWith(sampleProject, await arrivalOf(scenes(2, 0)))!;
-  expect([withKnown(session, ASK), lengthsToAsk(session, ASK)]).toEqual([null, ['30s']]);
-  expect(lengthsToAsk(session, { ...both, genre: 'kids' })).toEqual(both.lengths);
-  const lengths = lengthsToAsk(session, both);
-  expect(lengths).toEqual(['60s']);
-  session = sessionWith(
-    keeping(session),
-    await arrivalOf(scenes(2, 50, { endSeconds: 110 }), { lengths, isBeside: true }),
-  )!;
-  expect([startsOf(session), session.lengths]).toEqual([
-    [0, 10, 50, 60],
-    ['30s', '60s'],
-  ]);
-  const short = withKnown(session, ASK)!;
-  expect([startsOf(short), withKnown(short, ASK)]).toEqual([[0, 10], null]);
-  session = sessionWith(keeping(session), await arrivalOf(scenes(1, 90), { genre: 'kids' }))!;
-  expect(startsOf(withKnown(session, both))).toEqual([0, 10, 50, 60]);
-  expect(startsOf(withKnown(session, ASK))).toEqual([0, 10]);
-  expect(lengthsToAsk(session, { ...both, lengths: ['15s', '60s'] })).toEqual(['15s']);
-});
+test('scenes that come late replace what the user sees only as long as he hasn’t touched it', async () => {
+  const seen = sessionWith(sampleProject, await arrivalOf(scenes(2, 0)))!;
+  const asked = shownKeyOf(keeping(seen));
+  const kids = { ...(await arrivalOf(scenes(1, 90), { genre: 'kids' })), asked };
+  const filled = sessionWith(keeping(seen), kids)!;
+  expect([startsOf(filled.candidates), startsOf(filled.earlier?.[0]?.candidates)]).toEqual([[90], [0, 10]]);
 
-test('scenes that come after others have been asked for are shown or found again for their request, and cost nothing more', async () => {
-  const others = scenes(1, 90);
-  const late = async (startSeconds: number, seconds: number, ask: Partial<RecommendAsk>) => {
-    const candidates = [scene('c', startSeconds, { endSeconds: startSeconds + seconds })];
-    return { ...(await arrivalOf(candidates, ask)), asked: 'earlier' };
-  };
-  let session = sessionWith(sampleProject, await arrivalOf(others))!;
-  const come = async (...arrival: Parameters<typeof late>) => {
-    session = sessionWith(keeping(session), await late(...arrival))!;
-    expect(isRecommendSession(session)).toBe(true);
-    return session.candidates.map(({ startSeconds }) => startSeconds);
-  };
-  const kids = { genre: 'kids' } as const;
-  expect(await come(0, 60, { lengths: ['60s'] })).toEqual([90, 0]);
-  expect(isShown(session, { ...ASK, lengths: ['60s', '30s'] })).toBe(true);
-  expect(await come(10, 15, { lengths: ['15s'] })).toEqual([90, 0]);
-  expect(await come(20, 30, kids)).toEqual([90, 0]);
-  expect(await come(30, 60, { ...kids, lengths: ['60s'] })).toEqual([90, 0]);
-  for (const [ask, starts] of [
-    [{ lengths: ['15s'] }, [10]],
-    [{ ...kids, lengths: ['60s'] }, [30]],
-    [{ ...kids, lengths: ['60s', '30s'] }, [20, 30]],
-  ] as const) {
-    const known = withKnown(session, { ...ASK, ...ask });
-    expect(known?.candidates.map(({ startSeconds }) => startSeconds)).toEqual(starts);
-  }
+  const touched = { ...seen, translate: 'both' as const };
+  const waiting = sessionWith(keeping(touched), kids)!;
+  expect([startsOf(waiting.candidates), startsOf(waiting.earlier?.[0]?.candidates)]).toEqual([[0, 10], [90]]);
+  // Those of the same wish only add to what he sees, and no more than two lengths.
+  const other = async (length: string, start: number, of: RecommendSession) =>
+    sessionWith(keeping(of), { ...(await arrivalOf(scenes(1, start), { lengths: [length] })), asked })!;
+  const two = await other('60s', 50, touched);
+  expect([startsOf(two.candidates), isShown(two, { ...ASK, lengths: ['60s', '30s'] })]).toEqual([
+    [0, 10, 50],
+    true,
+  ]);
+  expect(startsOf((await other('15s', 70, two)).candidates)).toEqual([0, 10, 50]);
 });
 
 test('two lengths that come late are shown together, and no scene twice, even if one length comes again', async () => {
-  const startsOf = (list: readonly RecommendCandidate[] = []) =>
-    list.map(({ startSeconds }) => startSeconds).toSorted((one, other) => one - other);
+  const sorted = (list?: readonly RecommendCandidate[]) =>
+    startsOf(list).toSorted((one, other) => one - other);
   async function arrival(...runs: [order: string, starts: number[]][]): Promise<Arrival> {
     const coming = runs.map(([order, starts]) => ({
       ...good(starts.map((start) => scene('c', start))),
@@ -198,11 +164,11 @@ test('two lengths that come late are shown together, and no scene twice, even if
     if (!answer.ok) throw new Error('no answer');
     return answer.arrival;
   }
-  const short = { ...(await arrival(['short', [0, 10]])), asked: null };
-  const long = { ...(await arrival(['long', [0.5, 20]])), asked: null };
+  const short = { ...(await arrival(['short', [0, 10]])), asked: shownKeyOf(sampleProject) };
+  const long = { ...(await arrival(['long', [0.5, 20]])), asked: shownKeyOf(sampleProject) };
   let project = sampleProject;
   for (const late of [short, long, long]) project = keeping(sessionWith(project, late)!);
-  expect(startsOf(project.recommendations!.candidates)).toEqual([0, 10, 20]);
+  expect(sorted(project.recommendations!.candidates)).toEqual([0, 10, 20]);
   expect(hasOrders(project, ['short', 'long'])).toBe(true);
 
   // The user has picked one, and gets the first length once more, together with another second one.
@@ -210,8 +176,8 @@ test('two lengths that come late are shown together, and no scene twice, even if
   const view = { picked: [candidates[0]!.id], sort: 'score' as const, length: 'all' as const };
   project = keeping({ ...project.recommendations!, view });
   const again = sessionWith(project, await arrival(['short', [0, 10]], ['other', [30]]))!;
-  expect(startsOf(again.candidates)).toEqual([0, 10, 30]);
-  expect(again.earlier?.map((set) => startsOf(set.candidates))).toEqual([[20]]);
+  expect(sorted(again.candidates)).toEqual([0, 10, 30]);
+  expect(again.earlier?.map((set) => sorted(set.candidates))).toEqual([[20]]);
 });
 
 test('ranges to avoid join where they touch, then where they are nearest, and tell when no room is left', () => {

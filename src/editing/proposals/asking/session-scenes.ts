@@ -2,11 +2,7 @@
 // the user may have liked one of them.
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
-import {
-  candidateRanges,
-  MAX_RECOMMEND_CANDIDATES,
-  MAX_RECOMMEND_LENGTHS,
-} from '#shared/project/checks/recommendation.ts';
+import { MAX_RECOMMEND_CANDIDATES, MAX_RECOMMEND_LENGTHS } from '#shared/project/checks/recommendation.ts';
 import type { RecommendCandidate, RecommendSession, SceneSet } from '#shared/project/project-types.ts';
 import { isTextSession } from '../text-session.ts';
 import { freeId, mergeMoreCandidates } from './candidate-sets.ts';
@@ -100,76 +96,23 @@ const lengthsOf = ({ length, lengths }: SceneSet): readonly string[] => lengths 
 
 /** What the user asks for in the form. */
 type Asked = Pick<SceneSet, 'genre' | 'range'> & { lengths: readonly string[]; instructions: string };
-const isAbout = ({ genre, instructions, range }: SceneSet, asked: Omit<Asked, 'lengths'>) =>
-  same([genre, instructions ?? '', range], [asked.genre, asked.instructions.trim(), asked.range]);
-const isFor = (set: SceneSet, asked: Asked) =>
-  isAbout(set, asked) && same([...lengthsOf(set)].sort(), [...asked.lengths].sort());
+const isAbout = ({ genre, instructions = '', range }: SceneSet, asked: Omit<Asked, 'lengths'>) =>
+  same([genre, instructions, range], [asked.genre, asked.instructions.trim(), asked.range]);
 
 /** Whether the shown scenes are those that the user asks for. */
 export const isShown = (session: RecommendSession, asked: Asked): boolean =>
-  !isTextSession(session) && isFor(session, asked);
-
-/** The scenes of a set that belong to one of its lengths. */
-function scenesOf(set: SceneSet, length: string): RecommendCandidate[] {
-  const lengths = lengthsOf(set);
-  const isNearest = (candidate: RecommendCandidate) => {
-    const long = candidateRanges(candidate).reduce((sum, { start, end }) => sum + end - start, 0);
-    const distance = (other: string) => Math.abs(long - Number.parseInt(other, 10));
-    return lengths.every((other) => distance(length) <= distance(other));
-  };
-  return lengths.includes(length) ? set.candidates.filter(isNearest) : [];
-}
+  !isTextSession(session) &&
+  isAbout(session, asked) &&
+  same(lengthsOf(session).toSorted(), asked.lengths.toSorted());
 
 /**
- * Shows the scenes again that were received for this request, if others have been asked for since. Two lengths may have
- * come one by one. Returns null when one of them never came, or when all are shown, so that the user wants others.
- */
-export function withKnown(session: RecommendSession, asked: Asked): RecommendSession | null {
-  if (isShown(session, asked)) return null;
-  const { earlier = [] } = session;
-  const sets = [...earlier, ...(isTextSession(session) ? [] : [session])].filter((set) =>
-    isAbout(set, asked),
-  );
-  const ofLengths = asked.lengths.map(
-    (length) => sets.map((set) => scenesOf(set, length)).findLast((scenes) => scenes.length > 0) ?? [],
-  );
-  const [length] = asked.lengths;
-  if (!length || ofLengths.some((scenes) => scenes.length === 0)) return null;
-  const candidates = sets.flatMap((set) => set.candidates).filter((one) => ofLengths.flat().includes(one));
-  const lengths = asked.lengths.length > 1 ? [...asked.lengths] : undefined;
-  const { genre, range, instructions } = asked;
-  const known = { candidates, genre, length, lengths, instructions: instructions.trim(), range };
-  const others = earlier.map((set) => ({
-    ...set,
-    candidates: set.candidates.filter((one) => !candidates.includes(one)),
-  }));
-  return showInstead(session, known, (replaced) => withReplaced(others, replaced));
-}
-
-/** The lengths that have to be asked for. Whoever adds one to a request gets its scenes beside those that he received. */
-export function lengthsToAsk(session: RecommendSession | null, asked: Asked): readonly string[] {
-  if (!session || isShown(session, asked)) return asked.lengths;
-  const lacking = asked.lengths.filter((length) => {
-    const one = { ...asked, lengths: [length] };
-    return !isShown(session, one) && !withKnown(session, one);
-  });
-  return lacking.length > 0 ? lacking : asked.lengths;
-}
-
-/** Adds the scenes of another length to those that are shown. */
-export function withLength(before: RecommendSession, fresh: RecommendSession): RecommendSession {
-  const lengths = [...new Set([...lengthsOf(before), ...lengthsOf(fresh)])];
-  return { ...withMore(before, fresh.candidates), ...(lengths.length > 1 && { lengths }) };
-}
-
-/**
- * Adds scenes that come after the user has got others. The other length of the same wish is shown with the first. Scenes
- * for another wish lie behind, as if they had come in time.
+ * Adds scenes that come without another press, after an answer was lost. Further ones of the same wish come behind those
+ * that are shown, also the other length of two. Whatever else the user looks at stays as it is, and they wait behind it.
  */
 export function withLate(before: RecommendSession, late: RecommendSession): RecommendSession {
   const { genre, instructions = '', range } = late;
-  const lengths = new Set([...lengthsOf(before), ...lengthsOf(late)]);
-  if (isAbout(before, { genre, instructions, range }) && lengths.size <= MAX_RECOMMEND_LENGTHS)
-    return withLength(before, late);
-  return { ...before, earlier: withReplaced(before.earlier ?? [], setOf(late, late.candidates)) };
+  const lengths = [...new Set([...lengthsOf(before), ...lengthsOf(late)])];
+  if (!isAbout(before, { genre, instructions, range }) || lengths.length > MAX_RECOMMEND_LENGTHS)
+    return { ...before, earlier: withReplaced(before.earlier ?? [], setOf(late, late.candidates)) };
+  return { ...withMore(before, late.candidates), ...(lengths.length > 1 && { lengths }) };
 }

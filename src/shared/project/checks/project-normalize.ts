@@ -21,7 +21,6 @@ import type {
   PreciseSpeakers,
   Project,
   ProjectSource,
-  RecommendSession,
   ScratchScene,
   ScratchSource,
   Segment,
@@ -47,6 +46,7 @@ import {
   recordOf,
   text,
 } from './fields.ts';
+import { cleanSession } from './recommendation.ts';
 
 const EDGE = 1e-9;
 const MAX_SCENES = 12;
@@ -477,14 +477,6 @@ export const cleanDictionaryEntry = recordOf<DictionaryEntry>(
   { required: ['from', 'to', 'addedAt'] },
 );
 
-/** Whether a session can be stored. `isRecommendSession` decides whether it can be shown. */
-export function isStoredSession(value: unknown): value is RecommendSession {
-  const session = asRecord(value);
-  return (
-    typeof session?.id === 'string' && Array.isArray(session.candidates) && asRecord(session.clipIds) !== null
-  );
-}
-
 const project = recordOf<Project>(
   {
     id: text(1),
@@ -496,7 +488,7 @@ const project = recordOf<Project>(
     transcript: passing(isTranscript),
     clips: listOf(savedClip),
     dictionary: listOf(cleanDictionaryEntry),
-    recommendations: passing(isStoredSession),
+    recommendations: cleanSession,
     timeline: asRecord,
     angles: listOf(cleanCameraAngle),
     preciseSpeakers: cleanPreciseSpeakers,

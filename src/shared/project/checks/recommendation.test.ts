@@ -5,9 +5,9 @@ import { withWordText } from '../captions/word-fixes.ts';
 import type { RecommendCandidate } from '../project-types.ts';
 import {
   cleanImageQueries,
+  cleanSession,
   isCandidateSet,
   isPieceList,
-  isRecommendSession,
   transcriptKeyOf,
 } from './recommendation.ts';
 
@@ -31,6 +31,7 @@ const session = {
   range: { from: 0, to: 10 },
   look: null,
 };
+const view = { picked: ['1'], sort: 'time', length: 'all' };
 
 test('one proposal that cannot be used spoils the answer', () => {
   const fits = (...fields: Record<string, unknown>[]) =>
@@ -60,21 +61,27 @@ test('pieces may tell their story in any order, but show no moment twice', () =>
   expect(pieces([0, 1], [1, 2], [2, 3], [3, 4], [4, 5], [5, 6])).toBe(false);
 });
 
-test('a stored session is shown only when it is whole', () => {
-  expect(isRecommendSession(session)).toBe(true);
+test('whatever is damaged in a stored session, its other fields and all scenes that can be shown stay', () => {
+  const scenes = Array.from({ length: 20 }, (_, at) => ({ ...candidate, id: `${at}` }));
+  const stored = { ...session, candidates: scenes, lengths: ['15s', '30s', '60s'], view, earlier: [session] };
+  expect(cleanSession({ ...stored, candidates: [null, ...scenes, { ...candidate, endSeconds: 0 }] })).toEqual(
+    cleanSession(stored),
+  );
+  const { look: _, ...kept } = stored;
+  expect(cleanSession(stored)).toMatchObject({ ...kept, earlier: [{ candidates: [candidate] }] });
   for (const wrong of [
-    { candidates: [candidate, candidate] },
-    { clipIds: { two: 'clip' } },
-    { clipIds: { one: 'c'.repeat(101) } },
-    { instructions: '가'.repeat(501) },
+    { length: 30 },
     { hook: { kind: 'loud' } },
-    { cover: { auto: true, band: { x: 0 } } },
-    { look: undefined },
     { range: { from: 3, to: 3 } },
-    { view: { picked: [], sort: 'name', length: 'all' } },
+    { view: 1 },
   ]) {
-    expect(isRecommendSession({ ...session, ...wrong })).toBe(false);
+    const [field] = Object.keys(wrong) as [string];
+    expect(cleanSession({ ...stored, ...wrong })).toEqual(cleanSession({ ...stored, [field]: undefined }));
   }
+  expect(
+    cleanSession({ ...stored, candidates: [{ ...candidate, score: 'good', title: 7 }] })?.candidates,
+  ).toEqual([{ ...candidate, title: '' }]);
+  expect(cleanSession({ ...stored, candidates: [] })).toBeNull();
 });
 
 test('picture searches are short, English and about something', () => {

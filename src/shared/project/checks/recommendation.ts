@@ -2,7 +2,7 @@
 // sample.
 
 import { isChurch } from '../../edition.ts';
-import { asRecord } from '../../record.ts';
+import { asRecord, isText } from '../../record.ts';
 import { fnv1aKey } from '../../text-key.ts';
 import {
   type CandidatePiece,
@@ -24,6 +24,8 @@ import {
   type Clean,
   type FieldTable,
   flag,
+  listOf,
+  notEmpty,
   oneOf,
   passing,
   recordOf,
@@ -60,9 +62,6 @@ export const RECOMMEND_LENGTH_KEYS = ['15s', '30s', '45s', '60s', '90s', '180s']
 /** The clip lengths that this edition offers. */
 export const offeredLengths = (): readonly string[] =>
   isChurch() ? CHURCH_LENGTH_KEYS : RECOMMEND_LENGTH_KEYS;
-/** Stored sessions may have the usual lengths in every edition, because samples contain them. */
-const storedLength: Clean<string> = (value) => oneOf([...RECOMMEND_LENGTH_KEYS, ...offeredLengths()])(value);
-
 export const MAX_RECOMMEND_CANDIDATES = 15;
 /** A request is for one or two lengths. */
 export const MAX_RECOMMEND_LENGTHS = 2;
@@ -78,9 +77,6 @@ export const MAX_RECOMMEND_SENTENCES = 4000;
 export const MAX_AVOID_RANGES = 15;
 export const GENRE_SPOTS_MAX = 6;
 const MAX_MOOD_CHARS = 40;
-const MAX_LOOK_CHARS = 200;
-const MAX_ID_CHARS = 100;
-const MAX_PICKED_ID_CHARS = 200;
 
 export type RecommendGenre = (typeof RECOMMEND_GENRES)[number];
 
@@ -124,25 +120,31 @@ export const arePiecesOf = (candidate: RecommendCandidate, pieces: unknown): pie
 const isHookSpan = check<SourceSpan>({ start: time, end: anyNumber }, ['start', 'end']);
 const hookSpan = passing((value): value is SourceSpan => isHookSpan(value) && value.end > value.start);
 const mood = text(0, MAX_MOOD_CHARS);
-const isFormedCandidate = check<RecommendCandidate>(
-  {
-    id: text(1),
-    title: text(),
-    hook: text(),
-    reason: text(),
-    startSeconds: time,
-    endSeconds: anyNumber,
-    emphasisKeywords: every(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
-    score: between(0, MAX_RECOMMEND_SCORE),
-    mood,
-    hookAt: hookSpan,
-  },
-  ['id', 'title', 'hook', 'reason', 'startSeconds', 'endSeconds', 'emphasisKeywords'],
-);
+const CANDIDATE: Partial<FieldTable<RecommendCandidate>> = {
+  id: text(1),
+  title: text(),
+  hook: text(),
+  reason: text(),
+  startSeconds: time,
+  endSeconds: anyNumber,
+  emphasisKeywords: every(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
+  score: between(0, MAX_RECOMMEND_SCORE),
+  mood,
+  hookAt: hookSpan,
+};
+const isFormedCandidate = check(CANDIDATE, [
+  'id',
+  'title',
+  'hook',
+  'reason',
+  'startSeconds',
+  'endSeconds',
+  'emphasisKeywords',
+]);
+const showsScene = (candidate: RecommendCandidate) =>
+  runsForward(candidate) && (candidate.pieces === undefined || arePiecesOf(candidate, candidate.pieces));
 const isCandidate = (value: unknown): value is RecommendCandidate =>
-  isFormedCandidate(value) &&
-  runsForward(value) &&
-  (value.pieces === undefined || arePiecesOf(value, value.pieces));
+  isFormedCandidate(value) && showsScene(value);
 const candidateList = every(passing(isCandidate), 1, MAX_RECOMMEND_CANDIDATES);
 
 /** Whether the answer holds usable proposals. One invalid candidate makes the whole answer invalid. */
@@ -161,15 +163,6 @@ export function keepableCandidate(given: RecommendCandidate): RecommendCandidate
   return candidate;
 }
 
-const isSpan = check<{ from: number; to: number }>({ from: time, to: anyNumber }, ['from', 'to']);
-const isView = check<CandidateView>(
-  {
-    picked: every(text(0, MAX_PICKED_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES),
-    sort: oneOf(['score', 'time', 'length'] as const),
-    length: oneOf(['all', 'short', 'mid', 'long'] as const),
-  },
-  ['picked', 'sort', 'length'],
-);
 const share = between(0, 1);
 export const isCoverBand = check<CoverBand>(
   { x: share, y: share, w: between(0.01, 1), h: between(0.01, 1) },
@@ -179,53 +172,81 @@ const isCover = (value: unknown): value is RecommendSession['cover'] & object =>
   const { auto, band } = asRecord(value) ?? {};
   return flag(auto) !== null && (band === null || isCoverBand(band));
 };
-const idsById = passing((value): value is Record<string, string> => {
-  const ids = Object.values(asRecord(value) ?? { '': null });
-  return every(text(0, MAX_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES)(ids) !== null;
-});
-const SCENE_SET: FieldTable<SceneSet> = {
-  candidates: candidateList,
-  genre: oneOf<string>(RECOMMEND_GENRES),
-  length: storedLength,
-  lengths: every(storedLength, 2, MAX_RECOMMEND_LENGTHS),
-  instructions: text(0, MAX_SESSION_INSTRUCTIONS),
-  range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
+
+// ── Stored sessions ─────────────────────────────────────────────────────────────────────────────────────
+
+const unchecked: Clean<unknown> = (value) => value;
+const candidateFields = recordOf<RecommendCandidate>(
+  {
+    ...CANDIDATE,
+    origin: oneOf(['search'] as const),
+    pieces: unchecked,
+    originalPieces: unchecked,
+    // What these hold is checked where it is used.
+    imageQueries: unchecked,
+    guide: unchecked,
+    church: unchecked,
+  } as FieldTable<RecommendCandidate>,
+  { required: ['id', 'startSeconds', 'endSeconds'] },
+);
+const NO_TEXTS: Partial<RecommendCandidate> = { title: '', hook: '', reason: '', emphasisKeywords: [] };
+const storedCandidate: Clean<RecommendCandidate> = (value) => {
+  const kept = candidateFields(value);
+  if (!kept || !showsScene(kept)) return null;
+  const { originalPieces, ...candidate } = { ...NO_TEXTS, ...kept };
+  return arePiecesOf(kept, originalPieces) ? { ...candidate, originalPieces } : candidate;
 };
-const IN_EACH_SET = ['candidates', 'genre', 'length', 'instructions', 'range'] as const;
-const isSceneSet = check<SceneSet>(SCENE_SET, [...IN_EACH_SET]);
-const isFormedSession = check<RecommendSession>(
+
+const idsById: Clean<Record<string, string>> = (value) => {
+  const ids = asRecord(value);
+  return ids && Object.fromEntries(Object.entries(ids).filter((id): id is [string, string] => isText(id[1])));
+};
+const SCENE_SET: FieldTable<SceneSet> = {
+  candidates: notEmpty(listOf(storedCandidate)),
+  genre: text(),
+  length: text(),
+  lengths: notEmpty(listOf(text())),
+  instructions: text(),
+  range: (value) => {
+    const range = recordOf({ from: time, to: anyNumber }, { required: ['from', 'to'] })(value);
+    return range && range.to > range.from ? range : null;
+  },
+};
+const sessionFields = recordOf<RecommendSession>(
   {
     ...SCENE_SET,
-    id: text(1, MAX_ID_CHARS),
+    id: text(1),
     transcriptKey: text(),
-    look: (value) => (value === null ? '' : text(0, MAX_LOOK_CHARS)(value)),
     clipIds: idsById,
-    view: (value: unknown) => (isView(value) ? value : null),
-    bgm: recordOf({ auto: flag, picks: idsById }, { strict: 'all' }),
+    view: recordOf<CandidateView>(
+      {
+        picked: listOf(text()),
+        sort: oneOf(['score', 'time', 'length'] as const),
+        length: oneOf(['all', 'short', 'mid', 'long'] as const),
+      },
+      { required: ['picked', 'sort', 'length'] },
+    ),
+    bgm: recordOf({ auto: flag, picks: idsById }),
     hook: recordOf({ kind: oneOf(HOOK_KINDS) }, { required: ['kind'] }),
     cover: passing(isCover),
     translate: oneOf(['keep', 'both', 'only'] as const),
     translateTo: text(2, 16),
     talk: flag,
-    earlier: every(passing(isSceneSet)),
-    orders: every(text(1, MAX_ID_CHARS)),
+    look: text(),
+    earlier: listOf(recordOf(SCENE_SET, { required: ['candidates'] })),
+    orders: listOf(text(1)),
   },
-  [...IN_EACH_SET, 'id', 'transcriptKey', 'look', 'clipIds'],
+  { required: ['id', 'transcriptKey', 'candidates'] },
 );
 
-export function isRecommendSession(value: unknown): value is RecommendSession {
-  if (!isFormedSession(value)) return false;
-  const ids = new Set(value.candidates.map((candidate) => candidate.id));
-  return (
-    ids.size === value.candidates.length &&
-    Object.keys(value.clipIds).every((id) => ids.has(id)) &&
-    value.candidates.every(
-      (one) =>
-        (one.originalPieces === undefined || arePiecesOf(one, one.originalPieces)) &&
-        (one.origin === undefined || one.origin === 'search'),
-    )
-  );
-}
+/** Proposed scenes are paid for. So each that can be shown is kept, however many there are, and whatever else is damaged. */
+export const cleanSession: Clean<RecommendSession> = (value) => {
+  const session = sessionFields(value);
+  const ids = new Set<string>();
+  const isFirst = ({ id }: RecommendCandidate) => !ids.has(id) && ids.add(id);
+  if (!session) return null;
+  return { ...session, candidates: session.candidates.filter(isFirst), clipIds: session.clipIds ?? {} };
+};
 
 /** The source ranges of a candidate, in the order in which it shows them. */
 export function candidateRanges({ pieces, startSeconds, endSeconds }: RecommendCandidate): SourceSpan[] {

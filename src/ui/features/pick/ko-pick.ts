@@ -113,7 +113,6 @@ export const RUN = {
   unkept: '받은 추천을 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
   tooLong: '바라는 점을 300자 안으로 줄여 주세요',
   partial: '두 길이 가운데 한쪽만 받았어요',
-  known: `앞서 받은 추천이에요. 새로 찾으려면 「${PICK.askAgain}」를 눌러 주세요`,
   came: '앞서 맡긴 추천이 왔어요',
   cameBehind: (button: string) => `앞서 맡긴 추천이 왔어요. 「${button}」를 누르면 나와요`,
   more: '더 찾아보기',

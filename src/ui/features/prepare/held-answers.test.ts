@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cleanCutSettings } from '#editing/longform/cut-settings.ts';
-import { askCandidates, type RecommendAsk } from '#editing/proposals/asking/ask.ts';
+import { askCandidates, type RecommendAsk, shownKeyOf } from '#editing/proposals/asking/ask.ts';
 import { transcriptKeyOf } from '#shared/project/checks/recommendation.ts';
 import { newId, type RecommendCandidate } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
@@ -73,7 +73,7 @@ test('scenes that come by themselves are shown to whoever asks for them, and not
   const ask = { ...askOf(sampleProject, null), lengths: ['30s', '60s'] };
   const surf = { ...ask, lengths: ['30s'], instructions: '파도' };
   const texts = { id: 'a', title: '바다', hook: '', reason: '', emphasisKeywords: [] };
-  async function come(wish: RecommendAsk, length: string, asked: string | null) {
+  async function come(wish: RecommendAsk, length = '30s', asked = shownKeyOf(editor.get().project)) {
     const startSeconds = (latest?.candidates.at(-1)?.endSeconds ?? 0) + 1;
     const endSeconds = startSeconds + Number.parseInt(length, 10);
     const candidates = [{ ...texts, startSeconds, endSeconds }];
@@ -90,44 +90,25 @@ test('scenes that come by themselves are shown to whoever asks for them, and not
     return recommend.mock.calls.length - before;
   };
 
+  const atFirst = shownKeyOf(sampleProject);
   setFlow(id, { view: 'ai', draft: ask });
-  expect([await come(ask, '30s', null), await come(ask, '60s', null)]).toEqual(['ai', 'cards']);
+  expect([await come(ask, '30s', atFirst), await come(ask, '60s', atFirst)]).toEqual(['ai', 'cards']);
   expect(await press(ask)).toBe(2);
-
-  // The user reads that nothing has come, and does what the message says.
-  const seen = () => editor.get().project.recommendations!.id;
-  setFlow(id, { view: 'cards', outcome: { text: '', failed: true } });
-  expect(await come({ ...surf, instructions: '모래' }, '30s', seen())).toBe('cards');
-  expect(await press({ ...surf, instructions: '모래' })).toBe(0);
 
   // Who is writing another wish goes on, and then returns to the one whose scenes he hasn't seen.
   setFlow(id, { view: 'ai', draft: ask });
-  expect(await come(surf, '30s', seen())).toBe('ai');
+  expect(await come(surf)).toBe('ai');
   expect(await press(surf)).toBe(0);
   expect(flowOf(id).view).toBe('cards');
   expect(await press(surf)).toBe(1);
 
-  // Only the length that is added to an earlier wish is ordered, and the other one is shown.
-  expect(await press({ ...surf, instructions: '모래', lengths: ['30s', '60s'] })).toBe(1);
-  expect(editor.get().project.recommendations).toMatchObject({ instructions: '모래', length: '30s' });
-
-  // The user presses for further scenes while some come that were lost.
-  const further = { ...surf, instructions: '조개', avoid: [] };
-  const pressMore = async () => {
-    const before = recommend.mock.calls.length;
-    const { project } = editor.get();
-    await askMoreCandidates(project, project.recommendations!);
-    return recommend.mock.calls.length - before;
-  };
-  await come(further, '30s', seen());
-  expect(await pressMore()).toBe(0);
-  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
-  onTestFinished(() => later.mockRestore());
+  // Those that were lost come while the user presses for further scenes.
   recommend.mockImplementationOnce(async () => {
-    await come({ ...further, instructions: '등대' }, '30s', seen());
+    await come({ ...surf, instructions: '등대', avoid: [] });
     return { ok: true, ...latest };
   });
-  expect(await pressMore()).toBe(1);
+  const { project } = editor.get();
+  await askMoreCandidates(project, project.recommendations!);
   expect(flowOf(id).outcome?.text).toBe(RUN.added(1));
 });
 

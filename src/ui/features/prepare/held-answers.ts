@@ -62,7 +62,7 @@ function showArrived(
       : isTold && (isBeside ? RUN.added(added.length) : RUN.came);
   setFlow(projectId, {
     outcome: text ? { text } : null,
-    hasUnseen: isInForm || (isTold && !isAwaited),
+    hasUnseen: isInForm,
     ...(isAwaited && { view: 'cards' }),
     ...(isTold && isBeside && { shown: { id: added[0]! } }),
   });

@@ -15,7 +15,7 @@ export interface FlowState {
   outcome: Outcome | null;
   /** The card to scroll to. A new object scrolls again. */
   shown: { id: string } | null;
-  /** The shown scenes came by themselves while the user read that they hadn't, or filled in the form. */
+  /** Scenes came by themselves while the user filled in the form, and he hasn't looked at them since. */
   hasUnseen: boolean;
 }
 

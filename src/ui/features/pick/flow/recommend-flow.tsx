@@ -122,7 +122,8 @@ export function RecommendFlow(props: RecommendFlowProps) {
       {foot && <footer className={screen.foot}>{foot}</footer>}
     </div>
   );
-  const leadTo = (view: 'cards' | Howto) => setFlow(id, { view, outcome: null });
+  const leadTo = (view: 'cards' | Howto) =>
+    setFlow(id, { view, outcome: null, ...(view === 'cards' && { hasUnseen: false }) });
 
   if (flow.view === null || !source) return frame(null);
   if (long.run) return frame(<LongCutProgress project={project} long={long} />);

@@ -1,16 +1,16 @@
 // Requests for clip proposals. They continue when the screen is closed, and the results wait for their project.
 import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
 import {
-  type Arrival,
   askCandidates,
   hasOrders,
   type RecommendAsk,
   sentencesIn,
   sessionWith,
+  shownKeyOf,
   storedSession,
 } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
-import { isShown, lengthsToAsk, withKnown } from '#editing/proposals/asking/session-scenes.ts';
+import { isShown } from '#editing/proposals/asking/session-scenes.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
@@ -21,7 +21,6 @@ import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
@@ -47,8 +46,6 @@ function partialNote(reason = ''): string {
 
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
-const scenesFor = (projectId: string, instructions = '') => `scenes ${projectId} ${instructions.trim()}`;
-
 /**
  * Adds a result to the open project. Returns the ids of its cards, and whether others lie behind them for lack of room.
  * `asked` is the project at the press, which may have got the same cards since. Without it, the result comes by itself.
@@ -58,7 +55,6 @@ export function putArrival(arrival: unknown, asked?: Project): { added: string[]
   const before = storedSession(asked ?? project);
   const session = sessionWith(project, arrival);
   if (!session) return null;
-  if (!asked) noteCome(scenesFor(project.id, (arrival as Arrival).session.instructions));
   const { hookKind: kind } = readChoices();
   saveSession(!before && kind ? { ...session, hook: { kind } } : session);
   const added = session.candidates.flatMap(({ id }) =>
@@ -103,10 +99,7 @@ export async function runRecommend(
 ): Promise<void> {
   const { id, source } = shown;
   const isMore = ask.avoid !== undefined;
-  const { busy, outcome } = flowOf(id);
-  if (busy) return;
-  if (isMore && hasJustCome(scenesFor(id, ask.instructions)))
-    return setFlow(id, { outcome: outcome ?? { text: RUN.came } });
+  if (flowOf(id).busy) return;
   const before = isOpen(id) ? editor.get().project : shown;
   const own = {};
   wanted.set(id, own);
@@ -116,9 +109,12 @@ export async function runRecommend(
   const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
   const came: RecommendAnswer[] = [];
   async function recommend(body: RecommendBody) {
-    const session = storedSession(shown)?.id;
-    const asked = { ...body, ...sermonFields, session, ask: { ...ask, lengths: [body.targetLength] } };
-    const answer = await qxDesktop!.shorts.recommend(asked);
+    const answer = await qxDesktop!.shorts.recommend({
+      ...body,
+      ...sermonFields,
+      session: shownKeyOf(project),
+      ask: { ...ask, lengths: [body.targetLength] },
+    });
     if (answer.ok) came.push(answer);
     return answer;
   }
@@ -164,21 +160,12 @@ export async function runRecommend(
   if (isWanted()) setFlow(id, { ...end, busy: null });
 }
 
-/** Asks for what the form shows. Scenes that the user has received for it before aren't ordered again. */
+/** Asks for what the form shows. Whoever hasn't seen yet that its scenes have come is shown those. */
 export async function askScenes(project: Project, ask: RecommendAsk): Promise<void> {
   const session = storedSession(project);
-  const isNew = session !== null && flowOf(project.id).hasUnseen && isShown(session, ask);
-  const known = isNew ? session : session && withKnown(session, ask);
-  if (known) {
-    saveSession(known);
-    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known }, hasUnseen: false });
-  }
-  const lengths = lengthsToAsk(session, ask);
-  const received = ask.lengths.filter((length) => !lengths.includes(length));
-  const isBeside = received.length > 0;
-  const shown = isBeside && session && withKnown(session, { ...ask, lengths: received });
-  if (shown) saveSession(shown);
-  await runRecommend(project, { ...ask, lengths, ...(isBeside && { isBeside }) });
+  if (session && flowOf(project.id).hasUnseen && isShown(session, ask))
+    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.came }, hasUnseen: false });
+  await runRecommend(project, ask);
 }
 
 export function cancelRecommend(projectId: string, more: boolean): void {
