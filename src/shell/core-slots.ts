@@ -25,8 +25,6 @@ import type { BakeScratchFlow } from '#scratch/reel/bake/types.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { StockClient } from '#templates/stock/stock-client.ts';
-import type { OwnTranscriber } from '#transcribe/gemini-transcribe.ts';
-import type { SoundNames } from '#transcribe/server/sound-id.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import type { WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
@@ -52,10 +50,6 @@ const createEmptySlots = () => ({
   editionSpeech: null as EditionSpeech | null,
   /** In the church edition, holds new videos back until they can be announced. */
   watchScreen: null as WatchScreen | null,
-  /** Filled where the server hears speech. Lets a copy of a video find what was heard of it. */
-  noteSoundCopy: null as SoundNames['noteCopy'] | null,
-  /** Returns where a source begins in the sound that it shares with its copies. */
-  placeInSound: null as OwnTranscriber['placeInSound'] | null,
   /** Returns the path of the video in the free tools for a token, because the page must not know the path. */
   toolVideoPath: null as ((token: string) => string | null) | null,
 });

@@ -3,27 +3,20 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
 import { createOwnServer, type OwnServerOptions } from '#server/own-server.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
-import { buildToolArgs } from '#templates/tools/tool-args.ts';
 import { DEV_TOKEN } from '../../test/fixtures/stand-in/accounts.ts';
 import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speech.ts';
 import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
 import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini-transcribe.ts';
 import { createCapabilities } from './server/capabilities.ts';
 import { levelsTimeoutMs } from './server/level-curve.ts';
-import { createTranscribeController } from './transcribe-controller.ts';
-import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
+import type { ChunkEvent, ServerRequest } from './types.ts';
 import { stopAllChildren } from './whisper/child-run.ts';
-
-vi.mock('./server/level-curve.ts', async (load) => {
-  const actual = await load<typeof import('./server/level-curve.ts')>();
-  return { ...actual, levelsTimeoutMs: vi.fn(actual.levelsTimeoutMs) };
-});
 
 let dir: string;
 /** Each minute has its own tone: 200 Hz, 400 Hz and so on. */
@@ -34,10 +27,6 @@ const SECONDS = {
   'short.wav': 2,
   'late.mkv': 4,
   'end.mkv': 130,
-  'sound.m4a': 182,
-  'joined.mp4': 182.06,
-  'section.flac': 122,
-  'paused.wav': 70,
 };
 type Source = keyof typeof SECONDS;
 
@@ -116,25 +105,6 @@ async function setUp({
   return { asked: standIn.speech.asked, cacheDir, events, ledger, progress, transcribe, transcriber };
 }
 
-const controllerOf = (cloud: ServerTranscriber) =>
-  createTranscribeController({
-    ...{ userDataDir: dir, resourcesPath: dir, devBinDir: dir, isPackaged: false, env: {} },
-    ...{ platform: 'linux', arch: 'x64', totalMemoryBytes: 2 ** 34, cpuCount: 2, ffmpegPath: 'ffmpeg' },
-    soundStart: createMediaProbe((program) => program).soundStart,
-    tempDirFactory: async () => mkdtempSync(join(dir, 'work-')),
-    emit() {},
-    cloud,
-  });
-
-/** Measuring the loudness of files that are made during a test may take a while on a busy machine. */
-async function setUpForCopies() {
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  onTestFinished(() => void patience.mockRestore());
-  const { probeMediaPath: probe } = createMediaProbe((program) => program);
-  const { asked, transcriber } = await setUp({ client: { probe } });
-  return { asked, transcriber, start: controllerOf(transcriber).start };
-}
-
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
 test('a long source is heard in chunks, and each only once', async () => {
@@ -160,152 +130,6 @@ test('a long source is heard in chunks, and each only once', async () => {
   expect(asked.chunks).toHaveLength(3);
   const [file] = readdirSync(cacheDir);
   if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);
-});
-
-test.each([
-  ['a sound', null, 4],
-  ['a part of a sound', { from: 30, to: 152 }, 3],
-])('%s that was heard before its video came is not heard again in the video', async (_, section, chunks) => {
-  const run = (...args: string[]) => execFileSync('ffmpeg', ['-y', '-v', 'error', ...args]);
-  const [sound, joined] = [join(dir, 'sound.m4a'), join(dir, 'joined.mp4')];
-  run('-i', join(dir, 'longest.wav'), '-c:a', 'aac', sound);
-  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=182', '-c:v', 'mpeg4', '-c:a', 'copy'];
-  run('-i', sound, ...picture, joined);
-  let answer = (_: null) => {};
-  const late = new Promise<null>((done) => (answer = done));
-  const { asked, events, transcriber } = await setUp({ refuse: (_, count) => (count === 1 ? late : null) });
-  const { start } = controllerOf({
-    ...transcriber,
-    transcribe: (request) => {
-      const onChunk = (event: ChunkEvent) => events.push(event);
-      return transcriber.transcribe({ ...request, onChunk });
-    },
-  });
-  const hand = new AbortController();
-  const first = start({ videoPath: sound, section, signal: hand.signal });
-  await vi.waitFor(() => {
-    expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(chunks - 1);
-  });
-  hand.abort();
-  await first;
-  answer(null);
-  const timings = { chunks, cachedChunks: chunks - 1 };
-  expect(await start({ videoPath: joined, section })).toMatchObject({ ok: true, timings });
-  expect(asked.chunks).toHaveLength(chunks);
-});
-
-test.each([
-  // The edges of a part may lie inside a word.
-  ['a part are found again for the whole, but for those at its edges', [{ from: 30, to: 152 }, null], [3, 3]],
-  ['the whole are found again for a part', [null, { from: 30, to: 152 }], [4, 2]],
-  [
-    'the whole are found again after another part',
-    [null, { from: 0, to: 122 }, { from: 60, to: 182 }],
-    // The last part begins and ends between two sentences.
-    [4, 1, 0],
-  ],
-])('the minutes of %s, whatever the dictionary has learned meanwhile', async (_, sections, requests) => {
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  onTestFinished(() => void patience.mockRestore());
-  const { asked, transcriber } = await setUp();
-  const { start } = controllerOf(transcriber);
-  const sent: number[] = [];
-  for (const [place, section] of sections.entries()) {
-    const before = asked.chunks.length;
-    const prompt = ['안목', '강릉', '바다'].slice(0, place).join(', ');
-    expect(await start({ videoPath: join(dir, 'longest.wav'), section, prompt })).toMatchObject({ ok: true });
-    sent.push(asked.chunks.length - before);
-  }
-  expect(sent).toEqual(requests);
-});
-
-test('the same sound in another video is only heard again where it begins later', async () => {
-  const { asked, start } = await setUpForCopies();
-  const run = (...args: string[]) => execFileSync('ffmpeg', ['-y', '-v', 'error', ...args]);
-  const sound = join(dir, 'same.m4a');
-  run('-i', join(dir, 'longest.wav'), '-c:a', 'aac', sound);
-  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=190', '-c:v', 'mpeg4', '-c:a', 'copy'];
-  const heard: unknown[] = [];
-  for (const delay of ['0', '0.05', '2']) {
-    const videoPath = join(dir, `begins-${delay}.mp4`);
-    run('-itsoffset', delay, '-i', sound, ...picture, videoPath);
-    const answer = await start({ videoPath, section: { from: 30, to: 152 } });
-    const starts = answer.ok && answer.transcript.sentences.map((sentence) => Math.round(sentence.start));
-    heard.push([asked.chunks.length, starts]);
-  }
-  expect(heard).toEqual([
-    [3, [30, 90, 150]],
-    [3, [30, 90, 150]],
-    [6, [30, 61, 92]],
-  ]);
-
-  // A part that begins before the sound shares its first minute with the whole video.
-  const late = { videoPath: join(dir, 'begins-2.mp4'), language: 'ko' } as const;
-  const before = asked.chunks.length;
-  await start({ ...late, section: { from: 0, to: 122 } });
-  const between = asked.chunks.length;
-  expect(await start(late)).toMatchObject({ ok: true });
-  expect([between - before, asked.chunks.length - between]).toEqual([2, 1]);
-});
-
-test('what the tools make of a video is not heard again, and a part of it only at its edges', async () => {
-  const { asked, transcriber, start } = await setUpForCopies();
-  const hear = async (videoPath: string) => {
-    const before = asked.chunks.length;
-    expect(await start({ videoPath })).toMatchObject({ ok: true });
-    return asked.chunks.length - before;
-  };
-  const copy = async (videoPath: string, name: string, second?: number) => {
-    const copyPath = join(dir, name);
-    const job = { input: videoPath, output: copyPath, durationSeconds: 182 };
-    const { args } =
-      second === undefined
-        ? buildToolArgs({ ...job, tool: 'compress', options: { level: 'small' } })
-        : buildToolArgs({ ...job, tool: 'trim', options: { start: second, end: second + 122 } });
-    execFileSync('ffmpeg', ['-v', 'error', ...args]);
-    await transcriber.noteCopy({ copyPath, source: { videoPath, ...(second !== undefined && { second }) } });
-    return copyPath;
-  };
-  const source = join(dir, 'longest.wav');
-  const part = await copy(source, 'part.mp4', 30);
-  expect(await hear(part)).toBe(3);
-  // The minute in the middle is known from the part.
-  expect(await hear(source)).toBe(3);
-  const small = await copy(source, 'small.mp4');
-  expect(await hear(small)).toBe(0);
-  expect(await hear(await copy(small, 'part-of-small.mp4', 30))).toBe(0);
-});
-
-test('no minute of a part is heard again once the times of all words are exact', async () => {
-  const { asked, transcriber } = await setUp({
-    engine: 'scribe',
-    answer({ seconds }) {
-      const words = Array.from({ length: seconds / 5 }, (_, at) => ({
-        ...{ text: `${at}번째`, start: at * 5 + 1, end: at * 5 + 2 },
-      }));
-      const text = words.map((word) => word.text).join(' ');
-      return { provider: 'scribe', segments: [{ text, start: 0, end: seconds }], words };
-    },
-  });
-  const { start } = controllerOf(transcriber);
-  const wordsOf = async (section?: { from: number; to: number }) => {
-    const answer = await start({ videoPath: join(dir, 'longest.wav'), section });
-    return answer.ok ? answer.transcript.words.map(({ text, start: at }) => [text, at] as const) : [];
-  };
-  const whole = await wordsOf();
-  const paid = asked.chunks.length;
-  const inPart = whole.filter(([, at]) => at > 33.3 && at < 155.3);
-  expect(await wordsOf({ from: 33.3, to: 155.3 })).toEqual(inPart);
-  expect(asked.chunks).toHaveLength(paid);
-});
-
-test('a part that has grown is heard again where it ended, maybe inside a word', async () => {
-  let durationSeconds = 119.6;
-  const { transcribe } = await setUp({ client: { probe: async () => ({ durationSeconds }) } });
-  const part = { cutFrom: { videoPath: join(dir, 'longest.wav'), second: 0 } };
-  expect(await transcribe('longest.wav', part)).toMatchObject({ chunks: 2 });
-  durationSeconds = 182;
-  expect(await transcribe('longest.wav', part)).toMatchObject({ chunks: 4, cachedChunks: 1 });
 });
 
 test('words of a sound that begins after its picture stand where they are heard', async () => {
@@ -335,6 +159,7 @@ test('an answer is only good for the same question of the same user', async () =
   const fetchImpl: typeof fetch = (url, init) =>
     fetch(url, { ...init, headers: { ...init?.headers, authorization: 'Bearer dev' } });
   const { asked, transcribe } = await setUp({
+    engine: 'scribe',
     access: { getAccessToken: async () => token, fetchImpl },
     user: () => user,
   });
@@ -345,6 +170,9 @@ test('an answer is only good for the same question of the same user', async () =
     ['one', {}],
     ['two', {}],
     ['two', { spoken: 'auto' }],
+    // Names that were misheard are heard right with these.
+    ['two', { prompt: '강릉, 바다, 안목' }],
+    ['two', { title: '도쿄 야경' }],
   ];
   for (const cachedChunks of [0, 1]) {
     for (const [who, question] of questions) {
@@ -452,7 +280,7 @@ test('a stop waits for no answer, and the next start gets what was under way', a
   await expect(run).rejects.toThrow('enough');
 
   answer(null);
-  const next = await transcribe('long.wav', { prompt: '강릉, 바다, 안목' });
+  const next = await transcribe('long.wav');
   expect(next).toMatchObject({ chunks: 3, cachedChunks: 2 });
   expect(asked.chunks).toHaveLength(3);
 });
@@ -480,55 +308,6 @@ test('"scribe" is told the names of the title, times its own words, and gets no 
   expect(prompt).toBe('강릉, 바다, 도쿄, 야경, 부산');
   // The expected size belongs to a constant 24 kbit/s.
   expect(audio.length / 50).toBeCloseTo(3000, -3);
-});
-
-test.each([
-  ['was missing and has come', [false, true]],
-  ['had come and is missing', [true, false]],
-])('a sound is heard only once when its level curve %s', async (_, curves) => {
-  const silence = `volume=0:enable='between(t,57,57.6)'`;
-  const paused = ['-i', join(dir, 'long.wav'), '-t', '70', '-af', silence, join(dir, 'paused.wav')];
-  execFileSync('ffmpeg', ['-y', '-v', 'error', ...paused]);
-  // This program fails to write the loudness curve while the file beside it is there, and otherwise runs ffmpeg.
-  const program = join(dir, `${randomUUID()}-ffmpeg`);
-  const script = 'case "$*" in *levels.pcm*) [ -e "$0.off" ] && exit 1;; esac; exec ffmpeg "$@"';
-  writeFileSync(program, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const patience = vi.mocked(levelsTimeoutMs).mockReturnValue(60_000);
-  const { asked, events, transcribe } = await setUp({ client: { ffmpegPath: program } });
-  for (const hasCurve of curves) {
-    if (hasCurve) rmSync(`${program}.off`, { force: true });
-    else writeFileSync(`${program}.off`, '');
-    await transcribe('paused.wav');
-  }
-  patience.mockRestore();
-  warn.mockRestore();
-  const plans = events.filter((event) => event.kind === 'plan');
-  expect(plans.map(({ peaks }) => peaks !== null)).toEqual(curves);
-  expect(plans[0]!.spans[0]![1] < 60, 'the curve decides where a chunk ends').toBe(curves[0]);
-  expect(asked.chunks).toHaveLength(2);
-});
-
-test('what was heard is never heard again because the title or the dictionary has changed', async () => {
-  let answer = (_: 401) => {};
-  const refusal = new Promise<401>((done) => (answer = done));
-  const { asked, events, transcribe } = await setUp({
-    engine: 'scribe',
-    refuse: ({ tone }, count) => (tone === 600 && count <= 3 ? refusal : null),
-  });
-  const run = transcribe('long.wav', { prompt: '', title: '도쿄 야경' });
-  await vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(2));
-  answer(401);
-  await expect(run).rejects.toMatchObject({ reason: 'signed-out' });
-
-  const starts: [prompt: string, title: string, cachedChunks: number][] = [
-    ['안목', '도쿄 야경', 2],
-    ['안목', '강릉 바다', 3],
-    ['안목, 안목해변', '강릉 바다', 3],
-  ];
-  for (const [prompt, title, cachedChunks] of starts)
-    expect(await transcribe('long.wav', { prompt, title })).toMatchObject({ cachedChunks });
-  expect(asked.chunks.slice(3).map(({ prompt }) => prompt.split(', ')[0])).toEqual(['안목']);
 });
 
 test('a level curve that takes too long costs only the quiet cuts', async () => {

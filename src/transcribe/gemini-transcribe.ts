@@ -2,29 +2,17 @@ import { readFile } from 'node:fs/promises';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
 import { subjectOf } from '#server/account/server-token.ts';
 import type { OwnServer } from '#server/own-server.ts';
-import type { Transcript } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
 import { type AnswerCache, createAnswerCache } from './server/answer-cache.ts';
 import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
-import {
-  CHUNK_SEC,
-  chunkPeaks,
-  chunkPlan,
-  cutsOf,
-  earlierCutsOf,
-  MIN_TAIL_SEC,
-} from './server/chunk-plan.ts';
+import { CHUNK_SEC, chunkPeaks, chunkPlan, MIN_TAIL_SEC } from './server/chunk-plan.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
-import { openHeardPlaces } from './server/heard-places.ts';
-import { createHeardSpeech } from './server/heard-speech.ts';
 import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
 import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
-import { createSoundNames, type SoundName, type SoundNames } from './server/sound-id.ts';
-import { openSoundNote } from './server/sound-note.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import { shiftTranscript } from './transcribe-section.ts';
 import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
@@ -48,14 +36,6 @@ export interface GeminiTranscriberOptions {
   retryWaitsMs?: readonly number[];
 }
 
-export interface OwnTranscriber
-  extends ServerTranscriber,
-    Pick<AnswerCache, 'hasUnwritten'>,
-    Pick<SoundNames, 'noteCopy'> {
-  /** Returns where a source begins in its sound, which all copies share. */
-  placeInSound(videoPath: string): Promise<SoundName | null>;
-}
-
 /** Transcribes Korean speech on our server, in chunks of about a minute and several at once. */
 export function createGeminiTranscriber({
   ownServer,
@@ -66,10 +46,9 @@ export function createGeminiTranscriber({
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
-}: GeminiTranscriberOptions): OwnTranscriber {
+}: GeminiTranscriberOptions): ServerTranscriber & Pick<AnswerCache, 'hasUnwritten'> {
   const { capabilities, isCutOff } = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
-  const names = createSoundNames({ ffmpegPath, soundStart, cache });
 
   /** Throws when the server doesn't accept the request. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
@@ -87,35 +66,13 @@ export function createGeminiTranscriber({
     capabilities,
     isCutOff,
     hasUnwritten: cache.hasUnwritten,
-    noteCopy: names.noteCopy,
-    placeInSound: (videoPath) => names.nameOf({ videoPath, cutFrom: { videoPath, second: 0 } }),
 
     async transcribe(request) {
-      const { videoPath, prompt, title, language, spoken, tempDir, signal, onChunk, onProgress } = request;
+      const { videoPath, prompt, title, language, tempDir, signal, onChunk, onProgress } = request;
       const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
-      const identifying = names.nameOf(request);
-      const measuring = curveOf(ffmpegPath, audioSeconds, request).finally(() => identifying);
-      const { curve, ...curveFacts } = await measuring;
-      const name = await identifying;
-      const soundId = name?.soundId ?? null;
-      const { engine, model, version } = server;
-      const asked = [account, model, version, language, spoken ?? ''];
-      // Chunk times count from the start of the sound, which may be later than the start of the source.
-      const inSource = async (transcript: Transcript) =>
-        shiftTranscript(transcript, await soundStart(videoPath));
-      const heardSpeech = createHeardSpeech(cache, asked);
-      const known = name && (await heardSpeech.partOf(name, audioSeconds));
-      if (known) {
-        onProgress(100);
-        const counts = { chunks: 0, cachedChunks: 0, recoveredChunks: 0 };
-        return { transcript: await inSource(known), audioSeconds, ...counts, ...curveFacts };
-      }
-      const places = await openHeardPlaces(cache, name, asked);
-      const note = await openSoundNote(cache, soundId, places.soundIds, asked, prompt);
-      const soundSeconds = places.secondsOf(audioSeconds);
-      const plan = chunkPlan(soundSeconds, curve, earlierCutsOf(soundSeconds, note.cuts, places.cuts));
-      const ranges = chunkRanges(plan, tempDir);
+      const { curve, ...curveFacts } = await curveOf(ffmpegPath, audioSeconds, request);
+      const ranges = chunkRanges(chunkPlan(audioSeconds, curve), tempDir);
       const tell = (event: ChunkEvent) => {
         try {
           onChunk(event);
@@ -129,9 +86,6 @@ export function createGeminiTranscriber({
         peaks: curve && chunkPeaks(curve, ranges),
       });
       signal.throwIfAborted();
-      await note.write(cutsOf(plan));
-      // Without the curve, the chunks end anywhere, maybe inside a word. Nobody else should take them over.
-      if (curve) await places.note(plan);
 
       const failure = new AbortController();
       const stop = AbortSignal.any([signal, failure.signal]);
@@ -140,13 +94,11 @@ export function createGeminiTranscriber({
         failure.abort(error);
         throw error;
       };
+      const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
-      const fullPrompt = extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt);
       const hearChunk = createChunkHearing({
         ...request,
-        soundId,
-        placesOf: places.placesOf,
-        last: ranges.at(-1)!,
+        prompt: extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt),
         ownServer,
         server,
         account,
@@ -154,8 +106,6 @@ export function createGeminiTranscriber({
         retryWaitsMs,
         stop,
         fail,
-        prompt: fullPrompt,
-        terms: note.terms,
       });
 
       const hear = async (index: number): Promise<HeardChunk> => {
@@ -198,10 +148,9 @@ export function createGeminiTranscriber({
       const records = heard.map(({ record }) => record);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
       const transcript = transcriptFromChunks(records, language, model);
-      // Without it, the edges of a part are heard again.
-      if (name) await heardSpeech.note(name, transcript).catch(() => {});
       return {
-        transcript: await inSource(transcript),
+        // Chunk times count from the start of the sound, which may be later than the start of the source.
+        transcript: shiftTranscript(transcript, await soundStart(videoPath)),
         audioSeconds,
         chunks: ranges.length,
         cachedChunks: countOf('cached'),

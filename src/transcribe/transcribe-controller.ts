@@ -31,7 +31,6 @@ export interface TranscribeControllerOptions extends WhisperPlaces {
   totalMemoryBytes: number;
   arch: string;
   ffmpegPath: string;
-  soundStart?: ControllerContext['soundStart'];
   /** Creates an empty folder for one run. The run removes it. */
   tempDirFactory: () => Promise<string>;
   /** Receives the whole state after every change. */
@@ -72,7 +71,6 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     userDataDir,
     totalMemoryBytes,
     ffmpegPath,
-    soundStart = async () => 0,
     tempDirFactory,
     emit,
     fetchImpl,
@@ -111,7 +109,6 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     lock,
     model,
     ffmpegPath,
-    soundStart,
     defaultLanguage: normalizeLanguage(options.language) ?? 'ko',
     setJob(next) {
       job = next;

@@ -141,8 +141,6 @@ export type ChunkEvent =
 
 export interface ServerRequest {
   videoPath: string;
-  /** Set for the sound of a part: the source that it was cut out of, and where it begins there. */
-  cutFrom?: { videoPath: string; second: number };
   prompt: string;
   title?: string;
   language: string;

@@ -16,8 +16,6 @@ export interface TimedWord {
 export const SLACK = 1e-9;
 /** Most seconds that the server labels at once. */
 const SPEAKER_LABEL_MAX_SECONDS = 1200;
-/** The server labels nothing shorter. */
-const SPEAKER_LABEL_MIN_SECONDS = 1;
 const MAX_RANGES = 200;
 
 export const lengthOf = ({ from, to }: Range) => to - from;
@@ -43,25 +41,6 @@ export function mergeRanges(ranges: readonly Range[], gap = 0): Range[] {
   }
   return merged;
 }
-
-/** Returns what of the ranges still has to be labelled when some parts are. Short rests don't. */
-export const rangesToLabel = (ranges: readonly Range[], labelled: readonly Range[]): Range[] =>
-  labelled
-    .reduce(
-      (rests, { from, to }) =>
-        rests.flatMap((rest) =>
-          [
-            { from: rest.from, to: Math.min(rest.to, from) },
-            { from: Math.max(rest.from, to), to: rest.to },
-          ].filter(isRange),
-        ),
-      [...ranges],
-    )
-    .filter((rest) => lengthOf(rest) >= SPEAKER_LABEL_MIN_SECONDS);
-
-/** Whether one range lies in the other, apart from edges that have moved a little. */
-export const liesAbout = (range: Range, { from, to }: Range): boolean =>
-  range.from > from - SPEAKER_LABEL_MIN_SECONDS && range.to < to + SPEAKER_LABEL_MIN_SECONDS;
 
 /** Checks ranges sent by the page. */
 export const cleanRanges = (value: unknown): Range[] =>

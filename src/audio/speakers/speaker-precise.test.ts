@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -18,9 +18,7 @@ const TURNS = [
 function start(...statuses: number[]) {
   const tempDir = mkdtempSync(join(tmpdir(), 'speakers-'));
   onTestFinished(() => rm(tempDir, { recursive: true, force: true, maxRetries: 9 }));
-  const state = { token: 'one', posts: 0, gets: 0, videoPath: join(tempDir, 'talk.mp4') };
-  writeFileSync(state.videoPath, 'talk');
-  const sounds = new Map<string, { wholeId: string; startMs: number }>();
+  const state = { token: 'one', posts: 0, gets: 0 };
   const kept = new Map<string, unknown>();
   const { label } = createSpeakerLabeler({
     server: createOwnServer({
@@ -36,7 +34,6 @@ function start(...statuses: number[]) {
     }),
     scopeOf: (token) => token,
     cache: { read: async (key) => kept.get(key), write: async (key, answer) => void kept.set(key, answer) },
-    soundOf: async (path) => sounds.get(path) ?? null,
     async ffmpeg(args) {
       expect(args.join(' ').length, 'the room in a command line of Windows').toBeLessThan(32_000);
       const sounds = args.join(' ').match(/atrim=[^,]+/g)!;
@@ -48,9 +45,9 @@ function start(...statuses: number[]) {
   const { signal } = new AbortController();
   const ask = (...pairs: [number, number][]) => {
     const ranges = cleanRanges(pairs.map(([from, to]) => ({ from, to })));
-    return label({ videoPath: state.videoPath, ranges, signal, tempDir, onProgress() {} });
+    return label({ videoPath: 'talk.mp4', ranges, signal, tempDir, onProgress() {} });
   };
-  return { ask, sounds, state };
+  return { ask, state };
 }
 
 test('ranges go in equal chunks with names of their own, and only once for an account', async () => {
@@ -70,36 +67,6 @@ test('ranges go in equal chunks with names of their own, and only once for an ac
   expect([(await labelled()).cachedChunks, state.posts, state.gets]).toEqual([3, 3, 1]);
   state.token = 'other';
   expect([(await labelled()).cachedChunks, state.posts, state.gets]).toEqual([0, 6, 2]);
-});
-
-test('chunks keep their edges when those of the clip move a little, and only what is new is sent', async () => {
-  const { ask, state } = start();
-  const sentFor = async (...cuts: [number, number][]) => {
-    const before = state.posts;
-    const { speakers } = await ask(...cuts);
-    expect(speakers.every(([from, to]) => cuts.some((cut) => cut[0] <= from && to <= cut[1]))).toBe(true);
-    return state.posts - before;
-  };
-  expect(await sentFor([10, 610])).toBe(10);
-  expect(await sentFor([700, 750])).toBe(1);
-  const before = state.videoPath;
-  state.videoPath = `${before}.moved`;
-  renameSync(before, state.videoPath);
-  expect(await sentFor([9.75, 610.25])).toBe(0);
-  expect(await sentFor([10.25, 609.75], [700.1, 750])).toBe(0);
-  expect(await sentFor([10, 620])).toBe(1);
-  expect(await sentFor([100, 200])).toBe(2);
-});
-
-test('a copy or a part of a video is not sent again', async () => {
-  const { ask, sounds, state } = start();
-  sounds.set(state.videoPath, { wholeId: 'talk', startMs: 0 });
-  await ask([110, 230]);
-  state.videoPath += '.part.mp4';
-  sounds.set(state.videoPath, { wholeId: 'talk', startMs: 100_000 });
-  const { cachedChunks, speakers } = await ask([10, 130]);
-  expect([cachedChunks, ...speakers.map(([from, to]) => [from, to])]).toEqual([2, [11, 70], [71, 130]]);
-  expect(state.posts).toBe(2);
 });
 
 test('a clip of two hundred cuts is labelled, too', async () => {

@@ -4,18 +4,18 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { eachLimit } from '#kit/each-limit.ts';
-import { quickFingerprint } from '#kit/quick-fingerprint.ts';
 import { noSpaceError, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
-import { anyNumber, listOf, recordOf } from '#shared/project/checks/fields.ts';
 import type { SpeakerRow } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { inMilliseconds, isTooLongToLabel, liesAbout, type Range, rangesToLabel, SLACK } from './ranges.ts';
+import { inMilliseconds, isTooLongToLabel, lengthOf, type Range, SLACK } from './ranges.ts';
 import type { SpeakerLabelResult } from './requests.ts';
 
 const PATH = '/api/transcribe';
 const CONCURRENCY = 3;
 const CHUNK_SECONDS = 60;
+/** The server labels nothing shorter. */
+const MIN_SECONDS = 1;
 /** Windows has no room for more chunks in one command line. */
 const CHUNKS_A_RUN = 80;
 const ATTEMPTS = 3;
@@ -47,39 +47,17 @@ export class LabelFailure extends Error {
   }
 }
 
-const rangeOf = ({ start, duration }: Chunk): Range => ({ from: start, to: start + duration });
-
-const cleanChunks = listOf(
-  recordOf<Chunk>({ start: anyNumber, duration: anyNumber }, { required: ['start', 'duration'] }),
-);
-
 /** Returns parts of equal length, so that no short rest is left at the end. */
-function equalChunks({ from, to }: Range): Chunk[] {
-  const count = Math.ceil((to - from) / CHUNK_SECONDS - SLACK);
-  const size = (to - from) / count;
+function speakerChunks(range: Range): Chunk[] {
+  const length = lengthOf(range);
+  if (length < MIN_SECONDS) return [];
+  const count = Math.ceil(length / CHUNK_SECONDS - SLACK);
+  const size = length / count;
   return Array.from({ length: count }, (_, index) => ({
-    start: roundTo(from + index * size, 3),
+    start: roundTo(range.from + index * size, 3),
     duration: roundTo(size, 3),
   }));
 }
-
-/**
- * Divides a range as it was divided before, even if its edges have moved a little since then. The answers to its chunks
- * are only good for the same ones.
- */
-function speakerChunks(range: Range, earlier: readonly Chunk[]): Chunk[] {
-  const kept = earlier.filter((chunk) => liesAbout(rangeOf(chunk), range));
-  const added = rangesToLabel([range], kept.map(rangeOf)).flatMap(equalChunks);
-  return [...kept, ...added].sort((one, other) => one.start - other.start);
-}
-
-/** Cuts off what lies outside of the ranges. */
-const rowsWithin = (ranges: readonly Range[], rows: readonly SpeakerRow[]): SpeakerRow[] =>
-  rows.flatMap(([start, end, name]) =>
-    ranges
-      .map(({ from, to }): SpeakerRow => [Math.max(start, from), Math.min(end, to), name])
-      .filter(([from, to]) => to > from),
-  );
 
 /** The server's names are valid for one chunk only, so each name gets its chunk as a prefix. */
 function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
@@ -117,8 +95,6 @@ interface LabelerServices {
   /** Returns whose cached answers may be read with a token. */
   scopeOf(token: string): string;
   cache: { read(key: string): Promise<unknown>; write(key: string, answer: unknown): Promise<void> };
-  /** Returns where a source begins in a sound that its copies share. Null if the sound can't be read. */
-  soundOf(videoPath: string): Promise<{ wholeId: string; startMs: number } | null>;
   ffmpeg(args: string[], signal: AbortSignal): Promise<unknown>;
   retryDelayMs?: number;
 }
@@ -138,7 +114,6 @@ export function createSpeakerLabeler({
   server,
   scopeOf,
   cache,
-  soundOf,
   ffmpeg,
   retryDelayMs = 1500,
 }: LabelerServices) {
@@ -206,28 +181,13 @@ export function createSpeakerLabeler({
     if (!token) throw new LabelFailure('signed-out');
     if (isTooLongToLabel(ranges)) throw new LabelFailure('too-long');
     const { model, version } = capability;
-    const keyOf = (asked: string | number, by: string | Buffer) =>
+    const keyOf = ({ duration }: Chunk, audio: Buffer) =>
       createHash('sha256')
-        .update(JSON.stringify([scopeOf(token), model, version, 'speakers', asked]))
-        .update(by)
+        .update(JSON.stringify([scopeOf(token), model, version, 'speakers', duration]))
+        .update(audio)
         .digest('hex');
-    const sound = await soundOf(videoPath);
-    /** Moves a chunk of the source to its place in the sound, or back. */
-    const moved = ({ start, duration }: Chunk, direction: 1 | -1): Chunk => ({
-      start: roundTo(start + (direction * (sound?.startMs ?? 0)) / 1000, 3),
-      duration,
-    });
-    const sourceId = sound?.wholeId ?? (await quickFingerprint(videoPath).catch(() => videoPath));
-    const planKey = keyOf('plan', sourceId);
-    const earlier = (cleanChunks(await cache.read(planKey)) ?? []).map((chunk) => moved(chunk, -1));
-    const chunks = ranges.flatMap((range) => speakerChunks(range, earlier));
+    const chunks = ranges.flatMap(speakerChunks);
     if (chunks.length === 0) throw new LabelFailure('too-short');
-    const overlaps = (one: Range, other: Range) => one.from < other.to && one.to > other.from;
-    const others = earlier.filter((old) => !chunks.some((chunk) => overlaps(rangeOf(chunk), rangeOf(old))));
-    await cache.write(
-      planKey,
-      [...chunks, ...others].map((chunk) => moved(chunk, 1)),
-    );
     for (let first = 0; first < chunks.length; first += CHUNKS_A_RUN) {
       const taken = chunks.slice(first, first + CHUNKS_A_RUN);
       await ffmpeg(
@@ -245,14 +205,12 @@ export function createSpeakerLabeler({
     const labelChunk = async (chunk: Chunk, index: number) => {
       hand.signal.throwIfAborted();
       const audio = await readFile(chunkPath(tempDir, index));
-      const keys = [keyOf(chunk.duration, audio)];
-      if (sound) keys.push(keyOf(`${moved(chunk, 1).start}+${chunk.duration}`, sound.wholeId));
-      const answers = await Promise.all(keys.map(cache.read));
-      const known = answers.map((answer) => turnsIn(answer, capability)).find((turns) => turns !== null);
+      const key = keyOf(chunk, audio);
+      const known = turnsIn(await cache.read(key), capability);
       const heard: Heard = known ? { turns: known } : await askTurns(audio, capability, hand.signal);
       const { turns } = heard;
       if (known) cachedChunks += 1;
-      for (const key of keys) await cache.write(key, { model, version, turns });
+      await cache.write(key, { model, version, turns });
       await heard.settle?.();
       done += 1;
       onProgress({ done, count });
@@ -261,14 +219,13 @@ export function createSpeakerLabeler({
     onProgress({ done, count });
     signal.addEventListener('abort', stop);
     const rows = await eachLimit(chunks, CONCURRENCY, labelChunk).finally(stop);
-    const labelled = ranges.map(inMilliseconds);
     return {
-      speakers: rowsWithin(labelled, rows.flat()),
+      speakers: rows.flat(),
       model,
       version,
       chunks: count,
       cachedChunks,
-      ranges: labelled,
+      ranges: ranges.map(inMilliseconds),
     };
   }
 

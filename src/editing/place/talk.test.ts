@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
-import { askUntilFree, speakerMarks, unlabelledRanges, wideSpeakerWindow } from './talk.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { askUntilFree, isLabelled, speakerMarks, wideSpeakerWindow } from './talk.ts';
 
 const clip = sampleProject.clips[0]!;
 
@@ -44,11 +44,25 @@ test("the server's labels take the place of the transcript's, for the source tha
     [11, 19, 'p10:B'],
   ]);
   expect(speakerMarks(foreign, ranges)).toEqual([[0, 30, '0:A']]);
-  expect(unlabelledRanges(foreign, ranges)).toEqual(ranges);
-  expect(unlabelledRanges(own, [{ from: 9.75, to: 20.25 }])).toEqual([]);
-  expect(unlabelledRanges(own, [{ from: 5, to: 21 }])).toEqual([
-    { from: 5, to: 10 },
-    { from: 20, to: 21 },
+});
+
+test('a range that has grown is labelled anew, whole, and what is measured beside it stays', () => {
+  const { path: sourcePath } = sampleProject.source!;
+  const measure = (project: Project, from: number, to: number) =>
+    edited(project, {
+      ...{ type: 'set-precise-speakers', sourcePath, ranges: [[from, to]] },
+      speakers: [[from, to, `p${from}:A`]],
+    });
+  const first = measure(sampleProject, 10, 20);
+  expect([isLabelled(first, [{ from: 12, to: 20 }]), isLabelled(first, [{ from: 10, to: 21 }])]).toEqual([
+    true,
+    false,
+  ]);
+  const second = measure(first, 15, 25);
+  expect(isLabelled(second, [{ from: 10, to: 25 }])).toBe(true);
+  expect(second.preciseSpeakers!.speakers).toEqual([
+    [10, 15, 'p10:A'],
+    [15, 25, 'p15:A'],
   ]);
 });
 

@@ -1,11 +1,19 @@
 // Makes a clip of two people in two frames, in which the current speaker gets the whole picture.
-import { lengthOf, mergeRanges, type Range, rangesSeconds, rangesToLabel } from '#audio/speakers/ranges.ts';
+import {
+  inMilliseconds,
+  lengthOf,
+  liesIn,
+  mergeRanges,
+  type Range,
+  rangesSeconds,
+} from '#audio/speakers/ranges.ts';
 import type { VoiceChunk, VoiceClusterAnswer } from '#audio/speakers/requests.ts';
 import type { SpeakerTurn } from '#audio/speakers/turns/build-turns.ts';
 import { speakerTurns, type TalkFindings } from '#audio/speakers/turns/speaker-turns.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { outside } from '#shared/project/measured-rows.ts';
 import type { Clip, Project, SpeakerRow } from '#shared/project/project-types.ts';
 import { autoFocus, cutPieces } from './cut-pieces.ts';
 
@@ -44,26 +52,19 @@ export function wideSpeakerWindow(clip: Clip, sourceDuration = 0): (Range & { sa
 const preciseOf = ({ source, preciseSpeakers }: Project) =>
   preciseSpeakers?.sourcePath === source?.path ? preciseSpeakers : undefined;
 
-const measuredRanges = (project: Project) =>
-  mergeRanges((preciseOf(project)?.ranges ?? []).map(([from, to]) => ({ from, to })));
-
-/** Returns the parts of these ranges for which the server hasn't told yet who speaks. */
-export const unlabelledRanges = (project: Project, ranges: readonly Range[]): Range[] =>
-  rangesToLabel(ranges, measuredRanges(project));
+/** Whether the server has told who speaks in all of these ranges. */
+export function isLabelled(project: Project, ranges: readonly Range[]): boolean {
+  const labelled = mergeRanges((preciseOf(project)?.ranges ?? []).map(([from, to]) => ({ from, to })));
+  return ranges
+    .map(inMilliseconds)
+    .every(({ from, to }) => labelled.some((range) => liesIn(from, range) && liesIn(to, range)));
+}
 
 /** Returns who speaks in these ranges. The server's labels are used where they exist, else the transcript's. */
 export function speakerMarks(project: Project, ranges: readonly Range[]): SpeakerRow[] {
-  const transcribed = measuredRanges(project).reduce(
-    (rows, { from, to }) =>
-      rows
-        .flatMap(([start, end, name]): SpeakerRow[] => [
-          [start, Math.min(end, from), name],
-          [Math.max(start, to), end, name],
-        ])
-        .filter(([start, end]) => end > start),
-    project.transcript?.speakers ?? [],
-  );
-  const marks = [...transcribed, ...(preciseOf(project)?.speakers ?? [])];
+  const labels = preciseOf(project);
+  const transcribed = outside(project.transcript?.speakers ?? [], labels?.ranges ?? []);
+  const marks = [...transcribed, ...(labels?.speakers ?? [])];
   return marks.some(([start, end]) => ranges.some(({ from, to }) => end > from && start < to)) ? marks : [];
 }
 

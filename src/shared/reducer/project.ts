@@ -12,6 +12,7 @@ import {
 import { cleanSession } from '../project/checks/recommendation.ts';
 import { NO_FACES, withOwnFaces } from '../project/cuts/face-rows.ts';
 import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
+import { outside } from '../project/measured-rows.ts';
 import type { Caption, Project, Segment } from '../project/project-types.ts';
 import { asRecord } from '../record.ts';
 import type { Reducers } from './steps.ts';
@@ -118,10 +119,8 @@ export const projectReducers: Reducers<ProjectCommand> = {
     if (!measured) return project;
     const known =
       project.preciseSpeakers?.sourcePath === measured.sourcePath ? project.preciseSpeakers : null;
-    const measuredAgain = ([from, to]: readonly [number, number, ...unknown[]]) =>
-      measured.ranges.some(([start, end]) => from < end && to > start);
-    const speakers = [...(known?.speakers.filter((row) => !measuredAgain(row)) ?? []), ...measured.speakers];
-    const ranges = [...(known?.ranges.filter((range) => !measuredAgain(range)) ?? []), ...measured.ranges];
+    const speakers = [...outside(known?.speakers ?? [], measured.ranges), ...measured.speakers];
+    const ranges = [...outside(known?.ranges ?? [], measured.ranges), ...measured.ranges];
     return {
       ...project,
       preciseSpeakers: {

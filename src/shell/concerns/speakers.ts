@@ -29,7 +29,6 @@ export function buildSpeakers(core: Core): Concern {
           server: core.server,
           scopeOf: (token) => subjectOf(token) ?? token,
           cache,
-          soundOf: async (path) => (await core.slots.placeInSound?.(path)) ?? null,
           ffmpeg: (args, signal) => runProcess(ffmpegPath(), args, { signal }),
         }),
         speakerLabelControllers,

@@ -22,7 +22,6 @@ export function buildTools(core: Core): Concern {
     resolveMediaBinary,
     findFaces: (path, seconds) =>
       findVideoFaces(path, seconds, { ...slots.faces, heavyFinderTurn: queues.heavyFinderTurn }),
-    noteSoundCopy: async (copy) => slots.noteSoundCopy?.(copy),
     smokePick: smokeOutputDir ? core.env.QX_SMOKE_TOOL_PICK : undefined,
   });
   core.busyTests.set(tools.freeToolBusy, 'file');

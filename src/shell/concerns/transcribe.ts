@@ -51,7 +51,6 @@ export function buildTranscribe(core: Core): Concern {
     isPackaged: shell.isPackaged,
     devBinDir: core.toolsDir,
     ffmpegPath: core.resolveMediaBinary('ffmpeg'),
-    soundStart: core.mediaProbe.soundStart,
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,
@@ -89,11 +88,7 @@ export function buildTranscribe(core: Core): Concern {
       }),
   });
 
-  if (cloud) {
-    core.busyTests.set(cloud.hasUnwritten, 'unsaved');
-    slots.noteSoundCopy = cloud.noteCopy;
-    slots.placeInSound = cloud.placeInSound;
-  }
+  if (cloud) core.busyTests.set(cloud.hasUnwritten, 'unsaved');
   slots.transcribeJobs = jobs;
   slots.earlyRuns = transcribe;
   core.consentGate.setReadyCheck('qx:shorts:transcribe:start', transcribeReady(cloud, transcribe.hasEarly));

@@ -15,7 +15,6 @@ import { createSaveDialog } from '#exports/save-dialog.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
-import type { SoundCopy } from '#transcribe/server/sound-id.ts';
 import { placeOfFaces } from './crop-window.ts';
 import { createFreeTools } from './free-tools.ts';
 import { defaultOutputName, normalizeToolOptions } from './tool-args.ts';
@@ -45,14 +44,12 @@ function setUp() {
   const showItem = vi.fn();
   const send = vi.fn();
   const findFaces = vi.fn(async (): Promise<Box[]> => []);
-  const noteSoundCopy = vi.fn(async (_: SoundCopy) => {});
   const tools = createFreeTools({
     os: { showItem, openDialog: vi.fn() },
     askSavePath: createSaveDialog({ saveDialog, smokeOutputDir: null }),
     probe,
     resolveMediaBinary: (name) => name,
     findFaces,
-    noteSoundCopy,
   });
   // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
   const handlers = new Map<string, (...args: any[]) => any>();
@@ -63,7 +60,7 @@ function setUp() {
     call('run', { token: (await call('drop', { path: at(file) })).token, tool, options });
   const saveAs = (name: string) =>
     saveDialog.mockResolvedValue({ canceled: false, filePath: join(out, name) });
-  return { out, call, run, saveAs, saveDialog, showItem, send, findFaces, noteSoundCopy, tools };
+  return { out, call, run, saveAs, saveDialog, showItem, send, findFaces, tools };
 }
 
 test.each([
@@ -78,10 +75,8 @@ test.each([
   ['silent.mp4', 'compress', { level: 'huge' }, { width: 1600, height: 200 }],
   ['sound.mp4', 'audio', { format: 'ogg' }, { codec: null, hasAudio: true }],
 ])('%s: %s %j', async (file, tool, options, facts) => {
-  const { run, call, send, showItem, noteSoundCopy } = setUp();
+  const { run, call, send, showItem } = setUp();
   const { outputPath } = await run(file, tool, options);
-  const source = { videoPath: at(file), second: 'start' in options ? options.start : undefined };
-  expect(noteSoundCopy.mock.calls).toEqual([[{ copyPath: outputPath, source }]]);
   expect(await probe.probeMediaPath(outputPath)).toMatchObject(facts);
   expect(send).toHaveBeenCalled();
   for (const path of [at(file), outputPath]) call('reveal', { path });

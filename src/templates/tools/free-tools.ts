@@ -19,7 +19,6 @@ import { saveThrough } from '#media/place-file.ts';
 import type { Os } from '#platform/types.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { TOOLS, type Tool, type ToolOptions, toolLacks } from '#shared/video-tools.ts';
-import type { SoundNames } from '#transcribe/server/sound-id.ts';
 import { placeOfFaces } from './crop-window.ts';
 import type { PickedVideo, ToolInput, ToolRequests } from './requests.ts';
 import { buildToolArgs, defaultOutputName, normalizeToolOptions, outputExtension } from './tool-args.ts';
@@ -36,8 +35,6 @@ interface FreeToolServices {
   probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture'>;
   resolveMediaBinary: ResolveMediaBinary;
   findFaces(videoPath: string, durationSeconds: number): Promise<Box[]>;
-  /** Speech that was heard in a video needn't be heard again in what is made of it. */
-  noteSoundCopy: SoundNames['noteCopy'];
   /** File that an automatic test picks without a dialog. */
   smokePick?: string;
 }
@@ -65,7 +62,7 @@ export async function isSameFile(one: string, other: string): Promise<boolean> {
 }
 
 export function createFreeTools(services: FreeToolServices) {
-  const { os, askSavePath, probe, resolveMediaBinary, findFaces, noteSoundCopy, smokePick } = services;
+  const { os, askSavePath, probe, resolveMediaBinary, findFaces, smokePick } = services;
   const toolInputs = new Map<string, ToolInput>();
   const toolOutputs = new Set<string>();
   const knownFaces = new WeakMap<ToolInput, Promise<Box[]>>();
@@ -139,9 +136,6 @@ export function createFreeTools(services: FreeToolServices) {
     };
     const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, encode));
     toolOutputs.add(outputPath);
-    // A file without sound, or one that was moved meanwhile, has nothing to note.
-    const source = { videoPath: input.path, ...('start' in options && { second: options.start }) };
-    await noteSoundCopy({ copyPath: outputPath, source }).catch(() => {});
     return { ok: true, outputPath, name: basename(outputPath), sizeBytes: await fileSize(outputPath) };
   }
 

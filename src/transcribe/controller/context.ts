@@ -12,8 +12,6 @@ export interface ControllerContext {
   readonly lock: TranscribeLock;
   readonly model: ModelControl;
   readonly ffmpegPath: string;
-  /** Returns how many seconds the sound starts after the source. */
-  soundStart(videoPath: string): Promise<number>;
   readonly defaultLanguage: TranscribeLanguage;
   /** Shows the running job in every window. Null means that it has ended. */
   setJob(job: TranscribeJob | null): void;

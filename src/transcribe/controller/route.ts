@@ -32,10 +32,7 @@ export type Route = ReturnType<typeof createRoute>;
 
 /** Decides whether speech is transcribed on our server or on this machine. */
 export function createRoute(
-  context: Pick<
-    ControllerContext,
-    'model' | 'defaultLanguage' | 'ffmpegPath' | 'soundStart' | 'setJob' | 'inWorkFolder'
-  >,
+  context: Pick<ControllerContext, 'model' | 'defaultLanguage' | 'ffmpegPath' | 'setJob' | 'inWorkFolder'>,
   runLocalJob: RunLocalJob,
   server?: ServerWay,
 ) {
@@ -88,8 +85,7 @@ export function createRoute(
           },
         );
         if (typeof cut !== 'string') return cut;
-        const cutFrom = { videoPath, second: section.from };
-        return await hearWhole({ ...request, videoPath: cut, cutFrom, shownPath: videoPath });
+        return await hearWhole({ ...request, videoPath: cut, shownPath: videoPath });
       } finally {
         setJob(null);
       }
@@ -113,11 +109,8 @@ export function createRoute(
       return { language, spokenAuto: asked !== language };
     },
 
-    async transcribe({ section: asked, ...request }: RouteRequest): Promise<TranscribeResult> {
-      if (!asked) return hearWhole({ ...request, shownPath: request.videoPath });
-      // Without the silence before a late sound, the first minute is the same as that of the whole source.
-      const begins = await context.soundStart(request.videoPath);
-      const section = begins > asked.from && begins < asked.to ? { ...asked, from: begins } : asked;
+    async transcribe({ section, ...request }: RouteRequest): Promise<TranscribeResult> {
+      if (!section) return hearWhole({ ...request, shownPath: request.videoPath });
       const answer = await hearSection(request, section);
       if (!answer.ok) return answer;
       const { transcript, dictBase } = answer;

@@ -1,12 +1,13 @@
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError, reasonOf, stepFailed } from '../cancelled-error.ts';
-import type { ServerRequest, ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
+import type { ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
 import type { ChunkNews } from './chunk-news.ts';
 import type { ControllerContext } from './context.ts';
 import type { RunLocalJob } from './local-job.ts';
 
-export interface ServerJobRequest extends Pick<ServerRequest, 'videoPath' | 'cutFrom'> {
+export interface ServerJobRequest {
+  videoPath: string;
   prompt: string;
   title: string;
   language: string;
@@ -42,7 +43,7 @@ export function createServerJob(
 
   return (request: ServerJobRequest): Promise<TranscribeResult> =>
     context.inWorkFolder(async (tempDir) => {
-      const { videoPath, cutFrom, prompt, title, language, spokenAuto, signal, shownPath } = request;
+      const { videoPath, prompt, title, language, spokenAuto, signal, shownPath } = request;
       if (signal.aborted) return failed('cancelled');
       const startedAt = Date.now();
       const job: TranscribeJob = {
@@ -56,7 +57,6 @@ export function createServerJob(
       try {
         const { transcript, ...facts } = await cloud.transcribe({
           videoPath,
-          ...(cutFrom && { cutFrom }),
           prompt,
           ...(title && { title }),
           language,

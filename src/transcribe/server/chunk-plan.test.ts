@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { chunkPeaks, chunkPlan, earlierCutsOf } from './chunk-plan.ts';
+import { chunkPeaks, chunkPlan } from './chunk-plan.ts';
 
 const STEP = 0.02;
 /** Makes a steady sound with parts at other levels. Positions are given in windows. */
@@ -41,20 +41,6 @@ test.each([
 test('a steady sound is cut by the minute', () => {
   for (const level of [-20, -100, Number.NaN])
     expect(cutsOf(200, curveOf(200, level))).toEqual([60, 120, 180]);
-});
-
-test('what was heard earlier stays whole, and no short piece is left beside it', () => {
-  const plan = chunkPlan(200, null, [90_000, 150_000]);
-  expect(plan.map(({ start }) => start)).toEqual([0, 45, 90, 150]);
-});
-
-test.each([
-  ['a new part', 200, [], [70, 130], [70, 130]],
-  ['a part that has grown', 200, [60], [55, 115, 175], [60, 115, 175]],
-  ['a sound that was heard whole', 115, [60], [90], [60]],
-])('%s is divided where it was before', (_, seconds, own, others, cuts) => {
-  const ms = (list: number[]) => list.map((second) => second * 1000);
-  expect(earlierCutsOf(seconds, ms(own), ms(others))).toEqual(ms(cuts));
 });
 
 test('chunks cover the whole sound, and the server takes each', () => {

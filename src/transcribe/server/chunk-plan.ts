@@ -15,64 +15,28 @@ export const SERVER_MAX_CHUNK_SEC = 61;
 const QUIET_EARLIER_SEC = 5;
 const QUIET_LATER_SEC = SERVER_MAX_CHUNK_SEC - CHUNK_SEC;
 
-/**
- * Plans chunks of about a minute. They end in silence if the curve is known, else after exactly a minute. Where the same
- * sound was divided before, it is divided again, because the answers to its chunks are only good for the same ones.
- */
-export function chunkPlan(
-  audioSeconds: number,
-  curve: LevelCurve | null,
-  earlierCuts: readonly number[] = [],
-): ChunkSpan[] {
+/** Plans chunks of about a minute. They end in silence if the curve is known, else after exactly a minute. */
+export function chunkPlan(audioSeconds: number, curve: LevelCurve | null): ChunkSpan[] {
   const audioMs = audioSeconds * 1000;
   const lastCutMs = Math.floor((audioSeconds - MIN_TAIL_SEC) * 1000);
-  const cuts: number[] = [];
-  let startMs = 0;
-  /** Divides what lies before `endMs` and is too long for one chunk. */
-  const divideUntil = (endMs: number, isEven = false) => {
-    while (endMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000) {
-      const wholeMs = CHUNK_SEC * 1000;
-      const leftMs = endMs - startMs;
-      const defMs = startMs + (isEven ? Math.round(leftMs / Math.ceil(leftMs / wholeMs)) : wholeMs);
-      const search = {
-        startMs,
-        loMs: defMs - QUIET_EARLIER_SEC * 1000,
-        hiMs: Math.min(defMs + QUIET_LATER_SEC * 1000, lastCutMs),
-        defMs,
-      };
-      startMs = curve?.db.length ? quietCut(curve, search) : defMs;
-      cuts.push(startMs);
-    }
-  };
-  for (const cutMs of earlierCuts) {
-    if (cutMs - startMs < MIN_TAIL_SEC * 1000 || cutMs > lastCutMs) continue;
-    // An earlier chunk can be exactly as long as the server allows, and stays whole. What lies between earlier ones is
-    // divided evenly, because a few words alone are understood worse.
-    if (cutMs - startMs > SERVER_MAX_CHUNK_SEC * 1000) divideUntil(cutMs, true);
-    cuts.push(cutMs);
-    startMs = cutMs;
+  const cuts = [0];
+  for (let startMs = 0; audioMs - startMs >= (CHUNK_SEC + MIN_TAIL_SEC) * 1000; ) {
+    const defMs = startMs + CHUNK_SEC * 1000;
+    const search = {
+      startMs,
+      loMs: defMs - QUIET_EARLIER_SEC * 1000,
+      hiMs: Math.min(defMs + QUIET_LATER_SEC * 1000, lastCutMs),
+      defMs,
+    };
+    startMs = curve?.db.length ? quietCut(curve, search) : defMs;
+    cuts.push(startMs);
   }
-  divideUntil(audioMs);
-  return [0, ...cuts].map((from, index) => {
-    const to = cuts[index];
+  return cuts.map((from, index) => {
+    const to = cuts[index + 1];
     const start = from / 1000;
     return { start, duration: to === undefined ? audioSeconds - start : (to - from) / 1000 };
   });
 }
-
-/**
- * Returns where a sound was divided before, in milliseconds: by itself, and after that for others. A part may have grown
- * since it was heard, and the rest of it may have been heard as well.
- */
-export function earlierCutsOf(audioSeconds: number, own: readonly number[], others: readonly number[]) {
-  const lastMs = own.at(-1) ?? 0;
-  const isDivided = audioSeconds * 1000 - lastMs <= SERVER_MAX_CHUNK_SEC * 1000;
-  return isDivided ? own : [...own, ...others.filter((cutMs) => cutMs > lastMs)];
-}
-
-/** Returns the milliseconds at which a plan divides its sound. */
-export const cutsOf = (plan: readonly ChunkSpan[]): number[] =>
-  plan.slice(1).map(({ start }) => Math.round(start * 1000));
 
 const CHUNK_PEAKS = 24;
 /** Levels of speech in dB, which are drawn as the digits 0 to 9. */

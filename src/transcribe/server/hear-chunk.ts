@@ -7,7 +7,6 @@ import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../ty
 import { type AnswerCache, answerKey } from './answer-cache.ts';
 import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
-import type { ChunkSpan } from './chunk-plan.ts';
 import { createGate } from './gate.ts';
 import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
 
@@ -31,23 +30,12 @@ export interface HeardChunk {
 /** An answer to a chunk, from wherever it comes. */
 type Answer = { body: unknown } & Pick<ServerAnswer, 'settle'>;
 
-/** Seconds, or roughly how many are left of the sound. */
-type ChunkLength = number | `${number} until the end`;
-
 interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
   ownServer: OwnServer;
   server: TranscribeCapabilities;
   /** The account to which the answers belong. */
   account: string;
   cache: AnswerCache;
-  /** Answers are stored under the first of these terms. Those that were stored under the others are good as well. */
-  terms: readonly [string, ...string[]];
-  /** Finds answers to the same sound in another file. */
-  soundId: string | null;
-  /** Where the same chunk was heard for other parts of the same sound. */
-  placesOf(span: ChunkSpan): readonly [soundId: string, start: number][];
-  /** The last chunk of the sound. */
-  last: ChunkRange;
   retryWaitsMs: readonly number[];
   /** Fires when the run is stopped or has failed. Nothing is sent after that. */
   stop: AbortSignal;
@@ -68,10 +56,6 @@ export function createChunkHearing({
   prompt,
   fallback,
   cache,
-  terms,
-  soundId,
-  placesOf,
-  last,
   retryWaitsMs,
   signal,
   stop,
@@ -83,16 +67,10 @@ export function createChunkHearing({
   /** The last request got no answer from the server, not even a refusal. */
   let isCutOff = false;
 
-  const keyOf = (by: Buffer | string, { start }: ChunkSpan, heardWith: string, length: ChunkLength) => {
-    const asked = [account, model, version, language, heardWith, start, length];
-    return answerKey(spoken ? [...asked, spoken] : asked, by);
+  const keyOf = ({ start, duration }: ChunkRange, sound: Buffer) => {
+    const asked = [account, model, version, language, prompt, start, duration];
+    return answerKey(spoken ? [...asked, spoken] : asked, sound);
   };
-  /**
-   * A sound that is heard while its video is still downloading can end some samples earlier. Any other chunk ends exactly
-   * where it did, or it would take over words that were cut off there: a part that has grown goes on where it ended before.
-   */
-  const lengthsOf = (range: ChunkRange): [ChunkLength, ...ChunkLength[]] =>
-    range === last ? [`${Math.round(range.duration)} until the end`, range.duration] : [range.duration];
 
   /** Returns null for an answer from another model, or one that can't belong to this chunk. */
   const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
@@ -108,13 +86,11 @@ export function createChunkHearing({
   };
 
   /** Returns undefined when there was no answer but another attempt may succeed. */
-  const post = async (range: ChunkRange, json: object, token: string | null): Promise<Answer | undefined> => {
+  const post = async (json: object, token: string | null): Promise<Answer | undefined> => {
     stop.throwIfAborted();
-    const place = [range.start, lengthsOf(range)[0]];
     const answer = await ownServer.call({
       path: TRANSCRIBE_PATH,
       json,
-      ...(soundId && { wish: [soundId, ...place, model, version, language, spoken] }),
       bearer: { token },
       timeoutMs: REQUEST_TIMEOUT_MS,
       signal,
@@ -146,7 +122,7 @@ export function createChunkHearing({
       const token = await ownServer.accessToken();
       const answer = await uploads.pass(async () => {
         try {
-          const given = await post(range, json, token);
+          const given = await post(json, token);
           if (!given || read(range, given.body)) return given;
           await given.settle?.();
           throw reasonError('parse-failed');
@@ -171,17 +147,9 @@ export function createChunkHearing({
   };
 
   return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
-    const keysFor = (heardWith: string) => [
-      keyOf(sound, range, heardWith, range.duration),
-      ...(soundId ? lengthsOf(range).map((length) => keyOf(soundId, range, heardWith, length)) : []),
-    ];
-    const elsewhere = (heardWith: string) =>
-      placesOf(range).map(([id, start]) => keyOf(id, { ...range, start }, heardWith, range.duration));
-    const known = [...terms.flatMap(keysFor), ...terms.flatMap(elsewhere)];
+    const key = keyOf(range, sound);
     const attempts = [
-      ...known.map(
-        (key) => ['cached', async (): Promise<Answer> => ({ body: await cache.read(key) })] as const,
-      ),
+      ['cached', async (): Promise<Answer> => ({ body: await cache.read(key) })],
       ['sent', () => askServer(range, sound)],
       ['recovered', () => hearHere(range)],
     ] as const;
@@ -190,7 +158,7 @@ export function createChunkHearing({
       const heard = read(range, answer?.body);
       if (!heard) continue;
       signal.throwIfAborted();
-      for (const key of keysFor(terms[0])) await cache.write(key, answer!.body);
+      await cache.write(key, answer!.body);
       await answer!.settle?.();
       return { ...heard, how };
     }

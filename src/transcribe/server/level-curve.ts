@@ -17,7 +17,7 @@ const LEVELS_MAX_MS = 135_000;
 
 /**
  * Time limit for computing a source's loudness curve. After that, starting sooner is worth more than well-placed chunks.
- * It is ten times what an old computer needs, since the parts of a sound share no minutes without it.
+ * It is ten times what an old computer needs, since a sound that is divided elsewhere next time is paid for again.
  */
 export function levelsTimeoutMs(audioSeconds: number): number {
   return clamp(Math.round(audioSeconds * LEVELS_MS_PER_SEC), LEVELS_MIN_MS, LEVELS_MAX_MS);

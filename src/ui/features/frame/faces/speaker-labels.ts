@@ -1,5 +1,5 @@
 import { isTooLongToLabel } from '#audio/speakers/ranges.ts';
-import { clipSourceRanges, unlabelledRanges } from '#editing/place/talk.ts';
+import { clipSourceRanges, isLabelled } from '#editing/place/talk.ts';
 import type { PersonSeed } from '#shared/project/project-types.ts';
 import { REFUSALS } from '#ui/account/ko-sign-in.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
@@ -20,8 +20,8 @@ export function createSpeakerLabels(work: PlaceWork, { pairIn, layOut }: TalkLay
     const used = clipSourceRanges(openClip());
     if (!used) return;
     const pair = pairIn(openClip().id);
-    const ranges = unlabelledRanges(editor.get().project, used.ranges);
-    if (ranges.length === 0) return layOut(pair);
+    const { ranges } = used;
+    if (isLabelled(editor.get().project, ranges)) return layOut(pair);
     if (isTooLongToLabel(ranges)) return editor.say(TALK_TEXTS.tooLong);
     const at = subjectNow();
     const source = sourceNow();
