@@ -14,7 +14,6 @@ import { type AiProvider, providerOf } from '#shared/ai-kinds.ts';
 import { finiteNumber, looseNumber } from '#shared/numbers.ts';
 import { asRecord, textOf } from '#shared/record.ts';
 import { createJsonFile } from '../made/json-file.ts';
-import type { Stretch } from './speech-stretches.ts';
 import type { HeardLine } from './voice-types.ts';
 
 export interface SpokenVoice {
@@ -26,21 +25,11 @@ export interface SpokenVoice {
   seconds?: number;
   jobId?: string;
   provider?: AiProvider;
-  /** Of changed speech: what it says of its source, and how many decibels louder than that it is. */
-  spans?: readonly Stretch[];
-  louder?: number;
 }
 
 interface KeptVoice {
   key: string;
-  /** Sounds that may be joined with each other. */
-  group?: string;
   voice: SpokenVoice;
-}
-
-function stretchOf(value: unknown): Stretch {
-  const { start, end } = asRecord(value) ?? {};
-  return { start: looseNumber(start), end: looseNumber(end) };
 }
 
 function heardOf(value: unknown): HeardLine[] | undefined {
@@ -53,7 +42,7 @@ function heardOf(value: unknown): HeardLine[] | undefined {
 
 function voiceOf(item: unknown): SpokenVoice {
   const told = asRecord(item) ?? {};
-  const { path, trimmed, heard, seconds, jobId, provider, spans, louder } = told;
+  const { path, trimmed, heard, seconds, jobId, provider } = told;
   return {
     path: textOf(path),
     trimmed: finiteNumber(trimmed) ?? undefined,
@@ -61,7 +50,6 @@ function voiceOf(item: unknown): SpokenVoice {
     seconds: finiteNumber(seconds) ?? undefined,
     jobId: textOf(jobId) || undefined,
     provider: providerOf(provider),
-    ...(Array.isArray(spans) && { spans: spans.map(stretchOf), louder: looseNumber(louder) }),
   };
 }
 
@@ -113,17 +101,11 @@ export function createSpokenVoices(filePath: string, account: () => string | nul
       return voice;
     },
 
-    /** Returns all sounds of a group, the latest first, also those that have yet to arrive. */
-    async listOf(group: string): Promise<(SpokenVoice & { isHere: boolean })[]> {
-      const items = (await inTurn(itemsOf)).filter((each) => asRecord(each)?.group === group);
-      return items.map(voiceOf).map((voice) => ({ ...voice, isHere: existsSync(voice.path) }));
-    },
-
     /** Rejects when the disk is full. */
     add: (...voices: readonly KeptVoice[]) =>
       inTurn((root) => {
         const others = itemsOf(root).filter((item) => !voices.some(({ key }) => asRecord(item)?.key === key));
-        const added = voices.map(({ key, group, voice }) => ({ key, group, ...voice }));
+        const added = voices.map(({ key, voice }) => ({ key, ...voice }));
         return root !== null && write({ items: [...added, ...others].slice(0, mostKept) });
       }),
     idle,

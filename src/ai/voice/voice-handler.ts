@@ -5,7 +5,6 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { joinArgs } from '#audio/narration/narration-stitch.ts';
 import { copyThrough } from '#kit/atomic-file.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { notSaved } from '#kit/not-saved.ts';
@@ -14,22 +13,18 @@ import type { ProcessResult } from '#kit/process/run-process.ts';
 import type { Ledger } from '#server/orders/ledger.ts';
 import { type AiKind, MAX_VOICE_SPANS, madeProvider } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
-import { fixedText } from '#shared/numbers.ts';
-import { same } from '#shared/project/checks/fields.ts';
+import { fixedText, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { getRateAudioFilter } from '#timing/segment-speed.ts';
-import type { SilenceMap } from '#timing/silence-map.ts';
 import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
 import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
-import { createChangedSpeech, paidSeconds } from './changed-speech.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
 import { createDubbedLines } from './dubbed-lines.ts';
-import { type Stretch, totalOf } from './speech-stretches.ts';
 import type { SpokenVoice, SpokenVoices } from './spoken-voices.ts';
 import type { AiVoiceAnswer } from './voice-types.ts';
 
@@ -60,11 +55,10 @@ interface VoiceServices {
   ledger: Pick<Ledger, 'end' | 'open' | 'preparing' | 'noteFetched'>;
   made: Pick<AiMadeStore, 'put'>;
   spoken: SpokenVoices;
-  /** The sounds from which dubs and changed voices are joined. */
+  /** The lines from which dubs are joined. */
   said: SpokenVoices;
   /** Runs ffmpeg. Rejects after any failure. */
   ffmpeg(args: string[]): Promise<ProcessResult>;
-  pausesOf(path: string): Promise<SilenceMap>;
   /** Returns how many seconds the sound starts after the picture. */
   soundStart(path: string): Promise<number>;
   ttsDir: string;
@@ -87,10 +81,15 @@ const isBase64 = (value: unknown, maxBytes: number): value is string =>
   isWithin(value.length, 1, Math.ceil((4 * maxBytes) / 3) + 8) &&
   !/^=|[^A-Za-z0-9+/=]|=[^=]/.test(value);
 
+interface Span {
+  start: number;
+  end: number;
+}
+
 /** Limits the spans to one minute in total. `cut` tells whether there were more. */
-function takeSpans(value: unknown): { spans: Stretch[]; cut: boolean } | null {
+function takeSpans(value: unknown): { spans: Span[]; seconds: number; cut: boolean } | null {
   if (!isListOf(value, 1, MAX_VOICE_SPANS)) return null;
-  const spans: Stretch[] = [];
+  const spans: Span[] = [];
   let asked = 0;
   for (const span of value) {
     const { start, end } = asRecord(span) ?? {};
@@ -100,10 +99,11 @@ function takeSpans(value: unknown): { spans: Stretch[]; cut: boolean } | null {
       asked += end - start;
     } else if (left > 0) return null;
   }
-  return { spans, cut: asked > CHANGE_MAX_SECONDS + 1e-6 };
+  const seconds = Math.min(asked, CHANGE_MAX_SECONDS);
+  return { spans, seconds, cut: asked > CHANGE_MAX_SECONDS + 1e-6 };
 }
 
-function joinFilter(spans: readonly Stretch[]): string {
+function joinFilter(spans: readonly Span[]): string {
   const trims = spans.map(
     ({ start, end }, index) =>
       `[0:a]atrim=${fixedText(start, 3)}:${fixedText(end, 3)},asetpts=PTS-STARTPTS[t${index}];`,
@@ -112,10 +112,8 @@ function joinFilter(spans: readonly Stretch[]): string {
 }
 
 export function createVoiceHandler(services: VoiceServices): VoiceHandler {
-  const { client, ledger, made, spoken, said, ffmpeg, pausesOf, soundStart, ttsDir, tmpDir, projectSource } =
-    services;
+  const { client, ledger, made, spoken, said, ffmpeg, soundStart, ttsDir, tmpDir, projectSource } = services;
   const dubbed = createDubbedLines({ client, ledger, said, dir: ttsDir });
-  const changed = createChangedSpeech({ ledger, said, dir: ttsDir });
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -137,13 +135,6 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
 
   const upload = async (mp3: string) =>
     client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) });
-
-  /** In decibels. Zero when it can't be measured. */
-  async function loudnessOf(path: string): Promise<number> {
-    const measuring = ['-loglevel', 'info', '-i', path, '-af', 'volumedetect', '-f', 'null', '-'];
-    const { stderr } = await ffmpeg(measuring).catch(() => ({ stderr: '' }));
-    return Number(/mean_volume: (-?[\d.]+) dB/.exec(stderr)?.[1] ?? 0);
-  }
 
   /**
    * Identifies what a source says and when, whatever it shows: a film whose scene gets another picture keeps its sound.
@@ -297,16 +288,15 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       // The video may come back, for example with its drive. Until then, an ordered voice still has to arrive.
       if (!source)
         return (await whyNoneOpen('voice-change', body)) ?? failed(body.onlyOpen ? 'failed' : 'invalid');
-      const { spans: film, cut } = taken;
+      const { spans, seconds, cut } = taken;
       const soundId = await soundIdOf(source);
       if (!soundId) return (await whyNoneOpen('voice-change', body)) ?? failed('failed');
 
-      /** Has these stretches of the source said by the voice. */
-      async function order(spans: readonly Stretch[], onlyOpen: boolean) {
+      const narration = await narrate('voice-change', [voiceId, soundId, spans, speed], body, async () => {
         // Without this, the speech would be sent for nothing.
-        const none = await whyNoneOpen('voice-change', { onlyOpen });
+        const none = await whyNoneOpen('voice-change', body);
         if (none) return none;
-        const cutting = ['-i', source!, '-filter_complex', joinFilter(spans), '-map', '[out]'];
+        const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
         const sent = await ledger.preparing('ai', async () => {
           const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
           if (!speech) return failed('failed');
@@ -314,53 +304,22 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
           return uploaded.ok ? { ...uploaded, speech } : uploaded;
         });
         if (!sent.ok) return sent;
-        const { url: audio, speech } = sent;
         const asked = {
           kind: 'voice-change',
           option: 'sts',
           voiceId,
-          audio,
-          seconds: paidSeconds(spans),
+          audio: sent.url,
+          seconds: Math.max(0.1, roundTo(seconds, 1)),
         } as const;
         const content = createHash('sha256')
-          .update(await readFile(speech))
+          .update(await readFile(sent.speech))
           .digest('hex');
-        const sound = await soundFrom(
-          await soundOf(asked, { onlyOpen }, [voiceId, content]),
-          'voice-change',
-          files,
-        );
+        const sound = await soundFrom(await soundOf(asked, body, [voiceId, content]), 'voice-change', files);
         if (!sound.ok) return sound;
-        return { ...sound, louder: (await loudnessOf(sound.path)) - (await loudnessOf(speech)) };
-      }
-
-      const narration = await narrate('voice-change', [voiceId, soundId, film, speed], body, async () => {
-        const told = await changed.bring(
-          { voiceId, source: soundId, film },
-          {
-            isAnother: body.besides !== undefined,
-            onlyOpen: body.onlyOpen === true,
-            pausesOf: () => pausesOf(source),
-            order,
-          },
-        );
-        if (!told.ok) return told;
-        const { parts, jobIds } = told;
-        const [first] = parts;
-        if (!first) return failed('failed');
-        const { path, spans, provider } = first.sound;
-        if (same(spans, film) && parts.every(({ sound }) => sound.path === path)) {
-          const tempo = getRateAudioFilter(speed).slice(1);
-          const sound = tempo ? await toMp3(['-i', path, '-filter:a', tempo, '-b:a', '128k'], files) : path;
-          return { ok: true, sound, jobIds, provider };
-        }
-        const inputs = parts.map(({ sound, start, end, from, at, decibels }) => ({
-          path: sound.path,
-          at: at / speed,
-          part: { from, seconds: end - start, tempo: speed, decibels },
-        }));
-        const joining = joinArgs({ inputs, totalSeconds: totalOf(film) / speed });
-        return { ok: true, sound: await toMp3([...joining, '-b:a', '128k'], files), jobIds, provider };
+        const { path, jobId, provider } = sound;
+        const tempo = getRateAudioFilter(speed).slice(1);
+        const inTime = tempo ? await toMp3(['-i', path, '-filter:a', tempo, '-b:a', '128k'], files) : path;
+        return { ok: true, sound: inTime, jobIds: [jobId], provider };
       });
       return 'path' in narration ? { ...narration, cut } : narration;
     },

@@ -56,7 +56,7 @@ export type AiVoiceAnswer =
       cut?: boolean;
       /** How many dubbed lines were cut off by the next one. */
       trimmed?: number;
-      /** Where each dubbed line is heard. Unknown for dubs of earlier versions. */
+      /** Where each dubbed line is heard. */
       heard?: HeardLine[];
     }
   | { ok: false; reason: string };

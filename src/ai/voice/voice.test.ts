@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { runProcess } from '#kit/process/run-process.ts';
 import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
-import { heardTones } from '../../../test/fixtures/heard-tones.ts';
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
 import { createAiMadeStore } from '../made/made-store.ts';
 import { planDubTrack } from './dub-track.ts';
@@ -21,9 +20,7 @@ async function setUp() {
   const against = await clientAgainstStandIn();
   const dir = testFolder();
   const [source, ttsDir] = [join(dir, 'source.wav'), join(dir, 'tts')];
-  // Each second sounds 20 Hz higher than the one before. Half a second of each ten is a pause.
-  const tones = 'aevalsrc=if(gt(mod(t\\,10)\\,9.5)\\,0\\,sin(2*PI*20*(floor(t)+5)*t)/4):d=80:s=8000';
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tones, source]);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=80:r=8000', source]);
   const made = createAiMadeStore(join(dir, 'made.json'));
   const start = ({ client, ledger }: ReturnType<typeof against.restart>) =>
     createVoiceHandler({
@@ -33,7 +30,6 @@ async function setUp() {
       spoken: createSpokenVoices(join(dir, 'spoken.json'), () => against.session.token),
       said: createSpokenVoices(join(dir, 'said.json'), () => against.session.token),
       ffmpeg: (args) => runProcess('ffmpeg', args),
-      pausesOf: async () => [5, 15, 25, 35].map((at) => ({ startSeconds: at + 4.5, endSeconds: at + 5 })),
       soundStart: async () => 0,
       ttsDir,
       tmpDir: () => against.temp,
@@ -295,46 +291,6 @@ test('a dub takes the lines that were lost on their way to an earlier one, which
   expect(new Set(standIn.aiCreate.acked).size).toBe(4);
 });
 
-const changeOf = (...film: [number, number][]) => ({
-  step: 'change',
-  voiceId: 'e1',
-  spans: film.map(([start, end]) => ({ start, end })),
-  projectId: 'project',
-});
-/** The seconds of each changed voice that was paid for, however often it was asked for. */
-function paidSpeech(standIn: Awaited<ReturnType<typeof setUp>>['standIn']): unknown[] {
-  const asked = standIn.requests('POST /api/ai-create').filter(({ json }) => json.kind === 'voice-change');
-  return [...new Map(asked.map(({ json }) => [json.requestId, json.seconds])).values()];
-}
-/** Returns which second of the source is heard at each of these times. */
-const secondsAt = (path: string, times: readonly number[]) =>
-  heardTones(path, times).map(({ hertz }) => Math.round(hertz / 20) - 5);
-
-test('a changed voice orders only speech that it has not said yet, and joins it evenly and in its place', async () => {
-  const { sound, restart, standIn, source, temp } = await setUp();
-  await sound(changeOf([0, 10], [20, 30]));
-  // A sentence is taken back. This time the voice speaks far more quietly.
-  const quiet = join(temp, 'quiet.mp3');
-  const cut = ['-ss', '10', '-t', '10', '-i', source, '-af', 'volume=-9dB', quiet];
-  execFileSync('ffmpeg', ['-v', 'error', ...cut]);
-  const reply = { body: readFileSync(quiet), headers: { 'content-type': 'audio/mpeg' } };
-  rmSync(quiet);
-  standIn.fail('GET /results/*', reply, 1);
-  const { path } = await sound(changeOf([0, 30]));
-  const times = [0.5, 8.5, 10.5, 18.5, 20.5, 28.5];
-  expect(secondsAt(path, times)).toEqual([0, 8, 10, 18, 20, 28]);
-  const peaks = heardTones(path, times).map(({ peak }) => peak);
-  expect(Math.max(...peaks) / Math.min(...peaks)).toBeLessThan(1.15);
-  expect(paidSpeech(standIn)).toEqual([20, 10]);
-
-  const later = restart();
-  const fast = { ...changeOf([12, 18], [2, 8]), speed: 2 };
-  expect(secondsOf(((await later(fast)) as { path: string }).path)).toBeCloseTo(6, 0);
-  expect(paidSpeech(standIn)).toEqual([20, 10]);
-  await later({ ...changeOf([0, 30]), besides: path });
-  expect(paidSpeech(standIn)).toEqual([20, 10, 30]);
-});
-
 test('a changed voice is known by the sound of its film, whose picture may be another one', async () => {
   const { sound, restart, standIn, source } = await setUp();
   const showing = (colour: string) => {
@@ -343,26 +299,13 @@ test('a changed voice is known by the sound of its film, whose picture may be an
     execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-c:a', 'copy', film]);
     renameSync(film, source);
   };
+  const change = (end: number) => ({ ...SOUNDS[1]!, spans: [{ start: 0, end }] });
   showing('red');
-  const first = await sound(changeOf([0, 20]));
+  const first = await sound(change(20));
   showing('blue');
-  expect(await sound(changeOf([0, 20]))).toEqual(first);
-  const later = restart();
-  showing('green');
-  const { path } = (await later(changeOf([5, 30]))) as { path: string };
-  expect(secondsAt(path, [0.5, 13.5, 15.5, 23.5])).toEqual([5, 18, 20, 28]);
-  expect(paidSpeech(standIn)).toEqual([20, 10]);
-});
-
-test('a changed voice takes speech that was lost on its way to other cuts, which still arrives', async () => {
-  const { voice, restart, standIn } = await setUp();
-  standIn.fail('GET /results/*', 500, 4);
-  const lost = changeOf([0, 20]);
-  expect(await voice(lost)).toMatchObject({ ok: false });
-  const later = restart();
-  const { path } = (await later(changeOf([10, 30]))) as { path: string };
-  expect(secondsAt(path, [0.5, 8.5, 10.5, 18.5])).toEqual([10, 18, 20, 28]);
-  expect(await later({ ...lost, onlyOpen: true })).toMatchObject({ ok: true });
-  expect(paidSpeech(standIn)).toEqual([20, 10]);
-  expect(new Set(standIn.aiCreate.acked).size).toBe(2);
+  expect(await restart()(change(20))).toEqual(first);
+  // With another cut, the voice says all of it anew, so that it sounds as one.
+  await sound(change(25));
+  const ordered = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.seconds ?? []);
+  expect(ordered).toEqual([20, 25]);
 });

@@ -16,8 +16,6 @@ export interface StitchPart {
   from: number;
   seconds: number;
   tempo: number;
-  /** How much louder it gets. Only sounds that were made one by one need this. */
-  decibels?: number;
 }
 
 interface StitchInput {
@@ -90,20 +88,19 @@ export function recipeFor(name: string, value: unknown): StitchRecipe | null {
 /** Without fading in and out, a part that begins or ends within a sound would click. */
 const FADE_SECONDS = 0.01;
 
-function partFilter({ from, seconds, tempo, decibels = 0 }: StitchPart): string {
+function partFilter({ from, seconds, tempo }: StitchPart): string {
   const fadeOut = secondsText(Math.max(0, seconds / tempo - FADE_SECONDS));
   const filters = [
     `atrim=${secondsText(from)}:${secondsText(from + seconds)}`,
     `asetpts=PTS-STARTPTS${getRateAudioFilter(tempo)}`,
-    `volume=${secondsText(decibels)}dB`,
     `afade=t=in:d=${FADE_SECONDS}`,
     `afade=t=out:st=${fadeOut}:d=${FADE_SECONDS}`,
   ];
   return `${filters.join()},`;
 }
 
-/** Reads the sounds and joins them. They don't overlap, so their levels aren't reduced. */
-export function joinArgs({ inputs, totalSeconds }: StitchRecipe): string[] {
+/** The sentences don't overlap, so their levels aren't reduced. */
+export function stitchArgs({ inputs, totalSeconds }: StitchRecipe, out: string): string[] {
   const paths = [...new Set(inputs.map(({ path }) => path))];
   const delayed = inputs.map(({ path, at, part }, index) => {
     const ms = roundTo(at * 1000);
@@ -113,13 +110,9 @@ export function joinArgs({ inputs, totalSeconds }: StitchRecipe): string[] {
   const length = secondsText(totalSeconds);
   const mix = `${mixAll(inputs.length)},apad=whole_dur=${length},atrim=0:${length}[out]`;
   return [
+    ...['-hide_banner', '-loglevel', 'error', '-nostdin'],
     ...paths.flatMap((path) => ['-i', path]),
-    ...['-filter_complex', [...delayed, ...labels, mix].join(''), '-map', '[out]'],
+    ...['-filter_complex', [...delayed, ...labels, mix].join('')],
+    ...['-map', '[out]', '-c:a', 'aac', '-b:a', '128k', '-f', 'mp4', '-y', out],
   ];
 }
-
-export const stitchArgs = (recipe: StitchRecipe, out: string): string[] => [
-  ...['-hide_banner', '-loglevel', 'error', '-nostdin'],
-  ...joinArgs(recipe),
-  ...['-c:a', 'aac', '-b:a', '128k', '-f', 'mp4', '-y', out],
-];

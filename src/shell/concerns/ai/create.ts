@@ -63,7 +63,6 @@ export function buildAiCreate(core: Core): Concern {
     spoken,
     said,
     ffmpeg,
-    pausesOf: core.soundMeasures.ensureSilenceMap,
     soundStart: core.mediaProbe.soundStart,
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),

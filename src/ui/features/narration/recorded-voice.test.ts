@@ -30,7 +30,7 @@ function record(): string {
 
 /** Returns which second of the recording is heard at each of these times; 0 is silence. */
 const heardAt = (path: string | null, times: readonly number[]) =>
-  heardTones(path!, times).map(({ hertz }) => Math.round(hertz / 100));
+  heardTones(path!, times).map((hertz) => Math.round(hertz / 100));
 
 const filmOf = (cuts: readonly (readonly [number, number, number?])[], playbackSpeed = 1) =>
   buildStageTimeMap({
