@@ -8,7 +8,6 @@ import { Key } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { Placed } from '#ui/places/placed.tsx';
 import { reportFailure } from '#ui/places/report-failure.ts';
-import { noteSeen, unansweredText } from './asked-requests.ts';
 import { MISS_TEXTS, SAY_TEXTS } from './ko-say.ts';
 import styles from './say.module.css';
 import { sayTurns } from './say-turns.ts';
@@ -42,13 +41,6 @@ export function SayBox() {
   const [across, down] = useEditor(({ clip }) => clip?.design.aspect ?? '9:16')
     .split(':')
     .map(Number);
-  const clipId = useEditor(({ clip }) => clip?.id);
-  useEffect(() => {
-    const isRunning = sayTurns.get().turns.some(({ state }) => state === 'asking');
-    // Sent again, it gets the answer that was on its way when the editor was closed.
-    const left = clipId && !isRunning && unansweredText(clipId);
-    if (left) setText((typed) => typed || left);
-  }, [clipId]);
   useEffect(() => actions.provide({ say: () => field.current?.focus() }), []);
   useEffect(() => leaveEditor, []);
   useEffect(() => {
@@ -103,10 +95,7 @@ export function SayBox() {
             spellCheck={false}
             aria-label={SAY_TEXTS.name}
             placeholder={SAY_TEXTS.hint}
-            onChange={(event) => {
-              setText(event.target.value);
-              if (clipId) noteSeen(clipId);
-            }}
+            onChange={(event) => setText(event.target.value)}
             onFocus={() => setOpen(true)}
             onKeyDown={onFieldKey}
           />

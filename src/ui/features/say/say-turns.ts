@@ -1,7 +1,6 @@
 import type { AdjustedTurn } from '#editing/say/say-adjust.ts';
 import type { SayNearTab, SayStep } from '#shared/say-types.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import type { AskedRequest } from './asked-requests.ts';
 import type { SayMissLine } from './say-misses.ts';
 
 export interface SayTurn extends AdjustedTurn {
@@ -19,8 +18,6 @@ export interface SayTurn extends AdjustedTurn {
   misses: SayMissLine[];
   /** Tabs that show the result. */
   tabs: string[];
-  /** What the server was asked without an answer. */
-  unanswered?: AskedRequest;
   /** Lets the same text get the server's answer again, without another request. */
   giveBack?(): void;
 }

@@ -16,7 +16,6 @@ import { feature as workspace } from '#ui/features/workspace/workspace.feature.t
 import type { Feature } from '#ui/places/feature.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { fixtureProject } from '../../editor-fixture.ts';
-import { unansweredText } from './asked-requests.ts';
 import { feature } from './say.feature.ts';
 import { sayTurns } from './say-turns.ts';
 import { answerTypedRequest, latestStep, runPlannedCard } from './typed-requests.ts';
@@ -341,29 +340,4 @@ test('the same text gets the server’s answer again when nothing came of it', a
     await answerTypedRequest('박진감 넘치게 해줘', server);
     expect([turn().state, back.mock.calls]).toEqual([speed === 1 ? 'done' : 'unknown', [[['paid']]]]);
   }
-});
-
-test('a request whose answer was lost asks for the same again, though its own half has changed the title', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  onTestFinished(() => void vi.unstubAllGlobals());
-  open();
-  const text = '제목을 "여름 바다"로 바꿔줘. 박진감 넘치게 해줘';
-  const answers = [{ ok: false }, { ok: false }, { ok: true, steps: [faster('박진감 넘치게')], near: null }];
-  const waiting: unknown[] = [];
-  const server = serverThat(() => {
-    waiting.push(unansweredText('clip'));
-    return answers.shift()!;
-  });
-  const press = () => answerTypedRequest(text, server);
-  await press();
-  expect([clip().design.title!.line1, unansweredText('clip')]).toEqual(['여름 바다', text]);
-  await press();
-  const asked = () =>
-    server.sayAsk.mock.calls.map(([{ requestId: _, ...question }]) => JSON.stringify(question));
-  expect([waiting, new Set(asked()).size]).toEqual([[text, text], 1]);
-  // Another title is another wish.
-  editor.dispatch({ type: 'set-title', clipId: 'clip', title: { line1: '겨울 산' } });
-  await press();
-  expect([clip().design.speed, new Set(asked()).size]).toEqual([1.5, 2]);
 });

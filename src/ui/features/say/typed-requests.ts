@@ -23,14 +23,12 @@ import { cleanSayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
 import { paletteRows } from '#ui/editor/controls/palette.ts';
 import { actions } from '#ui/editor/controls/workspace-actions.ts';
 import { layerFrameRect } from '#ui/editor/layers/layer-boxes.ts';
-import { allSaved } from '#ui/editor/project/activity.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor, pickedIn } from '#ui/editor/project/editor-store.ts';
 import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { registered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import type { IntentRunner } from '#ui/places/steps.ts';
-import { baseOf, forgetAsked, keepAsked, type Question, sameQuestion } from './asked-requests.ts';
 import { MISS_TEXTS, OFF_INTENT_TEXTS } from './ko-say.ts';
 import { type Missed, sayMissLines } from './say-misses.ts';
 import { type SayTurn, sayTurns } from './say-turns.ts';
@@ -178,11 +176,6 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
   // For example, a photo couldn't be downloaded, and the user is told to try again.
   if (steps.length > 0 && done.length === 0) turn.giveBack?.();
   const facts = editor.get().clip && sayFacts();
-  if (turn.unanswered) {
-    const left = facts && editor.get().clip!.id === turn.clipId ? baseOf(questionFacts(facts)) : null;
-    const { unanswered } = turn;
-    keepAsked(turn.clipId, { ...unanswered, left: left ?? unanswered.left });
-  } else if (turn.giveBack) void allSaved().then(() => forgetAsked(turn.clipId, turn.text));
   // Steps that weren't finished, such as a colour without a value, get the adjustment buttons first.
   const adjustable = [...turn.rest, ...done.map(({ step }) => step).toReversed()];
   const adjusted = facts ? adjustable.find((step) => sayAdjustTarget(step, facts)) : undefined;
@@ -200,21 +193,16 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
 
 type SayServer = Pick<QxDesktop['shorts'], 'saySupported' | 'sayAsk'>;
 
-const questionFacts = (facts: SayFacts) => sayRequestFacts(facts, facts.captionY);
-
-/** Returns what to ask about a text. `typed` is the whole request that it belongs to. */
-function questionOf(clipId: string, typed: string, text: string): Question {
-  const language = editor.get().project.transcript?.language ?? 'ko';
-  const question = { text, language, facts: questionFacts(sayFacts()) };
-  return sameQuestion(clipId, typed, question) ?? question;
-}
-
-/** Returns the server's interpretation, or the reason for a failure. */
-async function askServer(server: SayServer, question: Question) {
+/** Returns the server's interpretation of a text, or the reason for a failure. */
+async function askServer(server: SayServer, text: string) {
+  const facts = sayFacts();
+  const request = {
+    text,
+    language: editor.get().project.transcript?.language ?? 'ko',
+    facts: sayRequestFacts(facts, facts.captionY),
+  };
   const ask = () =>
-    server
-      .sayAsk({ requestId: newId(), ...question })
-      .catch(() => ({ ok: false as const, reason: 'failed' }));
+    server.sayAsk({ requestId: newId(), ...request }).catch(() => ({ ok: false as const, reason: 'failed' }));
   const first = await ask();
   const answer = !first.ok && first.reason === 'repeat' ? await ask() : first;
   if (!answer.ok) return answer.reason ?? 'failed';
@@ -257,14 +245,9 @@ export async function answerTypedRequest(
   let fallback: string | undefined;
   if (unread.length > 0 && (await server?.saySupported().catch(() => false)) && turnOf(turn.id)) {
     const parts = unread.length < read.length ? unread.map((step) => step.text) : undefined;
-    const question = questionOf(clip.id, text, parts?.join(', ') ?? text);
-    const asked = { typed: text, question, left: baseOf(question.facts), isWaiting: true };
-    keepAsked(clip.id, asked);
-    const reply = await askServer(server!, question);
-    if (typeof reply === 'string') {
-      fallback = MISS_TEXTS.server[reply];
-      turn.unanswered = { ...asked, isWaiting: reply === 'failed' };
-    } else {
+    const reply = await askServer(server!, parts?.join(', ') ?? text);
+    if (typeof reply === 'string') fallback = MISS_TEXTS.server[reply];
+    else {
       const local = steps;
       steps = mergeServerSteps(text, local, reply.steps, parts);
       turn.near = reply.near;
