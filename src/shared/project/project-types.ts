@@ -413,8 +413,6 @@ export interface Lyrics {
   lines: readonly LyricLine[];
   /** The sung words that the server recognised. New lines get their times from them without another request. */
   words?: SungWord[];
-  /** Identifies the server's answer that the lines come from, also after the user has corrected them. */
-  answer?: string;
 }
 
 export interface LyricLine {

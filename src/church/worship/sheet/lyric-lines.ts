@@ -138,7 +138,6 @@ export function withLyricText(before: Lyrics, text: string): Lyrics {
       // What the user has corrected needs no other check.
       known.includes(lettersOf(line.text)) ? all[at]! : line,
   );
-  if (lines.length === 0) return { ...before, lines, answer: undefined };
   const isAdded = (line: LyricLine) => !line.time && !before.lines.includes(line);
   const timings = words && lines.some(isAdded) && timingsByLetters(lines, words);
   if (!timings) return { ...before, lines };

@@ -404,7 +404,6 @@ export const cleanLyrics = recordOf<Lyrics>(
     words: listOf(
       recordOf<SungWord>({ ...sung, start: seconds, end: seconds }, { required: ['text', 'start', 'end'] }),
     ),
-    answer: text(1),
   },
   { required: ['lines'] },
 );

@@ -61,8 +61,7 @@ export const FORM = {
   },
   write: 'AI로 가사 쓰기',
   rewrite: '가사 새로 쓰기',
-  known: '이 내용으로 써 둔 가사가 있어서 가져왔어요. 새로 쓰려면 한 번 더 눌러 주세요',
-  came: (button: string) => `앞서 맡긴 가사가 왔어요. 「${button}」를 누르면 나와요`,
+  came: (button: string) => `전에 맡긴 가사가 왔어요. 「${button}」를 누르면 나와요`,
 } as const;
 
 export const LYRICS = {

@@ -50,7 +50,7 @@ test('songs leave the page with their user, come back with him, and one that arr
   await expect.poll(shown).toEqual(['second', 'first']);
 });
 
-test('lyrics whose answer was lost arrive by themselves, behind those for another theme, and the same press shows them', async () => {
+test('lyrics whose answer was lost arrive by themselves, behind those that the user works with', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   auth.set({ state: { signedIn: true, email: 'one' } as never });
@@ -80,12 +80,16 @@ test('lyrics whose answer was lost arrive by themselves, behind those for anothe
   expect(songs.get()).toMatchObject({ note: FORM.came(LYRICS.earlier), failure: null });
   takeSheetBack();
   expect(songs.get()).toMatchObject({ sheet: { verse1: '겨울' }, note: null });
-  const { length } = songLyrics.mock.calls;
-  await write('여름');
-  expect([shown(), songLyrics.mock.calls.length]).toEqual([['여름', ['가을', '봄', '겨울'], null], length]);
+  // So do those that come while he writes some himself.
+  songLyrics.mockImplementationOnce(async () => {
+    changeSheet({ verse1: '눈' });
+    return { ok: true, lyrics: { verse1: ['첫눈'], chorus: [], verse2: [] } };
+  });
+  await write('첫눈');
+  expect([songs.get().sheet.verse1, earlierOf().at(-1)?.verse1]).toEqual(['눈', '첫눈']);
 });
 
-test('lyrics whose fields were emptied can be taken back, and the same press shows them', async () => {
+test('lyrics whose fields were emptied can be taken back', async () => {
   let written = 0;
   const songLyrics = async () => {
     written += 1;
@@ -96,12 +100,11 @@ test('lyrics whose fields were emptied can be taken back, and the same press sho
   const empty = () => changeSheet({ verse1: '', chorus: '', verse2: '' });
   const verse = () => songs.get().sheet.verse1;
   await write();
-  for (const bringBack of [takeSheetBack, takeSheetBack, write, write]) {
+  for (const _ of ['once', 'again']) {
     empty();
-    await bringBack();
-    expect([verse(), written]).toEqual(['1', 1]);
+    takeSheetBack();
+    expect(verse()).toBe('1');
   }
-  // Whoever has them in the fields wants others, even if he has corrected them.
   changeSheet({ verse1: '하나' });
   await write();
   expect([verse(), earlierOf().at(-1)?.verse1]).toEqual(['2', '하나']);

@@ -28,10 +28,6 @@ interface LostLyrics {
   song: SongForm;
 }
 
-interface ReceivedLyrics extends LostLyrics {
-  sheet: Sheet;
-}
-
 const STORAGE_KEY = 'church-song';
 const stored = asRecord(readKept(STORAGE_KEY)) ?? {};
 const textsOf = (value: unknown) =>
@@ -42,14 +38,10 @@ export const songs = createStore({
   /** Only the fields that the user has changed. The church's name comes from the profile otherwise. */
   typed: textsOf(stored.typed) as Partial<SongForm>,
   sheet: storedSheet(stored.sheet),
-  /** The lyrics that were last put into the fields. Null once the user has emptied them. */
-  shown: stored.shown ? storedSheet(stored.shown) : null,
   /** Contains the shown lyrics, too, since the user may empty the fields. */
   earlierSheets: listOf(stored.earlierSheets).map(storedSheet) as Earlier<Sheet>,
   lostLyrics: listOf(stored.lostLyrics) as readonly LostLyrics[],
-  /** The latest for each song that was asked for. */
-  received: listOf(stored.received) as readonly ReceivedLyrics[],
-  /** What is told of lyrics that had been received before, or have come late. */
+  /** What is told of lyrics that have come late. */
   note: null as string | null,
   isAccompaniment: stored.isAccompaniment === true,
   /** The songs that can be heard, the latest first. */
@@ -63,8 +55,8 @@ export const songs = createStore({
 });
 
 songs.subscribe(() => {
-  const { typed, sheet, shown, earlierSheets, lostLyrics, received, isAccompaniment } = songs.get();
-  writeKept(STORAGE_KEY, { typed, sheet, shown, earlierSheets, lostLyrics, received, isAccompaniment });
+  const { typed, sheet, earlierSheets, lostLyrics, isAccompaniment } = songs.get();
+  writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, lostLyrics, isAccompaniment });
 });
 
 /** `work` returns the reason when it fails. */
@@ -102,10 +94,8 @@ async function heardOf(made: MadeSong): Promise<HeardSong> {
 
 const sheetNow = () => (hasWords(songs.get().sheet) ? songs.get().sheet : null);
 
-export function changeSheet(change: Partial<Sheet>): void {
-  const sheet = { ...songs.get().sheet, ...change };
-  songs.set({ sheet, shown: hasWords(sheet) ? songs.get().shown : null });
-}
+export const changeSheet = (change: Partial<Sheet>) =>
+  songs.set({ sheet: { ...songs.get().sheet, ...change } });
 
 /** The lyrics that can be taken back instead of those in the fields. */
 export const earlierOf = ({ sheet, earlierSheets } = songs.get()) =>
@@ -113,7 +103,7 @@ export const earlierOf = ({ sheet, earlierSheets } = songs.get()) =>
 
 function showSheet(sheet: Sheet, earlier = withReplaced(earlierOf(), sheetNow())): void {
   const others = earlier.filter((each) => !same(each, sheet));
-  songs.set({ sheet, shown: sheet, earlierSheets: [...others, sheet], note: null });
+  songs.set({ sheet, earlierSheets: [...others, sheet], note: null });
 }
 
 export function takeSheetBack(): void {
@@ -121,14 +111,15 @@ export function takeSheetBack(): void {
   if (latest) showSheet(latest, earlier);
 }
 
+/** While the user works with others, new lyrics lie behind them until he asks for them. */
+function layIn(arrived: Sheet, takesPlace: boolean): void {
+  if (takesPlace) showSheet(arrived);
+  else songs.set({ earlierSheets: [...songs.get().earlierSheets, arrived], note: FORM.came(LYRICS.earlier) });
+}
+
 const isFor = (one: LostLyrics) => (other: LostLyrics) =>
   one.user === other.user && same(one.song, other.song);
 const withoutLost = (lost: LostLyrics) => songs.get().lostLyrics.filter((each) => !isFor(lost)(each));
-
-function noteReceived(asked: LostLyrics, sheet: Sheet): void {
-  const others = songs.get().received.filter((each) => !isFor(asked)(each));
-  songs.set({ lostLyrics: withoutLost(asked), received: [...others, { ...asked, sheet }] });
-}
 
 /** Returns whether the server may hold these lyrics no more, or another user is signed in. */
 async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
@@ -138,23 +129,10 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
   const answer = await answered(church().songLyrics({ song: lost.song, onlyOpen: true }));
   if (!answer.ok && answer.reason !== 'gone') return false;
   if (!isLost()) return true;
-  if (!answer.ok) {
-    songs.set({ lostLyrics: withoutLost(lost) });
-    return true;
-  }
-  const arrived = sheetOf(answer.lyrics);
-  noteReceived(lost, arrived);
-  noteCome(JSON.stringify(lost));
-  const { failure, earlierSheets } = songs.get();
-  const isToldLost = failure?.step === 'lyrics';
-  if (isToldLost) songs.set({ failure: null });
-  // The user may be working with the present lyrics, so these lie behind them until he asks for them.
-  if (sheetNow())
-    songs.set({
-      earlierSheets: [...earlierSheets, arrived],
-      ...(isToldLost && { note: FORM.came(LYRICS.earlier) }),
-    });
-  else showSheet(arrived);
+  songs.set({ lostLyrics: withoutLost(lost) });
+  if (!answer.ok) return true;
+  if (songs.get().failure?.step === 'lyrics') songs.set({ failure: null });
+  layIn(sheetOf(answer.lyrics), sheetNow() === null);
   noteSaved(answer);
   return true;
 }
@@ -163,23 +141,10 @@ function fetchLostLyrics(): void {
   for (const lost of songs.get().lostLyrics) void repeatLater(JSON.stringify(lost), () => fetchLyrics(lost));
 }
 
-/**
- * Shows what was written for the same song, unless the user has it in the fields and wants other lyrics. Returns whether
- * there was something.
- */
-function showKnown(asked: LostLyrics): boolean {
-  const { received, shown } = songs.get();
-  const sheet = received.find(isFor(asked))?.sheet;
-  if (!sheet || (same(sheet, shown) && !hasJustCome(JSON.stringify(asked)))) return false;
-  showSheet(sheet);
-  songs.set({ note: FORM.known });
-  return true;
-}
-
 export const writeLyrics = (song: SongForm) =>
   run('lyrics', async () => {
     let asked: LostLyrics = { user: userKey(), song };
-    if (showKnown(asked)) return;
+    const { sheet } = songs.get();
     const answer = await signedCall(() => {
       asked = { user: userKey(), song };
       // They count as lost until they are here. After a power cut, the next start then fetches them, whatever the user changes.
@@ -187,9 +152,8 @@ export const writeLyrics = (song: SongForm) =>
       return askForOthers(() => church().songLyrics({ song }));
     });
     if (answer.ok) {
-      const sheet = sheetOf(answer.lyrics);
-      showSheet(sheet);
-      noteReceived(asked, sheet);
+      layIn(sheetOf(answer.lyrics), same(sheet, songs.get().sheet));
+      songs.set({ lostLyrics: withoutLost(asked) });
       noteSaved(answer);
     } else fetchLostLyrics();
     return answer.ok ? undefined : (answer.reason ?? 'failed');

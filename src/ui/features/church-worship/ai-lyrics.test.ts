@@ -1,6 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { LyricSyncRequest } from '#church/worship/requests.ts';
-import { withLyricText } from '#church/worship/sheet/lyric-lines.ts';
 import type { LyricLine, Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
@@ -46,53 +44,61 @@ test('what the user has corrected on the stage meanwhile stays', async () => {
   expect(offered.sort()).toEqual([11, 12, 17]);
 });
 
-const own = { id: 'one', text: '아침 햇살' };
-const time = { start: 5, end: 7 };
-
-test.each<[string, LyricMode, LyricLine[]]>([
-  ['heard', 'sync', []],
-  ['heard in place of others', 'transcribe', [{ ...own, text: '주 은혜 놀라워', time }]],
-  ['timed', 'sync', [own]],
-  ['timed anew', 'sync', [{ ...own, time }]],
-])(
-  'lyrics that were %s, and undone or emptied, come back with the next press',
-  async (clipId, mode, typed) => {
-    const kept = new Map<string, string>();
-    vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-    const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
-    const worshipLyricSync = vi.fn(async (_: LyricSyncRequest) => ({ ok: true, lines }));
-    vi.stubGlobal('qxDesktop', { church: { worshipLyricSync } });
-    onTestFinished(() => void vi.unstubAllGlobals());
-    editor.open({ ...sampleProject, clips: [] });
-    const segments = [{ id: 'whole', sourceStart: 0, sourceEnd: 20 }];
-    editor.dispatch({ type: 'add-clip', clipId, title: '찬양', segments });
-    editor.openClip(clipId);
-    editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: { lines: typed }, anew: true });
-    aiLyrics.set({ mode });
-    await askAboutLyrics();
-    const pressed = async () => {
-      await askAboutLyrics();
-      const { text, time: found } = editor.get().clip!.lyrics!.lines[0]!;
-      return [text, found?.start, worshipLyricSync.mock.calls.length];
-    };
-    const empty = () => {
-      const lyrics = withLyricText(editor.get().clip!.lyrics!, '');
-      editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics });
-    };
-    for (const takeAway of [editor.undo, empty]) {
-      takeAway();
-      expect(await pressed()).toEqual(['아침 햇살', 1, 1]);
-    }
-    // Whoever has them on the screen wants others. The sheet was empty, so the song is heard anew.
-    expect(await pressed()).toEqual(['아침 햇살', 1, 2]);
-    expect(worshipLyricSync.mock.lastCall![0].lines).toEqual([]);
-    // So does whoever has corrected them.
-    const { lyrics } = editor.get().clip!;
-    const corrected = { ...lyrics, lines: [{ ...lyrics!.lines[0]!, time }] };
-    editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: corrected });
-    expect(await pressed()).toEqual(['아침 햇살', 1, 3]);
-  },
-);
+test.each<[string, LyricMode, LyricLine[], LyricLine[]]>([
+  [
+    'times that the user has set',
+    'fit',
+    [{ id: 'one', text: '아침 햇살' }],
+    [{ id: 'one', text: '아침 햇살', time: { start: 0, end: 2 } }],
+  ],
+  ['lyrics that he has written', 'transcribe', [], [{ id: 'one', text: '주 은혜 놀라워' }]],
+])('late lyrics lie behind %s meanwhile, and his frames stay', async (_name, mode, ordered, byHand) => {
+  const words = [{ text: '아침 햇살', start: 6, end: 7 }];
+  const moment = { who: 'solo', shot: 'wide', part: '', box: null, confidence: 1 } as const;
+  const moments = [
+    { ...moment, start: 0, end: 5 },
+    { ...moment, start: 5, end: 9 },
+  ];
+  const focus = { genre: '', moments, cast: [], bpm: null };
+  const fit = { starts: [0], split: null, title: null, focus, focusAsked: true };
+  async function worshipLyricSync() {
+    write(byHand);
+    frame('second', 2);
+    return { ok: true, words, ...(mode === 'fit' && fit) };
+  }
+  vi.stubGlobal('qxDesktop', { church: { worshipLyricSync } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  editor.open({ ...sampleProject, clips: [] });
+  const clipId = mode;
+  const segments = [
+    { id: 'first', sourceStart: 0, sourceEnd: 5 },
+    { id: 'second', sourceStart: 5, sourceEnd: 9 },
+  ];
+  editor.dispatch({ type: 'add-clip', clipId, title: '찬양', segments });
+  editor.openClip(clipId);
+  const write = (lines: LyricLine[]) =>
+    editor.dispatch({ type: 'set-caption-lyrics', clipId, lyrics: { lines }, anew: true });
+  const frame = (segmentId: string, zoom: number) =>
+    editor.dispatch({
+      type: 'set-segment-frame',
+      clipId,
+      segmentId,
+      frame: { zoom, alignX: 50, alignY: 50 },
+    });
+  write(ordered);
+  frame('first', 1.5);
+  frame('second', 1.5);
+  aiLyrics.set({ mode });
+  await askAboutLyrics();
+  const clip = () => editor.get().clip!;
+  expect(clip().lyrics!.lines).toEqual(byHand);
+  expect(clip().segments.map((cut) => cut.frame?.zoom)).toEqual([mode === 'fit' ? undefined : 1.5, 2]);
+  expect(aiLyrics.get().cameBehind).toBe(clipId);
+  takeLyricsBack(clip());
+  expect(clip().lyrics!.lines).toMatchObject([{ text: '아침 햇살', time: { start: 6 } }]);
+  takeLyricsBack(clip());
+  expect(clip().lyrics!.lines).toEqual(byHand);
+});
 
 test('an answer reaches the project that was closed meanwhile, also after a full disk has refused it', async () => {
   const lines = [{ text: '아침 햇살', start: 1, end: 3, sure: true }];
@@ -166,8 +172,6 @@ test('lyrics that were ordered before a restart come by themselves, and a press 
   const pressed = press();
   answer({ ok: true, orders: ['first'], lines: [{ text: '아침 햇살', start: 1, end: 3, sure: true }] });
   await pressed;
-  // Nor does one just after they have come.
-  await press();
   expect(lines()).toMatchObject([{ text: '아침 햇살', time: { start: 1 } }]);
   expect(next.get()).toMatchObject({ ordered: { clip: null }, runningFor: null });
   const [first, second] = worshipLyricSync.mock.calls.map(([request]) => request);

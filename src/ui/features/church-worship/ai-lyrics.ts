@@ -7,22 +7,13 @@ import { failed } from '#shared/answer.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { lyricLinesOf } from '#shared/project/captions/lyric-captions.ts';
 import { oneOf, same } from '#shared/project/checks/fields.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Clip, LyricLine, Lyrics, Project } from '#shared/project/project-types.ts';
+import type { Clip, FramePart, LyricLine, Lyrics, Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { userKey } from '#ui/account/auth-store.ts';
 import { allSaved } from '#ui/editor/project/activity.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
-import {
-  askForOthers,
-  giveBack,
-  keepAnswer,
-  newIdsOf,
-  noteSaved,
-  readAnswers,
-} from '#ui/kit/state/kept-answers.ts';
+import { askForOthers, giveBack, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -36,23 +27,13 @@ interface OrderedLyrics {
   user: string;
   projectId: string;
   clipId: string;
-  sent: readonly LyricLine[];
   request: LyricSyncRequest;
-}
-
-interface ArrivedLyrics extends OrderedLyrics {
-  answer: LyricSyncResult;
-  /** By this id, the lyrics of a clip name the answer that they come from. */
-  id: string;
-}
-
-interface ReceivedLyrics extends ArrivedLyrics {
-  /** The lines that the answer has led to. */
-  texts: readonly string[];
+  /** The lines and frames that the clip had then. What the user has set by hand since stays. */
+  lines: readonly LyricLine[];
+  frames: readonly FramePart[];
 }
 
 const ORDERED_KEY = 'ordered-lyrics';
-const RECEIVED_KEY = 'received-lyrics';
 const EARLIER_KEY = 'earlier-clip-lyrics';
 const CHOICES_KEY = 'lyric-choices';
 
@@ -71,6 +52,8 @@ export const aiLyrics = createStore({
   /** The clip that the server is working on. */
   runningFor: null as string | null,
   failure: null as { clipId: string; reason: string } | null,
+  /** The clip whose lyrics have come, and lie behind those that the user has set by hand meanwhile. */
+  cameBehind: null as string | null,
   /** By clip id. Null once the lyrics have come. */
   ordered: readAnswers<OrderedLyrics | null>(ORDERED_KEY) as Readonly<Record<string, OrderedLyrics | null>>,
   /** The lyrics that the server's have replaced, by clip id. They may be paid for. */
@@ -97,35 +80,49 @@ export function takeLyricsBack(clip: Clip): void {
   const { latest: lyrics, earlier } = takeBack(earlierLyrics(clip), lyricsOf(clip));
   if (!lyrics) return;
   keepEarlier(clip.id, earlier);
+  aiLyrics.set({ cameBehind: null });
   editor.dispatch({ type: 'set-caption-lyrics', clipId: clip.id, lyrics, anew: true });
 }
 
-const timedIn = ({ lines }: Lyrics) => lines.filter(({ time }) => time).length;
+/** Whether the user has set other times since, or written other lyrics than those that were heard anew. */
+function isByHand(clip: Clip, { lines, request }: OrderedLyrics): boolean {
+  const look = ({ text, time }: LyricLine) => [time, request.lines!.length === 0 && text];
+  return !same(lyricLinesOf(clip).map(look), lines.map(look));
+}
 
 /** Returns null when the clip no longer exists. */
-function editsFor(project: Project, { clipId, id, sent, answer }: ArrivedLyrics) {
-  const { clips, source, name } = project;
+function editsFor({ clips, source, name }: Project, order: OrderedLyrics, answer: LyricSyncResult) {
+  const { clipId, request, frames } = order;
   const clip = clips.find((each) => each.id === clipId);
   if (!clip || !source) return null;
   const fit = 'focusAsked' in answer ? answer : null;
-  const lines = lyricLinesOf(clip);
-  const lyricsFor = (asked: readonly LyricLine[]): Lyrics => ({
-    ...lyricsFromAnswer({ ...clip.lyrics, lines: asked }, sent, answer),
-    answer: id,
-  });
-  const [lyrics, asSent] = [lyricsFor(lines), lyricsFor(sent)];
-  // The times of lines that the user has deleted since are paid for, too.
-  const found = timedIn(asSent) > timedIn(lyrics) ? asSent : lyrics;
-  const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
+  const isHeard = !fit || fit.words !== null;
+  const sent = request.lines!.length > 0 ? order.lines : [];
+  const isBehind = isHeard && isByHand(clip, order);
+  const lines = isBehind ? sent : lyricLinesOf(clip);
+  const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, sent, answer);
+
+  const segments = clip.segments.filter(({ frame }) => !frame || frames.some((each) => same(each, frame)));
+  const moments = fit?.focus?.moments ?? [];
+  const commands = focusCommands({ ...clip, segments }, moments, source.width / source.height);
+  const framed = commands.filter(({ type }) => type === 'set-segment-frame').length;
   // Comes after the splits, which would otherwise divide a line's words between two cuts.
-  const commands: EditCommand[] = [...focus, { type: 'set-caption-lyrics', clipId, lyrics, anew: true }];
+  if (isHeard && !isBehind) commands.push({ type: 'set-caption-lyrics', clipId, lyrics, anew: true });
   if (fit?.title && clip.title === name) commands.push({ type: 'rename-clip', clipId, title: fit.title });
-  const framed = focus.filter(({ type }) => type === 'set-segment-frame').length;
+
+  const others = earlierLyrics(clip).filter((each) => !same(shownOf(each), shownOf(lyrics)));
+  const timed = lyrics.lines.filter(({ time }) => time).length;
   const told = [
-    fit && !fit.words ? AI.noWords : AI.timed(timedIn(lyrics)),
-    framed > 0 ? AI.framed(framed) : fit?.focusAsked && AI.notFramed,
+    !isBehind && (isHeard ? AI.timed(timed) : AI.noWords),
+    framed > 0 ? AI.framed(framed) : fit?.focusAsked && !fit.focus && AI.notFramed,
   ];
-  return { before: clip, commands, found, told: told.filter(Boolean).join('. ') };
+  return {
+    commands,
+    isBehind,
+    // Whoever undoes the answer to compare finds it again behind the others.
+    earlier: isBehind ? [...others, lyrics] : [lyrics, ...withReplaced(others, lyricsOf(clip))],
+    told: told.filter(Boolean).join('. '),
+  };
 }
 
 const setOrdered = (clipId: string, order: OrderedLyrics | null) =>
@@ -136,59 +133,27 @@ function forgetOrdered(clipId: string): void {
   if (!aiLyrics.get().ordered[clipId]) keepAnswer(ORDERED_KEY, clipId, null);
 }
 
-const receivedFor = (clipId: string) => readAnswers<readonly ReceivedLyrics[]>(RECEIVED_KEY)[clipId] ?? [];
-
-async function place(arrived: ArrivedLyrics) {
-  const { projectId, clipId, request } = arrived;
-  let edits = null as ReturnType<typeof editsFor>;
-  const placed = await changeProject(projectId, (now) => {
-    edits = editsFor(now, arrived);
-    return edits?.commands ?? null;
-  });
-  if (edits && (placed === 'placed' || placed === 'waiting')) {
-    const { before, found } = edits;
-    const others = earlierLyrics(before).filter((each) => !same(shownOf(each), shownOf(found)));
-    // Whoever undoes the answer to compare finds it again behind the others.
-    if (found.lines.length > 0) keepEarlier(clipId, [found, ...withReplaced(others, lyricsOf(before))]);
-    const received = receivedFor(clipId).filter((each) => !same(each.request, request));
-    const texts = found.lines.map(({ text }) => text);
-    keepAnswer(RECEIVED_KEY, clipId, [...received, { ...arrived, texts }]);
-  }
-  return { placed, told: edits?.told ?? '' };
-}
-
-/** Lyrics that came back into an emptied sheet. If they are still there at the next press, the song is heard anew. */
-let cameBack: Lyrics | undefined;
-
-/**
- * Lays the latest answer to the same wish in again if the user has undone it or emptied the lyrics. Returns whether there
- * was one. Whoever wants another presses again.
- */
-async function takeKnownBack({ id, lyrics }: Clip, request: LyricSyncRequest): Promise<boolean> {
-  const { lines = [], ...wish } = request;
-  const known = receivedFor(id).findLast(({ texts, request: { lines: _, ...other } }) => {
-    return same(other, wish) && (lines.length === 0 || same(texts, lines));
-  });
-  if (!known) return false;
-  if (known.id === lyrics?.answer) return hasJustCome(known.id);
-  if ((await place(known)).placed !== 'placed') return false;
-  if (lines.length === 0) cameBack = editor.get().clip?.lyrics;
-  editor.say(AI.known, { undo: true });
-  return true;
-}
-
 /** Returns the reason when it can't be laid in now. */
 async function layIn(order: OrderedLyrics, answer: LyricSyncResult) {
   const { projectId, clipId } = order;
-  const { placed, told } = await place({ ...order, answer, id: newIdsOf(answer)() });
+  let edits = null as ReturnType<typeof editsFor>;
+  const placed = await changeProject(projectId, (now) => {
+    edits = editsFor(now, order, answer);
+    return edits?.commands ?? null;
+  });
   if (placed === 'unfit' || placed === 'gone') void giveBack(answer);
+  else if (edits) {
+    keepEarlier(clipId, edits.earlier);
+    if (edits.isBehind) aiLyrics.set({ cameBehind: clipId });
+  }
   setOrdered(clipId, null);
   // Until then, a power cut would take them out of the clip again.
   void allSaved().then(() => {
     if (placed === 'placed') noteSaved(answer);
     forgetOrdered(clipId);
   });
-  if (placed === 'placed' && editor.get().project.id === projectId) editor.say(told, { undo: true });
+  if (placed === 'placed' && edits?.told && editor.get().project.id === projectId)
+    editor.say(edits.told, { undo: true });
   return placed === 'waiting' ? placed : null;
 }
 
@@ -206,7 +171,6 @@ async function fetchOrdered(order: OrderedLyrics): Promise<string | null> {
   const answer = await ask({ ...request, onlyOpen: true });
   if (answer.ok) {
     const reason = await layIn(order, answer);
-    noteCome(newIdsOf(answer)());
     aiLyrics.set({ failure: reason ? { clipId, reason } : null });
     return clipId;
   }
@@ -239,23 +203,23 @@ export async function askAboutLyrics(): Promise<void> {
   const { project, clip } = editor.get();
   const { mode, hints, focus, runningFor } = aiLyrics.get();
   if (!clip || !project.source || runningFor) return;
-  const sent = mode === 'transcribe' || clip.lyrics === cameBack ? [] : lyricLinesOf(clip);
+  const lines = lyricLinesOf(clip);
   const request = {
     projectId: project.id,
     path: project.source.path,
     seconds: project.source.durationSeconds,
-    lines: sent.map(({ text }) => text),
+    lines: mode === 'transcribe' ? [] : lines.map(({ text }) => text),
     mode: mode === 'sync' ? undefined : mode,
     // What only other modes use stays out, or the same wish would look like another one.
     hints: mode === 'sync' ? [] : hints.split(','),
     focus: mode === 'fit' && focus,
   };
-  if (await takeKnownBack(clip, request)) return;
-  aiLyrics.set({ runningFor: clip.id, failure: null });
+  aiLyrics.set({ runningFor: clip.id, failure: null, cameBehind: null });
   writeKept(CHOICES_KEY, { mode, hints, focus });
   // What was ordered before may come just now.
   if ((await fetching) === clip.id) return aiLyrics.set({ runningFor: null });
-  const order = { user: userKey(), projectId: project.id, clipId: clip.id, sent, request };
+  const frames = clip.segments.flatMap(({ frame }) => frame ?? []);
+  const order = { user: userKey(), projectId: project.id, clipId: clip.id, request, lines, frames };
   setOrdered(clip.id, order);
   keepAnswer(ORDERED_KEY, clip.id, order);
   const answer = await askForOthers(() => ask(request));

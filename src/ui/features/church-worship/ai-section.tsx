@@ -21,7 +21,7 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
   const clipId = clip.id;
   const isSilent = useEditor(({ project }) => project.source?.silent);
   const state = useStore(aiLyrics, (all) => all);
-  const { mode, hints, focus, runningFor, failure, ordered } = state;
+  const { mode, hints, focus, runningFor, failure, ordered, cameBehind } = state;
   const lack = useServerLack();
   if (lack !== null)
     return (
@@ -34,6 +34,8 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
   const isTooLong = texts.length > MAX_LINES || texts.some((text) => text.length > MAX_LINE_CHARS);
   const isRunning = runningFor === clipId;
   const isComing = ordered[clipId]?.user === userKey();
+  const stands =
+    (isRunning && AI.running) || (isComing && AI.coming) || (cameBehind === clipId && AI.cameBehind);
   const off = (isSilent && AI.silent) || (sendsLines && isTooLong && AI.tooLong);
   const fault = off || (failure?.clipId === clipId && churchReasonText(failure.reason, AI_FAILURES));
   return (
@@ -48,7 +50,7 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
       {fault ? (
         <OutcomeLine outcome={{ text: fault, failed: true }} />
       ) : (
-        <p className={styles.note}>{isRunning ? AI.running : isComing ? AI.coming : AI.modes[mode].help}</p>
+        <p className={styles.note}>{stands || AI.modes[mode].help}</p>
       )}
       {mode !== 'sync' && !sendsLines && (
         <TextField

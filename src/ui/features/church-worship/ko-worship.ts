@@ -81,6 +81,8 @@ export const HAND = {
   done: '가사를 다 맞췄어요',
 } as const;
 
+const EARLIER = '이전 가사로';
+
 export const AI = {
   title: 'AI로 맞추기',
   what: 'AI 가사 맞추기',
@@ -94,15 +96,15 @@ export const AI = {
   sends: (withPicture: boolean) =>
     withPicture ? '소리와 작게 줄인 영상을 AI 서비스로 보내요' : '영상의 소리만 서버로 보내요',
   run: 'AI에게 맡기기',
-  earlier: '이전 가사로',
+  earlier: EARLIER,
   running: '노래를 듣는 중이에요. 몇 분 걸릴 수 있어요',
-  coming: '앞서 맡긴 가사를 AI가 아직 맞추고 있어요. 끝나면 저절로 들어와요',
+  coming: '전에 맡긴 가사를 기다리고 있어요. 오면 저절로 들어가요',
+  cameBehind: `전에 맡긴 가사가 왔어요. 「${EARLIER}」를 누르면 나와요`,
   busy: '가사를 맞추는 중이에요. 끝난 뒤에 다시 해 주세요',
   silent: '소리가 없는 영상이에요. 손으로 맞춰 주세요',
   tooLong: `가사는 한 줄에 ${MAX_LINE_CHARS}자, 모두 ${MAX_LINES}줄까지 맡길 수 있어요. 가사를 고쳐 주세요`,
   timed: (count: number) => `가사 ${count}줄을 맞췄어요`,
   noWords: '가사는 듣지 못했어요',
-  known: '받아 둔 가사를 다시 넣었어요. 새로 듣게 하려면 한 번 더 눌러 주세요',
   framed: (count: number) => `화면을 컷 ${count}개로 맞췄어요`,
   notFramed: '화면은 맞추지 못했어요',
 } as const;
