@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { createLedger, withLedger } from '#server/orders/ledger.ts';
 import { createOrderStore } from '#server/orders/order-store.ts';
-import { createOwnServer, type OwnServer, type ServerAnswer, type ServerCall } from '#server/own-server.ts';
+import { createOwnServer, type OwnServer, type ServerAnswer } from '#server/own-server.ts';
 import { testFolder } from '../../test/fixtures/ai-client.ts';
 import { createCopyClient } from './copy/copy-client.ts';
 import { createSayClient } from './say/say-client.ts';
@@ -37,7 +37,7 @@ function setUp(reply?: () => Response, { health = {} } = {}) {
     },
     {
       translateClient: createTranslateClient(server),
-      copyClient: createCopyClient(server, () => {}),
+      copyClient: createCopyClient(server),
       sayClient: createSayClient(server, {
         supported: async () => true,
         onAnswered: () => noted.push('say'),
@@ -101,144 +101,6 @@ test('a translation that takes over a minute arrives, and is ordered once', asyn
   answer({ kind: 'ok', status: 200, body: { lines }, headers: new Headers(), bytes: new Uint8Array() });
   expect(await translated).toEqual({ ok: true, lines });
   expect(call).toHaveBeenCalledOnce();
-});
-
-test('a lost translation comes for the same lines only, and lost titles also once the clip was changed', async () => {
-  const [paid, done] = [[] as unknown[], new Map<string, unknown>()];
-  let [isLost, isBusy] = [true, false];
-  const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
-    const { text, lines } = json as { text?: string; lines?: { id: string; text: string }[] };
-    const key = headers!['idempotency-key']!;
-    const rest = { headers: new Headers(), bytes: new Uint8Array() };
-    if (!done.has(key)) {
-      if (!text && !lines) return { kind: 'refused', status: 400, body: {}, ...rest };
-      if (isBusy) return { kind: 'refused', status: 429, body: {}, ...rest };
-      paid.push(text ?? lines!.map((line) => line.text).join());
-      // The first answer lacks a line.
-      const told = lines?.filter((line) => !isLost || line.text !== '파도');
-      done.set(
-        key,
-        told
-          ? { lines: told.map((line) => ({ ...line, text: `${line.text}!` })) }
-          : { text: text!.split(' ')[0] },
-      );
-    }
-    return isLost
-      ? { kind: 'unanswered', timedOut: false }
-      : { kind: 'ok', status: 200, body: done.get(key), ...rest };
-  };
-  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
-  const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
-  const press = (work: () => Promise<unknown>) => ledger.duringPageRequest(work, () => true);
-  const translate = (...texts: string[]) =>
-    press(() =>
-      createTranslateClient(server).translate({
-        language: 'en',
-        lines: texts.map((text, at) => line(`${at}`, text)),
-      }),
-    );
-  const suggest = (text: string, madeFor = 'clip', title = '') =>
-    press(() =>
-      createCopyClient(server, ledger.noteUnstored).generate({
-        kind: 'titles',
-        text,
-        title,
-        language: 'ko',
-        madeFor,
-      }),
-    );
-  await translate('바다', '산', '파도');
-  await translate('네', '강', '들');
-  await suggest('39,900원 2잔');
-  await suggest('29,900원 3잔');
-  await suggest('다른 클립', 'other');
-  const shops = ['국수 만 원', '국수 세 시', '국수'] as const;
-  for (const text of shops) await suggest(text, text);
-  isLost = false;
-  expect(await translate('바다', '산', '파도')).toMatchObject({
-    lines: [line('0', '바다!'), line('1', '산!')],
-  });
-  // Another scene says one of these lines, and means something else by it.
-  expect(await translate('네', '바다')).toMatchObject({ lines: [line('0', '네!'), line('1', '바다!')] });
-  // The old price isn't told as the new text when only that one can't be written.
-  isBusy = true;
-  expect(await suggest('19,900원 4잔')).toMatchObject({ ok: false });
-  isBusy = false;
-  const corrected = { result: { text: '19,900원' }, earlier: [{ text: '39,900원' }, { text: '29,900원' }] };
-  expect(await suggest('19,900원 4잔')).toMatchObject(corrected);
-  expect(await suggest('9,900원')).not.toHaveProperty('earlier');
-  // What the titles don't say may change.
-  expect(await suggest('다른 크립', 'other')).toEqual({
-    ok: true,
-    orders: [expect.any(String)],
-    result: { text: '다른' },
-  });
-  expect(await suggest('국수', '국수', '새 제목')).not.toHaveProperty('earlier');
-  // The titles may write the old number in another way.
-  expect(await suggest('국수 이만 원', shops[0])).toHaveProperty('earlier');
-  expect(await suggest('국수 네 시', shops[1])).toHaveProperty('earlier');
-  const translated = ['바다,산,파도', '네,강,들'];
-  const lost = ['39,900원 2잔', '29,900원 3잔', '다른 클립', ...shops];
-  const ordered = ['네,바다', '19,900원 4잔', '9,900원', '국수 이만 원', '국수 네 시'];
-  expect(paid).toEqual([...translated, ...lost, ...ordered]);
-});
-
-test('lost texts on the picture and a lost choice of music come also when what they name was corrected since', async () => {
-  const texts = (...all: string[]) => ({ texts: all.map((text, at) => ({ at, text, look: 'plain' })) });
-  const music = { fit: true, trackId: 'sea', reason: '바다와 어울려요' };
-  const answers: Record<string, object> = {
-    texts: texts('제주 바다로 가요', '바다 최고!', '29,900원이면 끝', '만 원대', '한 번 더'),
-    bgm: music,
-  };
-  const done = new Map<unknown, object>();
-  let isLost = true;
-  const call = async ({ json, headers }: ServerCall): Promise<ServerAnswer> => {
-    const { kind } = json as { kind?: string };
-    const key = headers!['idempotency-key'];
-    if (kind && !done.has(key)) done.set(key, answers[kind]!);
-    const rest = { headers: new Headers(), bytes: new Uint8Array() };
-    return isLost
-      ? { kind: 'unanswered', timedOut: false }
-      : { kind: 'ok', status: 200, body: done.get(key), ...rest };
-  };
-  const ledger = createLedger({ store: createOrderStore(testFolder()), account: () => 'minsu' });
-  const server = withLedger({ call, isConfigured: true } as unknown as OwnServer, ledger);
-  const client = createCopyClient(server, ledger.noteUnstored);
-  const ask = (kind: string, ...said: string[]) => {
-    const lines = said.map((text, at) => ({ at, text }));
-    const more = kind === 'bgm' ? { tracks: [{ id: 'sea', label: '' }] } : { lines };
-    const request = { kind, text: said.join(' '), language: 'ko', madeFor: 'clip', ...more };
-    return ledger.duringPageRequest(
-      () => client.generate(request),
-      () => true,
-      request.madeFor,
-    );
-  };
-  for (const kind of ['texts', 'bgm'])
-    await ask(kind, '제주 바다로 가요', '가격은 29,900원이면 돼요', '한 번 더');
-  isLost = false;
-  const corrected = ['제주 산으로 가요', '가격은 19,900원이면 돼요', '한 번 더'];
-  expect(await ask('texts', ...corrected)).toMatchObject({
-    result: {
-      texts: [{ at: 0, text: '제주 산으로 가요' }, { text: '19,900원이면 끝' }, { text: '한 번 더' }],
-    },
-  });
-  expect(await ask('bgm', ...corrected)).toMatchObject({ result: { ...music, reason: undefined } });
-  expect(done.size).toBe(2);
-
-  isLost = true;
-  await ask('texts', ...corrected);
-  isLost = false;
-  // The second scene is gone, and the other two have changed places.
-  expect(await ask('texts', corrected[2]!, corrected[0]!)).toMatchObject({
-    result: {
-      texts: [
-        { at: 1, text: '제주 바다로 가요' },
-        { at: 2, text: '한 번 더' },
-      ],
-    },
-  });
-  expect(done.size).toBe(3);
 });
 
 test('the languages are the known ones in their own order', async () => {

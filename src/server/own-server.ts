@@ -38,15 +38,6 @@ export interface ServerCall extends CallLimits {
   wish?: unknown;
   /** Where the result belongs. One that comes without another press is laid there (`ledger.layWith`). */
   place?: unknown;
-  /**
-   * Whether an earlier request had the same place, although it was sent with other content, because the user has changed
-   * his clip since. If nobody has received its answer, that one comes instead of a new order.
-   */
-  isSamePlace?(place: unknown): boolean;
-  /** The part of an earlier place that this request leaves to others. Their answer stays. Null when it takes all. */
-  leftAt?(place: unknown): unknown;
-  /** Asks for such an earlier answer alone, and never for this one. */
-  onlyEarlier?: boolean;
 }
 
 export type ServerAnswer = (
@@ -58,8 +49,6 @@ export type ServerAnswer = (
   requestId?: string;
   /** When the order was first sent, in milliseconds. */
   orderedAt?: number;
-  /** The place of the earlier request that this answers instead. */
-  earlierPlace?: unknown;
   /** What an order's answer said line by line. */
   lines?: unknown[];
   /**

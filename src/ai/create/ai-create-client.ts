@@ -7,7 +7,6 @@ import type { PutImpl } from '#server/object-store.ts';
 import type { ServerCall } from '#server/own-server.ts';
 import type { AiKind } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { AiServer } from '../ai-server.ts';
@@ -31,7 +30,7 @@ const CREATE_PATH = '/api/ai-create';
  * Limits in milliseconds. Each is longer than the server's own, so that no request is given up that the server still
  * completes.
  */
-const TIMEOUT_MS = { earlier: 3000, call: 70_000, poll: 20_000, ack: 10_000, drama: 185_000, upload: 60_000 };
+const TIMEOUT_MS = { call: 70_000, poll: 20_000, ack: 10_000, drama: 185_000, upload: 60_000 };
 const POLL_MS = 5000;
 const FEATURES_KEEP = { keepMs: 5 * 60_000, failKeepMs: 30_000 };
 
@@ -62,12 +61,10 @@ type Done<Fields> = ({ ok: true } & Fields) | AiFailure;
 export type JobAnswer = Done<
   (DoneJob | OpenJob) & { /** Of a scratch plan: its pictures name it. */ requestId?: string }
 >;
-/** `earlier` were asked for with another text for the same clip, and have arrived only now. */
 export interface CommentsDone {
   ok: true;
   status: 'done';
   comments: AiComment[];
-  earlier?: AiComment[];
 }
 type CommentsAnswer = CommentsDone | AiFailure;
 
@@ -171,26 +168,15 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       : answer;
   }
 
-  async function askComments({ prompt, language, tone, madeFor }: AiCreateRequest): Promise<CommentsAnswer> {
+  async function askComments({ prompt, language, tone }: AiCreateRequest): Promise<CommentsAnswer> {
     const json = { kind: 'comments', text: prompt, language, commentTone: tone };
-    const place = madeFor ? { madeFor, kind: 'comments' } : undefined;
-    let reply = await send('/api/copy', { json, place });
+    let reply = await send('/api/copy', { json });
     const isRepeat = reply.status === 409 && reply.body?.error === 'repeat';
     if (isRepeat && reply.body?.running === true) return failed('busy');
     // An earlier request with this id has ended without comments, so the ledger now takes another id.
-    if (isRepeat) reply = await send('/api/copy', { json, place });
+    if (isRepeat) reply = await send('/api/copy', { json });
     const comments = reply.status === 200 && pickComments(reply.body);
-    if (!comments) return refusalOf(reply);
-    const isSamePlace = (other: unknown) => same(other, place);
-    const lostCall = { json, place, isSamePlace, onlyEarlier: true, timeoutMs: TIMEOUT_MS.earlier };
-    const earlier: AiComment[] = [];
-    // After a power cut, the first ones may be those that the clip already has.
-    for (let lost = place && (await send('/api/copy', lostCall)); lost; ) {
-      const written = pickComments(lost.body);
-      earlier.unshift(...(written ?? []));
-      lost = written ? await send('/api/copy', lostCall) : undefined;
-    }
-    return { ok: true, status: 'done', comments, ...(earlier.length > 0 && { earlier }) };
+    return comments ? { ok: true, status: 'done', comments } : refusalOf(reply);
   }
 
   /**
@@ -332,12 +318,9 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     },
 
     /** Requests a sermon drama. `status` is the HTTP status, `code` the server's reason for refusing. */
-    async drama(
-      json: Record<string, unknown>,
-      earlier?: Pick<ServerCall, 'place' | 'isSamePlace'>,
-    ): Promise<Done<Reply> & { status?: number; code?: string }> {
+    async drama(json: Record<string, unknown>): Promise<Done<Reply> & { status?: number; code?: string }> {
       if (json.kind !== 'drama') return failed('invalid');
-      const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama, ...earlier });
+      const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama });
       const { status, body } = reply;
       if (status === 200 || status === 202) return body ? { ok: true, status, body } : failed('upstream');
       const code =

@@ -27,7 +27,7 @@ export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Pr
 export interface RunServices {
   client: AiCreateClient;
   /** The orders whose answers were lost. */
-  ledger: Pick<Ledger, 'open' | 'end'>;
+  ledger: Pick<Ledger, 'open' | 'end' | 'comesByItself'>;
   made: Pick<AiMadeStore, 'put' | 'shareOn'>;
   pending: Pick<AiPendingStore, 'list' | 'add' | 'remove'>;
   addLibraryFiles: AddLibraryFiles;
@@ -198,12 +198,14 @@ export function createAiRuns({
   const wishOf = (body: unknown) => JSON.stringify(pickCreate(body, client.isResultUrl));
 
   /**
-   * Returns the requests whose answers were lost. Sent again, they get the ids that the ledger has kept, so nothing is
+   * Returns the requests whose answers were lost, if they come without another press. Sent again, they get the ids that the ledger has kept, so nothing is
    * made twice.
    */
   async function lostRequests(): Promise<AiCreateRequest[]> {
     const jobs = (await pending.list()).map(({ jobId }) => jobId);
-    const lost = (await ledger.open()).filter(({ jobId }) => !jobId || !jobs.includes(jobId));
+    const lost = (await ledger.open()).filter(
+      (order) => ledger.comesByItself(order) && !(order.jobId && jobs.includes(order.jobId)),
+    );
     return lost.flatMap(({ json }) => {
       const request = pickCreate(json, client.isResultUrl);
       return request &&

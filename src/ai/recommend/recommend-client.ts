@@ -1,6 +1,5 @@
 import type { Health } from '#server/own-server.ts';
 import { failed } from '#shared/answer.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
   MAX_SESSION_INSTRUCTIONS,
@@ -13,9 +12,6 @@ import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts'
 import type { RecommendAnswer, RecommendRequest } from './requests.ts';
 
 export const RECOMMEND_PATH = '/api/recommend';
-
-/** The user may see other scenes by now. */
-const wishAt = (place: unknown) => ({ ...asRecord(place), session: undefined });
 
 /** Longer than the server's own limit, so that its answer still arrives when it gives up. */
 const TIMEOUT_MS = 310_000;
@@ -64,8 +60,6 @@ export function createRecommendClient(
       path: RECOMMEND_PATH,
       json: request,
       place,
-      // Whoever has corrected a line since then still gets the scenes that he had asked for.
-      ...(place !== undefined && { isSamePlace: (other) => same(wishAt(other), wishAt(place)) }),
       bearer: 'required',
       timeoutMs,
       signal,

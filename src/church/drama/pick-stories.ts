@@ -1,30 +1,10 @@
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { type Patience, untilFinal } from '#kit/patience.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import type { SourceSpan } from '#shared/project/project-types.ts';
 import type { DramaPick, ServerSteps } from './server-steps.ts';
 
 /** Longer than the server looks at the longest sermon. */
 const WHILE_LOOKING: Patience = { firstMs: 2000, longestMs: 5000, attempts: 60 };
-
-const isMostly = (one: SourceSpan, other: SourceSpan) =>
-  2 * (Math.min(one.end, other.end) - Math.max(one.start, other.start)) >=
-  Math.max(one.end - one.start, other.end - other.start);
-
-/** Stories whose answer was lost also come after some sentences were corrected, or the clip was trimmed. */
-function placeOf({ sermon, only }: ServerSteps['pick']['body']) {
-  const texts = sermon.sentences.map(({ text }) => text);
-  return {
-    place: { texts, only },
-    isSamePlace(other: unknown) {
-      const { texts: before, only: part } = other as { texts?: string[]; only?: SourceSpan };
-      const isSamePart = only && part ? isMostly(only, part) : only === part;
-      if (!before || !isSamePart) return false;
-      const same = texts.filter((text) => before.includes(text)).length;
-      return 2 * same >= Math.max(texts.length, before.length);
-    },
-  };
-}
 
 /** Finds the stories in a sermon. When an earlier answer was lost, the server may still be looking. */
 export async function pickStories(
@@ -32,7 +12,7 @@ export async function pickStories(
   body: ServerSteps['pick']['body'],
   patience = WHILE_LOOKING,
 ): Promise<OkAnswer<ServerSteps['pick']['answer']>> {
-  const ask = () => client.drama({ kind: 'drama', step: 'pick', ...body }, placeOf(body));
+  const ask = () => client.drama({ kind: 'drama', step: 'pick', ...body });
   const isLooking = (answer: Awaited<ReturnType<typeof ask>>) => answer.ok && answer.status === 202;
   const answer = await untilFinal(ask, (told) => !isLooking(told), new AbortController().signal, patience);
   if (!answer.ok) return failed(answer.code ?? answer.reason);

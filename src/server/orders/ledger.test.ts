@@ -120,7 +120,7 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
   const isById = costOf(path, json)!.survives === 'by id';
   expect(isById ? new Set(sentIds()).size : send.mock.calls.length).toBe(1);
 
-  // With the result in hand, the next press orders another one, unless that could only be the same.
+  // With the result in hand, the next press orders another one.
   const [order] = await ledger().open();
   if (order?.jobId)
     await ledger().call(
@@ -129,7 +129,7 @@ test.each(ORDERS)('%s %j is never paid for twice', async (path, json, body) => {
     );
   send.mockClear();
   await press(path, json);
-  expect(send).toHaveBeenCalledTimes(costOf(path, json)!.sameMs ? 0 : 1);
+  expect(send).toHaveBeenCalledOnce();
   state.now += KEPT_MS + 1;
   await press(path, json);
   expect(send).toHaveBeenCalled();
@@ -245,12 +245,7 @@ test('who signs in while a lost answer is waited for doesn’t ask for it, and p
 });
 
 test.each([
-  ['/api/copy', { kind: 'comments', text: '바다' }, { comments: ['좋아요'] }],
-  [
-    '/api/ai-create',
-    { kind: 'music', option: 'song-lyrics' },
-    { jobId: 'job', status: 'done', lyrics: { chorus: ['바다로'] } },
-  ],
+  ['/api/copy', { kind: 'titles', text: '바다' }, { titles: ['파도'] }],
   ['/api/longform-plan', { sentences: [{ text: '바다' }] }, { plan: { title: '바다' } }],
 ] as const)(
   'a text from %s whose answer was lost is fetched without a press, and waits longer than the server keeps it',
@@ -343,41 +338,6 @@ test('a text goes to its place unless a page gets it, its user stops it, or its 
   send.mockClear();
   for (const place of ['gone', 'stopped']) expect(await press(place)).toMatchObject({ body: { plan: {} } });
   expect(send).not.toHaveBeenCalled();
-});
-
-test('what was stopped comes once the user asks for something else in the same project', async () => {
-  const { send, onLostText, restart, storedText, ledger } = setUp();
-  const PATH = '/api/longform-plan';
-  const press = (said: string, projectId: string, signal?: AbortSignal) => {
-    const json = { sentences: [{ text: said }] };
-    const call = { path: PATH, json, place: { projectId, said }, signal, timeoutMs: 60_000 } as const;
-    return ledger().duringPageRequest(
-      () => ledger().call({ ...call, bearer: 'required' }, send),
-      () => true,
-    );
-  };
-  const laid: unknown[] = [];
-  const fetchAll = async () => {
-    ledger().layWith(PATH, async (place) => laid.push(place) > 0);
-    while (!(await ledger().fetchTexts(send))) await new Promise(setImmediate);
-    return laid.length;
-  };
-  const stop = new AbortController();
-  send.mockImplementationOnce(async () => {
-    stop.abort();
-    return answered({ plan: {} });
-  });
-  await press('배우자', 'a', stop.signal);
-  await vi.waitUntil(() => storedText().includes('"answer"'));
-  restart();
-  send.mockResolvedValue(answered({ plan: {} }));
-  const counts = [await fetchAll()];
-  await press('좋은 배우자', 'b');
-  counts.push(await fetchAll());
-  expect([counts, onLostText.mock.calls]).toEqual([[0, 0], []]);
-  await press('좋은 배우자', 'a');
-  await fetchAll();
-  expect([laid, onLostText.mock.calls.length]).toEqual([[{ projectId: 'a', said: '배우자' }], 1]);
 });
 
 test('a project knows that something comes to it, until that is laid in', async () => {
@@ -597,6 +557,32 @@ test('what is running and would be lost is known, and joins the same wish', asyn
   expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
 });
 
+test('what the server may never have seen is sent again only in the run of its press, unless it has a job', async () => {
+  const { send, press, restart, ledger } = setUp();
+  const [lost, made] = ['바다', '산'].map((prompt) => ({ kind: 'video', prompt }));
+  const fetch = (json: object) =>
+    ledger().call(
+      { path: '/api/ai-create', json, onlyOpen: true, bearer: 'required', timeoutMs: 60_000 },
+      send,
+    );
+  send.mockResolvedValue(LOST);
+  await press('/api/ai-create', lost!);
+  send.mockResolvedValue(answered({ jobId: 'j', status: 'queued' }));
+  await press('/api/ai-create', made!);
+  const coming = async () => (await ledger().openOfAll()).map(({ json }) => json?.prompt).sort();
+  expect([await coming(), await fetch(lost!)]).toMatchObject([['바다', '산'], { kind: 'ok' }]);
+
+  send.mockResolvedValue(LOST);
+  await press('/api/ai-create', { ...lost, prompt: '강' });
+  restart();
+  send.mockClear();
+  expect([await coming(), await fetch({ ...lost, prompt: '강' })]).toEqual([
+    ['바다', '산'],
+    { kind: 'not-open' },
+  ]);
+  expect(send).not.toHaveBeenCalled();
+});
+
 test('a wish about speech stays the same when the application improves the times of its lines', async () => {
   const { state, send, press } = setUp();
   send.mockResolvedValue(answered({ picks: [] }));
@@ -606,12 +592,8 @@ test('a wish about speech stays the same when the application improves the times
     press('/api/recommend', { transcript: { sentences }, genreSpots: sentences });
   const texts = (...lines: object[]) => press('/api/copy', { kind: 'thumbnails', lines });
   const longCut = (...sentences: object[]) => press('/api/longform-plan', { sentences });
-  // The same sermon may lie in two projects.
-  let projects = 0;
-  const stories = (...sentences: object[]) => {
-    const sermon = { sentences, title: `설교 ${++projects}` };
-    return press('/api/ai-create', { kind: 'drama', step: 'pick', sermon });
-  };
+  const stories = (...sentences: object[]) =>
+    press('/api/ai-create', { kind: 'drama', step: 'pick', sermon: { sentences } });
   for (const ask of [scenes, texts, longCut, stories]) {
     send.mockClear();
     await ask(line(1, '푸른 바다'));
@@ -624,59 +606,19 @@ test('a wish about speech stays the same when the application improves the times
   }
 });
 
-test.each([
-  [
-    'a picture stays the same wish when its description gets another space, end of line or full stop',
-    '/api/ai-create',
-    { kind: 'image', prompt: '푸른 바다\n노을' },
-    { prompt: ' 푸른  바다\r\n노을. ' },
-    { prompt: '푸른 바다\n노을?' },
-  ],
-  [
-    'a typed request stays the same wish when half of it has changed the clip',
-    '/api/say',
-    { text: '제목을 궁금하게', facts: { titleLines: ['바다'], hasBgm: false } },
-    { facts: { titleLines: ['바다'], hasBgm: true } },
-    { facts: { titleLines: ['산'], hasBgm: true } },
-  ],
-  [
-    'the texts of a post stay the same wish when the user corrects its title',
-    '/api/copy',
-    { kind: 'upload', text: '바다로 가요', title: '바다' },
-    { title: '푸른 바다' },
-    { text: '산으로 가요' },
-  ],
-  [
-    'a choice of music stays the same wish when a track is left out',
-    '/api/copy',
-    { kind: 'bgm', text: '바다로 가요', tracks: [{ id: 'a' }, { id: 'b' }] },
-    { tracks: [{ id: 'b' }] },
-    { text: '산으로 가요' },
-  ],
-  [
-    'the questions before a script stay the same wish when the user chooses another length',
-    '/api/ai-create',
-    { kind: 'scratch', option: 'ask', scratch: { seconds: 30, input: { text: '바다' } } },
-    { scratch: { seconds: 60, input: { text: '바다' } } },
-    { scratch: { seconds: 60, input: { text: '산' } } },
-  ],
-  [
-    'the look of two photos stays the same wish when they are dropped the other way round',
-    '/api/design-reference',
-    { images: [{ data: 'a' }, { data: 'b' }] },
-    { images: [{ data: 'b' }, { data: 'a' }] },
-    { images: [{ data: 'b' }, { data: 'c' }] },
-  ],
-] as const)('%s', async (_, path, asked, same, other) => {
+test.each<[ServerAddress, object, object]>([
+  ['/api/ai-create', { kind: 'image', prompt: '메뉴 3,900원' }, { prompt: '메뉴 3,900원.' }],
+  ['/api/ai-create', { kind: 'scratch', option: 'ask', seconds: 30 }, { seconds: 60 }],
+  ['/api/say', { text: '제목을 궁금하게', facts: { hasBgm: false } }, { facts: { hasBgm: true } }],
+  ['/api/copy', { kind: 'upload', text: '바다로 가요', title: '바다' }, { title: '푸른 바다' }],
+  ['/api/transcribe', { audio: 'a', prompt: '민수' }, { prompt: '민수, 지영' }],
+  ['/api/design-reference', { images: [{ data: 'a' }, { data: 'b' }] }, { images: [{ data: 'b' }] }],
+])('whatever the user can change makes another wish of %s %j', async (path, asked, changed) => {
   const { state, send, press, sentIds } = setUp();
-  const orders = () => new Set(sentIds()).size;
   send.mockResolvedValue(answered({}));
   state.isWaiting = false;
-  await press(path, asked);
-  await press(path, { ...asked, ...same });
-  expect(orders()).toBe(1);
-  await press(path, { ...asked, ...other });
-  expect(orders()).toBe(2);
+  for (const json of [asked, asked, { ...asked, ...changed }]) await press(path, json);
+  expect(new Set(sentIds()).size).toBe(2);
 });
 
 test('a gateway that lost its connection doesn’t end an order', async () => {

@@ -21,7 +21,6 @@ import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import type { OrderKind, OrderName } from '../requests.ts';
 import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
-import { plainWish } from './plain-wish.ts';
 import { type Cost, costOf, type PaidPath, type ServerAddress } from './server-paths.ts';
 
 /** What an answer says about the order. */
@@ -158,8 +157,6 @@ interface PageRequest {
   orders: string[];
   /** The ids of all orders that were answered for it. */
   answered: string[];
-  /** By order, the place of that part of its answer which this request leaves to others. */
-  left: Map<string, unknown>;
   isUnstored?: true;
   isStored?: true;
   /** Part of its answer is one that a page has received before for the same clip or project. */
@@ -180,7 +177,6 @@ const newPageRequest = (isWaiting: () => boolean, madeFor?: string): PageRequest
   endings: [],
   orders: [],
   answered: [],
-  left: new Map(),
   madeFor,
   isWaiting,
 });
@@ -230,6 +226,15 @@ export function createLedger({
   const layers = new Map<string, Lay>();
   /** The ids of results with a place that nobody had received when `fetchTexts` last looked. */
   let unreceived: string[] = [];
+
+  /** The ids of the orders that somebody has pressed for since the application was started. */
+  const pressed = new Set<string>();
+  /**
+   * Whether an open order is fetched without another press. One that the server may never have seen would be ordered by
+   * that, so after a restart it needs a job, or a key that can be asked for alone.
+   */
+  const comesByItself = ({ id, answer, json, jobId, isUnheard }: Order) =>
+    !answer && !isUnheard && (!json || jobId !== undefined || pressed.has(id));
 
   const isMine = (order: Order) => order.account === (account() ?? '');
   const mine = async () => (await store.list()).filter(isMine);
@@ -287,11 +292,6 @@ export function createLedger({
    * same, such as a copied clip or an automatic draft, hasn't seen the answer and gets it.
    */
   async function noteReceived(order: Order, page: PageRequest): Promise<void> {
-    const place = page.left.get(order.id);
-    if (place) {
-      const partReceived = { at: now(), place: order.partReceived?.place ?? order.place };
-      return void (await keepForNext({ ...order, place, partReceived }));
-    }
     setReceiver(order.id, page);
     if (page.isStored) return store.remove(order.id);
     const receivedFor = [...new Set([...(order.receivedFor ?? []), page.madeFor ?? ''])];
@@ -304,16 +304,15 @@ export function createLedger({
     page?.orders.push(id);
     page?.endings.push(async (use) => {
       if (use !== 'used') return;
-      if (!page.left.get(id)) setReceiver(id, page);
+      setReceiver(id, page);
       const kept = (await mine()).find((order) => order.id === id);
       if (kept) await noteReceived(kept, page);
     });
   }
 
   /** Returns the user's open order for this wish. */
-  async function openFor(wish: string, { trueMs = Infinity, sameMs = 0 }: Cost): Promise<Order | undefined> {
+  async function openFor(wish: string, { trueMs = Infinity }: Cost): Promise<Order | undefined> {
     const known = (await mine()).find((open) => open.wish === wish);
-    if (known?.answer && now() - known.at < sameMs) return known;
     const isOutdated = known?.answer && now() - known.at > trueMs;
     const { madeFor } = ofPage.getStore() ?? {};
     const isReceived = known && receivers.get(known.id)?.get(madeFor)?.();
@@ -378,30 +377,9 @@ export function createLedger({
   }
 
   function wishOf({ path, json, wish }: ServerCall, cost: Cost): string {
-    function wished() {
-      const { requestId: _, ...request } = plainWish(json as Record<string, unknown>);
-      return cost.wishOf?.(request) ?? request;
-    }
-    const text = JSON.stringify([account() ?? '', path, wish === undefined ? wished() : plainWish(wish)]);
+    const { requestId: _, ...request } = json as Record<string, unknown>;
+    const text = JSON.stringify([account() ?? '', path, wish ?? cost.wishOf?.(request) ?? request]);
     return createHash('sha256').update(text).digest('hex');
-  }
-
-  /**
-   * Whoever has stopped something to ask in other words has paid for both. So the first result comes after the second.
-   * Returns whether there is one.
-   */
-  async function takeUpStopped({ path, place, isStopped }: Order): Promise<boolean> {
-    const projectId = asRecord(place)?.projectId;
-    if (isStopped || projectId === undefined) return false;
-    const stopped = (await mine()).filter(
-      (each) => each.isStopped && each.path === path && asRecord(each.place)?.projectId === projectId,
-    );
-    for (const each of stopped) {
-      // It may still be on its way.
-      delete each.isStopped;
-      await store.put(each).catch(() => {});
-    }
-    return stopped.length > 0;
   }
 
   async function order(
@@ -427,8 +405,10 @@ export function createLedger({
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       const open = await openFor(wish, cost);
-      if (!open && asked.onlyOpen) return { kind: user ? 'not-open' : 'no-token' };
+      if (asked.onlyOpen && !(open && (open.answer || comesByItself(open))))
+        return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
+      if (!asked.onlyOpen) pressed.add(id);
       const usage = cost.usageOf?.(json) ?? undefined;
       const name = cost.nameOf?.(json, asked.place) ?? undefined;
       const ordered = { id, account: user, path: asked.path, wish, at: now(), usage, name };
@@ -464,9 +444,9 @@ export function createLedger({
       );
       const isNowhere = asked.onlyOpen && !isById && isInvalid(told);
       if (isNowhere) await store.put({ ...placed, isUnheard: true }).catch(() => {});
-      const isLost = fateOf(told, cost) === 'open' && (cost.isText || !isById);
+      const isLost = fateOf(told, cost) === 'open' && !isById;
       const isLeftToLay = placed.place !== undefined && !placed.isStopped && !isAwaited();
-      if (!asked.onlyOpen && (isLost || isLeftToLay || (await takeUpStopped(placed)))) onLostText?.();
+      if (!asked.onlyOpen && (isLost || isLeftToLay)) onLostText?.();
       return isNowhere ? { kind: 'not-open' } : { ...told, requestId: id, orderedAt: placed.at };
     };
     const run = joined ?? begin(wish, carriedOut);
@@ -488,40 +468,6 @@ export function createLedger({
       joinReceiving(answer.requestId!);
     const isCallers = cost.survives === 'by caller' && answer.kind === 'ok';
     return isCallers ? { ...answer, settle: () => store.remove(answer.requestId!) } : answer;
-  }
-
-  /** The answer to another request for the same place that nobody has received. Null when there is none. */
-  async function earlierAnswer(
-    asked: ServerCall,
-    cost: Cost,
-    send: OwnServer['call'],
-  ): Promise<ServerAnswer | null> {
-    const { isSamePlace, onlyEarlier } = asked;
-    if (!isSamePlace || asked.onlyOpen) return null;
-    const own = wishOf(asked, cost);
-    const open = (await mine()).filter((each) => each.path === asked.path && isMissing(each));
-    if (!onlyEarlier && open.some(({ wish }) => wish === own)) return null;
-    const answered = ofPage.getStore()?.answered ?? [];
-    const earlier = open.find(
-      ({ id, place, wish, isUnheard }) =>
-        place &&
-        wish !== own &&
-        !answered.includes(id) &&
-        !isUnheard &&
-        !onTheirWay.has(wish) &&
-        isSamePlace(place),
-    );
-    if (!earlier) return null;
-    const { place } = earlier;
-    // Only those that are repeated by their id are stored with their content.
-    const { json = {} } = earlier;
-    const answer = await order({ ...asked, json, place, onlyOpen: true }, cost, send, earlier.wish);
-    if (answer.kind === 'ok') {
-      ofPage.getStore()?.left.set(earlier.id, asked.leftAt?.(place));
-      return { ...answer, earlierPlace: earlier.partReceived?.place ?? place };
-    }
-    // Without a connection a new order would not come either. One that hangs mustn't keep the user from his answer.
-    return answer.kind === 'unanswered' && !answer.timedOut ? answer : null;
   }
 
   async function askUntilSure(asked: ServerCall, send: OwnServer['call']): Promise<ServerAnswer> {
@@ -546,6 +492,7 @@ export function createLedger({
   }
 
   return {
+    comesByItself,
     end,
     noteQuit: store.noteQuit,
 
@@ -570,18 +517,15 @@ export function createLedger({
       const isOwn = cost.survives === 'by id' && isUuid(asRecord(asked.json)?.requestId);
       const running = {};
       if (cost.loss) atRisk.set(running, cost.loss);
-      const ordered = async () =>
-        (await earlierAnswer(asked, cost, send)) ??
-        (asked.onlyEarlier ? ({ kind: 'not-open' } as const) : order(asked, cost, send));
-      const answer = isOwn ? send({ payer: ofPage.getStore()?.payer, ...asked }) : ordered();
+      const answer = isOwn ? send({ payer: ofPage.getStore()?.payer, ...asked }) : order(asked, cost, send);
       return answer.finally(() => atRisk.delete(running));
     },
 
     /** The user's orders that may have reached the server, and whose result hasn't been stored. */
     open: async () => (await mine()).filter(({ answer }) => !answer),
 
-    /** The same for all users. Each can only be fetched while its own user is signed in. */
-    openOfAll: async () => (await store.list()).filter(({ answer }) => !answer),
+    /** Those of all users that come by themselves. Each can only be fetched while its own user is signed in. */
+    openOfAll: async () => (await store.list()).filter(comesByItself),
 
     /**
      * Names what the user has ordered and the server has deleted before it could be fetched. Each order is named to one
@@ -610,15 +554,14 @@ export function createLedger({
      * after a day. Returns whether nothing is left to fetch, for any user.
      */
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
-      // Only those that are repeated by their id are stored with their content.
-      const isLost = ({ isUnheard, answer, path, json }: Order) =>
-        !answer && !isUnheard && (!json || costOf(path as ServerAddress, json)?.isText);
+      // Only those that are repeated by their `requestId` are stored with their content.
+      const isLost = (order: Order) => comesByItself(order) && !order.json;
       const nobody = newPageRequest(() => false);
-      const fetchText = ({ path: address, json, wish }: Order) => {
+      const fetchText = ({ path: address, wish }: Order) => {
         const path = address as ServerAddress;
         const asked = {
           path,
-          json: json ?? {},
+          json: {},
           bearer: 'required',
           timeoutMs: TEXT_MS,
           maxBytes: LARGEST_ANSWER,
@@ -626,7 +569,7 @@ export function createLedger({
           onLine() {},
           onlyOpen: true,
         } as const;
-        return ofPage.run(nobody, () => order(asked, costOf(path, json) ?? BY_KEY, send, wish));
+        return ofPage.run(nobody, () => order(asked, costOf(path, {}) ?? BY_KEY, send, wish));
       };
       const lost = (await mine()).filter((each) => isLost(each) && !onTheirWay.has(each.wish));
       const fetched = lost.map(fetchText);

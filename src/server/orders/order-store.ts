@@ -41,8 +41,6 @@ export interface Order {
   receivedAt?: number;
   /** The clips or projects for which it was received, with an empty text for none. */
   receivedFor?: string[];
-  /** When a page last received only a part of the answer, and the place of the whole. `place` is that of the rest. */
-  partReceived?: { at: number; place: unknown };
   /** A power cut came so soon after it was received that the page may not have saved it. */
   mayBeLost?: true;
 }
@@ -105,21 +103,18 @@ export function createOrderStore(dir: string, now = Date.now) {
       // The next start may be days away.
       if (order?.receivedAt !== undefined && order.receivedAt >= savedUntil)
         Object.assign(order, { receivedAt: now(), mayBeLost: true });
-      if (order?.partReceived && order.partReceived.at >= savedUntil) order.place = order.partReceived.place;
       if (order && !isOld(order)) orders.set(order.id, order);
       else await files.remove(path);
     }
     await files.write(runningPath, `${Math.min(savedUntil, now())}`).catch(() => {});
   }
-  const lastReceived = ({ receivedAt = 0, partReceived }: Order) =>
-    Math.max(receivedAt, partReceived?.at ?? 0);
   let saving: NodeJS.Timeout | undefined;
   function noteSavedLater(): void {
     saving ??= setTimeout(() => {
       saving = undefined;
       const savedUntil = now() - SAVED_AFTER_MS;
       void files.write(runningPath, `${savedUntil}`).catch(() => {});
-      if ([...orders.values()].some((order) => lastReceived(order) >= savedUntil)) noteSavedLater();
+      if ([...orders.values()].some(({ receivedAt = 0 }) => receivedAt >= savedUntil)) noteSavedLater();
     }, SAVED_AFTER_MS).unref();
   }
   let reading: Promise<void> | null = null;
@@ -168,7 +163,7 @@ export function createOrderStore(dir: string, now = Date.now) {
     async put(order: Order): Promise<void> {
       await ready();
       orders.set(order.id, order);
-      if (lastReceived(order) > 0) noteSavedLater();
+      if (order.receivedAt) noteSavedLater();
       await files.write(pathOf(order.id), JSON.stringify({ version: 1, ...order }));
     },
   };

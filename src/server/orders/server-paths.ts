@@ -30,17 +30,10 @@ export interface Cost {
   /** What tells one wish from another. Without it, that is the whole request. */
   wishOf?(request: Fields): unknown;
   /**
-   * The whole result is a text in the answer, so the ledger itself fetches it after a lost answer. Other results are
-   * fetched by whoever stores their files.
-   */
-  isText?: true;
-  /**
    * The milliseconds after which an answer has usually come. A request that was stopped and takes longer hangs, so the
    * same wish waits no longer for it.
    */
   usualMs?: number;
-  /** For how many milliseconds another press could only bring the same, and gets the answer that is there. */
-  sameMs?: number;
   /** Null for a request that isn't listed. Speech is listed by its length, which only its maker knows. */
   usageOf?(request: Fields): Usage | null;
   /**
@@ -92,27 +85,16 @@ const JOB: Cost = {
   ),
   nameOf: jobName,
 };
-/** The questions before a script are asked about its topic. Its length can still change. */
-const QUESTIONS: Cost = {
-  ...JOB,
-  wishOf({ scratch }) {
-    const { template, input } = asRecord(scratch) ?? {};
-    const { text = input } = asRecord(input) ?? {};
-    return ['ask', template, text];
-  },
-};
-const SONG_LYRICS: Cost = { ...JOB, isText: true };
 const COMMENTS: Cost = {
   ...byId(({ comments }) => Array.isArray(comments)),
-  isText: true,
   nameOf: ({ text }) => orderName('comments', text),
 };
 /**
  * What is asked about a transcript, without the times of its lines and the ranges that follow from them. The application
- * itself improves these times, and the wish stays the same. So it does when the sermon's manuscript can't be read.
+ * itself improves these times, and the wish stays the same.
  */
-const spokenWish = ({ genreSpots: _, focusRanges: __, sermon, ...request }: Fields) =>
-  JSON.stringify([request, { ...asRecord(sermon), content: undefined }], (_key, value) => {
+const spokenWish = ({ genreSpots: _, focusRanges: __, ...request }: Fields) =>
+  JSON.stringify(request, (_key, value) => {
     const line = asRecord(value);
     return typeof line?.text === 'string'
       ? { ...line, start: undefined, end: undefined, at: undefined }
@@ -126,10 +108,6 @@ const ABOUT_SPEECH: Cost = {
   usageOf: (request) => (isFree(request) ? null : oneUse('copy')),
   nameOf: (request) => (isFree(request) ? null : orderName('copy', request.text)),
 };
-/** A title that the user corrects himself isn't replaced, so he wishes for the texts beside it. */
-const POST_TEXTS: Cost = { ...ABOUT_SPEECH, wishOf: ({ title: _, ...request }) => spokenWish(request) };
-/** A track that the clip has had isn't offered again. The application forgets that one when it is closed. */
-const MUSIC_CHOICE: Cost = { ...ABOUT_SPEECH, wishOf: ({ tracks: _, ...request }) => spokenWish(request) };
 const SCENES: Cost = {
   ...costing('by answer', 'picks'),
   wishOf: spokenWish,
@@ -137,18 +115,7 @@ const SCENES: Cost = {
   // An automatic draft asks for scenes without a place.
   nameOf: (request, place) => (place ? namedAfterLines('recommend', 'sentences')(request) : null),
 };
-/**
- * A typed request to change a clip. Its answer builds on the titles and the speed. The rest of the clip may change
- * meanwhile, even by the half of the same request that needs no answer.
- */
-const SAID: Cost = {
-  ...WRITTEN,
-  nameOf: ({ text }) => orderName('say', text),
-  wishOf({ facts, ...request }) {
-    const { titleLines, speed } = asRecord(facts) ?? {};
-    return { ...request, titleLines, speed };
-  },
-};
+const SAID: Cost = { ...WRITTEN, nameOf: ({ text }) => orderName('say', text) };
 /** Long sentences are divided at their pauses, so better times also divide them elsewhere. */
 const LONG_CUT: Cost = {
   ...SCENES,
@@ -161,44 +128,26 @@ const LONG_CUT: Cost = {
       .join(' '),
   ],
 };
-/** The stories in a sermon from which dramas can be made, whatever its project is called. */
+/** The stories in a sermon from which dramas can be made. */
 const STORIES: Cost = {
   ...byId(({ picks, only }) => Boolean(picks ?? only)),
-  isText: true,
   nameOf: ({ sermon }) => orderName('drama', asRecord(sermon)?.title),
-  wishOf: ({ sermon, ...request }) =>
-    spokenWish({ ...request, sermon: { ...asRecord(sermon), title: undefined } }),
+  wishOf: spokenWish,
 };
 const LYRICS: Cost = {
   ...WRITTEN,
   nameOf: ({ lines }) => orderName('lyric-times', listOf(lines)[0]),
 };
-const byContent = (one: unknown, other: unknown) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1);
-/** The same photos show the same look, in whatever order they were dropped. */
-const LOOK: Cost = {
-  ...WRITTEN,
-  usageOf: () => oneUse('design'),
-  nameOf: () => orderName('design'),
-  sameMs: DAY_MS,
-  wishOf: ({ images, ...request }) => ({ images: listOf(images).toSorted(byContent), ...request }),
-};
+const LOOK: Cost = { ...WRITTEN, usageOf: () => oneUse('design'), nameOf: () => orderName('design') };
 /** The figures of a channel change from day to day. */
 const FIGURES: Cost = {
   ...WRITTEN,
   usageOf: () => oneUse('channel'),
   nameOf: ({ channel }) => orderName('channel', channel),
-  sameMs: DAY_MS / 24,
   trueMs: 2 * DAY_MS,
 };
-/**
- * A minute of speech. The names and terms that go with it can change while its answer is on its way. What is kept here
- * belongs to a transcription that was broken off, and its continuation takes it with any of them.
- */
-const HEARING: Cost = {
-  ...costing('by caller', 'speech'),
-  usualMs: 30_000,
-  wishOf: ({ prompt: _, ...request }) => request,
-};
+/** A minute of speech. */
+const HEARING: Cost = { ...costing('by caller', 'speech'), usualMs: 30_000 };
 /**
  * One consent gives one voice, even if the speech for it was recorded again. A repeated request is answered without the
  * voice, which must then be found in the list.
@@ -218,20 +167,16 @@ export const SERVER_PATHS = {
   '/api/say': () => SAID,
   '/api/translate': () => TRANSLATION,
   '/api/copy'({ kind }) {
-    if (kind === 'comments') return COMMENTS;
-    if (kind === 'bgm') return MUSIC_CHOICE;
-    return kind === 'upload' ? POST_TEXTS : ABOUT_SPEECH;
+    return kind === 'comments' ? COMMENTS : ABOUT_SPEECH;
   },
   '/api/design-reference': () => LOOK,
   /** A spoken sentence is a file that the caller keeps by what it says. */
   '/api/tts': paid('by caller', 'ai'),
   '/api/tts-voices': FREE,
   /** Confirmations, uploads and questions about a job name no kind. */
-  '/api/ai-create'({ kind, step, option }) {
+  '/api/ai-create'({ kind, step }) {
     if (kind === undefined) return null;
     if (kind === 'drama' && step === 'pick') return STORIES;
-    if (option === 'song-lyrics') return SONG_LYRICS;
-    if (option === 'ask') return QUESTIONS;
     if (kind === 'church-thumb') return step === 'bg' ? PICTURE : WRITTEN;
     return JOB;
   },

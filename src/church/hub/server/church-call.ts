@@ -9,11 +9,9 @@ export interface Reply {
   /** Null when the answer was too long or no JSON. */
   body: unknown;
   fields: Record<string, unknown>;
-  /** The place of the earlier request that this answers instead. */
-  earlierPlace?: unknown;
 }
 
-interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'wish' | 'place' | 'isSamePlace' | 'onlyOpen'> {
+interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'wish' | 'onlyOpen'> {
   timeoutMs?: number;
   token?: string;
 }
@@ -43,8 +41,8 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
     if (answer.kind === 'too-big' || answer.kind === 'malformed')
       return { status: 200, body: null, fields: {} };
     if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;
-    const { status, body = null, earlierPlace } = answer;
-    return { status, body, fields: asRecord(body) ?? {}, earlierPlace };
+    const { status, body = null } = answer;
+    return { status, body, fields: asRecord(body) ?? {} };
   };
 }
 

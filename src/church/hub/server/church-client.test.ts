@@ -128,21 +128,15 @@ test('an order that the disk has no room for is told as a full disk, not as a lo
   expect(await CALLS.thumb(client)).toEqual(no('space'));
 });
 
-const sheet =
-  (...lines: string[]) =>
-  (client: ChurchClient) =>
-    client.lyricSync({ ...song, lines });
 const heard = (fields: object) => (client: ChurchClient) =>
   client.lyricSync({ ...song, mode: 'fit', ...fields });
 
 test.each([
-  [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살 같은', '은혜로'), 1],
-  [sheet('아침 햇살 같은', '은혜'), sheet('아침 햇살', '같은 은혜', '내리네'), 1],
-  [sheet('아침 햇살 같은', '은혜'), sheet('골짜기를', '지날 때에도'), 2],
   [heard({ focus: { files: ['files/a'] } }), heard({ focus: { files: ['files/anew'] } }), 1],
   [heard({ focus: { files: ['files/a'] } }), heard({}), 2],
+  [heard({}), heard({ lines: ['은혜로'] }), 2],
 ])(
-  'a lost answer also comes once a text was corrected, if it still fits (case %#)',
+  'a lost answer about a song comes for the same wish, whose pictures are uploaded anew (case %#)',
   async (lost, next, paid) => {
     const keys = new Set<unknown>();
     const fetchImpl: typeof fetch = async (_, { headers } = {}) => {

@@ -1,6 +1,3 @@
-import { createHash } from 'node:crypto';
-import { commonPairs } from '#shared/common-pairs.ts';
-import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { type ChurchCall, isRefusal, isSignInGone, type Reply } from './church-call.ts';
 import { isUuid } from './records.ts';
@@ -32,9 +29,8 @@ interface LyricSyncResult {
   focus?: unknown;
 }
 
-/** With `otherLines`, it is an earlier answer about these lines. The user has divided, joined or added some since. */
 export type LyricSyncAnswer =
-  | ({ ok: true; otherLines?: string[] } & LyricSyncResult)
+  | ({ ok: true } & LyricSyncResult)
   | {
       ok: false;
       reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'gone' | 'space' | 'failed';
@@ -96,38 +92,6 @@ const MODES: Record<NonNullable<LyricSyncInput['mode']>, Mode> = {
   },
 };
 
-const isLike = (lines: readonly string[], earlier: readonly string[]): boolean => {
-  const [now, before] = [lines, earlier].map((texts) => [...texts.join('').replace(/\s/g, '')]) as [
-    string[],
-    string[],
-  ];
-  return 2 * commonPairs(now, before).length >= Math.max(now.length, before.length);
-};
-
-/**
- * The pictures of the congregation are uploaded anew for each request, so only whether there are any counts. An answer that
- * was lost also comes when the song is asked about with corrected lyrics.
- */
-function wishOf({ audio, mode, focus, lines }: LyricSyncInput, asked: object) {
-  const song = { sound: createHash('sha256').update(audio).digest('hex'), mode, hasFocus: Boolean(focus) };
-  return {
-    wish: { ...asked, focus: song.hasFocus },
-    place: { song, lines: textsOf(lines) },
-    isSamePlace(other: unknown) {
-      const earlier = asRecord(other) ?? {};
-      return same(earlier.song, song) && isLike(textsOf(lines), textsOf(earlier.lines));
-    },
-  };
-}
-
-/** Returns the lines that an earlier answer is about, unless each has only some other words now. */
-function otherLinesOf({ earlierPlace }: Reply, lines: readonly unknown[]): string[] | undefined {
-  if (!earlierPlace) return undefined;
-  const [now, earlier] = [textsOf(lines), textsOf(asRecord(earlierPlace)?.lines)];
-  const isInPlace = now.length === earlier.length && now.every((line, at) => isLike([line], [earlier[at]!]));
-  return isInPlace ? undefined : earlier;
-}
-
 export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promise<LyricSyncAnswer> {
   const { requestId, audio, lines } = asRecord(input) ?? {};
   if (!isUuid(requestId) || typeof audio !== 'string' || !Array.isArray(lines))
@@ -137,12 +101,13 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   const reply = await call(
     '/api/church/lyric-sync',
     { requestId, ...asked },
-    { timeoutMs, onlyOpen: input.onlyOpen, ...wishOf(input, asked) },
+    // The pictures of the congregation are uploaded anew for each request, so only whether there are any counts.
+    { timeoutMs, onlyOpen: input.onlyOpen, wish: { ...asked, focus: Boolean(input.focus) } },
   );
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };
   const result = reply.status === 200 && read(reply.fields);
-  if (result) return { ok: true, ...result, otherLines: otherLinesOf(reply, lines) };
+  if (result) return { ok: true, ...result };
   if (isRefusal(reply, 410, 'gone')) return { ok: false, reason: 'gone' };
   if (isRefusal(reply, 503, 'off')) return { ok: false, reason: 'off' };
   if (isRefusal(reply, 507, 'space')) return { ok: false, reason: 'space' };

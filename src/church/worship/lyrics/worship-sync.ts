@@ -92,21 +92,16 @@ export function createWorshipSyncHandler(services: WorshipSyncServices) {
     // The pictures couldn't be uploaded for it.
     if (onlyOpen && focus && !answer.ok && answer.reason === 'gone') answer = await lyricSync(asked);
     if (!answer.ok) return failed(answer.reason);
-    const { otherLines } = answer;
     if (mode === 'fit') {
-      const fit = fitAnswerOf(otherLines ? { ...answer, starts: null } : answer);
+      const fit = fitAnswerOf(answer);
       return fit ? { ok: true, ...fit, focusAsked } : failed('failed');
     }
     if (mode === 'transcribe') {
       const words = syncWordsOf(answer.words);
       return words ? { ok: true, words } : failed('failed');
     }
-    const timed = syncLinesOf(answer.lines, (otherLines ?? lines).length);
-    if (!timed) return failed('failed');
-    return {
-      ok: true,
-      lines: timed.map((line, at) => ({ ...line, ...(otherLines && { text: otherLines[at] }) })),
-    };
+    const timed = syncLinesOf(answer.lines, lines.length);
+    return timed ? { ok: true, lines: timed } : failed('failed');
   }
 
   const isAllowed = async (path: string) => sourceAllowed('worship-sync', path);

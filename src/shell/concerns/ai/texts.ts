@@ -6,10 +6,10 @@ import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
 /** Handles the server's text functions: translating captions, writing copy and reading typed requests. */
-export function buildTexts({ server, ledger, slots, capture }: Core): Concern {
+export function buildTexts({ server, slots, capture }: Core): Concern {
   const aiUsed = (kind: 'translate' | 'say') => capture('ai_used', { kind });
   const translateClient = createTranslateClient(server);
-  const copyClient = createCopyClient(server, ledger.noteUnstored);
+  const copyClient = createCopyClient(server);
   const sayClient = createSayClient(server, {
     supported: () => slots.recommendClient.supportsSay(),
     onAnswered: () => aiUsed('say'),

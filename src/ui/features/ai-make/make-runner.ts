@@ -73,7 +73,6 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   const isComing = end === AI_FAILURES.canceled || end === AI_FAILURES.late;
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: !isComing } });
   else if ('comments' in end) {
-    if (clipId && end.earlier) addComments(clipId, end.earlier);
     if (clipId) addComments(clipId, end.comments);
   } else await keepResult(end, { kind, option, prompt });
   aiMake.set({ run: null });

@@ -7,12 +7,10 @@ import { askForOthers, giveBack, newIdsOf, noteSaved } from '#ui/kit/state/kept-
 import { COPY_TEXTS } from './ko-copy.ts';
 
 /**
- * `earlier` were written for the clip before it was changed, and have arrived only now. The latest comes last. Call `giveBack` when the value
- * couldn't be used. The next request like this one then gets it. Call `noteSaved` when it is kept for the next start, so that
- * such a request then brings another one.
+ * Call `giveBack` when the value couldn't be used. The same request then gets it. Call `noteSaved` when it is kept for the
+ * next start, so that such a request then brings another one.
  */
-export type Written<Value> =
-  { value: Value; earlier?: Value[]; giveBack?(): void; noteSaved?(): void } | { failure: string };
+export type Written<Value> = { value: Value; giveBack?(): void; noteSaved?(): void } | { failure: string };
 
 const SENTENCES: Record<string, string> = {
   invalid: COPY_TEXTS.noScript,
@@ -48,7 +46,6 @@ export async function askCopy<Value>(
       if (value === null) return { failure: COPY_TEXTS.failed };
       return {
         value,
-        earlier: answer.earlier?.map((each) => read(each, newId)).filter((each) => each !== null),
         giveBack: () => void giveBack(answer),
         noteSaved: () => noteSaved(answer),
       };

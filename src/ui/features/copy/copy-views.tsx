@@ -103,9 +103,7 @@ function useAsking<Item>(answers: Answers<Item>) {
       change({ isBusy: true });
       const written = await asked;
       if ('failure' in written) return change({ failure: written.failure });
-      const { value, earlier = [] } = written;
-      const before = withLatest(earlier.toReversed().flat() as Item[], answers.get()[id]?.items);
-      const all = withLatest([value].flat() as Item[], before);
+      const all = withLatest([written.value].flat() as Item[], answers.get()[id]?.items);
       change({ items: all });
       if (!answers.key) return;
       keepAnswer(answers.key, id, all);

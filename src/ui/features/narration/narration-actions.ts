@@ -281,7 +281,7 @@ export const writeHookLine = () =>
   runJob('hook', 'text', async (job) => {
     const written = await suggestHook(job.clip, '');
     if ('failure' in written) return failure(written.failure);
-    replaceText(job, written.value, written.earlier);
+    replaceText(job, written.value);
     return null;
   });
 

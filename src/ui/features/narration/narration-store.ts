@@ -107,14 +107,10 @@ export const earlierOf = (clip: Clip, state = narrating.get(), key = keyOf(clip.
  * Replaces the whole text for a job's clip. All earlier ones can be taken back, since the user's own may lie behind several
  * written ones. `lost` were written before, and have arrived only now.
  */
-export function replaceText(
-  { clip, projectId }: Pick<Job, 'clip' | 'projectId'>,
-  text: string,
-  lost: readonly string[] = [],
-): void {
+export function replaceText({ clip, projectId }: Pick<Job, 'clip' | 'projectId'>, text: string): void {
   const key = keyOf(clip.id, projectId);
   const replaced = textOf(clip, undefined, key).trim();
-  const earlier = [...earlierOf(clip, undefined, key), ...lost];
+  const earlier = earlierOf(clip, undefined, key);
   setEarlier(key, replaced === text ? earlier : withReplaced(earlier, replaced || null));
   setText(clip.id, text, key);
 }

@@ -124,9 +124,7 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
   }
   const texts = answer?.ok && writtenTexts(answer.result);
   if (!texts) return COPY_TEXTS.failed;
-  const lost = (answer.earlier ?? []).flatMap((each) => writtenTexts(each) ?? []);
-  const earlier = [...set.earlierTexts, ...lost];
-  showTexts(texts, withReplaced(earlier, textsNow()));
+  showTexts(texts, withReplaced(set.earlierTexts, textsNow()));
   noteSaved(answer);
   return null;
 }
