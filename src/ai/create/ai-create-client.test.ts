@@ -51,27 +51,6 @@ test('comments that are still being written keep their id, and a spent id is rep
   expect([second === first, third === first]).toEqual([true, false]);
 });
 
-test('all lost comments for a clip come with the next ones, though these were asked for with another text', async () => {
-  const { standIn, client, ledger } = await clientAgainstStandIn();
-  const press = (prompt: string) => {
-    const asked = { kind: 'comments', option: 'five', tone: 'pun', madeFor: 'clip', prompt };
-    return ledger.duringPageRequest(
-      () => client.create(asked),
-      () => true,
-    );
-  };
-  standIn.fail('/api/copy', async (_, answer) => (await answer()) && 'drop', 2);
-  for (const prompt of ['산', '바다']) expect(await press(prompt)).toMatchObject({ ok: false });
-  const text = (about: string) => ({ text: expect.stringContaining(about) });
-  const both = {
-    comments: Array(3).fill(text('파도')),
-    earlier: ['바다', '산'].flatMap((about) => Array(3).fill(text(about))),
-  };
-  expect(await press('파도')).toMatchObject(both);
-  expect(await press('모래')).not.toHaveProperty('earlier');
-  expect(new Set(standIn.requests('/api/copy').map(({ json }) => json.requestId)).size).toBe(4);
-});
-
 test('a poll outlasts a broken connection, and ends with its job, a refusal or a stop', async () => {
   const { standIn, client } = await clientAgainstStandIn();
   standIn.aiCreate.jobs.set('j', Promise.resolve({ jobId: 'j', status: 'done' }));

@@ -13,7 +13,6 @@ import {
   VIDEO_NEW_OPTIONS,
 } from '#shared/ai-kinds.ts';
 import { COMMENT_TONES } from '#shared/copy-types.ts';
-import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
 import {
@@ -77,8 +76,6 @@ export interface AiCreateRequest {
   language?: string;
   dub?: { lang: string; lines: DubLine[] };
   tone?: string;
-  /** The clip that gets the comments. Never sent to the server. */
-  madeFor?: string;
 }
 
 type Asked = Record<string, unknown>;
@@ -218,10 +215,10 @@ const RULES: readonly Rule[] = [
     const dub = pickDub(asked.dub);
     return dub && (is('dub', ...DUB_LISTED_OPTIONS) ? isListedVoice : isUuid)(asked.voiceId) ? { dub } : null;
   },
-  ({ asked: { tone, language, madeFor }, is }) => {
+  ({ asked: { tone, language }, is }) => {
     if (!is('comments')) return {};
     return isOneOf(COMMENT_TONES, tone)
-      ? { tone, language: isLanguageTag(language) ? language : 'ko', ...(isValidId(madeFor) && { madeFor }) }
+      ? { tone, language: isLanguageTag(language) ? language : 'ko' }
       : null;
   },
 ];
