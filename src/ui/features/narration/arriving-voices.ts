@@ -5,27 +5,24 @@
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { withoutGaps } from '#editing/narration/lines.ts';
-import type { Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Design, Narration, NarrationLine, Project } from '#shared/project/project-types.ts';
+import type { Clip, Narration, Project } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { userKey } from '#ui/account/auth-store.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { readAnswers } from '#ui/kit/state/kept-answers.ts';
-import { writeKept } from '#ui/kit/state/page-storage.ts';
-import { createStore } from '#ui/kit/state/store.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { fetchLater, type Sound } from './lost-voices.ts';
-import { commit, type LatestClip, placeNarration } from './narration-actions.ts';
+import { commit, type LatestClip, offerEarlierVoice, placeNarration } from './narration-actions.ts';
 import {
   earlierVoicesOf,
   failure,
   fitsCuts,
+  type HeardVoice,
   type Job,
   type JobPlace,
-  keepVoice,
+  keepLateVoice,
   manner,
   narrating,
   noteVoiceCuts,
@@ -35,9 +32,9 @@ import {
 } from './narration-store.ts';
 import { forgetOnceSaved, type OrderedVoice, orderedVoices, setOrderedVoice } from './ordered-voices.ts';
 import { cutRecording, recordingOf } from './recorded-voice.ts';
-import { askVoice, isKept, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
+import { askVoice, isOwnVoice, speakLine, speechOf, spokenLine, wishOf } from './speak-line.ts';
 
-const overSource = ({ path, recording }: Pick<LaidVoice, 'path' | 'recording'>): Patch<Design> => ({
+const overSource = (path: string, recording?: Narration['recording']) => ({
   narration: { path, from: 0, volume: 1, ...(recording && { recording }) },
   sourceVolume: 0,
 });
@@ -45,68 +42,12 @@ const overSource = ({ path, recording }: Pick<LaidVoice, 'path' | 'recording'>):
 /** `recording` is given for a sound that was cut from an earlier one. */
 type CutSound = Sound & Pick<Narration, 'recording'>;
 
-interface LaidVoice {
-  path: string;
-  /** Earlier versions didn't note it. */
-  projectId?: string;
-  /** Of a text that is read aloud. */
-  line?: NarrationLine;
-  recording?: Narration['recording'];
+interface ArrivedVoice {
+  design: HeardVoice;
   /** What the user is told once the voice lies in the clip. */
   outcome: Outcome;
   /** The part of it that tells what the voice lacks. Nothing is heard there, because the source's sound is off. */
   lacks: string;
-  place: JobPlace;
-}
-
-const designWith = (voice: LaidVoice): Patch<Design> =>
-  voice.line
-    ? { narration: { path: voice.path, from: 0, volume: 1, lines: [voice.line] } }
-    : overSource(voice);
-
-const LATE_KEY = 'late-voices';
-/**
- * Voices by clip id whose clips were changed before they arrived, the latest last. They are paid for, so they outlive
- * the window.
- */
-export const lateVoices = createStore({
-  voices: readAnswers<readonly LaidVoice[] | undefined>(LATE_KEY),
-});
-
-function noteLate(clipId: string, voice: LaidVoice, isLate: boolean): void {
-  const { voices: before } = lateVoices.get();
-  const others = (before[clipId] ?? []).filter(({ path }) => path !== voice.path);
-  const voices = { ...before, [clipId]: isLate ? [...others, voice] : others };
-  lateVoices.set({ voices });
-  writeKept(LATE_KEY, voices);
-}
-
-/** Returns the latest voice that waits at a clip of the open project. The clips of old sermon dramas share one id. */
-export const lateVoiceOf = (clipId: string, { voices } = lateVoices.get()) =>
-  voices[clipId]?.findLast(({ projectId }) => !projectId || projectId === editor.get().project.id);
-
-const openClip = (clipId: string) => editor.get().project.clips.find(({ id }) => id === clipId);
-
-/** Replaces what the panel says, for example that the voice hasn't come. */
-function tell(projectId: string, clipId: string, { outcome, place }: LaidVoice): void {
-  narrating.set({ told: { clipId, place, outcome } });
-  if (editor.get().project.id === projectId)
-    editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
-}
-
-export async function putLateVoice(clipId: string): Promise<void> {
-  const voice = lateVoiceOf(clipId);
-  const isThere = voice && (await isKept(voice.path));
-  const clip = openClip(clipId);
-  // An undo may bring a deleted clip back, so the voice waits for it.
-  if (!voice || !clip) return;
-  noteLate(clipId, voice, false);
-  const { id } = editor.get().project;
-  if (!isThere) tell(id, clipId, { ...voice, outcome: failure(NARRATION_TEXTS.gone) });
-  else if (editor.dispatch({ type: 'set-design', clipId, design: designWith(voice) })) {
-    keepVoice(clip, id);
-    tell(id, clipId, voice);
-  }
 }
 
 const placeOf = ({ wish, request }: OrderedVoice): JobPlace =>
@@ -114,56 +55,54 @@ const placeOf = ({ wish, request }: OrderedVoice): JobPlace =>
 
 const sentences = (...texts: unknown[]) => texts.filter(Boolean).join('. ');
 
-async function laidVoice(ordered: OrderedVoice, sound: CutSound): Promise<LaidVoice | null> {
+async function arrivedVoice(ordered: OrderedVoice, sound: CutSound): Promise<ArrivedVoice | null> {
   const { path, cut, trimmed } = sound;
   const { request, wish, leftOut = 0 } = ordered;
-  const place = placeOf(ordered);
   if (wish) {
     const line = await spokenLine(wish, { path });
-    return line && { path, line, place, lacks: '', outcome: { text: NARRATION_TEXTS.done } };
+    const narration = line && { path, from: 0, volume: 1, lines: [line] };
+    return narration && { design: { narration }, lacks: '', outcome: { text: NARRATION_TEXTS.done } };
   }
-  const recording = sound.recording ?? recordingOf(request, sound);
+  const design = overSource(path, sound.recording ?? recordingOf(request, sound));
   if (request.step !== 'dub') {
     const lacks = cut ? TEXTS.changedPartly : '';
-    return { path, recording, place, lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
+    return { design, lacks, outcome: lacks ? failure(lacks) : { text: TEXTS.changed } };
   }
   const lacks = sentences(leftOut && TEXTS.leftOut(leftOut), trimmed && TEXTS.trimmed(trimmed));
-  return {
-    path,
-    recording,
-    place,
-    lacks,
-    outcome: { text: sentences(TEXTS.dubbed, lacks), failed: leftOut > 0 },
-  };
+  return { design, lacks, outcome: { text: sentences(TEXTS.dubbed, lacks), failed: leftOut > 0 } };
 }
 
-/** Returns null when the voice has arrived too late. It then waits at its clip for the user. */
+/**
+ * Returns what to tell the user, or null when the voice has arrived too late. It then waits among the clip's earlier voices.
+ */
 async function lay(
   ordered: OrderedVoice,
   sound: CutSound,
   isFor = (_: Clip) => true,
-): Promise<LaidVoice | null> {
+): Promise<Outcome | null> {
   const { projectId, clipId, parts, wish } = ordered;
-  const laid = await laidVoice(ordered, sound);
-  if (!laid) return null;
+  const voice = await arrivedVoice(ordered, sound);
+  if (!voice) return null;
+  const { design, outcome, lacks } = voice;
   if (!wish) noteVoiceCuts(sound.path, parts);
-  const voice = { ...laid, projectId };
   const designFor = (clip: Clip, project: Project) => {
-    if (fitsCuts(sound.path, project, clip) && isFor(clip)) return designWith(voice);
+    if (fitsCuts(sound.path, project, clip) && isFor(clip)) return design;
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
     if (narration?.path === sound.path) return { narration };
     // After a full disk this may be a later try, of which nobody hears.
-    noteLate(clipId, voice, true);
+    keepLateVoice(clipId, { sourceVolume: clip.design.sourceVolume, ...design });
     return null;
   };
   const placed = await placeNarration({ projectId, clip: { id: clipId } }, designFor, true);
-  const isLate = placed !== 'placed' && placed !== 'waiting';
-  noteLate(clipId, voice, isLate);
-  if (placed === 'waiting') return { ...voice, outcome: failure(sentences(SAVE_TEXTS.waiting, voice.lacks)) };
-  const action = openClip(clipId) ? { label: TEXTS.useLate, onClick: () => putLateVoice(clipId) } : undefined;
-  if (isLate && editor.get().project.id === projectId) editor.say(TEXTS.late, { action });
-  return isLate ? null : voice;
+  if (placed === 'placed') return outcome;
+  if (placed === 'waiting') return failure(sentences(SAVE_TEXTS.waiting, lacks));
+  // An undo may bring a deleted clip back.
+  keepLateVoice(clipId, design);
+  const clip = editor.get().project.clips.find(({ id }) => id === clipId);
+  if (clip) offerEarlierVoice(clip, TEXTS.late);
+  else if (editor.get().project.id === projectId) editor.say(TEXTS.late);
+  return null;
 }
 
 /** Fields of a request that are measured anew at each press. */
@@ -240,7 +179,7 @@ export async function putOver(
     void fetchOrdered(key);
     return failure(answer.failure);
   }
-  const laid = 'path' in answer ? await lay(voice, answer) : { outcome: failure(VOICE_FAILURES.retry!) };
+  const outcome = 'path' in answer ? await lay(voice, answer) : failure(VOICE_FAILURES.retry!);
   void forgetOnceSaved(key);
   const { narration } = clip.design;
   const isSame = narration && 'path' in answer && paidPath(answer) === paidPath(narration);
@@ -248,7 +187,7 @@ export async function putOver(
     editor.say(TEXTS.same, {
       action: { label: TEXTS.makeAnother, onClick: () => makeAnother(paidPath(narration)) },
     });
-  return laid?.outcome ?? null;
+  return outcome;
 }
 
 /** Reads the whole text aloud. The server makes the user's own voice, whose answer may be lost. */
@@ -266,17 +205,23 @@ export const speakNarration = () =>
     if (!told.ok) return failure(told.failure);
     const trouble = await commit(job, () => [told.line], true);
     if (key) void forgetOnceSaved(key);
-    if (!trouble) setFailed(job, []);
+    if (!trouble) setFailed(job.clip, []);
     return trouble ?? { text: told.note ?? NARRATION_TEXTS.done };
   });
 
 async function layArrived(voice: OrderedVoice, sound: Sound): Promise<void> {
+  const { projectId, clipId } = voice;
   const isWanted = ({ design }: Clip) => !voice.isOutdated && design.narration?.path === voice.narration;
-  const laid = await lay(voice, sound, isWanted);
+  const outcome = await lay(voice, sound, isWanted);
   const { told } = narrating.get();
-  if (laid) tell(voice.projectId, voice.clipId, laid);
-  // It waits at its clip, and the panel may still say that it hasn't come.
-  else if (!voice.isOutdated && told?.clipId === voice.clipId && told.place === placeOf(voice))
+  const place = placeOf(voice);
+  if (outcome) {
+    narrating.set({ told: { clipId, place, outcome } });
+    if (editor.get().project.id === projectId)
+      editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
+  }
+  // It waits among the earlier voices, and the panel may still say that it hasn't come.
+  else if (!voice.isOutdated && told?.clipId === clipId && told.place === place)
     narrating.set({ told: null });
 }
 

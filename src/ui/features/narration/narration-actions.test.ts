@@ -11,7 +11,7 @@ import { activity, pageLosses } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import { makeTranslatedCopy, translateClip, translating } from '#ui/features/translate/translate-clip.ts';
-import { fetchOrderedVoices, lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
+import { fetchOrderedVoices, speakNarration } from './arriving-voices.ts';
 
 import { fitNarrations, fittedNarration } from './join-lines.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS } from './ko-narration.ts';
@@ -231,18 +231,13 @@ test('a translated clip that a full disk delays comes by itself, so nobody is to
 
 test('a late voice waits while others are made, and for a deleted clip that an undo brings back', async () => {
   voice.mockImplementationOnce(async () => {
-    editor.dispatch({ type: 'move-segment', clipId: clip.id, segmentId: 'b', toIndex: 0 });
+    editor.dispatch({ type: 'remove-clip', clipId: clip.id });
     return { ok: true, path: 'dub', trimmed: 0 };
   });
   await dubClip('hd');
-  await changeVoice('e1');
-  expect(narration()?.path).toBe('voice');
-  editor.dispatch({ type: 'remove-clip', clipId: clip.id });
-  await putLateVoice(clip.id);
   editor.undo();
-  keep.mockResolvedValueOnce({ ok: true, kept: 0 });
-  await putLateVoice(clip.id);
-  expect([narration()?.path, told()]).toEqual(['voice', NARRATION_TEXTS.gone]);
+  await changeVoice('e1');
+  expect([narration()?.path, earlierPaths()]).toEqual(['voice', ['dub']]);
 });
 
 test('a voice stays with the cuts for which it was made, until the user wants it all the same', async () => {
@@ -268,7 +263,7 @@ test('a voice stays with the cuts for which it was made, until the user wants it
     undefined,
     expect.objectContaining({ text: REVOICE_TEXTS.late, action: expect.anything() }),
   ]);
-  await putLateVoice(clip.id);
+  await editor.get().notice!.action!.onClick();
   expect(narration()?.path).toBe('voice');
 });
 
@@ -412,6 +407,8 @@ test('a text in the user’s own voice is read differently only when a line is r
   ]);
 });
 
+const earlierPaths = () =>
+  narrating.get().earlierVoices[clip.id]?.map(({ narration: { path } }) => path) ?? [];
 const LOST = { ok: false, reason: 'unavailable' } as never;
 function useLateVoice() {
   vi.useFakeTimers();
@@ -452,7 +449,7 @@ test('once a lost voice waits at its clip, nothing says any more that the server
   editor.dispatch({ type: 'remove-clip', clipId: clip.id });
   await vi.advanceTimersByTimeAsync(2000);
   editor.undo();
-  expect([lateVoices.get().voices[clip.id]?.length, told()]).toEqual([1, undefined]);
+  expect([earlierPaths(), told()]).toEqual([['voice'], undefined]);
 });
 
 test('a lost voice does not replace the one that the user has asked for since, even if that is the earlier one', async () => {
@@ -464,7 +461,7 @@ test('a lost voice does not replace the one that the user has asked for since, e
   voice.mockResolvedValueOnce({ ...VOICE, path: 'late' });
   await vi.advanceTimersByTimeAsync(2000);
   expect([narration()?.path, editor.get().notice?.text]).toEqual(['voice', REVOICE_TEXTS.late]);
-  await putLateVoice(clip.id);
+  await takeVoiceBack(editor.get().clip!);
   expect(narration()?.path).toBe('late');
   await takeVoiceBack(editor.get().clip!);
   expect(narration()?.path).toBe('voice');
@@ -537,8 +534,8 @@ test.each([
     does: 'adds a narration',
     act: speakAllLines,
     run: () => changeVoice('e1'),
-    lacks: { cut: true },
-    says: REVOICE_TEXTS.changedPartly,
+    lacks: {},
+    says: NARRATION_TEXTS.done,
     narrated: 'track',
   },
 ])('a voice whose answer was lost arrives by itself when the user $does', async (row) => {
@@ -558,14 +555,7 @@ test.each([
   expect(open.design.narration?.path).toBe(narrated);
   // What the user has made meanwhile stays, and the voice waits for him.
   const isLate = narrated !== 'late';
-  expect(lateVoices.get().voices[clip.id]?.map(({ path }) => path)).toEqual(isLate ? ['late'] : []);
-  // In old sermon dramas, the clips of all projects have the same id.
-  editor.open({ ...project, id: 'another' });
-  await putLateVoice(clip.id);
-  expect(narration()?.path).not.toBe('late');
-  editor.open(files.get(project.id)!);
-  if (isLate) await putLateVoice(clip.id);
-  expect(told()).toBe(says);
+  expect([earlierPaths().includes('late'), told()]).toEqual([isLate, says]);
 });
 
 test('a voice is not called late when a press and the background bring it, or a full disk delays it', async () => {
@@ -573,10 +563,7 @@ test('a voice is not called late when a press and the background bring it, or a 
   const answers: (() => void)[] = [];
   const hang = () =>
     new Promise<never>((done) => answers.push(() => done({ ok: true, path: 'late' } as never)));
-  const laid = () => [
-    files.get(project.id)!.clips[0]!.design.narration?.path,
-    lateVoices.get().voices[clip.id]?.[0],
-  ];
+  const laid = () => [files.get(project.id)!.clips[0]!.design.narration?.path, earlierPaths()];
   voice.mockResolvedValueOnce(LOST).mockImplementationOnce(hang).mockImplementationOnce(hang);
   await changeVoice('e1');
   await vi.advanceTimersByTimeAsync(2000);
@@ -593,7 +580,7 @@ test('a voice is not called late when a press and the background bring it, or a 
   answers[1]!();
   await vi.advanceTimersByTimeAsync(1);
   await again;
-  expect(laid()).toEqual(['late', undefined]);
+  expect(laid()).toEqual(['late', []]);
 
   files.set(project.id, project);
   editor.open(project);
@@ -603,9 +590,9 @@ test('a voice is not called late when a press and the background bring it, or a 
   editor.close();
   await delayed;
   const waits = `${SAVE_TEXTS.waiting}. ${REVOICE_TEXTS.changedPartly}`;
-  expect([told(), ...laid()]).toEqual([waits, undefined, undefined]);
+  expect([told(), ...laid()]).toEqual([waits, undefined, []]);
   await vi.advanceTimersByTimeAsync(2000);
-  expect(laid()).toEqual(['voice', undefined]);
+  expect(laid()).toEqual(['voice', []]);
 });
 
 const SAMPLE = { step: 'sample', consentTicket: 'ticket', user: userKey(), before: ['first'] } as const;
@@ -643,27 +630,12 @@ test('the typed text stays within reach, however many texts were written in its 
   setText(clip.id, '내가 쓴 글');
   await translateForNarration();
   const written = textOf(clip);
-  replaceText({ clip, projectId: project.id }, '또 다른 글');
+  replaceText(clip, '또 다른 글');
   const seen = Array.from({ length: 4 }, () => {
     takeTextBack(clip);
     return textOf(clip);
   });
   expect(seen).toEqual([written, '내가 쓴 글', '또 다른 글', written]);
-});
-
-test('a text that arrives late stays with its own sermon drama, though old ones share the id of their clip', async () => {
-  const drama = (id: string): Project => ({ ...project, id, clips: [{ ...project.clips[0]!, id: 'drama' }] });
-  const open = (id: string) => {
-    editor.open(drama(id));
-    return editor.get().clip!;
-  };
-  const first = open('drama-first');
-  setText('drama', '첫째 글');
-  expect(textOf(open('drama-second'))).not.toBe('첫째 글');
-  setText('drama', '둘째 글');
-  replaceText({ clip: first, projectId: 'drama-first' }, '늦게 온 글');
-  expect(textOf(editor.get().clip!)).toBe('둘째 글');
-  expect(textOf(open('drama-first'))).toBe('늦게 온 글');
 });
 
 test('a line in the user’s own voice whose answer was lost is fetched, and the next press asks for the same', async () => {

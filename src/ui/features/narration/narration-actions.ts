@@ -78,7 +78,7 @@ export async function placeNarration(
     return design ? [{ type: 'set-design', clipId, design }] : null;
   });
   if (placed !== 'placed') return placed;
-  if (keepsEarlier && replaced) keepVoice(replaced, projectId);
+  if (keepsEarlier && replaced) keepVoice(replaced);
   narrating.set({ gonePath: null, made: narrating.get().made + 1 });
   // It offers the source's sound, which the new narration may have replaced.
   if (SOURCE_OFFERS.includes(editor.get().notice?.text)) editor.hush();
@@ -139,19 +139,24 @@ export async function commit(job: Job, place: Placing, keepsEarlier = false): Pr
 export async function takeVoiceBack(clip: Clip, wanted?: HeardVoice): Promise<void> {
   const voice = earlierVoicesOf(clip).at(-1);
   const isGone = voice && (await isFileGone(voice.narration.path));
-  const { project, clip: now } = editor.get();
-  if (!voice || now?.id !== clip.id) return;
+  const { project } = editor.get();
+  const now = project.clips.find(({ id }) => id === clip.id);
+  if (!voice || !now) return;
   if (isGone) {
     forgetVoice(now, voice);
     narrating.set({ told: { clipId: now.id, place: 'lines', outcome: failure(TEXTS.earlierGone) } });
   } else if (voice === wanted || fitsCuts(voice.narration.path, project, now)) playEarlierVoice(now);
-  else {
-    const takeAnyway = () => {
-      editor.hush();
-      return takeVoiceBack(now, voice);
-    };
-    editor.say(TEXTS.earlierCuts, { action: { label: REVOICE_TEXTS.useLate, onClick: takeAnyway } });
-  }
+  else offerEarlierVoice(now, TEXTS.earlierCuts);
+}
+
+/** Says why the latest of the clip's earlier voices isn't in it, and offers it all the same. */
+export function offerEarlierVoice(clip: Clip, why: string): void {
+  const voice = earlierVoicesOf(clip).at(-1);
+  const onClick = () => {
+    editor.hush();
+    return takeVoiceBack(clip, voice);
+  };
+  editor.say(why, { action: { label: REVOICE_TEXTS.useLate, onClick } });
 }
 
 const mannerOf = ({
@@ -220,7 +225,7 @@ export const speakAllLines = () =>
     const place: Placing = (room) => spreadLines(lines, room);
     const trouble = lines.length === 0 ? failure(why) : await commit(job, place, true);
     if (trouble) return trouble;
-    setFailed(job, failed);
+    setFailed(job.clip, failed);
     return failed.length > 0
       ? failure(TEXTS.partial(lines.length, sentences.length))
       : { text: note ?? TEXTS.done };
@@ -273,7 +278,7 @@ export const retryFailedLine = (index: number) =>
     if (trouble) return trouble;
     // Later lines that had also failed now have one more line before them.
     const moved = failed.map((line, place) => (place > index ? { ...line, after: line.after + 1 } : line));
-    setFailed(job, moved.toSpliced(index, 1));
+    setFailed(job.clip, moved.toSpliced(index, 1));
     return spoken.note ? { text: spoken.note } : null;
   });
 
@@ -281,7 +286,7 @@ export const writeHookLine = () =>
   runJob('hook', 'text', async (job) => {
     const written = await suggestHook(job.clip, '');
     if ('failure' in written) return failure(written.failure);
-    replaceText(job, written.value);
+    replaceText(job.clip, written.value);
     return null;
   });
 
@@ -335,7 +340,7 @@ export const translateForNarration = () =>
     const { lang } = manner.get();
     const now = await translatedClip(job, lang);
     if (!('clip' in now)) return now;
-    replaceText({ ...job, clip: now.clip }, translatedScript(now.clip, lang));
+    replaceText(now.clip, translatedScript(now.clip, lang));
     return fontTrouble.get().languages.includes(lang)
       ? failure(TRANSLATE_TEXTS.noFont(languageName(lang)))
       : { text: TEXTS.translated(languageName(lang)) };

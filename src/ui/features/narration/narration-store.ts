@@ -57,7 +57,7 @@ export const narrating = createStore({
   /** The texts that written and translated ones have replaced, by clip id. The latest comes last. */
   earlierTexts: readAnswers<Earlier<string>>(EARLIER_KEY) as Readonly<Record<string, Earlier<string>>>,
   /**
-   * The voices that others have replaced, by clip id. The same wish brings only the latest of those that were made for it, or
+   * The voices that others have replaced, and those that came late, by clip id. The same wish brings only the latest of those that were made for it, or
    * orders yet another one.
    */
   earlierVoices: readAnswers<Earlier<HeardVoice>>(EARLIER_VOICES_KEY) as Readonly<
@@ -76,66 +76,54 @@ export const narrating = createStore({
 
 export const failure = (text: string): Outcome => ({ text, failed: true });
 
-/**
- * The id under which texts and voices are kept for a clip. The clips of old sermon dramas share one id, so they also need
- * that of their project. What was kept before for all of them is there until each has its own.
- */
-const keyOf = (clipId: string, projectId = editor.get().project.id) =>
-  clipId === 'drama' ? `${projectId}/${clipId}` : clipId;
-
 /** Until the user types, the field contains the text of the clip's narration. */
-export const textOf = ({ id, design }: Clip, { texts } = narrating.get(), key = keyOf(id)) =>
-  texts[key] ?? texts[id] ?? design.narration?.lines?.map(({ text }) => text).join(' ') ?? '';
+export const textOf = ({ id, design }: Clip, { texts } = narrating.get()) =>
+  texts[id] ?? design.narration?.lines?.map(({ text }) => text).join(' ') ?? '';
 
-export function setText(clipId: string, text: string, key = keyOf(clipId)): void {
-  narrating.set({ texts: { ...narrating.get().texts, [key]: text } });
-  keepAnswer(TEXTS_KEY, key, text);
+export function setText(clipId: string, text: string): void {
+  narrating.set({ texts: { ...narrating.get().texts, [clipId]: text } });
+  keepAnswer(TEXTS_KEY, clipId, text);
 }
 
-function setEarlier(key: string, texts: Earlier<string>): void {
-  narrating.set({ earlierTexts: { ...narrating.get().earlierTexts, [key]: texts } });
-  keepAnswer(EARLIER_KEY, key, texts);
+function setEarlier(clipId: string, texts: Earlier<string>): void {
+  narrating.set({ earlierTexts: { ...narrating.get().earlierTexts, [clipId]: texts } });
+  keepAnswer(EARLIER_KEY, clipId, texts);
 }
 
 /** The texts that can be taken back instead of the one that is there. */
-export const earlierOf = (clip: Clip, state = narrating.get(), key = keyOf(clip.id)) =>
-  (state.earlierTexts[key] ?? state.earlierTexts[clip.id] ?? []).filter(
-    (text) => text !== textOf(clip, state, key).trim(),
-  );
+export const earlierOf = (clip: Clip, state = narrating.get()) =>
+  (state.earlierTexts[clip.id] ?? []).filter((text) => text !== textOf(clip, state).trim());
 
 /**
- * Replaces the whole text for a job's clip. All earlier ones can be taken back, since the user's own may lie behind several
- * written ones. `lost` were written before, and have arrived only now.
+ * Replaces the whole text for a clip. All earlier ones can be taken back, since the user's own may lie behind several
+ * written ones.
  */
-export function replaceText({ clip, projectId }: Pick<Job, 'clip' | 'projectId'>, text: string): void {
-  const key = keyOf(clip.id, projectId);
-  const replaced = textOf(clip, undefined, key).trim();
-  const earlier = earlierOf(clip, undefined, key);
-  setEarlier(key, replaced === text ? earlier : withReplaced(earlier, replaced || null));
-  setText(clip.id, text, key);
+export function replaceText(clip: Clip, text: string): void {
+  const replaced = textOf(clip).trim();
+  const earlier = earlierOf(clip);
+  setEarlier(clip.id, replaced === text ? earlier : withReplaced(earlier, replaced || null));
+  setText(clip.id, text);
 }
 
 /** Takes back the latest of the earlier texts. The one that it replaces comes round after all others. */
 export function takeTextBack(clip: Clip): void {
   const { latest, earlier } = takeBack(earlierOf(clip), textOf(clip).trim() || null);
   if (latest === undefined) return;
-  setEarlier(keyOf(clip.id), earlier);
+  setEarlier(clip.id, earlier);
   setText(clip.id, latest);
 }
 
 const heardIn = ({ design: { narration, sourceVolume } }: Clip): HeardVoice | null =>
   narration ? { narration, sourceVolume } : null;
 
-function setEarlierVoices(key: string, voices: Earlier<HeardVoice>): void {
-  narrating.set({ earlierVoices: { ...narrating.get().earlierVoices, [key]: voices } });
-  keepAnswer(EARLIER_VOICES_KEY, key, voices);
+function setEarlierVoices(clipId: string, voices: Earlier<HeardVoice>): void {
+  narrating.set({ earlierVoices: { ...narrating.get().earlierVoices, [clipId]: voices } });
+  keepAnswer(EARLIER_VOICES_KEY, clipId, voices);
 }
 
 /** The voices that the clip can have back. Undo may have brought one of them back already. */
-export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get(), key = keyOf(clip.id)) =>
-  (earlierVoices[key] ?? earlierVoices[clip.id] ?? []).filter(
-    ({ narration }) => narration?.path !== clip.design.narration?.path,
-  );
+export const earlierVoicesOf = (clip: Clip, { earlierVoices } = narrating.get()) =>
+  (earlierVoices[clip.id] ?? []).filter(({ narration }) => narration?.path !== clip.design.narration?.path);
 
 /**
  * Whether the clip says some of these sentences already. Reading the text in one go then orders them again, unless it was
@@ -160,15 +148,20 @@ export async function keepEarlierVoices(): Promise<void> {
   for (const { narration } of voices) await qxDesktop!.shorts.tts.keep({ paths: [narration.path] });
 }
 
-/** Keeps what the clip of this project has played until now. */
-export function keepVoice(clip: Clip, projectId: string): void {
-  const key = keyOf(clip.id, projectId);
-  setEarlierVoices(key, withReplaced(earlierVoicesOf(clip, undefined, key), heardIn(clip)));
+/** Keeps what the clip has played until now. */
+export const keepVoice = (clip: Clip) =>
+  setEarlierVoices(clip.id, withReplaced(earlierVoicesOf(clip), heardIn(clip)));
+
+/** Keeps a voice whose clip was changed or deleted before it arrived. */
+export function keepLateVoice(clipId: string, voice: HeardVoice): void {
+  const earlier = narrating.get().earlierVoices[clipId] ?? [];
+  if (earlier.every(({ narration }) => narration.path !== voice.narration.path))
+    setEarlierVoices(clipId, [...earlier, voice]);
 }
 
 export const forgetVoice = (clip: Clip, voice: HeardVoice) =>
   setEarlierVoices(
-    keyOf(clip.id),
+    clip.id,
     earlierVoicesOf(clip).filter((each) => each !== voice),
   );
 
@@ -176,7 +169,7 @@ export const forgetVoice = (clip: Clip, voice: HeardVoice) =>
 export function playEarlierVoice(clip: Clip): void {
   const { latest, earlier } = takeBack(earlierVoicesOf(clip), heardIn(clip));
   if (!latest) return;
-  setEarlierVoices(keyOf(clip.id), earlier);
+  setEarlierVoices(clip.id, earlier);
   const { narration, sourceVolume = null } = latest;
   editor.dispatch({ type: 'set-design', clipId: clip.id, design: { narration, sourceVolume } });
 }
@@ -194,15 +187,11 @@ export function noteVoiceCuts(path: string, cuts: unknown): void {
 export const fitsCuts = (path: string, project: Project, clip: Clip): boolean =>
   voiceCuts[path] === undefined || same(voiceCuts[path], chosenCuts(project, clip));
 
-export const failedOf = ({ id }: Clip, { failed } = narrating.get()) => failed[keyOf(id)];
+export const failedOf = ({ id }: Clip, { failed } = narrating.get()) => failed[id];
 
-export function setFailed(
-  { clip, projectId }: Pick<Job, 'clip' | 'projectId'>,
-  lines: readonly FailedLine[],
-) {
-  const key = keyOf(clip.id, projectId);
-  narrating.set({ failed: { ...narrating.get().failed, [key]: lines } });
-  keepAnswer(FAILED_KEY, key, lines);
+export function setFailed({ id }: Clip, lines: readonly FailedLine[]): void {
+  narrating.set({ failed: { ...narrating.get().failed, [id]: lines } });
+  keepAnswer(FAILED_KEY, id, lines);
 }
 
 export interface Job {

@@ -13,9 +13,9 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { TextArea } from '#ui/kit/controls/form.tsx';
 import { PanelSection, PanelState } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { lateVoiceOf, lateVoices, putLateVoice, speakNarration } from './arriving-voices.ts';
+import { speakNarration } from './arriving-voices.ts';
 import { JobButton, JobOutcome } from './job-parts.tsx';
-import { REVOICE_TEXTS, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
 import styles from './narration.module.css';
 import { speakAllLines, translateForNarration, whyNoLines, writeHookLine } from './narration-actions.ts';
 import {
@@ -35,25 +35,11 @@ export function NarrationView() {
   const hasServer = useAuth()?.recommendConfigured;
   return (
     <>
-      <LateVoice />
       {hasServer && <TextSection />}
       {narration ? <SpokenSection narration={narration} /> : <RemovedVoice />}
       {hasServer && <VoiceSections />}
       {hasServer === false && <PanelState kind="off" title={TEXTS.title} text={TEXTS.noServer} />}
     </>
-  );
-}
-
-/** Offers a voice that wasn't laid into the clip, because the clip had changed. */
-function LateVoice() {
-  const { id } = useClip();
-  const isThere = useStore(lateVoices, (state) => lateVoiceOf(id, state) !== undefined);
-  if (!isThere) return null;
-  return (
-    <PanelSection title={REVOICE_TEXTS.change}>
-      <p className={sound.note}>{REVOICE_TEXTS.late}</p>
-      <Button onClick={() => putLateVoice(id)}>{REVOICE_TEXTS.useLate}</Button>
-    </PanelSection>
   );
 }
 

@@ -20,7 +20,7 @@ export interface OrderedVoice extends Ordered {
   narration?: string;
   /** Of a text that is read aloud. Other voices replace the source's sound. */
   wish?: LineWish;
-  /** The user has asked for another voice since, so this one waits at its clip. */
+  /** The user has asked for another voice since, so this one waits among the earlier ones. */
   isOutdated?: true;
   /** How many lines at the clip's end a dub leaves out. */
   leftOut?: number;

@@ -14,8 +14,8 @@ export function offerSource(text: string): void {
 }
 
 export function removeNarration(): void {
-  const { clip, project } = editor.get();
-  if (clip) keepVoice(clip, project.id);
+  const { clip } = editor.get();
+  if (clip) keepVoice(clip);
   setDesign({ narration: null });
   offerSource(TEXTS.sourceOff);
 }
