@@ -5,7 +5,7 @@
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { getAssColor, getCanvasBackgroundColor, isLightCanvasBackground } from '#ass/ass-colour.ts';
+import { getAssColor, getCanvasBackgroundColor } from '#ass/ass-colour.ts';
 import { documentText, styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText, getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
 import { lineMeasureOf } from '#ass/word-advance.ts';
@@ -25,10 +25,10 @@ import { decimalText } from '#shared/numbers.ts';
 import type { PlayRes, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { EndingPayload, Size } from '#shared/render/render-types.ts';
-import { canvasInk } from '#subtitles/document/canvas-ink.ts';
 import { lineWidth } from '#subtitles/titles/title-fit.ts';
 import { wrapTitleRows } from '#subtitles/titles/title-rows.ts';
 import { ENDING_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
+import { cardInk } from './card-ink.ts';
 
 const MIN_CARD_SECONDS = 0.5;
 /** Usual and largest size of the three lines in pixels. The lines above and below leave no more room. */
@@ -119,14 +119,8 @@ function cardDocument(card: CardOptions, fontsDir: string | null): string {
   const { family, captionBold, titleFamily, titleBold } = getShortsFontConfig(
     card.titleFontPreset ?? card.fontPreset,
   );
-  const ground = card.background?.replace('0x', '#');
-  // An outline would fill the gaps of the dark letters on a light ground.
-  const ink = isLightCanvasBackground(ground) && ground ? canvasInk(ground) : null;
-  /** Letters that a light ground would swallow are dark. Merely darkened, white would be grey and yellow olive. */
-  const inked = (name: string) => {
-    const color = getAssColor(name);
-    return ink && ink.color(color) !== color ? getAssColor('ink') : color;
-  };
+  const ink = cardInk(card.background);
+  const inked = (name: string) => getAssColor(ink ? ink(name) : name);
   const common = { outlineColour: EDGE_COLOUR, backColour: EDGE_COLOUR, alignment: 8 };
   const title = {
     ...common,

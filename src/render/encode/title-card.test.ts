@@ -48,8 +48,9 @@ test('the title stands large in the middle of its card, in the look that it has 
     ['3', '18'],
     ['3', '18'],
   ]);
+  const onGreen = await cardOf({}, { canvasBackground: '#81c784' });
+  expect(onGreen.styles).toEqual(plain.styles);
   // On the light ground light letters turn dark, and none has an outline, which would fill its gaps.
   const onLight = await cardOf({ line1Color: 'ink' });
-  expect(onLight.styles.map((each) => each[3])).toEqual(['0', '0']);
-  expect(onLight.text).not.toContain('&H0000F5FF');
+  expect(onLight.styles.map((each) => each.slice(1))).toEqual(Array(2).fill(['&H00281C14', '1', '0']));
 });

@@ -4,11 +4,10 @@
  */
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { assColorHex, getAssColor, isDarkTextColor, titleCardBackground } from '#ass/ass-colour.ts';
-import type { HexColor } from '#shared/project/project-types.ts';
+import { titleCardBackground } from '#ass/ass-colour.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
-import { canvasInk } from '#subtitles/document/canvas-ink.ts';
+import { cardInk } from './card-ink.ts';
 import type { FileRenderServices } from './render-file.ts';
 
 interface TitleCard {
@@ -45,31 +44,24 @@ const hasBox = ({ boxColor }: TitlePayload, { titleBackground = 'none' }: Render
   boxColor !== undefined && titleBackground !== 'none';
 
 function titleOnCard(title: TitlePayload, payload: RenderPayload): TitlePayload {
-  const ground = titleCardBackground(title, payload.canvasBackground).replace('0x', '#');
   // A box keeps its own padding, which is an outline, too.
-  const isBare = ground !== 'black' && !isDarkTextColor(ground) && !hasBox(title, payload) && !title.outline;
+  const ink =
+    hasBox(title, payload) || title.outline
+      ? null
+      : cardInk(titleCardBackground(title, payload.canvasBackground));
+  const { line1Color, line2Color, line3Color } = title;
   return {
     ...title,
-    ...(isBare && inkedTitle(title, ground)),
+    ...(ink && {
+      line1Color: ink(line1Color),
+      line2Color: ink(line2Color),
+      ...(line3Color && { line3Color: ink(line3Color) }),
+      outline: { color: 'ink', width: 0 },
+    }),
     mode: 'fixed',
     fit: true,
     positionPreset: 'title-middle-caption-bottom',
     offsetX: 0,
     offsetY: 0,
-  };
-}
-
-/** Darkens light letters on a light ground. An outline would fill the gaps of dark ones. */
-function inkedTitle(
-  { line1Color, line2Color, line3Color }: TitlePayload,
-  ground: string,
-): Partial<TitlePayload> {
-  const ink = canvasInk(ground);
-  const inked = (color: string | undefined) => assColorHex(ink.color(getAssColor(color))) as HexColor;
-  return {
-    line1Color: inked(line1Color),
-    line2Color: inked(line2Color),
-    ...(line3Color && { line3Color: inked(line3Color) }),
-    outline: { color: 'ink', width: 0 },
   };
 }
