@@ -79,20 +79,25 @@ test('texts that are being written reach their video when it is opened again, or
   expect(giveBack).toHaveBeenCalledTimes(2);
 });
 
-test('texts that fill the empty form just before a press aren’t written and paid for once more', async () => {
+test('texts that fill the empty form leave the film its title, and aren’t paid for once more by a press just after', async () => {
   const result = { uploads: [{ title: '바다', description: 'AI의 설명' }] };
   const generate = vi.fn(async () => ({ ok: true, result }));
   const at = '2027-01-01';
   const meta = { qx_terms: { v: at, at, age14: true }, qx_age18_at: at };
   const consent = { get: async () => ({ meta }) };
   vi.stubGlobal('qxDesktop', { shorts: { consent, copy: { generate, prefillSupported: async () => true } } });
-  await publishFromLibrary([
-    { id: 'new', title: '새 영상', text: '새벽 바다', fileState: 'ok' } as LibraryItem,
-  ]);
+  const rows = [{ id: 'new', title: '새 영상', text: '새벽 바다', fileState: 'ok' } as LibraryItem];
+  const shown = () => {
+    const { items, form } = publishing.get().set!;
+    return [items[0]!.title, form.description];
+  };
+  await publishFromLibrary(rows);
   await fillEmptyTexts(publishing.get().set!);
-  expect(publishing.get().set!.form.description).toBe('AI의 설명');
+  expect(shown()).toEqual(['새 영상', 'AI의 설명']);
   await writeTexts(publishing.get().set!);
   expect(generate).toHaveBeenCalledTimes(1);
+  await publishFromLibrary(rows);
+  expect(shown()).toEqual(['새 영상', 'AI의 설명']);
 });
 
 test('what was typed for several videos stays with those that are chosen again, also after a single one', async () => {

@@ -1,7 +1,6 @@
 // Edits of the publish form. The texts of a single video are saved immediately, so that no failure loses them.
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
-import { givenTitle } from '#editing/copy/given-title.ts';
 import { takeBack, withReplaced } from '#shared/earlier.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
@@ -72,8 +71,7 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
 }
 
 /** A title that the user wrote isn't replaced. */
-const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
-  !title.trim() || title === givenTitle(row.title) || title === aiTitle;
+const mayReplaceTitle = ({ title, aiTitle }: PublishItem) => !title.trim() || title === aiTitle;
 
 /** What written texts would replace. */
 function textsNow(): EarlierTexts[number] | null {

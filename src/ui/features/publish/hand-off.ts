@@ -55,8 +55,9 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   const drafts = readUploadDrafts();
   const items = rows.map((row): PublishItem => {
     const draft = drafts.get(draftKeyOf(row))?.all;
-    const title = (draft?.title || givenTitle(row.title)).slice(0, POST_LIMITS.title);
-    const aiTitle = draft && (draft.prefilled || draft.hasAiTitle) ? draft.title : undefined;
+    const aiTitle = draft?.prefilled || draft?.hasAiTitle ? draft.title : undefined;
+    const ownTitle = (!aiTitle && draft?.title) || givenTitle(row.title);
+    const title = (ownTitle || aiTitle || '').slice(0, POST_LIMITS.title);
     if (!draft || rows.length === 1) return { row, title, aiTitle };
     return { row, title, aiTitle, description: draft.description, tagText: tagTextOf(draft.tags) };
   });
