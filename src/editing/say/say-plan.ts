@@ -16,6 +16,7 @@ import {
 import { plainOf } from './read/clauses.ts';
 import { clauseRefusal } from './read/read-clause.ts';
 import { EDGE } from './read/read-clip.ts';
+import { isElsewhere } from './read/read-image.ts';
 import { ANY_TARGET } from './read/targets.ts';
 import { anyOf, words } from './read/word-list.ts';
 import { CUT, has, knowsAll, LOOK, without } from './read/words.ts';
@@ -126,7 +127,9 @@ export function mergeServerSteps(
   server: readonly SayStep[],
   parts?: readonly string[],
 ): SayStep[] {
+  const partWith = (text: string) => parts?.find((part) => holds(part, text)) ?? request;
   const added = server
+    .filter(({ intent, text }) => intent !== 'image-add' || !isElsewhere(partWith(text)))
     .map((step) => (step.intent === 'image-add' ? { ...step, args: { subject: step.args.subject } } : step))
     .filter((step) => !local.some((own) => isSameWish(own, step) && overlaps(own, step)))
     .filter(({ text }) => text.trim() && holds(request, text))

@@ -2,7 +2,8 @@
 import { type SayIntent, type SayReason, type SayStep, sayStepFrom } from '#shared/say-types.ts';
 import { acts, isBareAmount, type SayClause, splitSayClauses } from './clauses.ts';
 import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
-import { isKnown } from './reading.ts';
+import { AS_NEW } from './read-title.ts';
+import { isKnown, takesAway } from './reading.ts';
 import { ANY_TARGET, findTargets, isTextTarget, namesOwnTarget, type SayTarget } from './targets.ts';
 import { words } from './word-list.ts';
 import { ADD, CUT, has, REMOVE } from './words.ts';
@@ -76,6 +77,18 @@ function dropSayConflicts(steps: SayStep[]): SayStep[] {
   return steps.map((step) => (conflicts(step) ? unknownStep(step.text) : step));
 }
 
+/** 「제목 지우고 "봄날"로 바꿔줘」 asks for another title. Where that can't be read, the title isn't taken out either. */
+function joinReplacements(steps: readonly SayStep[]): SayStep[] {
+  const joined: SayStep[] = [];
+  for (const step of steps) {
+    const last = joined.at(-1);
+    const replaces = !isKnown(step) && has(step.text, AS_NEW) && !has(requestPartOf(step.text), ANY_TARGET);
+    if (last && takesAway(last) && replaces) joined.splice(-1, 1, unknownStep(`${last.text} ${step.text}`));
+    else joined.push(step);
+  }
+  return joined;
+}
+
 /** `title` is the clip's current title. Returns no steps when the rules can't read the text. */
 export function parseSayText(typed: string, title = ''): SayStep[] {
   const text = typed.normalize('NFC').trim();
@@ -112,5 +125,5 @@ export function parseSayText(typed: string, title = ''): SayStep[] {
   // A single word is only taken as a request when the rules can read it, as when several words were typed without
   // spaces.
   if (!/\s/.test(text) && !steps.some(isKnown)) return [];
-  return dropSayConflicts(steps.map((step) => sayStepFrom(step) ?? unknownStep(step.text)));
+  return dropSayConflicts(joinReplacements(steps.map((step) => sayStepFrom(step) ?? unknownStep(step.text))));
 }

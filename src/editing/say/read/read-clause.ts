@@ -6,10 +6,18 @@ import { holdQuotes } from './held.ts';
 import { DEGREE } from './idle-words.ts';
 import { EDGE, MIRROR, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
 import { asksForPicture, readImageAdd } from './read-image.ts';
-import { readEffectSounds, readMusic, readNoise, readSource, readSpeechCut, SILENT } from './read-sound.ts';
+import {
+  readEffectSounds,
+  readMusic,
+  readNoise,
+  readSource,
+  readSpeechCut,
+  SILENT,
+  TOO_LOUD,
+} from './read-sound.ts';
 import { readCaption, readTitleLook } from './read-texts.ts';
 import { readTitleText } from './read-title.ts';
-import { isKnown, type Reading, unknown } from './reading.ts';
+import { isKnown, type Reading, takesAway, unknown } from './reading.ts';
 import { asRequest, refusalOf } from './refusals.ts';
 import {
   ANY_TARGET,
@@ -24,10 +32,11 @@ import {
   TARGET_PREFIX,
   VOICE,
 } from './targets.ts';
-import { anyOf, phrase, words } from './word-list.ts';
+import { anyOf, phrase, SUCH, words } from './word-list.ts';
 import {
   ADD,
   CUT,
+  GRIPE,
   GROW,
   has,
   knowsAll,
@@ -89,8 +98,8 @@ const PLAINER: [RegExp, string][] = [
   // 「자막 빨리 키워줘」 asks to hurry, and 「영상 빨리 돌려줘」 for speed.
   [words`(?<=^|\s)(빨리|얼른)(?=.*(자막|제목|음악|소리|초))`, ''],
   [words`(?<=(줘|주세요|줄래|주라)요? )(빨리|얼른), (빨리|얼른)(?= ${EDIT})`, ''],
-  // 「무음으로 해줘」 asks for silence, and 「무음 빼줘」 to cut it out.
-  [words`무음(으로| 처리| 모드)`, '음소거'],
+  // 「무음으로 해줘」 asks for silence, and 「무음 빼줘」 and 「무음으로 된 부분 잘라줘」 to cut it out.
+  [words`무음(으로| 처리| 모드)(?!.*(${CUT}|${REMOVE}))`, '음소거'],
   [words`및`, ','],
 ];
 
@@ -108,8 +117,14 @@ function readTargetSteps(plain: string): Reading[] {
   return steps.some(isKnown) ? steps : steps.slice(0, 1);
 }
 
+/** 「이상한 소리 없애줘」 is about some of the sound, while every step is about all of it. A clip has only one music. */
+const SOME_OF = phrase`${anyOf(GRIPE, TOO_LOUD)}[가-힣]{0,2}(?<=${SUCH})\s*(?!${MUSIC})${ANY_TARGET}`;
+
 function readPlain(plain: string): Reading[] {
-  if (has(plain, ANY_TARGET)) return readTargetSteps(plain);
+  if (has(plain, ANY_TARGET)) {
+    const steps = readTargetSteps(plain);
+    return steps.some(takesAway) && has(plain, SOME_OF) ? [unknown()] : steps;
+  }
   const trims = has(plain, SPEED_WORD) ? null : readTrim(plain);
   const turn = readRotate(plain);
   return trims ?? (turn ? [turn] : readTargetSteps(plain));

@@ -30,7 +30,7 @@ const ABOUT_EDGE = words`
   off, out, away, very, each, part
 `;
 const TRIM = anyOf(CUT, REMOVE, LESSEN, verbs`버리 버려`, words`다듬, 정리, shorten, drop`);
-export const KEEP = words`남겨, 남기, 남길, 남게, 살려, 살리, (?<=만) (쓸|써|쓰|사용), keep, leave, use`;
+export const KEEP = words`남겨, 남기, 남길, 남게, (?<!안 )(나오|보이)(게|도록), 살려, 살리, (?<=만) (쓸|써|쓰|사용), keep, leave, use`;
 /** After an amount, these phrases mean that everything else should go: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words`
   (빼고|제외하고|말고|남기고|쓰고|두고|살리고)는? (나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)

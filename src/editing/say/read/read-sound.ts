@@ -89,8 +89,10 @@ function readVolume(clause: string, most: number): SayVolume | null {
 }
 
 const TAKE_OUT = anyOf(REMOVE, SWITCH_OFF, words`안 나오게, 날려, 날리`);
-const takesOut = (clause: string) =>
-  has(clause, TAKE_OUT) && knowsAll(clause, TAKE_OUT, GRIPE, SOUND, TOO_LOUD, LEVEL);
+const takesOut = (clause: string) => {
+  const wish = without(clause, TOO_LOUD);
+  return has(wish, TAKE_OUT) && knowsAll(wish, TAKE_OUT, GRIPE, SOUND, LEVEL);
+};
 
 const PUT_IN = anyOf(ADD, SWITCH_ON, words`필요[해하합], 나오게`);
 const QUIETLY = anyOf(DOWN, words`은은한, 조용한, 작은, 살짝, 살살, 가볍게, subtle, gentle, light, low`);
@@ -130,8 +132,10 @@ export const CLEAN = words`
 function readSwitch(clause: string): Reading | null {
   const silence = anyOf(MUTE, TAKE_OUT);
   const sound = anyOf(UNMUTE, SWITCH_ON, words`나오게, 들리게`);
-  const percent = has(clause, UNMUTE) ? 'on' : has(clause, silence) ? 0 : has(clause, sound) ? 'on' : null;
-  const isPlain = knowsAll(without(clause, TOO_LOUD), UNMUTE, silence, sound, GRIPE, SOUND, /원본/g);
+  // 시끄러워 contains the verb 끄.
+  const wish = without(clause, TOO_LOUD);
+  const percent = has(wish, UNMUTE) ? 'on' : has(wish, silence) ? 0 : has(wish, sound) ? 'on' : null;
+  const isPlain = knowsAll(wish, UNMUTE, silence, sound, GRIPE, SOUND, /원본/g);
   return percent !== null && isPlain ? reading('sound-level', { sound: 'source', percent }) : null;
 }
 

@@ -24,8 +24,8 @@ const WRITE = words`
 const CHANGE = phrase`\s*(좀\s*|다시\s*)?${WRITE}`;
 const REMOVE = phrase`(\s+좀|\s+다)?\s*${words`빼, 뺐, 지워, 지우, 지웠, 삭제, 없애, 없앴, 제거, 날려`}`;
 const AS = words`으로, (?<!그대)로, 이라고, 라고`;
-/** Matches what follows the new title, as in 「봄날로 바꿔줘」 and 「봄날로」. */
-const AS_TITLE = phrase`${AS}(${CHANGE}|(?=[.!~\s]*$))`;
+/** Matches what follows something new, as in 「봄날로 바꿔줘」 and 「봄날로」. */
+export const AS_NEW = phrase`${AS}(${CHANGE}|(?=[.!~\s]*$))`;
 /** Nouns that users add after words of the title, as in "the word X". */
 const CALLED = phrase`(이?라는\s*|\s+)(단어|말|글자|문구|부분)`;
 const PLACE = phrase`((맨\s*)?(앞|뒤|끝|처음|마지막)(에\s*있는|에서|에|의)?\s+)?`;
@@ -35,7 +35,7 @@ const ENGLISH_VERB = words`make, cut, trim, remove, turn, add, move, speed, hide
 
 /** Everything between the word for title and the verb is the user's own text and is not read as a request. */
 export const TITLE_TEXT = anyOf(
-  phrase`(?<=${TITLE}([을를은는]\s*|(에서|의)?\s+))(?!\s).+?(?=${AS_TITLE})`,
+  phrase`(?<=${TITLE}([을를은는]\s*|(에서|의)?\s+))(?!\s).+?(?=${AS_NEW})`,
   phrase`(?<=${COLON})\S.*`,
   phrase`(?<=\btitle\s+to\s+)\S.*?(?=\s+and\s+(then\s+)?${ENGLISH_VERB}|$)`,
 );
@@ -50,9 +50,9 @@ const FORMS = [
   phrase`${TITLE}[을를은는]?\s*(?<to>${QUOTE})\s*(이걸로|이렇게)${CHANGE}?`,
   phrase`${TITLE}[을를]?\s*(?<from>${QUOTE})\s*에서\s*(?<to>${QUOTE})\s*${AS}${CHANGE}?`,
   phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s*(?<from>.+?)[을를]?\s*${INSTEAD}\s*(?<to>.+?)${INSTEAD_END}${CHANGE}?`,
-  phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!${CONTENT}[을를])(?<swap>.+?)${AS_TITLE}`,
+  phrase`${TITLE}((?<within>${WITHIN})|[을를은는])?\s+${PLACE}(?!${CONTENT}[을를])(?<swap>.+?)${AS_NEW}`,
   phrase`${TITLE}(?<within>${WITHIN})?\s+${PLACE}(?<from>.+?)${REMOVE}`,
-  phrase`${TITLE}(\s*${CONTENT})?([을를은는]|에(?=\s))?(\s*좀(?=\s))?\s*${ASKED_FIRST}?(?<to>.+?)\s*${AS_TITLE}`,
+  phrase`${TITLE}(\s*${CONTENT})?([을를은는]|에(?=\s))?(\s*좀(?=\s))?\s*${ASKED_FIRST}?(?<to>.+?)\s*${AS_NEW}`,
   phrase`${TITLE}[을를은는에]?(${CHANGE}\S*(\s*싶\S*)?)?\s*[:：]?\s*(?<to>${QUOTE})${CHANGE}?`,
   phrase`(?<to>${QUOTE})\s*(${AS}|을|를|이?라는)\s*${TITLE}(을|를|으로)?${CHANGE}`,
   phrase`${COLON}(?<to>.+)`,

@@ -10,4 +10,10 @@ export const reading = <Name extends SayIntent>(intent: Name, args: SayArgs[Name
 
 export const unknown = (reason?: SayReason) => reading('unknown', reason ? { reason } : {});
 
+/** Whether a step takes a text or a sound out of the whole clip. */
+export const takesAway = ({ intent, args }: Pick<SayStep, 'intent' | 'args'>) =>
+  intent === 'bgm-remove' ||
+  ('show' in args && args.show === 'off') ||
+  ('percent' in args && args.percent === 0);
+
 export const isKnown = ({ intent }: Pick<SayStep, 'intent'>) => intent !== 'unknown';

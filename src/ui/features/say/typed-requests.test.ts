@@ -284,6 +284,17 @@ test('the server gets only what the rules left, and adds only steps for that', a
   ]);
 });
 
+test('a picture for another moment is not put at the playhead, whatever the server says', async () => {
+  open();
+  const text = '10초에 강아지 사진 넣어줘';
+  const step: SayStep = { intent: 'image-add', args: { subject: '강아지' }, text: '강아지 사진 넣어줘' };
+  await answerTypedRequest(
+    text,
+    serverThat(() => ({ ok: true, steps: [step], near: null })),
+  );
+  expect([turn().state, steps()]).toEqual(['unknown', 0]);
+});
+
 test('a server that is off or fails costs only the clause that it was asked about', async () => {
   for (const supported of [false, true]) {
     open();
