@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto';
+import { userMark } from '#server/account/user-mark.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textOf } from '#shared/record.ts';
 import { createExpiringList, nextSeq } from '../expiring-list.ts';
 import { clip } from '../fetched-fields.ts';
 import {
@@ -15,27 +16,35 @@ import {
 
 const PLANS_MAX = 200;
 
-/** `seq` keeps ideas from the same answer in the server's order. */
-type Row = ChannelPlan & { seq: number };
+/** `seq` keeps ideas from the same answer in the server's order. `by` is the `userMark` of who asked for them. */
+type Row = ChannelPlan & { seq: number; by?: string };
 type Added = { ok: true; items: ChannelPlan[] } | ReturnType<typeof failed>;
 
 function cleanRow(value: unknown, nowMs: number, onExpired: () => void): Row | null {
   const plan = cleanPlan(value, nowMs, onExpired);
-  return plan && isPlanId(plan.id) ? { ...plan, seq: finiteNumber(asRecord(value)?.seq) ?? 0 } : null;
+  if (!plan || !isPlanId(plan.id)) return null;
+  const { seq, by } = asRecord(value)!;
+  return { ...plan, seq: finiteNumber(seq) ?? 0, by: textOf(by) || undefined };
 }
 
-const viewOf = ({ seq: _seq, ...plan }: Row): ChannelPlan => plan;
+const viewOf = ({ seq: _seq, by: _by, ...plan }: Row): ChannelPlan => plan;
 
 export type ChannelPlanStore = ReturnType<typeof createChannelPlanStore>;
 
-export function createChannelPlanStore({
-  filePath,
-  now = Date.now,
-}: {
+interface PlanStoreOptions {
   filePath: string;
+  /** The id of the user who is signed in. Each user has his own plans. */
+  account(): string | null;
   now?: () => number;
-}) {
+}
+
+export function createChannelPlanStore({ filePath, account, now = Date.now }: PlanStoreOptions) {
   const list = createExpiringList({ filePath, now, clean: cleanRow });
+  const markNow = () => {
+    const user = account();
+    return user === null ? undefined : userMark(user);
+  };
+  const own = (rows: readonly Row[]) => rows.filter(({ by }) => !by || by === markNow());
 
   async function patch(id: unknown, fields: Partial<Row>): Promise<OkAnswer<{ item: ChannelPlan }>> {
     const row = isPlanId(id) && (await list.patch(id, fields));
@@ -46,10 +55,10 @@ export function createChannelPlanStore({
     async list() {
       const { rows, corrupt } = await list.read();
       rows.sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt) || a.seq - b.seq);
-      return { items: rows.map(viewOf), corrupt };
+      return { items: own(rows).map(viewOf), corrupt };
     },
 
-    room: async () => Math.max(0, PLANS_MAX - (await list.read()).rows.length),
+    room: async () => Math.max(0, PLANS_MAX - own((await list.read()).rows).length),
 
     /** The same order can bring its ideas again, for example after the page was reloaded. They are stored once. */
     async add(ideas: readonly unknown[], ground: PlanGround, order: string = randomUUID()): Promise<Added> {
@@ -61,8 +70,8 @@ export function createChannelPlanStore({
       return list.change<Added>((rows) => {
         const known = new Map(rows.map((row) => [row.id, row]));
         const fresh = items.filter(({ id }) => !known.has(id));
-        if (rows.length + fresh.length > PLANS_MAX) return { answer: failed('full') };
-        const added = fresh.map((plan, index) => ({ ...plan, seq: nextSeq(rows) + index }));
+        if (own(rows).length + fresh.length > PLANS_MAX) return { answer: failed('full') };
+        const added = fresh.map((plan, index) => ({ ...plan, seq: nextSeq(rows) + index, by: markNow() }));
         const stored = items.map((plan) => {
           const row = known.get(plan.id);
           return row ? viewOf(row) : plan;

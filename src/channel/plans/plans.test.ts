@@ -42,12 +42,13 @@ function ordersFolder(): string {
 function setUp(answer = () => Response.json({ plans: [IDEA, { ...IDEA, topic: '저녁밥' }] })) {
   const place = storePlace();
   const { server, asked } = serverWith([], answer);
-  const store = createChannelPlanStore(place);
+  const world = { user: 'minsu' };
+  const store = createChannelPlanStore({ ...place, account: () => world.user });
   const discoverStore = createDiscoverStore(storePlace());
   const orders = ordersFolder();
   /** The application from its start. */
   const start = () => {
-    const ledger = createLedger({ store: createOrderStore(orders), account: () => 'minsu' });
+    const ledger = createLedger({ store: createOrderStore(orders), account: () => world.user });
     const handle = makePlanHandler({
       store,
       client: createChannelClient(withLedger(server, ledger)),
@@ -78,7 +79,7 @@ function setUp(answer = () => Response.json({ plans: [IDEA, { ...IDEA, topic: '�
     seed: null,
     evidence: [{ ...row, source: 'mine' }],
   };
-  return { place, asked, store, discoverStore, start, plan, request, row: request.evidence[0]! };
+  return { world, place, asked, store, discoverStore, start, plan, request, row: request.evidence[0]! };
 }
 
 test('a request that breaks a rule, or whose ideas would find no room, never leaves', async () => {
@@ -153,7 +154,7 @@ test('ideas whose page was reloaded are stored once, and once it has them, the n
 
 test('ideas whose answer was lost are stored without another press, and the same press shows them', async () => {
   let isLost = true;
-  const { start, request, store } = setUp(() => {
+  const { world, start, request, store } = setUp(() => {
     if (isLost) throw new TypeError('fetch failed');
     return Response.json({ plans: [IDEA] });
   });
@@ -164,6 +165,8 @@ test('ideas whose answer was lost are stored without another press, and the same
   const { items } = await store.list();
   expect(items).toMatchObject([{ topic: '아침밥', evidence: [{ id: VIDEO_ID }] }]);
   expect(await press(request)).toMatchObject({ ok: true, items });
+  world.user = 'jiyoung';
+  expect((await store.list()).items, 'what another user sees').toEqual([]);
 });
 
 test('a broken file is set aside by the next answer', async () => {

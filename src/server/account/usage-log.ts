@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
@@ -7,6 +6,7 @@ import { localMonth } from '#shared/local-time.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { jsonOf } from '../http-call.ts';
 import type { UsageKind, UsageRow, UsageUnit } from '../requests.ts';
+import { userMark } from './user-mark.ts';
 
 const USAGE_KINDS: readonly UsageKind[] = [
   'recommend',
@@ -23,9 +23,6 @@ const MAX_AMOUNT = 10_000_000;
 const OWNER_ONLY = 0o600;
 /** This much of an order's random id tells it from the others in the log. */
 const ORDER_MARK_LENGTH = 8;
-
-/** Tells the users of this computer apart, without their ids. */
-const markOf = (user: string) => createHash('sha256').update(user).digest('base64url').slice(0, 8);
 
 /** Keeps only these four fields, so that the log contains nothing of a project or a request. */
 function cleanRow(value: unknown): UsageRow | null {
@@ -53,7 +50,7 @@ export function createUsageLog(file: string, { account, maxLines = 2000 }: Usage
   const inTurn = createSerialQueue();
   const read = () => readFile(file, 'utf8').catch(() => '');
 
-  const mark = (user = account()) => (user === null ? undefined : markOf(user));
+  const mark = (user = account()) => (user === null ? undefined : userMark(user));
 
   async function write(row: UsageRow & { by?: string; of?: string[] }): Promise<boolean> {
     await mkdir(dirname(file), { recursive: true });

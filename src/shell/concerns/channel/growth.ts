@@ -29,7 +29,10 @@ export function buildGrowth(core: Core): Concern {
   const ledger = core.slots.publishLedger;
   const stats = createMyStatsStore({ filePath: core.inUserData('my-stats.json') });
   const saved = createDiscoverStore({ filePath: core.inUserData('discover-saved.json') });
-  const plans = createChannelPlanStore({ filePath: core.inUserData('channel-plans.json') });
+  const plans = createChannelPlanStore({
+    filePath: core.inUserData('channel-plans.json'),
+    account: core.account.sessionUserId,
+  });
   let myStats: ReturnType<typeof registerMyStats> | undefined;
   let timer: NodeJS.Timeout | undefined;
 

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { KEEP_MS } from '#channel/fetched-fields.ts';
 import { EXAMPLE } from './example.ts';
 import { PLANS } from './ko-my-channel.ts';
 
@@ -8,7 +9,7 @@ test('a paid analysis is there again for who returns to its channel, and after t
   const insights = vi.fn(async () => ({ ok: true, insights: EXAMPLE as object, isCut: false }));
   vi.stubGlobal('qxDesktop', { shorts: { channel: { insights, onPart: () => () => {} } } });
   const { auth } = await import('#ui/account/auth-store.ts');
-  auth.set({ state: { signedIn: true } as never });
+  auth.set({ state: { signedIn: true, email: 'minsu' } as never });
   const { channel, analyzeChannel, showEarlierAnalysis } = await import('./channel-store.ts');
   const shown = [];
   for (const input of ['@sea', '@hill', 'youtube.com/@Sea', '@sea']) {
@@ -42,9 +43,20 @@ test('a paid analysis is there again for who returns to its channel, and after t
   // The answer may still be on its way, and only the same wish gets it.
   const asked = { input: '@river', picked: ['aaaaaaaaaaa'], seed: 'autumn', withScript: true };
   channel.set(asked);
-  vi.resetModules();
   const { analysis } = channel.get();
-  expect((await import('./channel-store.ts')).channel.get()).toMatchObject({ ...asked, analysis });
+  const startAs = async (email: string) => {
+    vi.resetModules();
+    const next = await import('./channel-store.ts');
+    (await import('#ui/account/auth-store.ts')).auth.set({ state: { signedIn: true, email } as never });
+    return next.channel.get();
+  };
+  const nothing = { input: '', seed: '', analysis: null };
+  expect(await startAs('jiyoung')).toMatchObject(nothing);
+  expect(await startAs('minsu')).toMatchObject({ ...asked, analysis });
+  vi.useFakeTimers({ now: Date.now() + KEEP_MS, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await startAs('minsu')).toMatchObject({ analysis: null });
+  expect(kept.get('channel-analysis')).toBe('[]');
 });
 
 test('a plan that comes after all takes the place of the message that it hadn’t', async () => {

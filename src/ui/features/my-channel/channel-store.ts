@@ -7,6 +7,7 @@ import {
   firstOfEachId,
   isTime,
   isVideoId,
+  KEEP_MS,
   VIDEO_TITLE_MAX,
 } from '#channel/fetched-fields.ts';
 import {
@@ -20,14 +21,18 @@ import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#c
 import { channelKey } from '#channel/watch/watch-rules.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { asRecord, isText, listOf, textOf } from '#shared/record.ts';
+import { auth, userKey } from '#ui/account/auth-store.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
+import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
 
 interface Analysis {
+  /** The `userKey` of who ordered it. */
+  by: string;
   /** The channel as it was typed. */
   of: unknown;
   insights: ChannelInsights;
@@ -43,11 +48,16 @@ const MOST_ANALYSES = 20;
 const FRESH_MS = 24 * 60 * 60_000;
 
 function keptAnalyses(): Analysis[] {
-  return listOf(readKept(ANALYSES_KEY)).flatMap((one) => {
-    const { of, insights, at, isCut } = asRecord(one) ?? {};
+  const kept = listOf(readKept(ANALYSES_KEY));
+  const analyses = kept.flatMap((one) => {
+    const { by, of, insights, at, isCut } = asRecord(one) ?? {};
     const told = channelInsightsOf(insights);
-    return told && isTime(at) ? { of, insights: told, at, isCut: isCut === true } : [];
+    return told && isText(by) && isTime(at) && Date.now() - Date.parse(at) < KEEP_MS
+      ? { by, of, insights: told, at, isCut: isCut === true }
+      : [];
   });
+  if (analyses.length < kept.length) writeKept(ANALYSES_KEY, analyses);
+  return analyses;
 }
 let analyses = keptAnalyses();
 
@@ -55,63 +65,84 @@ const isSameChannel = (one: unknown, other: unknown) => channelKey(one) === chan
 
 /** An earlier analysis of the same channel stays, unless the connection had broken. */
 function keepAnalysis(analysis: Analysis): void {
-  const isOther = ({ of, at, isCut }: Analysis) =>
-    !isSameChannel(of, analysis.of) || !(isCut || at === analysis.at);
+  const isOther = ({ by, of, at, isCut }: Analysis) =>
+    by !== analysis.by || !isSameChannel(of, analysis.of) || !(isCut || at === analysis.at);
   analyses = [analysis, ...analyses.filter(isOther)].slice(0, MOST_ANALYSES);
   if (!writeKept(ANALYSES_KEY, analyses)) writeKept(ANALYSES_KEY, [analysis]);
 }
 
 const ASKED_KEY = 'channel-asked';
 
-/** What was typed and chosen last. The same press after a restart then gets what was ordered and hasn't been seen. */
-function lastAsked() {
-  const { input, picked, seed, withScript } = asRecord(readKept(ASKED_KEY)) ?? {};
-  const isSeen = analyses[0] !== undefined && isSameChannel(input, analyses[0].of);
+/**
+ * What a user finds when he opens the page: his last analysis, and what he typed and chose last. The same press after a
+ * restart then gets what was ordered and hasn't been seen.
+ */
+function pageOf(user: string | null) {
+  const analysis = analyses.find(({ by }) => by === user) ?? null;
+  const { input, picked, seed, withScript } = asRecord(user && readAnswers(ASKED_KEY)[user]) ?? {};
   return {
-    input: isSeen ? '' : textOf(input),
+    user,
+    input: analysis && isSameChannel(input, analysis.of) ? '' : textOf(input),
     picked: listOf(picked).filter(isText) as readonly string[],
     seed: textOf(seed),
     withScript: withScript === true,
+
+    tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
+    analysis,
+    /** Results so far; only while an analysis runs. */
+    partial: null as PartialInsights | null,
+    analysisNote: null as Outcome | null,
+
+    saved: [] as readonly SavedVideo[],
+    isMaking: false,
+    planNote: null as Outcome | null,
+    list: null as Answer<'qx:shorts:channel:plans:list'> | null,
+    /** Plans that the core couldn't store, newest first. They exist only in this page. */
+    unsaved: [] as readonly ChannelPlan[],
+    open: null as string | null,
+    /** Unsaved notes, by plan. */
+    drafts: {} as Readonly<Record<string, string | undefined>>,
+    problem: null as string | null,
   };
 }
 
-export const channel = createStore({
-  ...lastAsked(),
-  tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
-  analysis: analyses[0] ?? null,
-  /** Results so far; only while an analysis runs. */
-  partial: null as PartialInsights | null,
-  analysisNote: null as Outcome | null,
+const userNow = () => (auth.get().state?.signedIn ? userKey() : null);
 
-  saved: [] as readonly SavedVideo[],
-  isMaking: false,
-  planNote: null as Outcome | null,
-  list: null as Answer<'qx:shorts:channel:plans:list'> | null,
-  /** Plans that the core couldn't store, newest first. They exist only in this page. */
-  unsaved: [] as readonly ChannelPlan[],
-  open: null as string | null,
-  /** Unsaved notes, by plan. */
-  drafts: {} as Readonly<Record<string, string | undefined>>,
-  problem: null as string | null,
-});
+export const channel = createStore(pageOf(userNow()));
 
 keepInMindWhile(channel, ({ unsaved }) => unsaved.length > 0, 'unsaved');
 channel.subscribe(() => {
-  const { input, picked, seed, withScript } = channel.get();
-  writeKept(ASKED_KEY, { input, picked, seed, withScript });
+  const { user, input, picked, seed, withScript } = channel.get();
+  if (user !== null) keepAnswer(ASKED_KEY, user, { input, picked, seed, withScript });
 });
 
 export type ChannelState = ReturnType<typeof channel.get>;
 
+/** Shows each user his own page, as soon as nothing is being made on the other one. */
+function turnToUser(): void {
+  const [state, user] = [channel.get(), userNow()];
+  if (user === null || state.user === user) return;
+  // Whoever signs in for what he has typed goes on with it.
+  if (state.user === null && (state.input || state.seed)) channel.set({ user });
+  else if (!state.partial && !state.isMaking) {
+    channel.set({ ...pageOf(user), tab: state.tab });
+    if (state.list) void readPlans();
+  }
+}
+auth.subscribe(turnToUser);
+channel.subscribe(turnToUser);
+
 const NOT_OK = { ok: false } as const;
 let turns = 0;
+
+const ownAnalyses = () => analyses.filter(({ by }) => by === channel.get().user);
 
 /** Shows the channel's last analysis if it is fresh. Who sees it already and presses again gets a new one. */
 export async function analyzeChannel({ again = true } = {}): Promise<void> {
   const { input, partial: running, analysis: shown } = channel.get();
   const of = input.trim();
   if (running || !of) return;
-  const known = analyses.find(
+  const known = ownAnalyses().find(
     (each) => isSameChannel(each.of, of) && Date.now() - Date.parse(each.at) < FRESH_MS,
   );
   if (known && !(again && known === shown)) {
@@ -145,16 +176,17 @@ export async function analyzeChannel({ again = true } = {}): Promise<void> {
   const isCut = answer.isCut === true && (!earlier || earlier.isCut);
   // An answer that nobody had received may have been waiting.
   const at = new Date(answer.orderedAt ?? Date.now()).toISOString();
-  const analysis = { of, insights, at, isCut };
+  const analysis = { by: channel.get().user ?? '', of, insights, at, isCut };
   keepAnalysis(analysis);
   channel.set({ partial: null, analysis });
 }
 
-export const hasEarlierAnalysis = () => analyses.length > 1;
+export const hasEarlierAnalysis = () => ownAnalyses().length > 1;
 
 /** Shows the analysis that was seen before the present one, and after the oldest the latest. */
 export function showEarlierAnalysis(): void {
-  const analysis = analyses[(analyses.indexOf(channel.get().analysis!) + 1) % analyses.length]!;
+  const own = ownAnalyses();
+  const analysis = own[(own.indexOf(channel.get().analysis!) + 1) % own.length]!;
   channel.set({ analysis, input: String(analysis.of), analysisNote: null });
 }
 

@@ -12,6 +12,15 @@ declare module '#ui/places/feature.ts' {
 }
 
 export const feature: Feature = {
+  // Outdated figures must leave the disk also when nobody opens the screen.
+  startUp: [
+    {
+      id: 'channel-analyses',
+      order: 440,
+      waits: 'idle',
+      run: async () => void (await import('./channel-store.ts')),
+    },
+  ],
   screens: [
     {
       id: 'channel',
