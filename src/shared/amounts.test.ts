@@ -17,6 +17,8 @@ test.each([
   ['기록 24:30', 24.5, '24:30'],
   ['대기 약 30분 이내!', 30, '약 30분 이내'],
   ['쌀 10kg 2포대', 2, '2포대'],
+  ['1월 -2.4도', -2.4, '-2.4도'],
+  ['3월 2일 5시간', 5, '5시간'],
 ])('%s ends with %d', (line, value, text) => {
   const { start, end, ...found } = quantityAtEnd(line)!;
   expect([found.value, line.slice(start, end)]).toEqual([value, text]);

@@ -69,6 +69,7 @@ export interface Quantity extends Amount {
 
 /** Units of one kind and their sizes. Only these can be added and compared: 1시간 30분, 800m and 1.2km. */
 const SCALES: readonly Readonly<Record<string, number>>[] = [
+  { '': 1, k: 1000, K: 1000, M: 1e6, B: 1e9 },
   { 초: 1, 분: 60, 시간: 3600, 일: 86_400, 주: 604_800, 개월: 2_592_000, 달: 2_592_000, 년: 31_536_000 },
   { mm: 1, cm: 10, m: 1000, km: 1e6 },
   { mg: 1, g: 1000, kg: 1e6, 톤: 1e9, t: 1e9 },
@@ -78,9 +79,11 @@ const SCALES: readonly Readonly<Record<string, number>>[] = [
 
 /** Returns how many of the second unit the first one is, or null when they aren't of one kind. */
 function ratioOf(unit: string, other: string): number | null {
-  const [one, two] = [unit.toLowerCase(), other.toLowerCase()];
-  const scale = SCALES.find((sizes) => one in sizes && two in sizes);
-  return scale ? scale[one]! / scale[two]! : null;
+  for (const sizes of SCALES) {
+    const [one, two] = [unit, other].map((name) => sizes[name] ?? sizes[name.toLowerCase()]);
+    if (one && two) return one / two;
+  }
+  return null;
 }
 
 /** Returns the value in another unit. Units of different kinds are compared by their numbers alone. */
@@ -89,9 +92,9 @@ export const valueIn = ({ value, unit }: Quantity, other: string): number =>
 
 /** Any letters and signs directly behind a number are its unit. */
 const JOINED_UNIT = /^(?:[^\s\d.,:;!?~∼〜–()+/-]|\/(?=\p{L}))+/u;
-/** After a space, only a counter or a measure is a unit: 80 명, 1.5 kg. Other words belong to the line. */
+/** After a space, only a counter or a measure is a unit: 80 명, 1.5 kg, 13.2 %. Other words belong to the line. */
 const SPACED_UNIT =
-  /^ (?:[가-힣]|시간|개월|인분|마리|달러|그램|킬로|미터|퍼센트|[kcm]?m|[km]?g|m?l|[kmgt]b|kcal|km\/h|k?wh?|원대)(?![\p{L}\d])/iu;
+  /^ (?:[가-힣%]|시간|개월|인분|마리|달러|그램|킬로|미터|퍼센트|[kcm]?m|[km]?g|m?l|[kmgt]b|kcal|km\/h|k?wh?|원대)(?![\p{L}\d])/iu;
 /** What may follow an amount: 30분 이내, 100만+, 300(만원). */
 const BOUND =
   /^(?:\+|\([^()\d]*\)| ?(?:이상|이하|이내|미만|초과|정도|가량|내외|안팎|넘게|부터|까지|쯤)(?!\p{L}))/u;
@@ -103,7 +106,8 @@ function quantityAt(text: string, start: number): Quantity {
   return { ...amount, unit: unit.trim(), end: amount.end + unit.length };
 }
 
-const RANGE_SIGN = /^ ?[~∼〜–-] ?$/;
+/** A hyphen with a space on one side alone is a minus. */
+const RANGE_SIGN = /^(?: ?[~∼〜] ?|[–-]| [–-] )$/;
 /** Signs and words that belong to the number behind them. A hyphen after a digit is a range or a date. */
 const BEFORE_NUMBER = /(?:(?<!\p{L})약 ?)?(영하 ?|마이너스 ?|(?<!\d)[-−])?[+▲▼]?[₩$€£¥]?$/u;
 
@@ -113,11 +117,14 @@ function joined(first: Quantity, between: string, last: Quantity): Quantity | nu
   if (RANGE_SIGN.test(between)) return whole;
   if (between === ':') return { ...whole, value: first.value + last.value / 60 };
   if (between === '/' && last.value > 0) return { ...whole, value: first.value / last.value };
-  const ratio = /^ ?$/.test(between) ? ratioOf(last.unit, first.unit) : null;
+  const ratio = last.unit && /^ ?$/.test(between) ? ratioOf(last.unit, first.unit) : null;
   return ratio !== null && ratio < 1
     ? { ...whole, value: first.value + last.value * ratio, unit: first.unit }
     : null;
 }
+
+/** Whether a number is the day of a date, as in 3월 2일. `after` begins with what stands behind its digits. */
+const isDayOfMonth = (before: string, after: string) => /^일/.test(after) && /월 ?$/.test(before);
 
 /**
  * Returns the quantity at the end of a line, from its sign to its last word. Null when the line ends with something else. A
@@ -131,6 +138,7 @@ export function quantityAtEnd(line: string): Quantity | null {
   if (/[^\s.!]/.test(line.slice(end))) return null;
 
   for (const before of all.reverse()) {
+    if (isDayOfMonth(line.slice(0, before.start), before.unit)) break;
     const both = joined(before, line.slice(before.end, last.start), last);
     if (!both) break;
     last = both;
@@ -151,6 +159,5 @@ const BEFORE_NAME = /(?:[a-z#]|[a-z][-.] ?|(?:제|top|best|베스트) ?)$/i;
 /** Whether a number names something, as in 3월, 2026년 and S26, and counts nothing. `before` and `after` are its neighbours. */
 export function isNameNumber(before: string, digits: string, after: string): boolean {
   const isYear = /^(?:19|20)\d\d$/.test(digits) && (/^년/.test(after) || !(after + before).trim());
-  const isDay = /^일/.test(after) && /월 ?$/.test(before);
-  return isYear || isDay || AFTER_NAME.test(after) || BEFORE_NAME.test(before);
+  return isYear || isDayOfMonth(before, after) || AFTER_NAME.test(after) || BEFORE_NAME.test(before);
 }

@@ -24,9 +24,9 @@ import {
   percentText,
   plainNumber,
   seriesOf,
-  splitTitle,
   sumOf,
   textsOf,
+  untitledSeriesOf,
 } from './series.ts';
 import { numberFit } from './sizes.ts';
 
@@ -112,9 +112,8 @@ function stackOf(line: string, index: number) {
 
 export function stackedBars(k: MotionKit): void {
   const { U } = k;
-  const { title, rows: afterTitle } = splitTitle(linesOr(k, SAMPLES.stackedBars));
-  const { title: names, rows } = splitTitle(afterTitle);
-  const stacks = rows.slice(0, 5).map(stackOf);
+  const [title = '', names = '', ...rows] = linesOr(k, SAMPLES.stackedBars);
+  const stacks = (rows.length > 0 ? rows : ['']).slice(0, 5).map(stackOf);
   const size = panelWidth(k);
   const slot = size.inner / stacks.length;
   const [w, valueRoom] = [Math.min(0.5 * slot, 140 * U), slot - 12 * U];
@@ -177,7 +176,7 @@ function curvedArrow(k: MotionKit, p: Panel, curve: readonly Pair[]): void {
 
 export function beforeAfter(k: MotionKit): void {
   const { U } = k;
-  const { title, items: both } = seriesOf(k, SAMPLES.beforeAfter, 2);
+  const { title, items: both } = untitledSeriesOf(k, SAMPLES.beforeAfter, 2);
   const size = panelWidth(k);
   const { inner } = size;
   const vp = numberFit(k, textsOf(both), 72, 0.3 * inner);

@@ -37,7 +37,6 @@ import {
   plainNumber,
   quantitiesOf,
   seriesOf,
-  splitTitle,
   sumOf,
 } from './series.ts';
 import { fitAll, numberFit, widest } from './sizes.ts';
@@ -174,7 +173,7 @@ function trendOf(xs: readonly number[], ys: readonly number[]): (x: number) => n
 
 export function dots(k: MotionKit): void {
   const { U } = k;
-  const { title, rows } = splitTitle(linesOr(k, SAMPLES.dots), (line) => pairOf(line) !== null);
+  const [title = '', ...rows] = linesOr(k, SAMPLES.dots);
   const pairs = rows.map(pairOf).filter((pair) => pair !== null);
   const [xs, ys] = [pairs.map(([x]) => x), pairs.map(([, y]) => y)];
   const [minX, maxX] = [Math.min(0, ...xs), Math.max(1, ...xs)];

@@ -36,6 +36,7 @@ import {
   sumOf,
   tenth,
   topScore,
+  untitledSeriesOf,
   valuesOf,
 } from './series.ts';
 import { numberFit, optionalFit, TRACKED, widest } from './sizes.ts';
@@ -210,7 +211,7 @@ export function gauge(k: MotionKit): void {
 
 export function rings(k: MotionKit): void {
   const { U } = k;
-  const { title, items } = seriesOf(k, SAMPLES.rings, 3);
+  const { title, items } = untitledSeriesOf(k, SAMPLES.rings, 3);
   // Only a number without a unit counts as a percentage: 수면 7시간 is not 7 %.
   const texts = items.map(({ text, value }) => (/^[\d,.]+$/.test(text) ? percentText(value) : text));
   const size = panelWidth(k);

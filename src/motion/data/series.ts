@@ -29,26 +29,33 @@ export function hasAmount(line: string): boolean {
   return !isNameNumber(line.slice(0, at), digits, line.slice(at + digits.length));
 }
 
-/** The first line is a title when it contains no data but a later line does, or when the user emptied it. */
-export function splitTitle(lines: readonly string[], holdsData: (line: string) => boolean = hasAmount) {
-  const hasTitle = lines[0] === '' || lines.findIndex(holdsData) > 0;
-  return { title: hasTitle ? lines[0]! : '', rows: hasTitle ? lines.slice(1) : lines };
+interface Series {
+  title: string;
+  items: Item[];
 }
 
-export function seriesOf(
-  k: MotionKit,
-  samples: readonly string[],
-  limit = 6,
-): { title: string; items: Item[] } {
-  const { title, rows } = splitTitle(linesOr(k, samples));
-  const read = rows.slice(0, limit).map((row) => ({ row, quantity: quantityAtEnd(row) }));
+/** Reads a template that has a field for its title: that is the first line, whatever it says. */
+export function seriesOf(k: MotionKit, samples: readonly string[], limit = 6): Series {
+  const [title = '', ...rows] = linesOr(k, samples);
+  return { title, items: itemsOf(k, rows.slice(0, limit)) };
+}
+
+/** Without such a field, the first line is a title when it ends with no amount but a later line does. */
+export function untitledSeriesOf(k: MotionKit, samples: readonly string[], limit: number): Series {
+  const lines = linesOr(k, samples);
+  const hasTitle = lines[0] === '' || lines.findIndex(hasAmount) > 0;
+  const rows = hasTitle ? lines.slice(1) : lines;
+  return { title: hasTitle ? lines[0]! : '', items: itemsOf(k, rows.slice(0, limit)) };
+}
+
+function itemsOf(k: MotionKit, rows: readonly string[]): Item[] {
+  const read = (rows.length > 0 ? rows : ['']).map((row) => ({ row, quantity: quantityAtEnd(row) }));
   const { unit = '' } = read.find(({ quantity }) => quantity)?.quantity ?? {};
-  const items = read.map(({ row, quantity }, index) => {
+  return read.map(({ row, quantity }, index) => {
     const level = clamp(quantity ? valueIn(quantity, unit) : 0, -MAX_VALUE, MAX_VALUE);
     const label = k.labelOf(row) || String(index + 1);
     return { label, level, value: Math.max(0, level), text: trailingText(row) || '0' };
   });
-  return { title, items };
 }
 
 export const labelsOf = (items: readonly { label: string }[]) => items.map(({ label }) => label);
