@@ -16,6 +16,24 @@ const GROUP_UNITS: Readonly<Record<string, number>> = { 경: 1e16, 조: 1e12, �
 const INNER_UNITS: Readonly<Record<string, number>> = { 천: 1000, 백: 100, 십: 10, 千: 1000 };
 const SMALLEST_GROUP = 1e4;
 
+/** Numerals that stand before what they count: 세 가지, 스무 명. */
+export const NATIVE_NUMERALS: Readonly<Record<string, number>> = {
+  ...{ 한: 1, 두: 2, 세: 3, 네: 4, 다섯: 5, 여섯: 6, 일곱: 7, 여덟: 8, 아홉: 9 },
+  ...{ 열: 10, 스무: 20, 스물: 20, 서른: 30, 마흔: 40, 쉰: 50, 예순: 60, 일흔: 70, 여든: 80, 아흔: 90 },
+};
+const NATIVE_NUMBER = new RegExp(
+  `(?<![가-힣])(?:${Object.keys(NATIVE_NUMERALS).join('|')})+(?= ?[가-힣])`,
+  'g',
+);
+const NATIVE_PARTS = new RegExp(Object.keys(NATIVE_NUMERALS).join('|'), 'g');
+
+/** Writes these numerals in digits: 세 가지 is 3 가지, 열두 명 is 12 명. */
+export const withDigits = (text: string): string =>
+  text.replace(
+    NATIVE_NUMBER,
+    (word) => `${word.match(NATIVE_PARTS)!.reduce((sum, part) => sum + NATIVE_NUMERALS[part]!, 0)}`,
+  );
+
 /**
  * Matches one number with its units: 9,900 or 1.5만 or 2천만. The syllables 조 and 경 also begin other words, as in 2조각.
  */

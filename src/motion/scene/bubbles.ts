@@ -26,6 +26,7 @@ import {
 import {
   cardW,
   centred,
+  columnEdges,
   fitPx,
   grow,
   HAND,
@@ -199,7 +200,7 @@ export function testimony(k: MotionKit): void {
   const voices = [
     parseSpeaker(k.line(0, 'A: 저는 못 봤어요'), 'A'),
     parseSpeaker(k.line(1, 'B: 분명히 봤어요'), 'B'),
-  ];
+  ].filter(({ body }) => body);
   const total = cardW(k, { share: 0.88, cap: 960 });
   const [cw, pad, av, qm] = [(total - 22 * U) / 2, 28 * U, 76 * U, 120 * U];
   const { px, rowsOf } = wrapAll(
@@ -216,9 +217,10 @@ export function testimony(k: MotionKit): void {
   const comma = scalePath(COMMA, 0.6 * qm);
   const quoteMark = `${comma} ${k.shiftPath(comma, 0.54 * 0.6 * qm, 0)}`;
 
+  const edges = columnEdges(k, voices.length, cw, 22 * U);
   for (const [i, { name, body }] of voices.entries()) {
     const [t, color] = [160 * i, onPanel(k, look.chips[1 - i]!)];
-    const side = panel(k, X - total / 2 + i * (cw + 22 * U), top, cw, h, { dx: i ? 80 : -80, delay: t });
+    const side = panel(k, edges[i]!, top, cw, h, { dx: i ? 80 : -80, delay: t });
     const [x, ay, qy] = [side.left + pad, top + pad + av / 2, top + pad + av + 30 * U];
     const popAt = (at: number, peak = 114) => grow(k, at, peak) + appear(k, at) + side.glide;
     panelTop(k, side, 10 * U, color, appear(k, t + 120, 120));
@@ -242,6 +244,7 @@ export function testimony(k: MotionKit): void {
       });
     }
   }
+  if (voices.length < 2) return;
   const vd = 112 * U;
   const slam = scaleKeys(k, 640, 220, SLAM) + leave(k);
   centred(k, X, top + 6 * U, k.disc(vd), BLACK, blur(12 * U) + appear(k, 640, 90, { fill: '70' }) + slam);

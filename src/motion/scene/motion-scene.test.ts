@@ -21,7 +21,8 @@ const filledWith = (color: string, ...layer: Layer) =>
   eventsOf(...layer).filter(({ head }) => head.includes(`\\1c${ass(color)}`));
 
 test.each([
-  ['pros-cons', ['가, 나·다,라,마', ', ·'], '장점|가|나|다|라|단점'],
+  ['pros-cons', ['가, 나·다,라,마', ', ·'], '장점|가|나|다|라'],
+  ['myth-fact', ['', '처음 3초가 중요하다'], '진실|처음 3초가 중요하다'],
   ['fact-check', ['맞다 O', '틀리다x', 'the box', 'HELLO', 'X'], '팩트 체크|맞다|틀리다|the box|HELLO'],
   ['tip-card', ['머리', '가', '나'], '머리|가 나'],
   ['definition', ['낱말', '[]', '뜻'], '낱말|뜻'],
@@ -30,6 +31,7 @@ test.each([
   ['place-band', ['서울 · 성수동|카페'], '서울|성수동 카페'],
   ['place-band', ['·성수동'], '·성수동'],
   ['testimony', ['민수 ： 봤다', '12345678901:가'], '민수|봤다|B|12345678901:가|VS'],
+  ['testimony', ['', 'B: 봤다'], 'B|봤다'],
   ['typewriter', ['가 나'], '가||가 ||가 나'],
 ])('%s reads %j', (template, lines, words) => {
   expect(wordsOf(template, lines).join('|')).toBe(words);

@@ -276,6 +276,10 @@ export function panel(
 }
 export type Panel = ReturnType<typeof panel>;
 
+/** Returns the left edge of each of these columns, which stand side by side around the middle. */
+export const columnEdges = (k: MotionKit, count: number, w: number, gap: number): number[] =>
+  Array.from({ length: count }, (_, at) => k.X - (count * (w + gap) - gap) / 2 + at * (w + gap));
+
 /** Returns the colour, or another one when the panel has the same colour, as in the yellow theme. */
 export function onPanel(k: MotionKit, color: string): string {
   const look = sceneLook(k);

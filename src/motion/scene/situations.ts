@@ -26,6 +26,7 @@ import {
 import {
   cardW,
   centred,
+  columnEdges,
   fillAlpha,
   fitAll,
   fitPx,
@@ -167,7 +168,7 @@ export function meanwhile(k: MotionKit): void {
   const { U, X } = k;
   const look = sceneLook(k);
   const heading = k.line(0, '한편 그 시각');
-  const places = [k.line(1, '나'), k.line(2, '친구')];
+  const places = [k.line(1, '나'), k.line(2, '친구')].filter(Boolean);
   const total = cardW(k, { share: 0.84 });
   const cw = (total - 70 * U) / 2;
   const [hp, np] = [fitPx(k, heading, 96, total, HEADING), fitAll(k, places, 62, cw - 100 * U)];
@@ -179,13 +180,16 @@ export function meanwhile(k: MotionKit): void {
     color: look.hot,
     tags: stretch(k, 200, 520, 0.45) + origin(X, hy) + appear(k, 200, 60),
   });
-  k.shape(X - 3 * U, top - 10 * U, k.rrect(6 * U, ch + 20 * U, 3 * U), {
-    color: look.hot,
-    tags: stretch(k, 300, 560, 0.45, 'y') + origin(X, top) + appear(k, 300, 60),
-  });
+  if (places.length > 1) {
+    k.shape(X - 3 * U, top - 10 * U, k.rrect(6 * U, ch + 20 * U, 3 * U), {
+      color: look.hot,
+      tags: stretch(k, 300, 560, 0.45, 'y') + origin(X, top) + appear(k, 300, 60),
+    });
+  }
+  const edges = columnEdges(k, places.length, cw, 70 * U);
   for (const [i, place] of places.entries()) {
     const t = 380 + 120 * i;
-    const { cx, cy, glide } = panel(k, i ? X + 35 * U : X - 35 * U - cw, top, cw, ch, {
+    const { cx, cy, glide } = panel(k, edges[i]!, top, cw, ch, {
       dx: i ? 70 : -70,
       delay: t,
       radius: ch / 2,

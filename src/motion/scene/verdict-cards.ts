@@ -20,6 +20,7 @@ import {
   cardW,
   centred,
   centredPanel,
+  columnEdges,
   crossPath,
   fitPx,
   grow,
@@ -69,7 +70,7 @@ export function prosCons(k: MotionKit): void {
       mark: crossPath(33 * U, 0.22),
       bullet: crossPath(0.86 * 34 * U, 0.26),
     },
-  ];
+  ].filter(({ items }) => items.length > 0);
   const total = cardW(k, { share: 0.86, cap: 940 });
   const [cw, pad, band] = [(total - 20 * U) / 2, 30 * U, 112 * U];
   const { px, rowsOf } = wrapAll(
@@ -84,9 +85,10 @@ export function prosCons(k: MotionKit): void {
     items.reduce((sum, item) => sum + (rowsOf(item).length * 1.24 + 0.56) * px, 0);
   const h = band + 1.5 * pad + Math.max(1.8 * px, ...sides.map(({ items }) => heightOf(items)));
 
+  const edges = columnEdges(k, sides.length, cw, 20 * U);
   for (const [i, { head, color, items, dx, mark, bullet }] of sides.entries()) {
     const d = 140 * i;
-    const column = panel(k, k.X - total / 2 + i * (cw + 20 * U), k.Y - h / 2, cw, h, { dx, delay: d });
+    const column = panel(k, edges[i]!, k.Y - h / 2, cw, h, { dx, delay: d });
     const { left, top, glide } = column;
     panelTop(k, column, band, color, appear(k, d, 160));
     panelTop(k, column, 0.46 * band, WHITE, appear(k, d, 160, { fill: 'D8' }));
@@ -135,8 +137,10 @@ export function mythFact(k: MotionKit): void {
   const myth = wrapPx(k, k.line(0, '숏폼은 길수록 좋다'), 54, w - 2 * pad, 2, BODY);
   const fact = wrapPx(k, k.line(1, '처음 3초가 가장 중요하다'), 62, w - 2 * pad, 2);
   const textTop = pad + chipH + 20 * U;
-  const heightOf = ({ px, rows }: typeof myth) => textTop + rows.length * 1.26 * px + 0.7 * pad;
-  const [left, top] = [k.X - w / 2, k.Y - (heightOf(myth) + 24 * U + heightOf(fact)) / 2];
+  const heightOf = ({ px, rows }: typeof myth) =>
+    rows.length === 0 ? 0 : textTop + rows.length * 1.26 * px + 0.7 * pad;
+  const gap = myth.rows.length > 0 && fact.rows.length > 0 ? 24 * U : 0;
+  const [left, top] = [k.X - w / 2, k.Y - (heightOf(myth) + gap + heightOf(fact)) / 2];
   const x = left + pad;
   function chipRow(
     { top, glide }: Panel,
@@ -151,21 +155,28 @@ export function mythFact(k: MotionKit): void {
     pill(k, cx, y, label, chipPx, { fill: color, glow: false, delay: delay + 80, tags: glide });
   }
 
-  const upper = panel(k, left, top, w, heightOf(myth));
-  chipRow(upper, 'x', look.bad, '오해', 180);
-  const mythY = (r: number) => top + textTop + 1.26 * myth.px * r;
-  for (const [r, row] of myth.rows.entries()) {
-    say(k, x, mythY(r), row, myth.px, { an: 7, color: look.sub, delay: 280 + 80 * r, tags: upper.glide });
+  if (myth.rows.length > 0) {
+    const upper = panel(k, left, top, w, heightOf(myth));
+    chipRow(upper, 'x', look.bad, '오해', 180);
+    const mythY = (r: number) => top + textTop + 1.26 * myth.px * r;
+    for (const [r, row] of myth.rows.entries()) {
+      say(k, x, mythY(r), row, myth.px, { an: 7, color: look.sub, delay: 280 + 80 * r, tags: upper.glide });
+    }
+    for (const [r, row] of myth.rows.entries()) {
+      const [t, at] = [Math.max(3, 6 * U), 760 + 140 * r];
+      k.shape(
+        x - 6 * U,
+        mythY(r) + 0.56 * myth.px - t / 2,
+        k.rrect(widthIn(row, myth.px) + 12 * U, t, t / 2),
+        {
+          color: look.bad,
+          tags: stretch(k, at, at + 260, 0.5) + appear(k, at, 60) + upper.glide,
+        },
+      );
+    }
   }
-  for (const [r, row] of myth.rows.entries()) {
-    const [t, at] = [Math.max(3, 6 * U), 760 + 140 * r];
-    k.shape(x - 6 * U, mythY(r) + 0.56 * myth.px - t / 2, k.rrect(widthIn(row, myth.px) + 12 * U, t, t / 2), {
-      color: look.bad,
-      tags: stretch(k, at, at + 260, 0.5) + appear(k, at, 60) + upper.glide,
-    });
-  }
-
-  const lower = panel(k, left, top + upper.h + 24 * U, w, heightOf(fact), { dy: 70, delay: 900 });
+  if (fact.rows.length === 0) return;
+  const lower = panel(k, left, top + heightOf(myth) + gap, w, heightOf(fact), { dy: 70, delay: 900 });
   for (const [width, soft, line] of [
     [10 * U, 18 * U, '90'],
     [3 * U, 1, '20'],

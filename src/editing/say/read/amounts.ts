@@ -1,18 +1,7 @@
 // Normalises numbers that were typed as words: 「삼 초」 and "three seconds" become 3초, 「두 배」 and "twice" become 2배.
+import { NATIVE_NUMERALS } from '#shared/amounts.ts';
 
 const DIGITS = '영일이삼사오육칠팔구';
-const NATIVE: Record<string, number> = {
-  한: 1,
-  두: 2,
-  세: 3,
-  네: 4,
-  다섯: 5,
-  여섯: 6,
-  일곱: 7,
-  여덟: 8,
-  아홉: 9,
-  열: 10,
-};
 const ONES = [
   ...'zero one two three four five six seven eight nine ten eleven twelve thirteen'.split(' '),
   ...'fourteen fifteen sixteen seventeen eighteen nineteen'.split(' '),
@@ -42,10 +31,10 @@ const NUMBER = String.raw`\d+(?:\.\d+)?`;
 const FORMS: [RegExp, (...found: string[]) => string][] = [
   [
     new RegExp(
-      `(?<![가-힣])(${Object.keys(NATIVE).join('|')})(?:(?=\\s*시간)|${UNIT})|([두세네])(?=배)`,
+      `(?<![가-힣])(${Object.keys(NATIVE_NUMERALS).join('|')})(?:(?=\\s*시간)|${UNIT})|([두세네])(?=배)`,
       'g',
     ),
-    (all) => `${NATIVE[all]}`,
+    (all) => `${NATIVE_NUMERALS[all]}`,
   ],
   [new RegExp(`(?:(?<![가-힣])|(?<=[앞뒤끝음막에서분도쪽]))${SINO}${UNIT}`, 'g'), sinoNumber],
   [/(?:구십|백팔십|이백칠십)(?=\s*도)/g, sinoNumber],

@@ -1,3 +1,4 @@
+import { withDigits } from '#shared/amounts.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
 import { numbersIn } from '#shared/scratch/prices.ts';
@@ -26,7 +27,7 @@ function placesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
     if (!before || !now || before === now) return [];
     const next = labelAfterEdit(name, before, now);
     // 30분 must not stand above a line that says 한 시간 now.
-    const [old, own] = [numbersIn(before), numbersIn(now)];
+    const [old, own] = [before, now].map((line) => numbersIn(withDigits(line))) as [string[], string[]];
     const isWrong = numbersIn(name).some((each) => old.includes(each) && !own.includes(each));
     if (!next) return isWrong ? [{ type: 'remove-layer', ...place }] : [];
     const patch = layer.kind === 'motion' ? { lines: [number, next] } : { text: number + next };

@@ -279,6 +279,7 @@ test.each([
   };
   expect(cardsAfter(1, '대파를 3분 볶아요')[1]).toEqual(shown);
   expect(cardsAfter(1, '대파가 숨이 죽을 때까지 볶아요'), 'the old time is gone').toHaveLength(1);
+  expect(cardsAfter(1, '대파를 두 분쯤 볶아요'), 'the same time in words').toHaveLength(2);
   expect(cardsAfter(0, '이제 불을 꺼 주세요')).toEqual(cardsAfter(0, '김치를 썰어요'));
 
   const { id: segmentId, sourceStart } = clip!.segments[1]!;
