@@ -4,8 +4,8 @@ import { same } from './project/checks/fields.ts';
 import { asRecord } from './record.ts';
 
 type Change =
-  /** The new value. Undefined removes the field. */
-  | { value: unknown }
+  /** The new value. Without one, the field is removed. */
+  | { value?: unknown }
   | { fields: [name: string, change: Change][] }
   | { items: [place: number, change: Change][] }
   | { at: number; remove: number; insert: unknown[] };
@@ -27,7 +27,8 @@ export interface Version {
 /** The reason a receiver gives when it doesn't have the version that a revision starts from. */
 export const UNKNOWN_BASE = 'unknown-base';
 
-function changeBetween(before: unknown, after: unknown): Change | null {
+/** Returns null when nothing has changed. */
+export function changeBetween(before: unknown, after: unknown): Change | null {
   if (Object.is(before, after)) return null;
   if (Array.isArray(before) && Array.isArray(after)) return listChange(before, after);
   const [was, is] = [asRecord(before), asRecord(after)];
@@ -61,18 +62,18 @@ function listChange(before: readonly unknown[], after: readonly unknown[]): Chan
  * Returns the value with the change applied, and leaves `before` as it is. Throws when the change doesn't fit the
  * value.
  */
-function changed(before: unknown, change: Change): unknown {
-  if ('value' in change) return change.value;
+export function withChange(before: unknown, change: Change): unknown {
   if ('fields' in change) {
     const fields = new Map(Object.entries(asRecord(before)!));
-    for (const [name, own] of change.fields) fields.set(name, changed(fields.get(name), own));
+    for (const [name, own] of change.fields) fields.set(name, withChange(fields.get(name), own));
     return Object.fromEntries([...fields].filter(([, value]) => value !== undefined));
   }
   const list = before as unknown[];
   if ('at' in change)
     return list.slice(0, change.at).concat(change.insert, list.slice(change.at + change.remove));
+  if (!('items' in change)) return change.value;
   const items = new Map(change.items);
-  return list.map((item, place) => (items.has(place) ? changed(item, items.get(place)!) : item));
+  return list.map((item, place) => (items.has(place) ? withChange(item, items.get(place)!) : item));
 }
 
 /**
@@ -84,7 +85,7 @@ export function revised(held: Version | null, sent: unknown): Version | null {
   if (typeof name !== 'string' || (base !== null && base !== held?.name)) return null;
   const before = base === null ? undefined : held?.value;
   try {
-    return { name, value: change ? changed(before, change) : before };
+    return { name, value: change ? withChange(before, change) : before };
   } catch {
     return null;
   }

@@ -576,8 +576,7 @@ test('the page finds its material again after a restart, until a video is made f
   for (const taken of [{ ...script, isMade: true }, { settings: { flow: 'stopped' } }]) {
     const value = { flow: null, input, script: taken };
     await ask('keep-page', { base: null, name: taken.settings.flow, change: { value } });
-    // The page forgets old scripts, but none whose film may hold something that is paid for.
-    expect(await next.load()).toMatchObject({ script: { ...taken, isBegun: true }, earlierScripts: [] });
+    expect(await next.load()).toMatchObject({ script: taken, earlierScripts: [] });
   }
   // The clean-up leaves the film of a script alone.
   expect(await next.files()).toContain(join(root, 'stopped', 'run.json'));

@@ -2,12 +2,12 @@
  * Keeps what the user has collected and had written for a video, until the video is made. Beside it stand the user's
  * files that it names, since the page may only name files that were picked.
  */
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile, sweepTemporaryFiles } from '#kit/atomic-file.ts';
-import { fileExists, unlessMissing } from '#kit/file-facts.ts';
+import { sweepKilledCopies } from '#kit/atomic-file.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { createJournal } from '#kit/journal.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
-import { jsonOf } from '#server/http-call.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { asRecord, isText, listOf } from '#shared/record.ts';
@@ -63,7 +63,7 @@ const firstFlowOf = (film: unknown) =>
 export type KeptPage = ReturnType<typeof createKeptPage>;
 
 export function createKeptPage(root: string, { scratchPickedPhotos, scratchPickedVideos }: PickedPaths) {
-  const filePath = join(root, 'page.json');
+  const journal = createJournal(join(root, 'page.json'));
   const inTurn = createSerialQueue();
   let held: Version | null = null;
   let written: Version | null = null;
@@ -73,13 +73,13 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
     const photos = await pickedAmong(scratchPickedPhotos, pathsIn(page, 'photos'));
     const videos = await pickedAmong(scratchPickedVideos, pathsIn(page, 'videos'));
     await mkdir(root, { recursive: true });
-    await replaceFile(filePath, JSON.stringify({ version: 1, page, photos, videos }), { mode: 0o600 });
+    await journal.write({ version: 1, page, photos, videos });
     written = version;
   }
 
   async function read() {
-    await sweepTemporaryFiles(root);
-    const kept = asRecord(jsonOf(await readFile(filePath).catch(unlessMissing)));
+    await sweepKilledCopies(root);
+    const kept = await journal.read();
     const [photos, videos] = [kept?.photos, kept?.videos].map((paths) => listOf(paths).filter(isText));
     return { page: kept?.version === 1 ? asRecord(kept.page) : null, photos: photos!, videos: videos! };
   }
@@ -97,9 +97,8 @@ export function createKeptPage(root: string, { scratchPickedPhotos, scratchPicke
   const flowOfScript = (script: unknown) => asRecord(asRecord(script)?.settings)?.flow;
   /** The film may have been finished without the page. Its record takes no corrections any more. */
   async function withFilm(script: unknown): Promise<unknown> {
-    const status = await statusOf(flowOfScript(script));
-    const isMade = status === 'done' || undefined;
-    return status ? { ...asRecord(script), ...(isMade && { isMade }), isBegun: true } : script;
+    const isMade = (await statusOf(flowOfScript(script))) === 'done';
+    return isMade ? { ...asRecord(script), isMade } : script;
   }
 
   async function unmade(page: Fields): Promise<Fields> {

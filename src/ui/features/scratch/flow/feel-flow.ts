@@ -98,7 +98,8 @@ function keepScript(
     at,
     voiceId: run.voiceId ?? '',
     settings: { ...settings, flow: run.flow },
-  };
+    isUsed: true,
+  } as const;
   page.set({ earlierScripts: withReplaced(page.get().earlierScripts, script) });
 }
 

@@ -720,40 +720,31 @@ test('a picture for which the user has refused the terms is never ordered by its
   expect(core.asset).toHaveBeenCalledOnce();
 });
 
-test('a script outlives the week for which the server draws for it if a picture was drawn, or its film begun', async () => {
-  await askPlan();
-  await pageKept();
-  const kept = [];
-  const { at } = page.get().script!;
-  onTestFinished(() => void vi.useRealTimers());
-  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'p.png' });
-  for (const days of [6, 8]) {
-    vi.setSystemTime(at + days * 24 * 60 * 60_000);
-    const { script, message } = (await nextStart()).page.get();
-    kept.push([script !== null, message]);
-  }
-  vi.setSystemTime(at);
-  await previewScene(1);
-  await pageKept();
-  vi.setSystemTime(at + 8 * 24 * 60 * 60_000);
-  const { script, message } = (await nextStart()).page.get();
-  expect([...kept, [script?.planned.previews?.length, message?.text]]).toEqual([
-    [true, null],
-    [false, null],
-    [1, MESSAGES.oldScript],
-  ]);
-
+test('a script that the user has worked on stays, however old, also behind the one that he sees', async () => {
   core.load.mockResolvedValue({ ok: true });
   core.run.mockImplementation(async (run) => built(run));
-  editPlan((planned) => ({ ...planned, previews: [] }));
-  await runScript();
+  core.voice.mockResolvedValue({ ok: true, file: 'v.mp3' });
+  for (const work of [
+    () => editPlan((planned) => setSceneLine(planned, 1, '고친 말')),
+    () => listenScene(1),
+    runScript,
+    () => {},
+    () => {},
+  ]) {
+    editInput({ text: `${core.plan.mock.calls.length}번째 이야기` });
+    await askPlan();
+    await work();
+  }
   await pageKept();
-  expect((await nextStart()).page.get().earlierScripts).toHaveLength(1);
-  // The core has told at the start that there is a film which isn't finished.
-  const { isMade: _, ...begun } = page.get().earlierScripts[0]!;
-  page.set({ earlierScripts: [{ ...begun, isBegun: true }] });
-  await pageKept();
-  expect((await nextStart()).page.get().earlierScripts).toHaveLength(1);
+  vi.setSystemTime(Date.now() + 8 * 24 * 60 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  const { script, earlierScripts } = (await nextStart()).page.get();
+  expect([...earlierScripts, script].map((each) => each!.input.text.slice(0, 1))).toEqual([
+    '0',
+    '1',
+    '2',
+    '4',
+  ]);
 });
 
 test('a line is heard once for each voice, and the run takes over that of the chosen one', async () => {

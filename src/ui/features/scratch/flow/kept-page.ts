@@ -4,11 +4,11 @@ import { createRevisionSender } from '#shared/changes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { scratchFlowOf } from '#shared/scratch/ids.ts';
-import { MESSAGES } from '../ko-scratch.ts';
 import {
   emptied,
   emptyPage,
   hasNoInput,
+  isOld,
   type PageState,
   page,
   type Script,
@@ -17,9 +17,6 @@ import {
 } from './page-state.ts';
 import { filmsOf, followUser, left } from './page-users.ts';
 import { type Made, type RunState, runs, unfinishedFlow, writtenFeels } from './run-state.ts';
-
-/** After this time, the server draws no more pictures for a script. */
-const SCRIPT_MS = 7 * 24 * 60 * 60_000;
 
 /** The scripts of what was emptied are paid for, so they lie behind those of the page at the next start. */
 const earlierOf = ({ user, earlierScripts }: PageState): Script[] => {
@@ -99,25 +96,13 @@ function keep(): void {
 /** Resolves when the page's present content is on the disk; to false if it can't be written. */
 export const pageKept = () => writing;
 
-const isOld = ({ at }: Script) => !(Date.now() - at < SCRIPT_MS);
-
-/** Pictures that were drawn for an old script, or for its film, are paid for, and a film can still be made of them. */
-const usable = (scripts: unknown) =>
-  (listOf(scripts).filter(asRecord) as Script[]).filter(
-    (script) => !isOld(script) || script.isMade || script.isBegun || script.planned?.previews?.length,
-  );
-
-function pageOf(kept: Record<string, unknown>): PageState {
-  const script = usable([kept.script])[0] ?? null;
-  return {
-    ...emptyPage(),
-    ...kept,
-    template: templateOf(kept.template) ?? FIRST_TEMPLATE,
-    script,
-    earlierScripts: usable(kept.earlierScripts),
-    message: script && isOld(script) ? { at: 'plan', text: MESSAGES.oldScript } : null,
-  };
-}
+const pageOf = (kept: Record<string, unknown>): PageState => ({
+  ...emptyPage(),
+  ...kept,
+  template: templateOf(kept.template) ?? FIRST_TEMPLATE,
+  // An old one that the user has left as it was written is of no use to him.
+  earlierScripts: (listOf(kept.earlierScripts) as Script[]).filter((each) => each.isUsed || !isOld(each)),
+});
 
 function runsFrom({ films, unfinished }: Record<string, unknown>) {
   const kept = listOf(films) as KeptFilm[];

@@ -34,8 +34,8 @@ export interface Script {
   asked?: Readonly<Record<string, string>>;
   /** Its film is finished. Another one takes from it what still fits. */
   isMade?: true;
-  /** At the last start there was a film of it, which may hold voices and pictures that are paid for. */
-  isBegun?: true;
+  /** The user has changed it, or had something made for it, such as a picture or its film. */
+  isUsed?: true;
   /** It stood on a page that was emptied before the last start. */
   isLeft?: true;
   /** The flow of the film from which this one takes something. */
@@ -43,6 +43,10 @@ export interface Script {
   /** The files that its film showed when they were last taken over, by the `id` of their scene. */
   filmed?: Readonly<Record<number, string>>;
 }
+
+/** After this time, the server draws no more pictures for a script. */
+const SCRIPT_MS = 7 * 24 * 60 * 60_000;
+export const isOld = ({ at }: Script): boolean => Date.now() - at > SCRIPT_MS;
 
 export interface LostPlan extends Pick<Script, 'request' | 'input'> {
   /** The script that the page showed when this one was ordered. */
@@ -249,7 +253,7 @@ export const isAwaiting = (state: PageState) =>
 
 export function editPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void {
   const { script } = page.get();
-  if (script) page.set({ script: { ...script, planned: edit(script.planned) } });
+  if (script) page.set({ script: { ...script, planned: edit(script.planned), isUsed: true } });
 }
 
 /** Removes scenes. The script with their lines and their paid pictures stays within reach. */

@@ -131,7 +131,7 @@ export async function runScript(): Promise<void> {
   const { isMade, filmed: _, ...known } = state.script;
   const { settings } = known;
   const anew = { ...known, from: settings.flow, settings: { ...settings, flow: newId() } };
-  const script = withVoice(isMade ? anew : known);
+  const script = withVoice({ ...(isMade ? anew : known), isUsed: true });
   const run = preparedRun(script, state);
   const take = { first: { request: script.request, run }, feel: BASE_FEEL.id };
   page.set({ script, flow: run.flow });

@@ -13,6 +13,7 @@ import {
   backToEarlierScript,
   cutPlan,
   editPlan,
+  isOld,
   isPreviewing,
   page,
   preparedRun,
@@ -57,11 +58,14 @@ export function PlanSection({ script }: { script: Script }) {
   return (
     <Section ref={ref} title={PLAN.title} aside={about}>
       <MessageLine at="plan" />
-      {isStale && (
-        <p className={styles.ask} role="status">
-          <CircleAlert size={15} />
-          {MESSAGES.stale}
-        </p>
+      {[isStale && MESSAGES.stale, isOld(script) && MESSAGES.oldScript].map(
+        (text) =>
+          text && (
+            <p key={text} className={styles.ask} role="status">
+              <CircleAlert size={15} />
+              {text}
+            </p>
+          ),
       )}
       <div className={styles.head}>
         <strong>{run.plan.title}</strong>
