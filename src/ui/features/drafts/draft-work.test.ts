@@ -35,4 +35,6 @@ test('a draft goes on when the network is back, whichever step it had lost it in
   expect(await made).toEqual({ ok: true, clips: 1 });
   const [first, ...again] = autoDraft.recommend.mock.calls;
   expect(again).toEqual([first, first]);
+  // Whatever language the user's own last video had.
+  expect(autoDraft.transcribe.mock.lastCall![0]).toMatchObject({ language: 'auto' });
 });

@@ -16,7 +16,6 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { withNewClips } from '#ui/editor/films/clip-steps.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
-import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { askOf, offeredGenre } from '#ui/features/pick/flow/ask-choices.ts';
 import { noteAsked } from '#ui/features/pick/flow/auto-ask.ts';
 import { pickedCommands, shownCandidates, viewOf } from '#ui/features/pick/pick.ts';
@@ -25,7 +24,6 @@ import type { WorkResult } from './draft-runner.ts';
 interface Draft extends TakenItem {
   bridge: Pick<QxDesktop, 'shorts' | 'project' | 'transcribe'>;
   projectId: string;
-  language: string;
   entries: DictionaryPair[];
 }
 
@@ -65,9 +63,12 @@ const isCutOff = (answer: object) =>
 const onceOnline = <Answer extends object>(attempt: () => Promise<Answer>) =>
   patiently(attempt, (answer) => !isCutOff(answer));
 
+/** The user's last video says nothing about a channel's next one. */
+const LANGUAGE = 'auto';
+
 const fitsLength = (seconds: number) => seconds >= AUTO_MIN_SECONDS && seconds <= AUTO_MAX_SECONDS;
 
-async function download({ bridge, ticket, videoId, title, projectId, language, entries }: Draft): Stepped {
+async function download({ bridge, ticket, videoId, title, projectId, entries }: Draft): Stepped {
   const url = watchLink(videoId);
   const peek = await bridge.shorts.peekYouTube({ url });
   if (!peek.ok && peek.code === 'live') return 'live';
@@ -75,7 +76,9 @@ async function download({ bridge, ticket, videoId, title, projectId, language, e
 
   const prompt = dictionaryPrompt(entries);
   const { autoDraft } = bridge.shorts;
-  const answer = await onceOnline(() => autoDraft.download({ ticket, url, language, prompt, title }));
+  const answer = await onceOnline(() =>
+    autoDraft.download({ ticket, url, language: LANGUAGE, prompt, title }),
+  );
   if (!('file' in answer))
     return answer.reason === 'cancelled' ? 'stopped' : answer.code === 'live' ? 'live' : 'download';
   const { file } = answer;
@@ -85,7 +88,7 @@ async function download({ bridge, ticket, videoId, title, projectId, language, e
   return projectFromSource(file, fingerprint, projectId, new Date().toISOString());
 }
 
-async function transcribe({ bridge, ticket, language, entries }: Draft, project: Project): Stepped {
+async function transcribe({ bridge, ticket, entries }: Draft, project: Project): Stepped {
   const { path: videoPath, durationSeconds } = project.source!;
   const hear = () =>
     bridge.shorts.autoDraft.transcribe({
@@ -95,7 +98,7 @@ async function transcribe({ bridge, ticket, language, entries }: Draft, project:
       title: project.name,
       prompt: dictionaryPrompt(entries),
       entries,
-      language,
+      language: LANGUAGE,
       durationSeconds,
     });
   let answer = await onceOnline(hear);
@@ -144,7 +147,7 @@ export async function makeDraft(
   projectId: string,
 ): Promise<WorkResult> {
   const entries = [...readDictionary(await bridge.shorts.dictionary.list().catch(() => null))];
-  const draft = { ...item, bridge, projectId, entries, language: readSpeechLanguage(localStorage) };
+  const draft = { ...item, bridge, projectId, entries };
   let made = await download(draft);
   for (const step of [transcribe, makeClips, save])
     if (typeof made !== 'string') made = await step(draft, made);
