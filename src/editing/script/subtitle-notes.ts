@@ -17,11 +17,13 @@ const FEWEST_TURNS = 2;
 export function withoutSubtitleNotes(cues: readonly SubtitleCue[]): SubtitleCue[] {
   const turns = new Map<string, number>();
   for (const { text } of cues) {
-    for (const { 1: name = '', index } of text.matchAll(NOTE)) {
+    for (const { 0: note, 1: name = '', index } of text.matchAll(NOTE)) {
       const before = text.slice(0, index);
       const beginsSentence = before.trim() === '' || endsSentence(before);
+      // "(주)한빛" is one word.
+      const isWord = /^\S/.test(text.slice(index + note.length));
       // Nobody is called (1).
-      if (beginsSentence && /^\p{L}/u.test(name) && !SOUND.test(name))
+      if (beginsSentence && !isWord && /^\p{L}/u.test(name) && !SOUND.test(name))
         turns.set(name, (turns.get(name) ?? 0) + 1);
     }
   }

@@ -232,6 +232,8 @@ test('captions leave out who speaks and what is heard, and begin anew with anoth
     '(지우) 무료예요',
     '(1) 좋네요',
     '(손님) 저도요',
+    '(주)한빛이에요',
+    '(주)한빛에서 만나요',
   ];
   const cues = withoutSubtitleNotes(texts.map((text, at) => ({ text, start: at * 8, end: at * 8 + 8 })));
   expect(cues).toEqual([
@@ -241,5 +243,7 @@ test('captions leave out who speaks and what is heard, and begin anew with anoth
     { text: '무료예요', start: 24, end: 32 },
     { text: '(1) 좋네요', start: 32, end: 40 },
     { text: '저도요', start: 40, end: 48 },
+    { text: '(주)한빛이에요', start: 48, end: 56 },
+    { text: '(주)한빛에서 만나요', start: 56, end: 64 },
   ]);
 });
