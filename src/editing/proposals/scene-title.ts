@@ -62,9 +62,10 @@ export function sceneTitle(scene: readonly TitledLine[], taken: readonly string[
         ? closing.end - line.end < seconds * ANSWER_SHARE
         : // The reason was told before the scene: "그래서 절을 하는 거예요".
           kind === 'why' && line === opening && goesOn(line.text);
-    // The first sentence shows as a caption while the title stands above it.
+    // The first sentence shows as a caption while the title stands above it. Any other that tells enough is better.
     const repeats = kind !== 'asks' && (line === opening || isAlike(text, opening.text));
-    return score + aboutness(things) - (isOpen ? UNANSWERED : 0) - (repeats ? 0.5 : 0);
+    const total = score + aboutness(things) - (isOpen ? UNANSWERED : 0);
+    return repeats ? Math.min(total, PLAIN_SCORE) - 0.5 : total;
   };
   let best = { title: '', score: Number.NEGATIVE_INFINITY, isLast: false };
   for (const line of scene) {

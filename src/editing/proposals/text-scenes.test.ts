@@ -166,6 +166,22 @@ test('a title can be a noun with all that describes it', () => {
   expect(titlesIn('본인의 아내를 생각하면')).toEqual([]);
 });
 
+test('the first sentence, which is heard under the title, is only the title where no other is as good', () => {
+  const first = '화분에 물을 매일 주면 뿌리가 썩어요';
+  const titleWith = (last: string) =>
+    sceneTitle(
+      rate(
+        [first, '제 화분도 물을 줘서 뿌리가 그랬어요', last].map((text, at) => ({
+          text,
+          start: 9 * at,
+          end: 9 * at + 8,
+        })),
+      ),
+    ).title;
+  expect(titleWith('화분은 바람을 좋아합니다')).toBe('화분은 바람을 좋아합니다');
+  expect(titleWith('그래서 다 죽었어요')).toBe(first);
+});
+
 test('a noun is no sure title, even if a verb describes it', () => {
   const said = [
     '알람이 울리는 소리가 잘 들려요, 안 들려요?',
