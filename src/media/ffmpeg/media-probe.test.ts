@@ -83,6 +83,28 @@ test('a video that claims to last weeks is as long as what it holds', async () =
     expect(info.durationSeconds, name).toBeGreaterThan(0.3);
     expect(info.durationSeconds, name).toBeLessThan(0.5);
   }
+  // That ffmpeg doesn't start says nothing about the length.
+  const alone = createMediaProbe((program) => (program === 'ffmpeg' ? at('no-such-program') : program));
+  await expect(alone.probeMediaPath(at('weeks.mkv'))).rejects.toThrow('no-such-program');
+});
+
+test('sound that begins with damaged packets can be decoded; what no decoder reads can’t', async () => {
+  const probe = createMediaProbe((program) => program);
+  const packets = execFileSync(
+    'ffprobe',
+    ['-v', 'error', '-show_entries', 'packet=pos,size', '-of', 'csv=p=0', 'sound.m4a'],
+    { cwd: dir, encoding: 'utf8' },
+  )
+    .trim()
+    .split(/\s+/)
+    .map((row) => row.split(',').map(Number) as [number, number]);
+  const bytes = await readFile(at('sound.m4a'));
+  const damage = async (name: string, count: number) => {
+    for (const [size, from] of packets.slice(0, count)) bytes.fill(0xff, from, from + size);
+    await writeFile(at(name), bytes);
+    return probe.decodesSound(at(name));
+  };
+  expect([await damage('begins.m4a', 5), await damage('whole.m4a', packets.length)]).toEqual([true, false]);
 });
 
 test('reads a source once, again after a failure, and anew when the file changed', async () => {

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { isStoredLying, shownAspect, shownSize, shownTurn } from '#geometry/shown-picture.ts';
-import { ProcessFailure, type RunOptions, runProcess } from '#kit/process/run-process.ts';
+import { hasRefused, ProcessFailure, type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord, listOf } from '#shared/record.ts';
@@ -83,13 +83,18 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     return facts;
   }
 
-  /** Streaming recorders store no length, or a wrong one. It is found by reading all packets without decoding them. */
+  /**
+   * Streaming recorders store no length, or a wrong one. It is found by reading all packets without decoding them. That
+   * may take minutes, so a time limit only counts while nothing is read. Returns null when ffmpeg can't read the file.
+   */
   async function measureLength(path: string, options?: RunOptions): Promise<number | null> {
     const args = ['-v', 'error', '-progress', 'pipe:1', '-i', path, '-c', 'copy', '-f', 'null', '-'];
-    const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({
-      stdout: '',
-    }));
-    return roundTo(parseProgress(stdout) ?? 0, 3) || null;
+    const reading = runProcess(resolveMediaBinary('ffmpeg'), args, { ...options, timesSilence: true });
+    const told = await reading.then(
+      ({ stdout }) => stdout,
+      (error) => (hasRefused(error) ? '' : Promise.reject(error)),
+    );
+    return roundTo(parseProgress(told) ?? 0, 3) || null;
   }
 
   async function factsOf(path: string): Promise<SourceFacts> {
@@ -114,11 +119,14 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     // Otherwise all pictures since the last key frame would be decoded.
     const place = ['-noaccurate_seek', '-ss', decimalText(second)];
     const args = ['-v', 'error', '-threads', '1', ...place, '-i', path, ...first];
+    const isIn = (stdout = '') => /^0,/m.test(stdout);
     return runProcess(resolveMediaBinary('ffmpeg'), args, options).then(
-      ({ stdout, stderr }) => ({ isFound: /^0,/m.test(stdout), hasFailed: false, complaints: stderr }),
+      ({ stdout, stderr }) => ({ isFound: isIn(stdout), hasFailed: false, complaints: stderr }),
       (error) => {
         if (!(error instanceof ProcessFailure) || typeof error.code !== 'number') throw error;
-        return { isFound: false, hasFailed: true, complaints: error.message };
+        // ffmpeg also fails when it had to pass over several damaged packets.
+        const isFound = isIn(error.stdout);
+        return { isFound, hasFailed: !isFound, complaints: error.message };
       },
     );
   }

@@ -5,6 +5,7 @@
 import { stat } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
+import { ProcessFailure } from '#kit/process/run-process.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { graphArgs } from '#media/ffmpeg/graph-args.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
@@ -165,12 +166,15 @@ async function requirePicture(
 ) {
   const name = `편집안 ${cut + 1}번째 컷`;
   if ((await stat(path)).size < LEAST_BYTES) {
-    throw new Error(
+    throw new ProcessFailure(
       `${name}이 비어 있습니다. AI가 원본 영상 길이를 벗어난 시간을 제안했을 수 있습니다. 자동 편집안을 다시 만들어 주세요.`,
+      { code: 0 },
     );
   }
   const { width, durationSeconds } = await probeMediaPath(path);
   if (!width || !durationSeconds) {
-    throw new Error(`${name}에서 영상 스트림을 찾지 못했습니다. 자동 편집안을 다시 만들어 주세요.`);
+    throw new ProcessFailure(`${name}에서 영상 스트림을 찾지 못했습니다. 자동 편집안을 다시 만들어 주세요.`, {
+      code: 0,
+    });
   }
 }

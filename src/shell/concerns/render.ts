@@ -6,6 +6,7 @@ import { registerAudioChannels } from '#audio/audio-channels.ts';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { type CaptionFontOverride, resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
+import { hasRefused } from '#kit/process/run-process.ts';
 import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';
 import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
@@ -131,10 +132,11 @@ function createRenderer(core: Core): Renderer {
     resolveBgmTrackReady: core.slots.music.resolveBgmTrackReady,
     thumbnail: thumbnails,
   });
-  /** After a failure, a damaged source is named as the reason. The renderer would blame the cuts. */
+  /** When ffmpeg has failed, a damaged source is named as the reason. The renderer would blame the cuts. */
   const renderShortPayloadToFile: RenderShortPayloadToFile = (payload, outputPath, options) =>
     renderFile(payload, outputPath, options).catch(async (error) => {
-      const fault = payload.videoPath && (await videoFaultOf(payload.videoPath, probe));
+      const { videoPath } = payload;
+      const fault = videoPath && hasRefused(error) && (await videoFaultOf(videoPath, probe));
       throw fault ? new Error(fault.message, { cause: error }) : error;
     });
   return { ...services, frames, thumbnails, renderShortPayloadToFile };
