@@ -85,7 +85,7 @@ function speakerChunkArgs(videoPath: string, chunks: readonly Chunk[], pathOf: (
     ...['-y', '-i', videoPath, '-filter_complex', graph.join(';')],
     ...chunks.flatMap((_, index) => [
       ...['-map', `[c${index}]`, '-vn', '-ac', '1', '-c:a', 'libopus', '-b:a', '10k', '-application', 'voip'],
-      ...['-fflags', '+bitexact', '-flags:a', '+bitexact', pathOf(index)],
+      ...['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:a', '+bitexact', pathOf(index)],
     ]),
   ];
 }

@@ -103,7 +103,7 @@ export function compressArgs({ src, out, aspect, videoKbps, hasAudio, toFilm }: 
     ...[...QUIET, '-i', src, ...streams, '-vf', fit.join()],
     ...[...TAIL_X264, '-profile:v', 'high', '-maxrate', `${kbps}k`, '-bufsize', `${2 * kbps}k`],
     // A timecode or chapters would add a third stream, and the file couldn't be joined without encoding.
-    ...['-write_tmcd', '0', '-map_chapters', '-1'],
+    ...['-write_tmcd', '0', '-map_chapters', '-1', '-map_metadata', '-1'],
     ...[...STEREO_AAC, ...FAST_START, ...PROGRESS, out],
   ];
 }

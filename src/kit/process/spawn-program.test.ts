@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -33,6 +33,25 @@ test('a text file with a video’s name brings no other file of the user into ff
   await writeFile(inDir('own.txt'), concat);
   const own = await runProcess('ffmpeg', decode('-f', 'concat', '-i', inDir('own.txt'), '-i', video));
   expect(own.stdout).toMatch(/^0,/m);
+});
+
+test('no file that ffmpeg makes tells where its source was recorded', async () => {
+  const inDir = (name: string) => join(dir, name);
+  const source = inDir('phone.mov');
+  const tags = ['-metadata', 'location=+37.5665+126.9780/', '-movflags', 'use_metadata_tags'];
+  await runProcess('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=size=64x64:rate=5:duration=1'],
+    ...['-f', 'lavfi', '-i', 'sine=d=1', '-shortest', ...tags, '-map_metadata', '0', source],
+  ]);
+  const made = ['film.mp4', 'sound.ogg', 'copy.mov'].map(inDir) as [string, string, string];
+  const outputs = [made[0], '-vn', made[1], '-c', 'copy', '-movflags', 'use_metadata_tags', made[2]];
+  await runProcess('ffmpeg', ['-v', 'error', '-i', source, ...outputs]);
+  expect([source, ...made].map((path) => readFileSync(path).includes('37.5665'))).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
 });
 
 test('a run with more inputs and filters than a command line of Windows holds', async () => {

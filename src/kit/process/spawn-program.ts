@@ -1,5 +1,5 @@
 import type { SpawnOptions } from 'node:child_process';
-import { extname, isAbsolute } from 'node:path';
+import { dirname, extname, isAbsolute } from 'node:path';
 import { spawn } from './programs.ts';
 import { fromTheirFolder, isTooLong, withGraphInFile } from './short-command.ts';
 
@@ -48,6 +48,22 @@ function limitInputs(
   });
 }
 
+/** Options without a value, behind which the name of an output can stand. */
+const WITHOUT_VALUE = ['-y', '-vn', '-an', '-sn', '-dn', '-shortest', '-copyts', '-nostats', '-nostdin'];
+const isOption = (arg = '') => /^-[a-z/]/i.test(arg);
+
+/**
+ * Phones write into a file where it was recorded, and by whom. Nothing that ffmpeg makes tells that, since it may be sent
+ * away or published.
+ */
+function withoutMetadata(command: string, args: readonly string[]): readonly string[] {
+  if (MEDIA_PROGRAM.exec(command)?.[1] !== 'mpeg' || args.includes('-map_metadata')) return args;
+  const outputsFrom = args.lastIndexOf('-i') + 2;
+  const isOutput = (arg: string, at: number) =>
+    at >= outputsFrom && !isOption(arg) && (!isOption(args[at - 1]) || WITHOUT_VALUE.includes(args[at - 1]!));
+  return args.flatMap((arg, at) => (isOutput(arg, at) ? ['-map_metadata', '-1', arg] : arg));
+}
+
 /** Leaves out of a command line what most inputs can do without. */
 function shorten(command: string, args: readonly string[], cwd: SpawnOptions['cwd']) {
   const usual = limitInputs(command, args, () => ALL_USUAL);
@@ -58,13 +74,19 @@ function shorten(command: string, args: readonly string[], cwd: SpawnOptions['cw
   return { args: limitInputs(command, named, formatNamed), cwd: folder };
 }
 
-/** Works as `spawn`. All runs of ffmpeg and ffprobe must start here. */
-export const spawnProgram = ((command: string, args: readonly string[], options: SpawnOptions) => {
+/**
+ * Works as `spawn`. All runs of ffmpeg, ffprobe and whisper-cli must start here. Some programs load libraries from the folder
+ * in which they start. Where the application was started, such as among the user's downloads, these could be anybody's.
+ */
+export const spawnProgram = ((command: string, all: readonly string[], options: SpawnOptions) => {
+  const args = withoutMetadata(command, all);
+  const start = (
+    own: readonly string[],
+    cwd: SpawnOptions['cwd'] = isAbsolute(command) ? dirname(command) : undefined,
+  ) => spawn(command, own, { ...options, cwd });
   const limited = limitInputs(command, args);
-  if (!isTooLong(limited)) return spawn(command, limited, options);
+  if (!isTooLong(limited)) return start(limited, options.cwd);
   const { args: rest, drop } = withGraphInFile(command, args);
   const short = shorten(command, rest, options.cwd);
-  return spawn(command, short.args, { ...options, cwd: short.cwd })
-    .on('close', drop)
-    .on('error', drop);
+  return start(short.args, short.cwd).on('close', drop).on('error', drop);
 }) as typeof spawn;

@@ -120,6 +120,13 @@ export async function shrinkPicture(
   return 'size';
 }
 
+/** Whether a picture tells more than it shows, such as where it was taken, and with which phone. */
+export async function tellsOrigin(bytes: Buffer): Promise<boolean> {
+  const sharp = await loadSharp();
+  const { exif, xmp, iptc } = await sharp(bytes).metadata();
+  return Boolean(exif || xmp || iptc);
+}
+
 /** Returns a JPEG that is `width` wide, or less for a narrower picture. Returns null when it can't be decoded. */
 export async function jpegOfWidth(bytes: Buffer, width: number, quality: number): Promise<Buffer | null> {
   const size = uprightSize(bytes);

@@ -40,7 +40,7 @@ const trim = ({ start, duration }: ChunkSpan) =>
 /** The output must be identical in every run, so all variable metadata is left out. */
 const output = (label: string, codec: readonly string[], path: string) => [
   ...['-map', label, '-vn', '-ac', '1', ...codec],
-  ...['-fflags', '+bitexact', '-flags:a', '+bitexact', path],
+  ...['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:a', '+bitexact', path],
 ];
 
 /** Returns the arguments for writing neighbouring chunks in one run of ffmpeg. */

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { constants, setPriority } from 'node:os';
 import { ownChild, signalChild } from '#kit/process/children.ts';
-import { spawn } from '#kit/process/programs.ts';
+import { spawnProgram } from '#kit/process/spawn-program.ts';
 
 /** Programs that were started here and are still running. */
 const living = new Set<ChildProcess>();
@@ -51,7 +51,7 @@ export function runChild(
 ): Promise<ChildEnd> {
   return new Promise((resolve) => {
     const child = ownChild(
-      spawn(command, args, {
+      spawnProgram(command, args, {
         stdio: ['ignore', onStdout ? 'pipe' : 'ignore', 'pipe'],
         env: { ...process.env, ...env },
       }),

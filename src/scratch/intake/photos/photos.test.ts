@@ -146,6 +146,18 @@ describe('a photo that was accepted can be used', () => {
     expect(await usablePhoto(path)).toEqual({ bytes: readFileSync(path), extension: '.png' });
   });
 
+  test('without the place where it was taken, upright, when it is sent away', async () => {
+    const place = { GPSLatitudeRef: 'N', GPSLatitude: '37/1 33/1 5940/100' };
+    await plain(40, 30)
+      .withExif({ IFD0: { Model: 'Phone 15' }, IFD3: place })
+      .withMetadata({ orientation: 6 })
+      .jpeg()
+      .toFile(path);
+    const { bytes } = (await usablePhoto(path, { isSent: true }))!;
+    const { exif, width, height } = await sharp(bytes).metadata();
+    expect([exif, width, height]).toEqual([undefined, 30, 40]);
+  });
+
   test.each([
     ['a GIF', () => plain(40, 30).gif(), { width: 40, height: 30 }],
     [
@@ -160,7 +172,7 @@ describe('a photo that was accepted can be used', () => {
     ],
   ])('as a JPEG: %s', async (_name, make, size) => {
     await make().toFile(path);
-    const { bytes, extension } = (await usablePhoto(path, 1_000_000))!;
+    const { bytes, extension } = (await usablePhoto(path, { bytesMax: 1_000_000 }))!;
     expect([extension, uprightSize(bytes), bytes.length <= 1_000_000]).toEqual(['.jpg', size, true]);
   });
 });

@@ -4,7 +4,7 @@
  */
 import { readPlainFile } from '#kit/read-plain-file.ts';
 import { isJpeg, isPng, sniffImage } from '#media/pictures/picture-heads.ts';
-import { shrinkPicture, uprightSize } from '#media/pictures/upright.ts';
+import { shrinkPicture, tellsOrigin, uprightSize } from '#media/pictures/upright.ts';
 import { MAX_PIXELS } from '../../run/materials/material-gate.ts';
 import { PHOTO_FILE_MAX } from './shrink-photos.ts';
 
@@ -25,16 +25,22 @@ function plainExtensionOf(bytes: Buffer): UsablePhoto['extension'] | null {
   return format === 'webp' && !animated ? '.webp' : null;
 }
 
-/** Returns the file's own bytes if they can be used, else those of a copy. Returns null for an unreadable photo. */
-export async function usablePhoto(path: string, bytesMax = PHOTO_FILE_MAX): Promise<UsablePhoto | null> {
+/**
+ * Returns the file's own bytes if they can be used, else those of a copy. Returns null for an unreadable photo. One that is
+ * sent away tells nothing of where it was taken.
+ */
+export async function usablePhoto(
+  path: string,
+  { bytesMax = PHOTO_FILE_MAX, isSent = false } = {},
+): Promise<UsablePhoto | null> {
   const bytes = await readPlainFile(path, PHOTO_FILE_MAX);
   if (typeof bytes === 'string') return null;
   const size = uprightSize(bytes);
   if (!size) return null;
   const extension = plainExtensionOf(bytes);
-  if (extension && bytes.length <= bytesMax && size.width * size.height <= MAX_PIXELS) {
+  const fits = bytes.length <= bytesMax && size.width * size.height <= MAX_PIXELS;
+  if (extension && fits && !(isSent && (await tellsOrigin(bytes).catch(() => true))))
     return { bytes, extension };
-  }
   const copy = await shrinkPicture(bytes, { edge: COPY_EDGE, qualities: COPY_QUALITIES, bytesMax });
   return typeof copy === 'string' ? null : { bytes: copy.jpeg, extension: '.jpg' };
 }

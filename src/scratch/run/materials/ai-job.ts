@@ -162,7 +162,7 @@ export async function receiveInto(call: JobCall, job: DoneJob, medium: 'image' |
 /** A photo that exceeds the server's limit is sent as a smaller copy. */
 export async function uploadRef(call: JobCall, path: string) {
   const { client, signal } = call;
-  const photo = await usablePhoto(path, REF_MAX_BYTES);
+  const photo = await usablePhoto(path, { bytesMax: REF_MAX_BYTES, isSent: true });
   if (!photo) return failed('invalid');
   const { extension, bytes } = photo;
   const input = { kind: 'image' as const, mime: MIMES[extension], bytes, isUsedUp: true, signal };
