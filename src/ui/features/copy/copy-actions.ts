@@ -15,6 +15,7 @@ import { layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
 import { setTitle } from '#ui/editor/looks/edit-look.ts';
 import { changeProject } from '#ui/editor/project/change-project.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { askCopy, type Written } from './ask-copy.ts';
 import { COPY_TEXTS } from './ko-copy.ts';
@@ -63,6 +64,7 @@ export async function writeTexts(
   wish: Pick<CopyRequest, 'tone' | 'frequency' | 'instruction'>,
 ): Promise<Written<number>> {
   const { id: projectId } = editor.get().project;
+  const isAwaited = notePress();
   const key = JSON.stringify([now.id, wish]);
   const kept = withoutRoom.get(key);
   withoutRoom.delete(key);
@@ -98,7 +100,7 @@ export async function writeTexts(
   const note =
     left.length > 0 ? COPY_TEXTS.textsPartly(layers.length, left.length) : COPY_TEXTS.textsPut(layers.length);
   if (isOpen) {
-    showEntered(first);
+    if (isAwaited()) showEntered(first);
     editor.say(note, { undo: true });
   }
   return { value: layers.length };

@@ -188,3 +188,11 @@ test('a crop that glides is covered wherever it passes the band', () => {
     near({ from: 0, to: 20, x: 0.24, w: 0.763 }),
   ]);
 });
+
+test('a cover opens only when the user presses for it, since he may be typing when it comes', async () => {
+  await cover(found);
+  const { picked, notice } = editor.get();
+  expect([picked, notice?.text]).toEqual([null, ELEMENT_TEXTS.covered]);
+  notice!.action!.onClick();
+  expect(editor.get().picked?.kind).toBe('layer');
+});

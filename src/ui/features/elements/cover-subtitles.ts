@@ -8,7 +8,7 @@ import { type LayerSpan, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { mapOf } from '#ui/features/stage/picture/stage-document.ts';
 import { bandInBackground, type ClipPicture, coverPieces, joinPieces } from './cover-layers.ts';
-import { insertLayer, openLayer, whyNoLayer } from './insert-layers.ts';
+import { tellAdded, whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 
 const USUAL_BAND: Box = { x: 0.02, y: 0.74, w: 0.96, h: 0.16 };
@@ -84,11 +84,11 @@ export async function coverBurnedSubtitles(): Promise<void> {
   const [first = coverOf({ ...USUAL_BAND, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) })] =
     found;
   if (layersOf(clip).length + found.length > MAX_LAYERS) {
-    if (insertLayer(() => first)) editor.say(ELEMENT_TEXTS.coverPartly);
-    return;
+    editor.dispatch({ type: 'add-layer', clipId: clip.id, layer: first });
+    return tellAdded(first, ELEMENT_TEXTS.coverPartly);
   }
   const commands = found.length > 0 ? coverCommands(clip, found, band) : coverCommands(clip, [first]);
   editor.dispatchAll(commands, `subtitle-cover:${clip.id}:${first.id}`);
-  openLayer(first.id);
-  if (found.length === 0) editor.say(band === null ? ELEMENT_TEXTS.noSubtitles : ELEMENT_TEXTS.noBand);
+  const missed = band === null ? ELEMENT_TEXTS.noSubtitles : ELEMENT_TEXTS.noBand;
+  tellAdded(first, found.length > 0 ? ELEMENT_TEXTS.covered : missed);
 }

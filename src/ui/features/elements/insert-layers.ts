@@ -27,6 +27,7 @@ import { playheadOutput } from '#ui/editor/layers/spread-layer.ts';
 import { intoView, stageView } from '#ui/editor/layers/stage-view.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { awaitFaces } from './await-faces.ts';
 import { besideOthers } from './beside-others.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
@@ -103,13 +104,27 @@ export function openLayer(layerId: string, options?: { toWrite?: boolean }): voi
   editor.openTab('layer');
 }
 
+/** Tells that a layer has come, and leaves it to the user to open it. */
+export function tellAdded(layer: Layer, text: string = ELEMENT_TEXTS.added): void {
+  editor.say(text, { action: { label: ELEMENT_TEXTS.show, onClick: () => showLayer(layer) } });
+}
+
+/** Opens a layer that was added. Whoever has gone on since his press is only told of it (`notePress`). */
+export function openAdded(layer: Layer, isAwaited: () => boolean): void {
+  if (isAwaited()) {
+    openLayer(layer.id, { toWrite: true });
+    showEntered(layer);
+  } else tellAdded(layer);
+}
+
 /**
  * Adds a layer to the open clip and opens its settings, or tells the user why not. `make` receives a new id and the
- * layer's time.
+ * layer's time. `isAwaited` comes from the press if something had to be fetched since.
  */
 export function insertLayer(
   make: (base: Pick<Layer, 'id' | 'from' | 'to'>, clip: Clip) => Layer,
   { seconds, ...measures }: { seconds?: number } & LayerMeasures = {},
+  isAwaited = notePress(),
 ): Layer | null {
   const why = whyNoLayer(editor.get());
   if (why) {
@@ -121,8 +136,7 @@ export function insertLayer(
   const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
   awaitFaces(layer, clip, (now) => besideOthers(made, now, measures));
-  openLayer(layer.id, { toWrite: true });
-  showEntered(layer);
+  openAdded(layer, isAwaited);
   return layer;
 }
 

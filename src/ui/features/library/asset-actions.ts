@@ -7,9 +7,10 @@ import { aspectOf } from '#ui/editor/layers/layer-actions.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
 import { keptHistories } from '#ui/editor/project/kept-histories.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { awaitFaces } from '#ui/features/elements/await-faces.ts';
 import { besideOthers } from '#ui/features/elements/beside-others.ts';
-import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { newLayerStart, openAdded, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
 import { fontResetCommands } from '#ui/features/fonts/font-use.ts';
 import { addEffect } from '#ui/features/sound/effect-cues.ts';
@@ -59,7 +60,7 @@ export function whyBlocked(use: AssetUse, state: EditorState): string | null {
   return [design, ...segments].some(({ layout }) => isPadLayout(layout)) ? null : USE_TEXTS.noRoom;
 }
 
-export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
+export async function applyAsset(picked: Usable, use: AssetUse, isAwaited = notePress()): Promise<void> {
   const why = whyBlocked(use, editor.get());
   if (why) return editor.say(why);
   if (use === 'sfx') {
@@ -83,8 +84,7 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   if (commands[0]?.type !== 'add-layer' || !undo) return;
   const [own] = wanted;
   if (own?.type === 'add-layer') awaitFaces(commands[0].layer, clip, (now) => place(own.layer, now));
-  openLayer(commands[0].layer.id);
-  showEntered(commands[0].layer);
+  openAdded(commands[0].layer, isAwaited);
   if (isThinStrip(item, clip))
     editor.say(item.animated ? USE_TEXTS.thin : USE_TEXTS.thinStill(ELEMENT_TEXTS.strip));
 }
@@ -92,6 +92,7 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
 /** Lets the user choose a file, adds it to the library, and uses it in the clip that was open at the start. */
 export async function pickAsset(kind: AssetKind, use: AssetUse): Promise<void> {
   const clipId = openClipId();
+  const isAwaited = notePress();
   const answer = await assets()
     .add({ kind })
     .catch(() => ({ canceled: false, ok: false, reason: 'failed' }) as const);
@@ -99,7 +100,7 @@ export async function pickAsset(kind: AssetKind, use: AssetUse): Promise<void> {
   if (!answer.ok) return fail(notAddedText(answer.reason));
   void reloadLibrary();
   if (openClipId() !== clipId) return;
-  await applyAsset({ ...answer, kind }, use);
+  await applyAsset({ ...answer, kind }, use, isAwaited);
   const part = use === 'layer' && takenPart([answer]);
   if (part) editor.say(USE_TEXTS.part(part));
 }

@@ -5,9 +5,9 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { newId } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
-import { playhead } from '#ui/editor/playing/playhead.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
-import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
+import { newLayerStart, openAdded, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { assetUseCommands } from './asset-uses.ts';
 import { DROP_TEXTS, failedFilesText, notAddedText, takenPart } from './ko-library.ts';
 import { library, noteAdded } from './library-store.ts';
@@ -91,10 +91,10 @@ async function takeIn(files: readonly File[]): Promise<LibraryAddResult> {
 }
 
 export async function dropFilesOnEditor(files: readonly File[], point: Point | null): Promise<void> {
-  const { clip, project, tab } = editor.get();
+  const { clip, project } = editor.get();
   if (!clip) return;
+  const isAwaited = notePress();
   const target = { clipId: clip.id, at: newLayerStart(clip), point };
-  const { jumps } = playhead.get();
   const stopHearing = qxDesktop!.shorts.assets.onProgress((progress) => library.set({ progress }));
   library.set({ adding: library.get().adding + 1 });
   const result = await takeIn(files.slice(0, MAX_DROP_FILES)).catch(() => ({ added: [], failed: [] }));
@@ -108,14 +108,8 @@ export async function dropFilesOnEditor(files: readonly File[], point: Point | n
   const isOpen = state.clip?.id === clip.id;
   const undo = editor.dispatchAll(plan.commands, `file-drop:${newId()}`) && isOpen;
   const placed = plan.commands.find((command) => command.type === 'add-layer');
-  // Adding a long video takes a while. If the user has continued working, the panel isn't changed.
-  if (state.tab === tab && state.project.clips === project.clips) {
-    if (placed && isOpen) {
-      openLayer(placed.layer.id);
-      const now = playhead.get();
-      if (now.jumps === jumps && !now.playing) showEntered(placed.layer);
-    } else if (result.added.length > 0 && plan.commands.length === 0) editor.openTab('assets');
-  }
+  if (placed && isOpen) openAdded(placed.layer, isAwaited);
+  else if (result.added.length > 0 && plan.commands.length === 0 && isAwaited()) editor.openTab('assets');
   const text = dropSummary(plan, result, files.length > MAX_DROP_FILES);
   editor.say(text, {
     undo,

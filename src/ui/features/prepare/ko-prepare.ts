@@ -15,6 +15,7 @@ export const PREPARE = {
   opening: '작업을 여는 중',
   openFailed: '작업을 열지 못했어요',
   home: '홈으로',
+  open: '열기',
 } as const;
 
 /** Texts about the speech model, which is downloaded once per computer. */

@@ -5,10 +5,12 @@ import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { dropGraft, followGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import type { ProjectSaver } from '#ui/editor/project/project-saver.ts';
 import { useLeaveGuard } from '#ui/editor/project/use-leave-guard.tsx';
 import { useOpenProject } from '#ui/editor/project/use-open-project.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
+import { HELD_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
 import { longCutClips } from '#ui/features/longform/long-cut-run.ts';
 import { RecommendFlow } from '#ui/features/pick/flow/recommend-flow.tsx';
 import { PICK } from '#ui/features/pick/ko-pick.ts';
@@ -44,6 +46,9 @@ export function ProjectRoad({ place }: { place: Place }) {
 function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const project = useEditor((state) => state.project);
   const [fault, setFault] = useState<string | null>(null);
+  const [isAwaited] = useState(notePress);
+  /** The clip of a long cut that has come while the user was busy here. */
+  const [lateClip, setLateClip] = useState<string | null>(null);
   const question = useLeaveGuard(saver);
 
   /**
@@ -56,7 +61,11 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
     if (isSaved) go({ screen: 'editor', projectId: project.id, clipId });
   };
   /** Returns whether the clips were made. */
-  const edit = async ({ commands, clipIds, note }: PickedClips, wishes?: FlowApply): Promise<boolean> => {
+  const edit = async (
+    { commands, clipIds, note }: PickedClips,
+    wishes?: FlowApply,
+    opensEditor = true,
+  ): Promise<boolean> => {
     const flow = { note, ...wishes };
     let isMade = false;
     try {
@@ -66,7 +75,8 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
       if (!isMade) setFault(editor.get().notice?.text ?? null);
       else if (clipIds[0]) {
         continueInEditor(clipIds, flow);
-        await openEditor(clipIds[0]);
+        if (opensEditor) await openEditor(clipIds[0]);
+        else setLateClip(clipIds[0]);
       }
     } catch (error) {
       reportFailure('new clips', error);
@@ -78,7 +88,10 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const own = () => void edit(ownClipCommands(project));
   const isHeard = Boolean(project.transcript);
   useEffect(() => (isHeard ? pauses.follow() : undefined), [isHeard]);
-  const hasHeld = useHeldAnswers((commands) => edit(...longCutClips(commands)));
+  const hasHeld = useHeldAnswers((commands) => {
+    const [clips, flow] = longCutClips(commands);
+    return edit(clips, flow, isAwaited());
+  });
 
   useEffect(() => (isHeard ? () => dropGraft(project.id) : undefined), [isHeard, project.id]);
 
@@ -122,6 +135,13 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
         />
       )}
       {fault && <Toast text={fault} tone="fail" />}
+      {lateClip && !fault && (
+        <Toast
+          text={HELD_TEXTS.longform}
+          action={{ label: PREPARE.open, onClick: () => openEditor(lateClip) }}
+          onClose={() => setLateClip(null)}
+        />
+      )}
       {question}
     </>
   );

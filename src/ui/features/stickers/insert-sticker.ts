@@ -3,6 +3,7 @@ import type { ImageLayer } from '#shared/project/project-types.ts';
 import { aspectOf, layerHomeBox } from '#ui/editor/layers/layer-actions.ts';
 import { intoView, stageView } from '#ui/editor/layers/stage-view.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
 import { stickerFailure } from './ko-stickers.ts';
@@ -12,7 +13,7 @@ import type { Cell } from './sticker-sections.ts';
 const FLAT_RATIO = 0.6;
 const FLAT_WIDENING = 1.8;
 
-function insertPicture(path: string, ratio: number, animated?: AnimatedMeta): void {
+function insertPicture(path: string, ratio: number, isAwaited = notePress(), animated?: AnimatedMeta): void {
   insertLayer(
     (base, clip) => {
       const layer: ImageLayer = {
@@ -29,6 +30,7 @@ function insertPicture(path: string, ratio: number, animated?: AnimatedMeta): vo
       return intoView({ ...home, w, x: (1 - w) / 2 }, aspectOf(clip), stageView(), ratio);
     },
     { ratio },
+    isAwaited,
   );
 }
 
@@ -42,10 +44,11 @@ export async function insertSticker(
 ): Promise<void> {
   if ('path' in source) return insertPicture(source.path, ratio);
   const clipId = editor.get().clip?.id;
+  const isAwaited = notePress();
   try {
     const answer = await qxDesktop!.shorts.stickers.emoji({ ...source, tone });
     if (!isWanted() || editor.get().clip?.id !== clipId) return;
-    if (answer.ok) insertPicture(answer.path, 1, answer.animated);
+    if (answer.ok) insertPicture(answer.path, 1, isAwaited, answer.animated);
     else editor.say(stickerFailure(answer.reason), { tone: 'fail' });
   } catch (error) {
     editor.say(errorText(error) ?? stickerFailure('unwritable'), { tone: 'fail' });

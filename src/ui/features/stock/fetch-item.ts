@@ -1,6 +1,7 @@
 import { failed } from '#shared/answer.ts';
 import { type StockItem, stockKeyOf } from '#shared/stock.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { applyAsset } from '#ui/features/library/asset-actions.ts';
 import { noteAdded } from '#ui/features/library/library-store.ts';
@@ -19,6 +20,7 @@ export async function fetchStockItem(item: StockItem): Promise<void> {
   if (why) return editor.say(why);
 
   const clipId = editor.get().clip?.id;
+  const isAwaited = notePress();
   fetching.set({ key, percent: null });
   const unfollow = stock.onProgress(({ key: told, done, total }) => {
     if (told === key && total > 0) fetching.set({ percent: Math.floor((100 * done) / total) });
@@ -34,6 +36,6 @@ export async function fetchStockItem(item: StockItem): Promise<void> {
   void noteAdded({ added: [answer.asset], failed: [] });
   const { clip, tab, project } = editor.get();
   if (clip?.id !== clipId || tab !== 'stock') return editor.say(STOCK.shelved);
-  await applyAsset(answer.asset, 'layer');
+  await applyAsset(answer.asset, 'layer', isAwaited);
   if (editor.get().project !== project) editor.say(STOCK.added(answer.credit.text), { undo: true });
 }

@@ -5,6 +5,7 @@ import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
@@ -53,8 +54,13 @@ function takeProgress({ flow, done, all, percent, board, waiting }: RunProgress)
 
 const openProject = (projectId: string) => go({ screen: 'editor', projectId });
 
-/** The editor opens automatically only if the user is still waiting on the page. */
-function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Take): void {
+/** The editor opens by itself only if the film is `awaited`: the user has done nothing else since he pressed for it. */
+function finish(
+  result: BuiltAnswer,
+  projectId: string,
+  view: RunView,
+  { take, isAwaited }: { take?: Take; isAwaited: boolean },
+): void {
   const pictures = view.board?.cards.map(({ image }) => image) ?? [];
   const [{ title }, lacks] = [result.plan, lacksOf(result)];
   const isFirst = take?.feel === BASE_FEEL.id;
@@ -67,7 +73,7 @@ function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Ta
   // No film was made from the other scripts.
   if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ lostPlans });
   putMadeScriptAside(view.flow);
-  const isWaiting = placeNow().screen === 'scratch';
+  const isWaiting = isAwaited && placeNow().screen === 'scratch';
   madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
   if (isWaiting) openProject(projectId);
   else void projectList.refresh();
@@ -94,7 +100,11 @@ export async function startRun(
   page.set({ message: null });
   runs.set({ progress: { flow, title, board, done, all, percent: null, startedAt: Date.now() } });
   const stopFollowing = scratchBridge().onRunProgress(takeProgress);
-  const attempt = () => call().catch((): RunAnswer => UNAVAILABLE);
+  let isAwaited = notePress();
+  const attempt = () => {
+    isAwaited = notePress();
+    return call().catch((): RunAnswer => UNAVAILABLE);
+  };
   let answer = await attempt();
   const needsUser = !answer.ok && (answer.reason === 'terms' || answer.reason === 'auth') && answer.reason;
   // Without a sign-in, a new run is only paused. The sign-in dialog opens when the user resumes it.
@@ -104,7 +114,7 @@ export async function startRun(
   stopFollowing();
 
   const view = runs.get().progress!;
-  if (answer.ok && projectId) return finish(answer, projectId, view, take);
+  if (answer.ok && projectId) return finish(answer, projectId, view, { take, isAwaited: isAwaited() });
   const reason = answer.ok ? 'project' : answer.reason;
   const hasRecord = isResume || answer.ok || answer.paused === true;
   const told =
