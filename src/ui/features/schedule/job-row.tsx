@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { type DragEvent, useState } from 'react';
+import { type DragEvent, useRef, useState } from 'react';
 import type { LedgerView } from '#channel/publish/requests.ts';
 import {
   addDays,
@@ -12,6 +12,7 @@ import { saysOldNumber } from '#channel/publish/rules/earlier-films.ts';
 import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
 import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import { localDay } from '#shared/local-time.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import {
   PLATFORM_NAMES,
   POST_LIMITS,
@@ -157,6 +158,12 @@ function JobEditForm({ job, texts, isLate, onClose }: JobEditProps) {
   const [tagText, setTagText] = useState(tagTextOf(texts.tags));
   useTypedText(description === texts.description ? '' : description);
   const draft = { title: title.trim(), description, tags: parseTags(tagText) };
+  const latest = useRef(draft);
+  latest.current = draft;
+  const save = async () => {
+    // What was typed while the server answered isn't saved yet.
+    if ((await editJob(job, draft)) && same(latest.current, draft)) onClose();
+  };
   const fit = platformFit(job.platform, draft);
   const fault = draft.title ? fit.level === 'over' && fitHelp(fit) : JOB_EDIT.noTitle;
   return (
@@ -194,12 +201,7 @@ function JobEditForm({ job, texts, isLate, onClose }: JobEditProps) {
       )}
       <OutcomeLine outcome={isLate ? { text: JOB_EDIT.late, failed: true } : null} />
       <div className={styles.tools}>
-        <Button
-          kind="main"
-          off={isLate ? JOB_EDIT.late : fault}
-          busy={isBusy}
-          onClick={async () => (await editJob(job, draft)) && onClose()}
-        >
+        <Button kind="main" off={isLate ? JOB_EDIT.late : fault} busy={isBusy} onClick={save}>
           {JOB_EDIT.save}
         </Button>
         <Button kind="quiet" onClick={onClose}>

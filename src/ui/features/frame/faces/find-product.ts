@@ -11,8 +11,9 @@ import type { PlaceWork } from './place-work.ts';
 
 /** Finds the faces first, because a moving head could be mistaken for the product. */
 export async function findProduct(work: PlaceWork, { trackFaces }: FaceSearch): Promise<void> {
-  const { editor, finders, openClip, subjectNow, tell, edit, ask } = work;
-  const { segments } = openClip();
+  const { editor, finders, openClip, subjectNow, tell, frame, ask } = work;
+  const since = openClip();
+  const { segments } = since;
   if (segments.length === 0) return;
   const at = subjectNow();
   const { clipId, ...video } = at;
@@ -29,7 +30,7 @@ export async function findProduct(work: PlaceWork, { trackFaces }: FaceSearch): 
   );
   if (!found.ok) return tell(at, FACE_TEXTS.productFailed);
 
-  await edit(at, (_, latest) => {
+  await frame(at, since, (_, latest) => {
     const clip = clipAfter(latest, clipId, run.commands);
     const shape = { ...shapeOf(clip), crop: clip.design.sourceCrop };
     const product = productLayout({ ...shape, found, face, sourceAspect: aspect });

@@ -76,9 +76,16 @@ test('faces reach the clip for which they were searched, also when its project w
   expect(save.mock.lastCall![0].project.clips[0]!.design.dualFrame).toBeDefined();
 });
 
-test('a framing that was set by hand while faces were searched stays, and gives way at a press', async () => {
-  const { editor, actions } = open(TRACKED, null, null, { ok: true, speakers: null });
-  const running = actions.runLayout('talk');
+const PRODUCT = { cx: 0.7, cy: 0.5, w: 0.15, h: 0.3 };
+type Search = (actions: ReturnType<typeof open>['actions']) => Promise<void>;
+
+test.each<[string, Search]>([
+  ['faces were', (actions) => actions.runLayout('talk')],
+  ['a product was', (actions) => actions.findProduct()],
+])('a framing that was set by hand while %s searched stays, and gives way at a press', async (_, search) => {
+  const product = { ok: true, product: PRODUCT, away: [], places: [], reason: null };
+  const { editor, actions } = open(TRACKED, null, product, { ok: true, speakers: null });
+  const running = search(actions);
   editor.dispatch({ type: 'set-design', clipId: 'clip', design: { videoZoom: 2 } });
   await running;
   expect(editor.get().clip!.design).toMatchObject({ videoZoom: 2 });
@@ -177,9 +184,14 @@ test('a clip of very many cuts is asked for in several requests, and is still on
 });
 
 test('a product goes above the speaker, who fills the frame while it is away; all in one undo step', async () => {
-  const product = { cx: 0.7, cy: 0.5, w: 0.15, h: 0.3 };
   const away = [{ from: sourceStart + 1, to: sourceEnd }];
-  const { editor, actions } = open(TRACKED, null, { ok: true, product, away, places: [], reason: null });
+  const { editor, actions } = open(TRACKED, null, {
+    ok: true,
+    product: PRODUCT,
+    away,
+    places: [],
+    reason: null,
+  });
   await actions.findProduct();
   const { design, segments } = editor.get().clip!;
   expect(design.dualFrame!.top!.alignX).toBeGreaterThan(design.dualFrame!.bottom!.alignX!);

@@ -6,7 +6,8 @@ import { createProjectChanges } from '#ui/editor/project/change-project.ts';
 import type { Editor } from '#ui/editor/project/editor-store.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import type { PersonSpot } from '#vision/requests.ts';
-import type { Edit } from './clip-edits.ts';
+import { FACE_TEXTS } from '../ko-frame.ts';
+import { type Edit, isFramedSince } from './clip-edits.ts';
 
 export type Finders = Pick<
   QxDesktop['shorts'],
@@ -28,6 +29,8 @@ export interface Subject {
   videoPath: string;
   clipId: string;
 }
+
+type Plan = (clip: Clip, project: Project) => Edit;
 
 export type PlaceWork = ReturnType<typeof createPlaceWork>;
 
@@ -52,7 +55,7 @@ export function createPlaceWork(editor: Editor, finders: () => Finders) {
   };
 
   /** Lays a result into its clip as it is now. */
-  async function edit(at: Subject, plan: (clip: Clip, project: Project) => Edit): Promise<void> {
+  async function edit(at: Subject, plan: Plan): Promise<void> {
     let note: string | undefined;
     const before = editor.get().project;
     await changeProject(at.projectId, (project) => {
@@ -63,6 +66,22 @@ export function createPlaceWork(editor: Editor, finders: () => Finders) {
       return made.commands;
     });
     if (note) tell(at, note, editor.get().project !== before);
+  }
+
+  /**
+   * Lays a framing into its clip. `since` is the clip as it was when the search began: a framing that the user has set
+   * meanwhile stays, and he is offered the one that was found.
+   */
+  async function frame(at: Subject, since: Clip | undefined, plan: Plan): Promise<void> {
+    let isKept = false;
+    await edit(at, (clip, project) => {
+      isKept = since !== undefined && isFramedSince(since, clip);
+      // Even the faces would be a step of undo, behind which the user's own step is hidden.
+      return isKept ? { commands: [] } : plan(clip, project);
+    });
+    if (!isKept || !isOpen(at)) return;
+    const onClick = () => void frame(at, undefined, plan);
+    editor.say(FACE_TEXTS.framedByHand, { action: { label: FACE_TEXTS.arrange, onClick } });
   }
 
   /** A call that throws counts as failed. */
@@ -85,6 +104,7 @@ export function createPlaceWork(editor: Editor, finders: () => Finders) {
     isOpen,
     tell,
     edit,
+    frame,
     ask,
   };
 }

@@ -8,7 +8,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, PersonSeed } from '#shared/project/project-types.ts';
 import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { clipAfter, followEdit, isFramedSince, seedOf, shapeOf } from './clip-edits.ts';
+import { clipAfter, followEdit, seedOf, shapeOf } from './clip-edits.ts';
 import { type FaceSearch, peopleRowsOf } from './face-search.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
 import { createTalkQueue } from './queued-talk.ts';
@@ -20,7 +20,7 @@ type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
 export type TalkActions = ReturnType<typeof createTalkActions>;
 
 export function createTalkActions(work: PlaceWork, search: FaceSearch) {
-  const { editor, finders, store, latestProject, openClip, subjectNow, isOpen, edit, ask } = work;
+  const { editor, finders, store, latestProject, openClip, subjectNow, isOpen, frame, ask } = work;
   const { trackFaces, peopleFound } = search;
   /** The last two frames that were set automatically, and the data they were based on. */
   let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
@@ -29,20 +29,16 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
   let chosenPair: { clipId: string; pair?: PersonSeed[] } | null = null;
   let isStopped = false;
 
-  /** `since` is the clip as it was when the search began. A framing that the user has set meanwhile stays. */
-  const layOut = async (
+  /** `since` is the clip as it was when the search began. */
+  const layOut = (
     at: Subject,
     kind: 'speaker' | 'talk',
     found: FoundPeople,
     before: readonly EditCommand[] = [],
     warning?: string,
     since?: Clip,
-  ): Promise<void> => {
-    let isKept = false;
-    await edit(at, (clip, project) => {
-      isKept = since !== undefined && isFramedSince(since, clip);
-      // Even the faces would be a step of undo, behind which the user's own step is hidden.
-      if (isKept) return { commands: [] };
+  ): Promise<void> =>
+    frame(at, since, (clip, project) => {
       const { design, note } = placeLayoutResult(kind, {
         ...found,
         ...shapeOf(clip),
@@ -53,10 +49,6 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
       autoLayout = design.dualFrame ? { ...found, clipId: clip.id, dualFrame } : null;
       return made;
     });
-    if (!isKept || !isOpen(at)) return;
-    const onClick = () => void layOut(at, kind, found, before, warning);
-    editor.say(FACE_TEXTS.framedByHand, { action: { label: FACE_TEXTS.arrange, onClick } });
-  };
 
   /** Sets two frames and, in the same undo step, shows the speaker in the whole picture. */
   async function applyTalk(
