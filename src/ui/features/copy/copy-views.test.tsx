@@ -16,8 +16,7 @@ test('another press leaves the titles and opening lines that were paid for befor
     return { ok: true, result: { hook: text, titles: [{ line1: '바다', line2: text }] } };
   };
   vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
-  // Earlier versions kept a single opening line.
-  localStorage.setItem('copy-hook', '{"clip":"hook 0"}');
+  localStorage.setItem('copy-hook', '{"clip":["hook 0"]}');
   // The last run asked for these. Only the same wish gets what was lost.
   localStorage.setItem('copy-wishes', '{"titles":"funny"}');
   const { TitleCopy } = await import('./copy-views.tsx');

@@ -64,8 +64,8 @@ interface Answers<Item> extends Store<Record<string, Asking<Item>>> {
 
 /** Responses by clip id. They outlive the panel, so that switching tabs doesn't lose them. */
 function newAnswers<Item>(key?: string): Answers<Item> {
-  const kept = Object.entries(key ? readAnswers<Item | Item[]>(key) : {});
-  const asked = kept.map(([id, items]) => [id, { items: [items].flat() }]);
+  const kept = Object.entries(key ? readAnswers<Item[]>(key) : {});
+  const asked = kept.map(([id, items]) => [id, { items }]);
   return { ...createStore<Record<string, Asking<Item>>>(Object.fromEntries(asked)), key };
 }
 const ANSWERS = {
