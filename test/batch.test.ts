@@ -107,6 +107,10 @@ async function hideOne({ page, saved, thumbs, press, picture }: Walk) {
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '모래성 자세히');
   await press('목록에서 숨기기');
   await thumbs(2);
+  await press('되돌리기');
+  await thumbs(3);
+  await press('목록에서 숨기기');
+  await thumbs(2);
   expect(existsSync(join(saved, FILES[1]!))).toBe(true);
 }
 

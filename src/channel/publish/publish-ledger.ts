@@ -35,6 +35,8 @@ export interface PublishLedgerEntry {
   retriedAt?: string;
   /** The user took this upload over, and may have published the file by hand. */
   byHand?: true;
+  /** The post was cancelled before it went out, and the user didn't take it over. */
+  canceled?: true;
 }
 
 type Entry = PublishLedgerEntry;
@@ -75,6 +77,7 @@ function entryOf(value: unknown): Entry | null {
   if (retryOf !== null && !isId(retryOf)) return null;
   const entry: Entry = { id, state, jobId, fingerprint, filePath, accountId, platform, payload, at, retryOf };
   if (row.byHand === true) entry.byHand = true;
+  if (row.canceled === true) entry.canceled = true;
   if (retriedAt === undefined) return entry;
   return isTime(retriedAt) ? { ...entry, retriedAt } : null;
 }
@@ -168,10 +171,15 @@ export function createPublishLedger({
     /** Notes what has become of uploads whose answer was lost, so that they can be repeated if they failed. */
     async recognize(jobs: readonly SocialJob[]) {
       const found = foundJobs(await list(), jobs);
-      if (found.size === 0) return;
+      if (found.size > 0)
+        await replace(
+          ({ id, state }) => state === 'sent' && found.has(id),
+          (row) => [{ ...row, state: 'ok', jobId: found.get(row.id)! }],
+        );
+      const canceled = new Set(jobs.filter(({ status }) => status === 'canceled').map(({ id }) => id));
       await replace(
-        ({ id, state }) => state === 'sent' && found.has(id),
-        (row) => [{ ...row, state: 'ok', jobId: found.get(row.id)! }],
+        (row) => !row.canceled && !row.byHand && canceled.has(row.jobId ?? ''),
+        (row) => [{ ...row, canceled: true }],
       );
     },
 
@@ -184,7 +192,7 @@ export function createPublishLedger({
     noteByHand: (jobId: string) =>
       replace(
         (row) => row.jobId === jobId && !row.byHand,
-        (row) => [{ ...row, byHand: true }],
+        ({ canceled: _, ...row }) => [{ ...row, byHand: true }],
       ),
 
     /** Rejects when the file exists but can't be read. `unreadable` means that its content is damaged. */
@@ -217,12 +225,17 @@ export const seenMarks = (rows: readonly Entry[], fingerprint: string): SeenMark
 
 /**
  * The job that an entry repeats. Sending the same file to the same account again counts, too, because its failed job
- * must not run any more.
+ * must not run any more. A cancelled post repeats nothing.
  */
 function repeatOf(rows: readonly Entry[], at: number): string | null {
-  const { retryOf, fingerprint, accountId } = rows[at]!;
+  const { retryOf, fingerprint, accountId, canceled } = rows[at]!;
+  if (canceled) return null;
   const isEarlier = (row: Entry, place: number) =>
-    place < at && row.jobId !== null && row.fingerprint === fingerprint && row.accountId === accountId;
+    place < at &&
+    row.jobId !== null &&
+    !row.canceled &&
+    row.fingerprint === fingerprint &&
+    row.accountId === accountId;
   return retryOf ?? rows.findLast(isEarlier)?.jobId ?? null;
 }
 

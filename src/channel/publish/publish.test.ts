@@ -246,6 +246,23 @@ test('a post whose answer was lost can be repeated once its job has failed for c
   expect(await ask('retry', { jobId: social.jobs[0]!.id })).toMatchObject({ ok: true });
 });
 
+test('a failed post can be repeated again once its repeat was cancelled', async () => {
+  const { standIn, post, start } = await world();
+  const { social } = standIn;
+  // Older servers create a new job when an upload is repeated.
+  standIn.health.features = [];
+  const { ask } = start();
+  social.failures = ['yt_media'];
+  await ask('publish', { ...post, scheduledAt: '2099-05-01T00:00:00Z' });
+  const { id: jobId } = social.jobs[0]!;
+  const retry = async () => jobRetryState(social.jobs[0]!, await ask<LedgerView>('ledger'), 0).retry;
+  social.runDue(Date.parse('2099-05-01T00:00:00Z'));
+  expect([await retry(), (await ask('retry', { jobId })).ok, await retry()]).toEqual([true, true, false]);
+  await ask('jobs', { cancelId: social.jobs[1]!.id });
+  await ask('jobs');
+  expect([await retry(), (await ask('retry', { jobId })).ok, await retry()]).toEqual([true, true, false]);
+});
+
 test('Facebook pictures come only from its own hosts, and only as plain pictures', async () => {
   const { standIn, start } = await world();
   const pictures = ['https://a.fbcdn.net/png', 'https://a.fbcdn.net/svg+xml', 'https://notfbcdn.net/png'];

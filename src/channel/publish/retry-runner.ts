@@ -40,8 +40,11 @@ export type RetryRunner = ReturnType<typeof createRetryRunner>;
 
 export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: RetryRunnerOptions) {
   const running = new Set<string>();
-  /** The jobs that must not be repeated. Kept in memory, so that this works even when the record can't be written. */
-  const attempted = new Set<string>();
+  /**
+   * The jobs that must not be repeated, with those that repeat them, if known. Kept in memory, so that this works even when
+   * the record can't be written.
+   */
+  const attempted = new Map<string, string | null>();
 
   async function stateRefusal(jobId: string): Promise<PublishAnswer | null> {
     const answer = await jobs();
@@ -53,7 +56,9 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
   async function run(jobId: string, { sameRow, filePath }: RetryWay): Promise<PublishAnswer> {
     const rows = await ledger.list().catch(() => []);
     const row = rows.find((each) => each.jobId === jobId);
-    if (row?.byHand || repeatedJobs(rows).has(jobId)) return uncertain('retried');
+    const isOpen =
+      attempted.has(jobId) && !rows.some((each) => each.canceled && each.jobId === attempted.get(jobId));
+    if (isOpen || row?.byHand || repeatedJobs(rows).has(jobId)) return uncertain('retried');
     // Checked before "missing" is returned, since that answer allows the page to send the video as new.
     const refusal = await stateRefusal(jobId);
     if (refusal) return refusal;
@@ -66,7 +71,7 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
       const answer = await sameRow(path);
       // A repeated job reports its own state, and may be repeated again if it fails. Only after an unclear answer is
       // that forbidden.
-      if (!answer.ok && answer.uncertain) attempted.add(jobId);
+      if (!answer.ok && answer.uncertain) attempted.set(jobId, null);
       return answer;
     }
     if (!row) return failed('missing');
@@ -76,14 +81,13 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
       { filePath: path, platform, accountId, ...retryPayload(payload, now()) },
       jobId,
     );
-    if (answer.ok || answer.uncertain) attempted.add(jobId);
+    if (answer.ok || answer.uncertain) attempted.set(jobId, answer.ok ? answer.job.id : null);
     return answer;
   }
 
   return {
     async retry(jobId: string, way: RetryWay = {}): Promise<PublishAnswer> {
       if (running.has(jobId)) return uncertain('busy');
-      if (attempted.has(jobId)) return uncertain('retried');
       running.add(jobId);
       try {
         return await run(jobId, way);
@@ -92,7 +96,7 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
       }
     },
     /** Forbids repeating a job that may have been published in another way that couldn't be recorded. */
-    forbid: (jobId: string) => void attempted.add(jobId),
-    attempted: () => [...attempted],
+    forbid: (jobId: string) => void attempted.set(jobId, null),
+    attempted: () => [...attempted.keys()],
   };
 }

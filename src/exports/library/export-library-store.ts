@@ -151,11 +151,11 @@ export function createExportLibraryStore({
       });
     },
 
-    hide: (id: string) =>
+    hide: (id: string, isHidden = true) =>
       change<OkAnswer>((rows) => {
         const found = rows.find((row) => row.id === id);
         return found
-          ? { answer: { ok: true }, rows: withHidden(rows, found, true) }
+          ? { answer: { ok: true }, rows: withHidden(rows, found, isHidden) }
           : { answer: { ok: false } };
       }),
 

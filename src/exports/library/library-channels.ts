@@ -114,7 +114,7 @@ export function registerExportLibraryChannels(
   });
 
   handle('qx:shorts:library:hide', (_event, payload) =>
-    isValidId(payload?.id) ? library.hide(payload.id).catch(() => NOT_OK) : NOT_OK,
+    isValidId(payload?.id) ? library.hide(payload.id, payload.back !== true).catch(() => NOT_OK) : NOT_OK,
   );
 
   handle('qx:shorts:library:reveal', async (_event, payload) => {

@@ -47,8 +47,8 @@ type Picked<Fields extends object> = OkAnswer<Fields> | { ok: false; canceled: t
 export interface ExportLibraryRequests {
   'qx:shorts:library:list': () => OkAnswer<{ corrupt: boolean; ledgerBroken: boolean; items: LibraryItem[] }>;
   'qx:shorts:library:thumb': (payload: { id: string }) => OkAnswer<{ url: string }>;
-  /** Hides all versions of the clip. The files stay. */
-  'qx:shorts:library:hide': (payload: { id: string }) => OkAnswer;
+  /** Hides all versions of the clip. The files stay. With `back`, they are shown again. */
+  'qx:shorts:library:hide': (payload: { id: string; back?: boolean }) => OkAnswer;
   'qx:shorts:library:reveal': (payload: { id: string }) => OkAnswer;
   'qx:shorts:library:relink': (payload: { id: string }) => Picked<{ differs: boolean }>;
   'qx:shorts:library:scan': () => Picked<{ folderName: string; candidates: ScanCandidate[]; more: boolean }>;

@@ -129,6 +129,9 @@ function FilmRow({
   );
 }
 
+export const hideLabel = (items: readonly LibraryItem[]) =>
+  items.some(({ versions }) => versions > 1) ? LIBRARY.hideAll : LIBRARY.hide;
+
 export const isLost = ({ fileState }: LibraryItem) => fileState === 'gone' || fileState === 'unmounted';
 
 export function StateChip({ item: { fileState, differs } }: { item: LibraryItem }) {
@@ -163,7 +166,7 @@ export function FileTools({
       off: !hasProject && (projectId ? LIBRARY.projectGone : LIBRARY.noProject),
       run: () => go({ screen: 'editor', projectId: projectId!, clipId: clipId ?? undefined }),
     },
-    { label: LIBRARY.hide, Icon: EyeOff, run: () => library.hide([item]) },
+    { label: hideLabel([item]), Icon: EyeOff, run: () => library.hide([item]) },
   ];
   return tools.map(({ label, Icon, off, run }) =>
     withNames ? (

@@ -12,7 +12,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import type { Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { FilmDetail } from './film-detail.tsx';
-import { FilmGroup, type RowActions } from './film-row.tsx';
+import { FilmGroup, hideLabel, type RowActions } from './film-row.tsx';
 import { ImportDialog } from './import-dialog.tsx';
 import { IMPORT, LIBRARY } from './ko-export-library.ts';
 import styles from './library.module.css';
@@ -119,7 +119,7 @@ export function LibraryScreen({ place }: { place: Place }) {
               {LIBRARY.unpick}
             </Button>
             <Button onClick={() => library.hide(pickedItems).then(() => setPicked(new Set()))}>
-              {LIBRARY.hide}
+              {hideLabel(pickedItems)}
             </Button>
             <Slot name="export-picked" props={{ items: pickedItems }} />
           </div>
@@ -127,7 +127,7 @@ export function LibraryScreen({ place }: { place: Place }) {
       </div>
       {played?.url && <FilmDialog title={played.title} url={played.url} onClose={() => setPlayed(null)} />}
       {scan && <ImportDialog scan={scan} library={library} />}
-      {said && <Toast text={said.text} tone={said.failed ? 'fail' : undefined} />}
+      {said && <Toast {...said} />}
     </div>
   );
 }

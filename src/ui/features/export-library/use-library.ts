@@ -2,12 +2,14 @@ import { useEffect, useState } from 'react';
 import type { Answer } from '#bridge/contract.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
-import type { Outcome } from '#ui/kit/controls/form.tsx';
+import type { ToastProps } from '#ui/kit/popups/popup.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { IMPORT, LIBRARY } from './ko-export-library.ts';
 
 const SAID_MS = 5000;
+/** A message with a button must leave time to press it. */
+const ASKED_MS = 10_000;
 const NOT_OK = { ok: false } as const;
 
 export type Scan = Extract<Answer<'qx:shorts:library:scan'>, { ok: true }>;
@@ -19,14 +21,14 @@ function createLibrary() {
     list: null as Answer<'qx:shorts:library:list'> | null,
     projectIds: new Set<string>(),
     scan: null as Scan | null,
-    said: null as Outcome | null,
+    said: null as ToastProps | null,
   });
   let reads = 0;
 
-  const say = (text: string, failed = false) => {
-    const said = { text, failed };
+  const say = (text: string, failed = false, action?: ToastProps['action']) => {
+    const said: ToastProps = { text, tone: failed ? 'fail' : undefined, action };
     store.set({ said });
-    setTimeout(() => store.get().said === said && store.set({ said: null }), SAID_MS);
+    setTimeout(() => store.get().said === said && store.set({ said: null }), action ? ASKED_MS : SAID_MS);
   };
 
   const read = async () => {
@@ -38,6 +40,14 @@ function createLibrary() {
     if (number === reads) store.set({ list, projectIds: new Set(projects.map(({ id }) => id)) });
   };
 
+  async function hide(items: readonly LibraryItem[], back = false): Promise<void> {
+    const answers = await Promise.all(items.map(({ id }) => library.hide({ id, back }).catch(() => NOT_OK)));
+    if (!answers.every(({ ok }) => ok)) say(reasonText('failed'), true);
+    else if (back) store.set({ said: null });
+    else say(LIBRARY.hidden, false, { label: LIBRARY.undo, onClick: () => hide(items, true) });
+    await read();
+  }
+
   return {
     store,
     read,
@@ -48,12 +58,7 @@ function createLibrary() {
       await read();
     },
 
-    async hide(items: readonly LibraryItem[]) {
-      const answers = await Promise.all(items.map(({ id }) => library.hide({ id }).catch(() => NOT_OK)));
-      if (answers.every(({ ok }) => ok)) say(LIBRARY.hidden);
-      else say(reasonText('failed'), true);
-      await read();
-    },
+    hide,
 
     async relink({ id }: LibraryItem) {
       const answer = await library.relink({ id }).catch(() => NOT_OK);
