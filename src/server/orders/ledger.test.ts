@@ -180,6 +180,7 @@ test('what the server has deleted before it could be fetched is named to its own
   // These are free, a piece of something longer, or not asked for by the user.
   await press('/api/copy', { kind: 'upload', text: '바다', prefill: true });
   await press('/api/tts', { text: '바다' });
+  await press('/api/channel', { channel: '@sea', resolveOnly: true });
   await press('/api/recommend', { sentences: [{ text: '바다' }] });
   state.now += 1;
   for (const jobId of ['song', 'heard']) {

@@ -182,7 +182,7 @@ export const SERVER_PATHS = {
   },
   '/api/ai-voice': ({ step }) => (step === 'create' ? VOICE : null),
 
-  '/api/channel': () => FIGURES,
+  '/api/channel': ({ resolveOnly }) => (resolveOnly ? null : FIGURES),
   '/api/channel-plan': () => CHANNEL_PLAN,
   '/api/discover': FREE,
   '/api/my-stats': FREE,
