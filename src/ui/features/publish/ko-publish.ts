@@ -48,8 +48,15 @@ export const PUBLISH = {
   sending: (done: number, all: number) => `보내고 있어요${all > 1 ? ` · ${done + 1}/${all}` : ''}`,
   keepOpen: '끝날 때까지 창을 닫지 마세요',
   stop: '그만 보내기',
-  stopped: (sent: number) =>
-    `보내기를 멈췄어요. ${sent > 0 ? '이미 보낸 것은 예약 달력에 있어요. 다시 누르면 나머지만 보내요' : '보내던 영상은 올라가지 않았어요'}`,
+  stopped: (sent: number, failed: number, reason = '') =>
+    [
+      '보내기를 멈췄어요',
+      failed > 0 && `${failed}건은 올리지 못했어요. ${reason}`,
+      sent > 0 && '이미 보낸 것은 예약 달력에 있어요. 다시 누르면 나머지만 보내요',
+      sent + failed === 0 && '보내던 영상은 올라가지 않았어요',
+    ]
+      .filter(Boolean)
+      .join('. '),
   sent: '보냈어요',
   partly: '확인할 것이 있어요',
   calendar: '예약 달력 보기',

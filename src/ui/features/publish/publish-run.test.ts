@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
 import { publishFromLibrary } from './hand-off.ts';
@@ -59,4 +60,23 @@ test('after a stop, the next press sends each film only where it hasn’t been s
   await press();
   expect(publish.mock.calls.map(([{ filePath }]) => filePath)).toEqual(['/a.mp4', '/b.mp4', '/b.mp4']);
   expect(publishing.get().set?.results).toHaveLength(2);
+});
+
+test('whoever stops after a post has failed learns why, and not that it was sent', async () => {
+  const publish = vi.fn(async () => ({ ok: false, reason: 'stopped' }) as object);
+  publish.mockResolvedValueOnce({ ok: false, status: 429 });
+  const none = async () => ({ ok: false });
+  const auth = { getState: async () => ({ signedIn: true }) };
+  const social = { publish, jobs: none, ledger: none, seen: none };
+  vi.stubGlobal('qxDesktop', { shorts: { auth, social, library: { list: none } } });
+  await publishFromLibrary([{ id: 'film', title: '바다', path: '/a.mp4' } as LibraryItem]);
+  await vi.waitUntil(() => !publishing.get().isReadingMarks);
+  const payload = { filePath: '/a.mp4', platform: 'youtube' } as PublishRequest;
+  await publishNow([
+    { item: 0, payload },
+    { item: 0, payload: { ...payload, accountId: 'other' } },
+  ]);
+  const { note } = publishing.get().set!;
+  expect(note).toContain(REASON_LABELS.refused);
+  expect(note).not.toContain('이미 보낸 것');
 });

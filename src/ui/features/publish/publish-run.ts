@@ -6,6 +6,7 @@ import {
   mergeJobs,
   type PublishResult,
   publishResultOf,
+  resultLabel,
   resultReason,
 } from '#channel/publish/rules/publish-results.ts';
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
@@ -51,11 +52,11 @@ async function readMarks(rows: readonly LibraryItem[]) {
   return { marks, areMarksBroken };
 }
 
+const mayBePosted = (result: PublishResult) => hasSucceeded(result) || resultReason(result) === 'maybe';
+
 /** Leaves out what certainly isn't posted, or was cancelled since. It may be sent again. */
 const postedOf = (results: readonly PublishResult[]) =>
-  mergeJobs(results, posts.get().jobs).filter(
-    (result) => hasSucceeded(result) || resultReason(result) === 'maybe',
-  );
+  mergeJobs(results, posts.get().jobs).filter(mayBePosted);
 
 /** Reloads the marks of earlier posts. An account with a new mark is deselected, and the user must confirm again. */
 export async function refreshSeen(): Promise<void> {
@@ -120,18 +121,23 @@ async function sendWithConsent(send: Send): Promise<PublishResult | string | nul
  * Sends all posts. Returns why it ended early, or null. Takes the guard before it waits for anything, so that a second
  * press can't send twice.
  */
-async function sendAll(sends: readonly Send[], onResult: (result: PublishResult, place: number) => void) {
+async function sendAll(sends: readonly Send[], onResult: (result: PublishResult) => void) {
   sendGuard.set({ isTaken: true });
   publishing.set({ sending: { done: 0, all: sends.length, isStopping: false } });
   changeSet({ note: null });
+  const results: PublishResult[] = [];
   for (const [done, send] of sends.entries()) {
     const { sending } = publishing.get();
-    if (sending!.isStopping) return PUBLISH.stopped(done);
     publishing.set({ sending: { ...sending!, done } });
-    const result = await sendWithConsent(send);
-    if (!result) return PUBLISH.stopped(done);
+    const result = sending!.isStopping ? null : await sendWithConsent(send);
+    if (!result) {
+      const failures = results.filter((each) => !mayBePosted(each));
+      const reason = failures[0] && resultLabel(failures[0], Date.now());
+      return PUBLISH.stopped(results.length - failures.length, failures.length, reason);
+    }
     if (typeof result === 'string') return result;
-    onResult(result, done);
+    results.push(result);
+    onResult(result);
   }
   return null;
 }
