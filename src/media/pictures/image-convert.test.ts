@@ -102,6 +102,7 @@ test('a pack that takes too long is stopped, and the first frame is kept', async
 
 test.each([
   ['wide%03d.webp', () => plain(8000, 20, 'red').removeAlpha().webp(), '.jpg', 4096],
+  ['print.jpg', () => plain(8000, 20, 'red').withIccProfile('p3').jpeg(), '.jpg', 4096],
   ['clear.webp', () => plain(300, 20, '#f008').webp(), '.png', 300],
   ['still.gif', () => plain(30, 20, 'red').gif(), '.png', 30],
 ])('%s becomes a still', async (name, picture, extension, width) => {

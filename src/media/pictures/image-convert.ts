@@ -29,7 +29,7 @@ import {
   shrinkFilter,
 } from './apng-pack.ts';
 import { gifDelaysMs, imageDimensions, isOpaqueWebp, rasterDimensions, sniffImage } from './picture-heads.ts';
-import { inScreenColours } from './upright.ts';
+import { CONVERTED_EDGE, inScreenColours } from './upright.ts';
 
 export interface ConvertOptions {
   ffmpegPath: string;
@@ -58,7 +58,6 @@ export type PreparedImage =
 
 type Settings = ConvertOptions & { maxBytes: number };
 
-const MAX_IMAGE_SIDE = 4096;
 const MAX_IMAGE_PIXELS = 50_000_000;
 const RUN_TIMEOUT_MS = 60_000;
 const PACK_TIMEOUT_MS = 90_000;
@@ -145,15 +144,15 @@ async function convertStill(
     if (demuxer) {
       await run(ffmpegPath, [
         ...['-v', 'error', '-y', '-f', demuxer, '-i', source, '-frames:v', '1'],
-        ...['-vf', shrinkFilter(MAX_IMAGE_SIDE), ...(asJpeg ? ['-q:v', '2'] : []), '-update', '1', path],
+        ...['-vf', shrinkFilter(CONVERTED_EDGE), ...(asJpeg ? ['-q:v', '2'] : []), '-update', '1', path],
       ]);
     } else {
       const size = await sipsSize(source, run);
       if (tooManyPixels(size)) return failed('too-many-pixels');
-      const isLarge = size !== null && Math.max(size.width, size.height) > MAX_IMAGE_SIDE;
+      const isLarge = size !== null && Math.max(size.width, size.height) > CONVERTED_EDGE;
       await run(SIPS, [
         ...(asJpeg ? ['-s', 'format', 'jpeg', '-s', 'formatOptions', '90'] : ['-s', 'format', 'png']),
-        ...(isLarge ? ['-Z', `${MAX_IMAGE_SIDE}`] : []),
+        ...(isLarge ? ['-Z', `${CONVERTED_EDGE}`] : []),
         ...[source, '--out', path],
       ]);
     }

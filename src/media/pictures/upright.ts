@@ -10,6 +10,8 @@ import { imageSize } from './picture-heads.ts';
 
 /** Takes about 200 MB as a bitmap. */
 export const PHOTO_PIXELS_MAX = 50_000_000;
+/** The longest side of a picture that was converted for the library. */
+export const CONVERTED_EDGE = 4096;
 
 export interface ShrinkLimits {
   /** Longest allowed side in pixels. Smaller pictures are never enlarged. */
@@ -183,7 +185,9 @@ export async function inScreenColours(bytes: Buffer): Promise<Buffer | null> {
   const { format, space, icc } = await picture.metadata();
   const hasOwnColours = icc && !SCREEN_PROFILE.test(icc.toString('latin1'));
   if (space !== 'cmyk' && !hasOwnColours) return null;
-  picture.toColourspace('srgb');
+  picture
+    .resize({ width: CONVERTED_EDGE, height: CONVERTED_EDGE, fit: 'inside', withoutEnlargement: true })
+    .toColourspace('srgb');
   return format === 'jpeg'
     ? picture.jpeg({ quality: 95, chromaSubsampling: '4:4:4' }).toBuffer()
     : picture.png().toBuffer();
