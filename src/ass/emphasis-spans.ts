@@ -5,6 +5,7 @@
  */
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import { drawableText } from '#shared/letters.ts';
+import { MAX_EMPHASIS_WORDS } from '#shared/project/editor-limits.ts';
 import type {
   EmphasisKeyword,
   EmphasisSpan,
@@ -15,8 +16,6 @@ import type {
 const WORD_SCALE_MIN = 0.8;
 const WORD_SCALE_MAX = 1.6;
 const WORD_FONT_PRESETS: readonly string[] = FONT_PRESET_ORDER;
-
-const MAX_KEYWORDS = 10;
 
 const isInsideWord = (character: string | undefined) => character !== undefined && /\S/.test(character);
 
@@ -40,7 +39,7 @@ function getEnabledEmphasisKeywords(
     .filter(
       ({ enabled, applyTo = 'both' }) => enabled !== false && (applyTo === 'both' || applyTo === target),
     )
-    .slice(0, MAX_KEYWORDS)
+    .slice(0, MAX_EMPHASIS_WORDS)
     .map((keyword) => ({ ...keyword, text: drawableText(keyword.text) }))
     .filter(({ text }) => text.trim() !== '')
     .sort((a, b) => b.text.length - a.text.length);

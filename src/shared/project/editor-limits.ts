@@ -14,6 +14,8 @@ export const MAX_TITLE_LINE_CHARS = { line1: 60, line2: 60, line3: 64 } as const
 export const MAX_OUTRO_CHARS = 80;
 export const MAX_BRAND_CHARS = 40;
 export const MAX_FONT_NAME_CHARS = 64;
+/** The most words that a clip can emphasise. */
+export const MAX_EMPHASIS_WORDS = 10;
 
 // Cuts
 /** The largest difference between another camera's clock and the source's. */

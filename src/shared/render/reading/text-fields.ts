@@ -22,7 +22,6 @@ import type { EmphasisKeyword } from '../caption-types.ts';
 import type { PayloadTitle, RenderPayload } from '../render-payload.ts';
 import { clamped, color, colorOrGreen, limited, looseAmount, overlayText } from './values.ts';
 
-const MAX_TITLE_KEYWORDS = 10;
 const MAX_CAPTION_OUTLINES = 3;
 
 const letterSpacing = limited(-10, 30, Math.round);
@@ -138,7 +137,7 @@ const titleFields = recordOf<PayloadTitle>(
     positionPreset: oneOf(types.TEXT_POSITION_PRESETS),
     offsetX: limited(-20, 20),
     offsetY: limited(-50, 50),
-    emphasisKeywords: listOf(keyword, MAX_TITLE_KEYWORDS),
+    emphasisKeywords: listOf(keyword, limits.MAX_EMPHASIS_WORDS),
     sourceAspectRatio: inside(Number.MIN_VALUE, Number.MAX_VALUE),
     italic: onlyTrue,
     underline: onlyTrue,

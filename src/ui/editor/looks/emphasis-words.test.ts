@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { MAX_EMPHASIS_WORDS } from '#shared/project/editor-limits.ts';
 import type { EmphasisKeyword } from '#shared/project/project-types.ts';
-import { emphasisCommandsForText, MAX_EMPHASIS_WORDS, selectedWordText } from './emphasis-words.ts';
+import { emphasisCommandsForText, selectedWordText } from './emphasis-words.ts';
 
 const LINES = ['면접 떨어지는 사람들의', '공통점 딱 하나'];
 

@@ -1,10 +1,8 @@
 import { expandToWordBoundary } from '#ass/emphasis-spans.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { MAX_EMPHASIS_WORDS } from '#shared/project/editor-limits.ts';
 import type { Color, EmphasisKeyword } from '#shared/project/project-types.ts';
-
-/** The export draws at most this many. */
-export const MAX_EMPHASIS_WORDS = 10;
 
 interface LineSelection {
   line: number;

@@ -1,5 +1,6 @@
 // Texts of the panels for a clip's look: templates, title, captions, frame and transitions.
 import type { CaptionAnimation } from '#shared/project/captions/caption-animations.ts';
+import { MAX_EMPHASIS_WORDS } from '#shared/project/editor-limits.ts';
 import type {
   CAPTION_BACKGROUNDS,
   CAPTION_LINE_MODES,
@@ -239,7 +240,7 @@ export const EMPHASIS_TEXTS = {
   effect: '효과',
   effectColor: '효과 색',
   unsaid: '이 클립에 없는 말이에요',
-  full: '열 개까지 넣을 수 있어요',
+  full: `${MAX_EMPHASIS_WORDS}개까지 넣을 수 있어요`,
 } as const;
 
 export const GUIDE_TEXTS: {

@@ -1,10 +1,10 @@
 import { Highlighter, X } from 'lucide-react';
 import { type CSSProperties, type FormEvent, useRef, useState } from 'react';
 import { isSaidIn } from '#editing/script/follow-words.ts';
+import { MAX_EMPHASIS_WORDS } from '#shared/project/editor-limits.ts';
 import { type EmphasisKeyword, newId } from '#shared/project/project-types.ts';
 import { ColorChoices } from '#ui/editor/looks/color-choices.tsx';
 import { useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
-import { MAX_EMPHASIS_WORDS } from '#ui/editor/looks/emphasis-words.ts';
 import { EMPHASIS_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { faceOf } from '#ui/editor/looks/look-colours.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type SyntheticEvent, useState } from 'react';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
+import { MAX_EMPHASIS_WORDS, MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
 import {
   type Color,
   type EmphasisKeyword,
@@ -14,11 +14,7 @@ import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { ColorButton } from '#ui/editor/looks/color-button.tsx';
 import { ColorChoices } from '#ui/editor/looks/color-choices.tsx';
 import { titleCommand, useDesign, useEditSteps } from '#ui/editor/looks/edit-look.ts';
-import {
-  emphasisCommandsForText,
-  MAX_EMPHASIS_WORDS,
-  selectedWordText,
-} from '#ui/editor/looks/emphasis-words.ts';
+import { emphasisCommandsForText, selectedWordText } from '#ui/editor/looks/emphasis-words.ts';
 import { EMPHASIS_TEXTS, TITLE_TEXTS } from '#ui/editor/looks/ko-looks.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
