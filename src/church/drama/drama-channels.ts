@@ -87,11 +87,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }: EpisodeSummary): Promise<ShownEpisode> => ({
     ...episode,
     videoUrl: episode.video && (await isFile(episode.video)) ? urlOf(episode.video) : null,
-    cast: cast.map(({ file, unused, ...member }) => ({
-      ...member,
-      url: urlOf(file),
-      unused: unused.map(({ attempt, file: path }) => ({ attempt, url: urlOf(path) })),
-    })),
+    cast: cast.map(({ name, file }) => ({ name, url: urlOf(file) })),
     scenes: sceneFiles.map(urlOf),
     clips: clipFiles.map(urlOf),
   });
@@ -136,18 +132,16 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   }
 
   async function redraw(request: Fields, event: AskerEvent) {
-    const { what, index, note, portrait } = request;
+    const { what, index, note } = request;
     target = event;
-    const answer = await runner.redraw(...episodeOf(request), what, index, textOf(note), portrait);
+    const answer = await runner.redraw(...episodeOf(request), what, index, textOf(note));
     return answer.ok ? { ...answer, url: urlOf(answer.file), videoUrl: urlOf(answer.video) } : answer;
   }
 
   async function rebuild(request: Fields, event: AskerEvent) {
     target = event;
-    const { scene, member } = request;
-    const answer = await (typeof member === 'number'
-      ? runner.backToPortrait(...episodeOf(request), member)
-      : runner.rebuild(...episodeOf(request), typeof scene === 'number' ? scene : undefined));
+    const { scene } = request;
+    const answer = await runner.rebuild(...episodeOf(request), typeof scene === 'number' ? scene : undefined);
     return answer.ok ? { ok: true as const, videoUrl: urlOf(answer.video) } : answer;
   }
 
@@ -177,6 +171,6 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   handle('church:drama-open', () => ({ ok: false }));
   handle('church:drama-drop', () => ({ ok: false }));
 
-  void runner.continueCutOff();
+  void runner.fetchClips();
   return { cancel: runner.stopAll, idle: runner.idle };
 };

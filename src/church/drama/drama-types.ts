@@ -96,7 +96,7 @@ export interface DramaStep {
   /** Request id, stored before the request is sent. The server does the work only once for each id. */
   req: string;
   status: SendStatus;
-  /** When it was first sent. */
+  /** When it was first sent. Set as soon as the status is "sent". */
   sentAt?: number;
   file?: string;
   token?: string;
@@ -133,8 +133,6 @@ export interface DramaItem extends EpisodeRequest {
   rebuild?: true;
   /** Redraws that aren't in the video with all that follows from them, as `stepKey` names them. */
   redrawn?: string[];
-  /** What each scene last showed in the film, for each choice of its people's portraits. */
-  shown?: Record<string, string>;
   doneAt?: number;
   projectMade?: string;
   /** The video that this project received. A redraw makes a newer one. */

@@ -7,13 +7,7 @@ import type { Sermon, ServerSteps } from './server-steps.ts';
 /** An episode's summary with addresses instead of files. An address is null when there is no file. */
 export interface ShownEpisode extends Omit<EpisodeSummary, 'cast' | 'scenes' | 'sceneFiles' | 'clipFiles'> {
   videoUrl: string | null;
-  cast: {
-    name: string;
-    url: string | null;
-    hasEarlier: boolean;
-    /** Portraits that were made before the film, from which none of its scenes was drawn. */
-    unused: { attempt: number; url: string | null }[];
-  }[];
+  cast: { name: string; url: string | null }[];
   scenes: (string | null)[];
   clips: (string | null)[];
 }
@@ -39,17 +33,11 @@ export interface DramaRequests {
   'church:drama-cast-ok': (payload: { runId: string } | (OfEpisode & { isAsked: true })) => OkAnswer;
   'church:drama-stop': (payload: { runId: string }) => OkAnswer;
   'church:drama-resume': (payload: { runId: string }) => OkAnswer;
-  /** With the attempt of an unused `portrait`, only the scenes are drawn anew. */
   'church:drama-redraw': (
-    payload: OfEpisode & { what: StepKind; index: number; note?: string; portrait?: number },
+    payload: OfEpisode & { what: StepKind; index: number; note?: string },
   ) => OkAnswer<{ file: string; video: string | null; url: string | null; videoUrl: string | null }>;
-  /**
-   * Orders nothing new for `scene`, which then shows what it showed before. So do a `member` of the cast and the scenes
-   * with this person.
-   */
-  'church:drama-rebuild': (
-    payload: OfEpisode & { scene?: number; member?: number },
-  ) => OkAnswer<{ videoUrl: string | null }>;
+  /** Orders nothing new for `scene`, which then shows what it showed before. */
+  'church:drama-rebuild': (payload: OfEpisode & { scene?: number }) => OkAnswer<{ videoUrl: string | null }>;
   'church:drama-material': (
     payload: OfEpisode,
   ) => OkAnswer<{ material: DramaMaterial & { videoUrl: string | null } }>;

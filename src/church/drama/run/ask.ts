@@ -51,18 +51,10 @@ interface Sending {
   isRepeat: boolean;
   /** Stores whether the server may hold a result now. What it has certainly not carried out is "todo" again. */
   note(status: 'todo' | 'sent'): Promise<unknown>;
-  onJob?(jobId: string): unknown;
 }
 
-/**
- * Sends a request until the server has given a final answer, for a clip that of its job. Throws a `Stop` when it remains
- * open.
- */
-export async function ask(
-  work: EpisodeWork,
-  body: StepBody,
-  { isRepeat, note, onJob }: Sending,
-): Promise<Answer> {
+/** Sends a request until the server has given a final answer. Throws a `Stop` when it remains open. */
+export async function ask(work: EpisodeWork, body: StepBody, { isRepeat, note }: Sending): Promise<Answer> {
   const { signal, waits } = work;
   let mayBeHeld = isRepeat;
 
@@ -90,20 +82,9 @@ export async function ask(
       return { ...failed(reason), unsent: true };
     }
     mayBeHeld = true;
-    const told = answer.body ?? {};
     // Status 202 starts a clip's job. For every other step, it means that the server is still working on this id.
-    if (body.step !== 'clip') return answer.status === 202 ? failed('busy') : { ok: true, body: told };
-    const jobId = wordOf(told.jobId) ?? '';
-    await onJob?.(jobId);
-    const job = await orStopped(
-      signal,
-      () => client.poll(jobId, { onOutage: () => waits.onWait('unavailable') }),
-      failed('canceled'),
-      () => client.cancel(jobId),
-    );
-    if (job.ok) return { ok: true, body: { ...told, url: job.url } };
-    // Any other refusal of the question says nothing about the job.
-    return job.reason === 'notfound' ? { jobId, ...job } : job;
+    const isBusy = answer.status === 202 && body.step !== 'clip';
+    return isBusy ? failed('busy') : { ok: true, body: answer.body ?? {} };
   }
 
   const answer = await untilSettled({ waits, isRepeat, signal }, send).catch((error) => {
@@ -113,5 +94,25 @@ export async function ask(
   const nextId = LIMIT_WORDS.includes(answer.reason) ? work.makeId() : body.requestId;
   // A refusal doesn't tell what has become of an earlier request with the same id.
   stopIfOpen(work, answer, mayBeHeld ? undefined : nextId);
+  return answer;
+}
+
+type JobResult = Awaited<ReturnType<DramaClient['poll']>>;
+
+/** Waits for the result of a job. Nothing is ordered by that. Throws a `Stop` when the job remains open. */
+export async function jobResult(work: EpisodeWork, jobId: string) {
+  const { signal, waits } = work;
+  const client = clientOf(work);
+  const answer = await untilSettled({ waits, isRepeat: true, signal }, async (): Promise<JobResult> => {
+    const job = await orStopped(
+      signal,
+      () => client.poll(jobId, { onOutage: () => waits.onWait('unavailable') }),
+      failed('canceled'),
+      () => client.cancel(jobId),
+    );
+    // Any other refusal of the question says nothing about the job.
+    return !job.ok && job.reason === 'notfound' ? { jobId, ...job } : job;
+  });
+  if (!answer.ok && !answer.refunded) stopIfOpen(work, answer);
   return answer;
 }

@@ -6,13 +6,12 @@ import { untilSettled } from '#ai/create/until-settled.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { orStopped } from '#scratch/run/materials/or-stopped.ts';
 import { placeInto } from '#scratch/run/materials/place.ts';
-import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed } from '#shared/answer.ts';
 import type { DramaStep, SendStatus } from '../drama-types.ts';
 import type { Reference, StepBody } from '../server-steps.ts';
-import { ask, clientOf, stopIfOpen, wordOf } from './ask.ts';
+import { ask, clientOf, jobResult, stopIfOpen, wordOf } from './ask.ts';
 import { type EpisodeWork, Stop } from './episode-work.ts';
-import { noteRedrawn, originsOf, type Usable, usable } from './steps.ts';
+import { isHeld, noteRedrawn, originsOf, type Usable, usable } from './steps.ts';
 
 /**
  * Two scenes may need the same portrait at once, and a run may reach a step that a redraw has already sent. They then
@@ -92,10 +91,6 @@ async function fetchTo(
   throw new Stop('unavailable');
 }
 
-/** Whether the server may still hold the result of a request. `sentAt` is missing in records of earlier versions. */
-export const mayBeHeld = ({ now, run }: EpisodeWork, status: SendStatus, sentAt = run.createdAt) =>
-  status === 'sent' && now() - sentAt < KEPT_MS;
-
 async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   async function settle(outcome: Partial<DramaStep>): Promise<boolean> {
     Object.assign(step, outcome);
@@ -104,31 +99,37 @@ async function perform(work: EpisodeWork, step: DramaStep): Promise<boolean> {
   }
   const fail = (why?: string) => settle({ status: 'failed', why });
 
-  const isRepeat = mayBeHeld(work, step.status, step.sentAt);
-  if (!isRepeat) Object.assign(step, { status: 'todo', from: originsOf(work.item, step) });
-  const body = await bodyOf(work, step);
-  if (!('step' in body)) return fail(body.why);
-  const answer = await ask(work, body, {
-    isRepeat,
-    note: (status) => settle({ status, sentAt: work.now() }),
-    onJob: (jobId) => settle({ jobId }),
-  }).catch(async (error) => {
-    if (error instanceof Stop && error.nextId)
-      await settle({ req: error.nextId, status: 'todo' }).catch(() => {});
-    throw error;
-  });
-  if (!answer.ok) return fail(answer.reason);
-
-  const jobId = wordOf(answer.body.jobId);
-  const { url } = answer.body;
+  const isRepeat = isHeld(step.status, work.now(), step.sentAt);
+  if (!isRepeat) Object.assign(step, { status: 'todo', jobId: undefined, from: originsOf(work.item, step) });
+  let made: { [Field in 'jobId' | 'url' | 'imageToken' | 'fit']?: unknown } = { jobId: step.jobId };
+  if (!step.jobId) {
+    const body = await bodyOf(work, step);
+    if (!('step' in body)) return fail(body.why);
+    const note = (status: SendStatus) => settle({ status, sentAt: work.now() });
+    const answer = await ask(work, body, { isRepeat, note }).catch(async (error) => {
+      if (error instanceof Stop && error.nextId)
+        await settle({ req: error.nextId, status: 'todo' }).catch(() => {});
+      throw error;
+    });
+    if (!answer.ok) return fail(answer.reason);
+    made = answer.body;
+  }
+  const jobId = wordOf(made.jobId);
+  if (step.step === 'clip') {
+    if (jobId !== step.jobId) await settle({ jobId });
+    const job = await jobResult(work, jobId ?? '');
+    if (!job.ok) return fail(job.reason);
+    made = job;
+  }
+  const { url } = made;
   if (!url) return fail('upstream');
   const file = `${step.step}-${step.index}-${step.try}.${step.step === 'clip' ? 'mp4' : 'png'}`;
   if (!(await fetchTo(work, { url, file, jobId }))) return fail('fetch');
-  const isUnfit = step.step === 'scene' && answer.body.fit === false;
+  const isUnfit = step.step === 'scene' && made.fit === false;
   Object.assign(step, {
     status: 'done',
     file,
-    token: wordOf(answer.body.imageToken),
+    token: wordOf(made.imageToken),
     fit: isUnfit ? false : undefined,
   });
   // One write tells both, so that a redraw still gets into the video when the application is killed afterwards.

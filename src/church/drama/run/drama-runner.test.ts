@@ -299,12 +299,6 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
   expect(runner.lookOn(runId, 0)).toBe(true);
   world.endLook();
   await until(() => looks() === 3);
-  const shown = async () => basename((await runner.list())[0]!.items[0]!.cast[0]!.file!);
-  const [drawn, paid] = [await shown(), server.ledger.length];
-  await runner.backToPortrait(runId, 0, 0);
-  expect(await shown()).not.toBe(drawn);
-  await runner.backToPortrait(runId, 0, 0);
-  expect([await shown(), server.ledger.length]).toEqual([drawn, paid]);
   // Who presses a moment too late pays for nothing, since the scenes would have two faces.
   let late: unknown;
   server.before = (body) => {
@@ -317,19 +311,9 @@ test('a portrait that is redrawn during the look at the cast is in the scenes, h
     const portrait = server.ledger.find((body) => nameOf(body) === `cast0.${attempt}`)!;
     return { refs: [{ imageToken: `drama-${portrait.requestId}` }] };
   };
-  const scenes = () => server.ledger.filter((body) => body.step === 'scene' && body.scene === 1);
-  expect(scenes()).toMatchObject([isFrom(1)]);
-
-  // The first portrait is paid for, so the film can still be drawn from it, and goes back to the other one for nothing.
-  const father = async () => (await runner.list())[0]!.items[0]!.cast[0]!;
-  expect(await father()).toMatchObject({ hasEarlier: false, unused: [{ attempt: 0 }] });
-  const [faces, other] = [server.ledger.filter(({ step }) => step === 'cast').length, (await father()).file];
-  expect(await runner.redraw(runId, 0, 'cast', 0, '', 0)).toMatchObject({ ok: true });
-  expect(scenes()).toMatchObject([isFrom(1), isFrom(0)]);
-  expect(await father()).toMatchObject({ hasEarlier: true, unused: [] });
-  expect(await runner.backToPortrait(runId, 0, 0)).toMatchObject({ ok: true });
-  expect([(await father()).file, scenes().length]).toEqual([other, 2]);
-  expect(server.ledger.filter(({ step }) => step === 'cast')).toHaveLength(faces);
+  expect(server.ledger.filter((body) => body.step === 'scene' && body.scene === 1)).toMatchObject([
+    isFrom(1),
+  ]);
 });
 
 test('the look at a cast neither waits for a redraw of another episode nor begins for another user', async () => {
@@ -380,24 +364,39 @@ test("a folder that can't be written isn't reported as the server's fault", asyn
   expect(paid()).toBe(ALL_STILL);
 });
 
-test.each(['plan', 'clip1.0'])(
-  'when a run was stopped at %s, that is fetched while it is paused, and nothing else is ordered',
-  async (name) => {
-    const { start, server, runner, until, ended, paid, sentIds } = await begin({ fetchMs: 1 });
-    server.after = (body) => nameOf(body) === name && new Promise(() => {});
-    const runId = await start({ mode: 'mix' });
-    await until(() => paid().includes(name));
-    server.after = () => undefined;
-    runner.stop(runId);
-    await ended();
+test.each(['stopped', 'closed'])(
+  'clips that the server has begun when the run was %s are fetched, and nothing else is ordered',
+  async (how) => {
+    const { start, standIn, runner, launch, until, paid } = await begin({ fetchMs: 1 });
+    const mend = standIn.fail('GET /api/ai-create', 'stall');
+    const runId = await start({ mode: 'video' });
+    await until(() => standIn.requests('GET /api/ai-create').length === 3);
+    if (how === 'stopped') runner.stop(runId);
+    else runner.stopAll();
+    await until(() => !runner.isDriving());
+    mend();
     const before = paid();
-    await runner.idle();
-    expect([(await ended()).status, paid()]).toEqual(['paused', before]);
-    const sent = sentIds(name).length;
-    await runner.resume(runId);
-    expect([(await ended()).status, sentIds(name).length]).toEqual(['done', sent]);
+    const later = how === 'stopped' ? runner : launch();
+    await later.fetchClips();
+    await later.idle();
+    const { status, items } = (await later.list())[0]!;
+    expect([status, items[0]!.clipFiles.filter(Boolean).length, paid()]).toEqual(['paused', 3, before]);
   },
 );
+
+test('what has no job yet waits for the user after a stop, who then gets it under the same id', async () => {
+  const { start, server, runner, until, ended, paid, sentIds } = await begin({ fetchMs: 1 });
+  server.after = ({ step }) => step === 'plan' && new Promise(() => {});
+  const runId = await start();
+  await until(() => paid() === 'plan');
+  server.after = () => undefined;
+  runner.stop(runId);
+  await ended();
+  await runner.idle();
+  expect(sentIds('plan')).toHaveLength(1);
+  await runner.resume(runId);
+  expect([(await ended()).status, paid(), new Set(sentIds('plan')).size]).toEqual(['done', ALL_STILL, 1]);
+});
 
 test('a picture that was stopped before it was ordered isn’t ordered while the run is paused', async () => {
   const { start, client, runner, until, ended, paid } = await begin({ fetchMs: 1 });
@@ -449,7 +448,7 @@ test('what the server has certainly not carried out is refused for good, also af
   writeFileSync(record, left);
   const next = launch();
   refuse({ plan: refusal(429, 'daily') });
-  await next.continueCutOff();
+  await next.resume(runId);
   await until(() => !next.isDriving());
   refuse({});
   await next.resume(runId);
@@ -474,61 +473,37 @@ test('the next launch finds a cut run paused, even with a damaged record, sweeps
   expect(await next.usedSources()).toContain(EPISODE.source);
 });
 
-test('a run that was under way when the application ended goes on by itself', async () => {
-  const { start, server, runner, launch, until, paid } = await begin();
+test('a run that was under way when the application ended orders nothing more until the user goes on with it', async () => {
+  const { start, server, runner, launch, until, paid } = await begin({ fetchMs: 1 });
   let release = () => {};
   const held = new Promise<void>((done) => (release = done));
   server.after = ({ step }) => step === 'scene' && held;
-  await start();
-  await until(() => paid().includes('scene0.0'));
+  const runId = await start();
+  await until(() => paid().includes('scene1.0'));
   runner.stopAll();
   await until(() => !runner.isDriving());
   release();
-  // The page is still open, and lists the runs again.
-  await runner.list();
+  const before = paid();
   const next = launch();
-  await next.continueCutOff();
+  await next.fetchClips();
+  await next.idle();
+  expect((await next.list())[0]).toMatchObject({ status: 'paused', stopReason: 'closed' });
+  expect(paid()).toBe(before);
+  await next.resume(runId);
   await until(() => !next.isDriving());
   expect([(await next.list())[0]!.status, paid()]).toEqual(['done', ALL_STILL]);
 });
 
 test('a run that was stopped while it waited for its turn stays stopped when the application ends', async () => {
-  const { start, world, runner, launch, until, events, paid } = await begin();
+  const { start, world, runner, launch, until, events } = await begin();
   world.isSeen = true;
   await start();
   await until(() => events.some((event) => 'castWait' in event));
   await runner.stop(await start());
   runner.stopAll();
-  const before = paid();
-  const next = launch();
-  await next.continueCutOff();
-  expect((await next.list()).map(({ stopReason }) => stopReason).sort()).toEqual(['canceled', null]);
-  next.stopAll();
-  expect(paid()).toBe(before);
-});
-
-test('what the user was asked about when the application ended isn’t drawn before he goes on', async () => {
-  const { start, world, runner, launch, until, events, paid, ended } = await begin();
-  const isAsked = () => until(() => events.some((event) => 'castWait' in event));
-  world.isSeen = true;
-  const runId = await start();
-  await isAsked();
-  runner.stop(runId);
-  await ended();
-  events.length = 0;
-  await runner.resume(runId);
-  await isAsked();
-  runner.stopAll();
   await until(() => !runner.isDriving());
-  // The window isn't open yet.
-  world.isSeen = false;
-  const next = launch();
-  await next.continueCutOff();
-  await until(() => !next.isDriving());
-  expect([(await next.list())[0]!.stopReason, paid()]).toEqual(['closed', 'cast0.0 cast1.0 plan']);
-  await next.resume(runId);
-  await until(() => !next.isDriving());
-  expect(paid()).toBe(ALL_STILL);
+  const listed = await launch().list();
+  expect(listed.map(({ stopReason }) => stopReason).sort()).toEqual(['canceled', 'closed']);
 });
 
 test.each([
@@ -536,9 +511,9 @@ test.each([
   ['cast', 0, 'scene1.1', 'cast0.0 cast0.1 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
   ['scene', 1, 'scene1.1', 'cast0.0 cast1.0 clip1.0 clip1.1 plan scene0.0 scene1.0 scene1.1'],
 ])(
-  'a redraw of %s %d that is cut off at %s reaches the video after the next start',
+  'a redraw of %s %d that is cut off at %s reaches the video with the next press for that',
   async (what, at, cut, paidFor) => {
-    const { start, ended, runner, launch, server, until, paid, drawn, world } = await begin();
+    const { start, ended, runner, launch, server, until, paid, drawn, world } = await begin({ fetchMs: 1 });
     const runId = await start({ mode: 'mix' });
     await ended();
     let release = () => {};
@@ -550,9 +525,10 @@ test.each([
     await runner.idle();
     release();
     const next = launch();
-    expect((await next.list())[0]!.items[0]!.rebuild).toBe(true);
-    await next.continueCutOff();
-    await until(() => world.films === 2);
+    await next.fetchClips();
+    await next.idle();
+    expect([(await next.list())[0]!.items[0]!.rebuild, world.films]).toEqual([true, 1]);
+    expect(await next.rebuild(runId, 0)).toMatchObject({ ok: true });
     expect(drawn()[1]).toBe('clip-1-1.mp4 out');
     expect(paid()).toContain(paidFor);
     expect(paid().split(' ').length).toBe(new Set(paid().split(' ')).size);
@@ -579,44 +555,6 @@ test('a scene shows again what it showed before its redraws, and nothing is orde
   await runner.redraw(runId, 0, 'scene', 1, '낮에');
   expect(drawn()[1]).toBe('scene-1-2.png out');
   expect(await takeBack()).toBe('clip-1-1.mp4 out');
-});
-
-test('a film whose faces are taken back shows what it showed with them, is joined once for each and orders nothing', async () => {
-  const { start, ended, runner, server, world, drawn, paid } = await begin();
-  const runId = await start({ mode: 'mix' });
-  await ended();
-  const portrait = server.ledger.find((body) => nameOf(body) === 'cast0.0')!;
-  // The user prefers the first picture of this scene.
-  await runner.redraw(runId, 0, 'scene', 2, '밤에');
-  await runner.rebuild(runId, 0, 2);
-  const hasEarlier = async () => (await runner.list())[0]!.items[0]!.cast.map((member) => member.hasEarlier);
-  const films = [drawn()];
-  expect(await hasEarlier()).toEqual([false, false]);
-  for (const member of [0, 1]) {
-    await runner.redraw(runId, 0, 'cast', member);
-    films.push(drawn());
-  }
-  expect(await hasEarlier()).toEqual([true, true]);
-  const before = [paid(), world.films] as const;
-  const takeBack = async (member: number) => {
-    expect(await runner.backToPortrait(runId, 0, member)).toMatchObject({ ok: true });
-    return drawn();
-  };
-  // The film never had the first face of one together with the second face of the other.
-  expect((await takeBack(0))[1]).toBe('clip-1-0.mp4 out');
-  expect([await takeBack(1), await takeBack(0), await takeBack(1), await takeBack(0)]).toEqual([
-    films[0],
-    films[1],
-    films[2],
-    expect.anything(),
-  ]);
-  expect([paid(), world.films]).toEqual([before[0], before[1] + 5]);
-
-  await runner.redraw(runId, 0, 'scene', 1, '낮에');
-  expect(server.ledger.at(-1)).toMatchObject({
-    scene: 1,
-    refs: [{ imageToken: `drama-${portrait.requestId}` }],
-  });
 });
 
 test('a redraw that the server has refused takes up no attempt, and the next one is made as it is wished then', async () => {
@@ -663,20 +601,6 @@ test('a redraw whose end can’t be written is completed by the next press, and 
   expect(paid()).toBe(before);
 });
 
-test('a redraw for which the disk had no room arrives by itself, though another one is still being made', async () => {
-  const { start, ended, runner, client, server } = await begin({ fetchMs: 1 });
-  const runId = await start();
-  await ended();
-  server.before = (body) => (nameOf(body) === 'scene0.1' ? { status: 202, json: {} } : undefined);
-  expect(await runner.redraw(runId, 0, 'scene', 0)).toMatchObject({ ok: false });
-  server.before = (body) => (nameOf(body) === 'scene0.1' ? new Promise(() => {}) : undefined);
-  vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'space' });
-  expect(await runner.redraw(runId, 0, 'scene', 1)).toEqual({ ok: false, reason: 'space' });
-  const shown = async () => (await runner.list())[0]!.items[0]!;
-  await vi.waitFor(async () => expect((await shown()).sceneFiles[1]).toContain('scene-1-1.png'), 90_000);
-  expect((await shown()).rebuild).toBe(true);
-});
-
 test.each(['rebuild', 'redraw'] as const)(
   'a redraw that a stop of the run has cut off gets into the video with the next %s',
   async (next) => {
@@ -695,10 +619,7 @@ test.each(['rebuild', 'redraw'] as const)(
     expect(await redrawn).toEqual({ ok: false, reason: 'canceled' });
     await ended();
     await runner.idle();
-    expect((await ended()).items[0]).toMatchObject({
-      rebuild: true,
-      sceneFiles: { 1: expect.stringContaining('scene-1-1.png') },
-    });
+    expect((await ended()).items[0]!.rebuild).toBe(true);
     expect(paid()).not.toContain('clip1.1');
     // A clip that is redrawn now is made from the new picture, so it needn't be made again because of it.
     await (next === 'rebuild' ? runner.rebuild(runId, 0) : runner.redraw(runId, 0, 'clip', 1));

@@ -6,7 +6,6 @@ import type { Patience } from '#kit/patience.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { RemovedProject } from '#projects/project-removal.ts';
 import { createArriving } from '#server/orders/arriving.ts';
-import { KEPT_MS } from '#server/orders/order-store.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
@@ -15,19 +14,19 @@ import { callStep } from './call-step.ts';
 import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
 import { completeRedraws, redrawNow } from './redraw.ts';
 import { createRunStore, RUN_VERSION } from './run-store.ts';
-import { doPlan, runItem } from './stages.ts';
-import { isPlanSent, lostRedraws, sentSteps, stepsOf, takePortraitBack, takeSceneBack } from './steps.ts';
+import { runItem } from './stages.ts';
+import { sentSteps, takeSceneBack } from './steps.ts';
 import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
-/** Why work ends when the application quits. The run's record then stays as it is, and the next start continues it. */
-const QUITTING = 'quitting';
+/** Why a run is paused when the application ends. */
+const CLOSED = 'closed';
 
 interface DramaRunnerDeps extends EpisodeServices {
   dir: string;
   windowSeen(): boolean;
   countDown: typeof countDown;
-  /** How often it looks for what was ordered and nobody waits for. */
+  /** How often it looks for clips that nobody waits for. */
   fetching?: Pick<Patience, 'firstMs' | 'longestMs'>;
   notify(text: string): unknown;
   onProgress(event: DramaProgress): void;
@@ -80,29 +79,28 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     },
   });
 
-  /** Fetches what a run has ordered while nobody works on it. What wasn't sent stays as it is. */
+  /**
+   * Fetches the clips that the server has begun for a run while nobody works on it. Anything else might be ordered by
+   * asking for it, so that waits until the user goes on.
+   */
   const arriving = createArriving(async (runId, signal) => {
     const run = await store.readRun(runId);
     // Whoever works on it asks again afterwards.
     if (!run || [...underWay.values()].includes(runId)) return true;
-    const works = run.items.map((_, index): EpisodeWork => {
+    const begun = (item: DramaItem) => sentSteps(item, deps.now()).filter(({ jobId }) => jobId);
+    const fetching = run.items.flatMap((item, index) => {
       const work = workOn(run, index, signal);
-      return { ...work, tell() {}, waits: { ...work.waits, onWait() {} } };
+      const quiet: EpisodeWork = { ...work, tell() {}, waits: { ...work.waits, onWait() {} } };
+      return begun(item).map((step) => callStep(quiet, step));
     });
-    const waiting = () =>
-      works.flatMap((work): (() => Promise<unknown>)[] =>
-        isPlanSent(work.item, deps.now())
-          ? [() => doPlan(work)]
-          : sentSteps(work.item, deps.now()).map((step) => () => callStep(work, step)),
-      );
     // One that the server is still busy with doesn't hold up the others.
-    await Promise.allSettled(waiting().map((fetch) => fetch()));
-    return waiting().length === 0;
+    await Promise.allSettled(fetching);
+    return !run.items.some((item) => begun(item).length > 0);
   }, deps.fetching);
 
   async function stoppable<Result>(runId: string, work: (signal: AbortSignal) => Promise<Result>) {
     const stop = new AbortController();
-    if (isQuitting) stop.abort(QUITTING);
+    if (isQuitting) stop.abort(CLOSED);
     underWay.set(stop, runId);
     return work(stop.signal).finally(() => {
       underWay.delete(stop);
@@ -110,22 +108,14 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     });
   }
 
-  /**
-   * Gives a user who is present time to look at the portraits before every scene is drawn from them. `isCutOff`: the
-   * application has ended since the user started the run.
-   */
-  async function castWait(work: EpisodeWork, isCutOff: boolean): Promise<void> {
+  /** Gives a user who is present time to look at the portraits before every scene is drawn from them. */
+  async function castWait(work: EpisodeWork): Promise<void> {
     const { run, item, signal } = work;
     const total = item.plan!.cast.length;
     if (item.castOk || total === 0 || signal.aborted) return;
     // Somebody else can't go on with it, so he isn't asked.
     if (work.waits.obstacle() === 'account') throw new Stop('account');
-    if (!deps.windowSeen()) {
-      // He may have ended it because of the portraits, and its window is only just opening.
-      if (isCutOff && stepsOf(item, 'scene').every(({ status }) => status === 'todo'))
-        throw new Stop('closed');
-      return;
-    }
+    if (!deps.windowSeen()) return;
     const acceptance = new AbortController();
     const look = {
       signal: AbortSignal.any([signal, acceptance.signal]),
@@ -171,9 +161,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       for (const [index, { status }] of run.items.entries()) {
         if (status === 'done' || status === 'failed') continue;
         if (signal.aborted || stopped.has(run.id)) throw new Stop('canceled');
-        // Every other end of a run leaves its episodes paused.
-        const isCutOff = status === 'running';
-        await runItem(workOn(run, index, signal), (work) => castWait(work, isCutOff));
+        await runItem(workOn(run, index, signal), castWait);
       }
       const done = run.items.filter(({ status }) => status === 'done');
       const status = done.length === run.items.length ? 'done' : done.length > 0 ? 'partial' : 'failed';
@@ -182,8 +170,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       tell({ runId: run.id, step: 'all', status });
       if (done[0]) quietly(() => deps.notify(`설교 드라마가 다 됐어요 · ${done[0]!.title}`.trim()));
     } catch (error) {
-      if (signal.reason === QUITTING) return;
-      const reason = stopReasonOf(error);
+      const isClosed = signal.reason === CLOSED && !stopped.has(run.id);
+      const reason = isClosed ? CLOSED : stopReasonOf(error);
       pause(run, reason);
       await store.writeRun(run).catch(() => {});
       tell({ runId: run.id, step: 'paused', reason });
@@ -208,7 +196,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
         const run = await store.readRun(runId);
         const work = run?.items[index] ? workOn(run, index, signal) : null;
         return edit(work).catch(async (error) => {
-          if (signal.reason !== QUITTING) await work?.save().catch(() => {});
+          await work?.save().catch(() => {});
           return failed(stopReasonOf(error));
         });
       }),
@@ -228,18 +216,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return joined(work);
     });
 
-  /** Shows the portrait again that a redraw has replaced, also in a finished video. */
-  const backToPortrait = (runId: string, index: number, member: number) =>
-    inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string | null }>> => {
-      if (!work || !takePortraitBack(work.item, member, deps.now())) return failed('invalid');
-      if (work.item.status === 'done') return joined(work);
-      await work.save();
-      return { ok: true, video: null };
-    });
-
   return {
-    backToPortrait,
-
     async start(asked: readonly unknown[]): Promise<OkAnswer<{ runId: string }>> {
       const episodes = asked.slice(0, MAX_EPISODES).map(itemOf);
       if (episodes.length === 0 || !episodes.every((episode) => episode !== null)) return failed('invalid');
@@ -292,7 +269,7 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
     stopAll(): void {
       isQuitting = true;
       arriving.stopAll();
-      for (const stop of underWay.keys()) stop.abort(QUITTING);
+      for (const stop of underWay.keys()) stop.abort(CLOSED);
     },
 
     async resume(runId: string): Promise<OkAnswer> {
@@ -306,25 +283,9 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       return { ok: true };
     },
 
-    /**
-     * Continues the runs and redraws that were under way when the application ended, while the server still keeps their
-     * results. What others have ordered is fetched.
-     */
-    async continueCutOff(): Promise<void> {
-      for (const run of await store.readable()) {
-        arriving.fetchLater(run.id);
-        for (const [index, item] of run.items.entries())
-          if (lostRedraws(item, deps.now()).length > 0) void rebuild(run.id, index).catch(() => {});
-        if (run.status === 'running' && run.stopReason) {
-          pause(run, run.stopReason);
-          void store.writeRun(run).catch(() => {});
-        }
-        const sent = run.items.flatMap(({ steps }) => steps.map(({ sentAt = 0 }) => sentAt));
-        const isRecent = deps.now() - Math.max(run.createdAt, ...sent) < KEPT_MS;
-        if (run.status !== 'running' || driven.includes(run.id) || !isRecent) continue;
-        driven.push(run.id);
-        enqueue(run);
-      }
+    /** Fetches the clips that the server has begun before the application was closed. */
+    async fetchClips(): Promise<void> {
+      for (const run of await store.readable()) arriving.fetchLater(run.id);
     },
 
     /** Returns the newest run first. */
@@ -332,8 +293,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
       const runs = await store.readable();
       const summaries = await Promise.allSettled(
         runs.map(async (run) => {
-          if (run.status === 'running' && !driven.includes(run.id) && !isQuitting) {
-            pause(run, run.stopReason ?? 'closed');
+          if (run.status === 'running' && !driven.includes(run.id)) {
+            pause(run, run.stopReason ?? CLOSED);
             await store.writeRun(run).catch(() => {});
           }
           // Its own user is back.
@@ -383,10 +344,8 @@ export function createDramaRunner(deps: DramaRunnerDeps) {
             });
     },
 
-    redraw: (runId: string, index: number, what: unknown, at: unknown, note = '', portrait?: unknown) =>
-      inOrder(runId, index, async (work) =>
-        work ? redrawNow(work, what, at, note, portrait) : failed('invalid'),
-      ),
+    redraw: (runId: string, index: number, what: unknown, at: unknown, note = '') =>
+      inOrder(runId, index, async (work) => (work ? redrawNow(work, what, at, note) : failed('invalid'))),
 
     rebuild,
 

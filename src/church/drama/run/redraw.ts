@@ -7,16 +7,7 @@ import { type DramaStep, MAX_NOTE, REDRAW_CAP, STEP_KINDS, type StepKind } from 
 import { addStep, callStep } from './call-step.ts';
 import { type EpisodeWork, hasSound } from './episode-work.ts';
 import { doBuild } from './stages.ts';
-import {
-  becomesClip,
-  isOpen,
-  lostRedraws,
-  nextTry,
-  noteRedrawn,
-  stepKey,
-  stepsOf,
-  takeUnusedPortrait,
-} from './steps.ts';
+import { becomesClip, isOpen, lostRedraws, nextTry, noteRedrawn, stepKey, stepsOf } from './steps.ts';
 
 type Wish = Pick<DramaStep, 'note' | 'asked' | 'after'>;
 
@@ -77,23 +68,26 @@ async function follow(work: EpisodeWork, redrawn: DramaStep): Promise<void> {
   }
 }
 
+/** Fetches what earlier redraws have ordered. */
+async function fetchLost(work: EpisodeWork): Promise<void> {
+  for (const step of lostRedraws(work.item, work.now())) await callStep(work, step);
+}
+
 /** Fetches what earlier redraws have ordered, makes what follows from them, and joins the video. */
 export async function completeRedraws(work: EpisodeWork): Promise<boolean> {
   const { item } = work;
-  for (const step of lostRedraws(item, work.now())) await callStep(work, step);
+  await fetchLost(work);
   if (!(await hasSound(work))) return false;
   for (const step of item.steps.filter((each) => item.redrawn?.includes(stepKey(each))))
     await follow(work, step);
   return doBuild(work);
 }
 
-/** `portrait` is the attempt of an unused one, from which the scenes are then drawn. */
 export async function redrawNow(
   work: EpisodeWork,
   what: unknown,
   at: unknown,
   wording: string,
-  portrait?: unknown,
 ): Promise<OkAnswer<{ file: string; video: string | null }>> {
   const { item } = work;
   const { plan } = item;
@@ -105,11 +99,11 @@ export async function redrawNow(
   if (!(await hasSound(work))) return failed('source');
 
   const note = what === 'cast' ? '' : wording.replace(/\s+/g, ' ').trim().slice(0, MAX_NOTE);
-  const isDrawn = what === 'cast' && portrait !== undefined;
-  const step = isDrawn
-    ? takeUnusedPortrait(item, at, portrait)
-    : await again(work, what, at, { note: note || undefined, asked: what === 'clip' || undefined });
-  if (!step) return failed(isDrawn ? 'invalid' : 'cap');
+  const wish = { note: note || undefined, asked: what === 'clip' || undefined };
+  // A clip is made from the latest picture, which may not be here yet.
+  await fetchLost(work);
+  const step = await again(work, what, at, wish);
+  if (!step) return failed('cap');
   if (!step.file) return failed(step.why ?? 'upstream');
   // The episode may have been finished, or the step been ordered because of another redraw.
   if (item.status === 'done') noteRedrawn(item, step);

@@ -1,18 +1,9 @@
 /** Runs the stages of an episode. Each does only what is still open, so that an episode continues where it stopped. */
 import type { DramaItem, DramaStep, SendStatus, StepKind } from '../drama-types.ts';
 import { ask } from './ask.ts';
-import { addStep, callStep, mayBeHeld } from './call-step.ts';
+import { addStep, callStep } from './call-step.ts';
 import { type EpisodeWork, hasSound, Stop } from './episode-work.ts';
-import {
-  buildScenes,
-  isOpen,
-  isPlan,
-  nextTry,
-  noteShown,
-  planSteps,
-  sceneFallbacks,
-  stepsOf,
-} from './steps.ts';
+import { buildScenes, isHeld, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
 
 /** Number of steps that are sent at the same time. The server accepts at most three. */
 const LANES = { cast: 2, scene: 2, clip: 3 };
@@ -37,7 +28,7 @@ export async function doPlan(work: EpisodeWork): Promise<void> {
     title: item.title || undefined,
     scripture: item.scripture || undefined,
   } as const;
-  const isRepeat = mayBeHeld(work, item.planStatus, item.planSentAt);
+  const isRepeat = isHeld(item.planStatus, work.now(), item.planSentAt);
   const answer = await ask(work, body, { isRepeat, note }).catch(async (error) => {
     if (error instanceof Stop && error.nextId) {
       item.planReq = error.nextId;
@@ -100,7 +91,6 @@ export async function doBuild(work: EpisodeWork): Promise<boolean> {
     return false;
   }
   const video = (await work.persist(built.path)) ?? built.path;
-  noteShown(item);
   const { rebuild, redrawn } = item;
   Object.assign(item, {
     video,
@@ -125,8 +115,6 @@ export async function runItem(
   const { item } = work;
   if (!(await hasSound(work))) throw new Stop('source');
   item.status = 'running';
-  // The next start must know that this episode was cut off.
-  await work.save();
   if (!item.plan) await doPlan(work);
   if (!item.plan) return;
   await doStage(work, 'cast', item.plan.cast.length);

@@ -24,10 +24,9 @@ export const isOpen = ({ status }: DramaStep) => status === 'todo' || status ===
 
 export const stepKey = ({ step, index, try: attempt }: DramaStep) => `${step}${index}.${attempt}`;
 
-const isHeld = (status: SendStatus, now: number, sentAt = 0) => status === 'sent' && now - sentAt < KEPT_MS;
-
-export const isPlanSent = ({ planStatus, planSentAt }: DramaItem, now: number) =>
-  isHeld(planStatus, now, planSentAt);
+/** Whether the server may still hold the result of a request. */
+export const isHeld = (status: SendStatus, now: number, sentAt = 0) =>
+  status === 'sent' && now - sentAt < KEPT_MS;
 
 /** Parts that were ordered and haven't arrived, while the server may hold them. */
 export const sentSteps = ({ steps }: DramaItem, now: number) =>
@@ -59,101 +58,25 @@ export const usable = (item: DramaItem, kind: StepKind, index: number) =>
 /** Returns what a scene can show without another order: each of its pictures, with each clip that was made from it. */
 export function versionsOf(item: DramaItem, index: number): DramaStep[][] {
   const made = (kind: StepKind) => stepsOf(item, kind, index).filter(({ file }) => file);
-  const [pictures, clips] = [made('scene'), made('clip')];
-  // Records of earlier versions may not tell the picture of a clip.
-  const originOf = ({ from, after }: DramaStep) => from?.[0] ?? after ?? stepKey(pictures[0]!);
-  return pictures.flatMap((picture) => {
-    const moving = clips.filter((clip) => originOf(clip) === stepKey(picture));
+  const clips = made('clip');
+  return made('scene').flatMap((picture) => {
+    const moving = clips.filter(({ from }) => from?.[0] === stepKey(picture));
     return moving.length > 0 ? moving.map((clip) => [picture, clip]) : [[picture]];
   });
 }
 
 /**
- * The portraits that a member of the cast can have without another order. For a finished film, only those count from
- * which its scenes were drawn.
+ * Lets a scene show what it showed before, and after its first version the last one. Returns false when a redraw isn't in
+ * the video yet.
  */
-export function portraitsOf(item: DramaItem, member: number): DramaStep[][] {
-  const isFilm = item.status === 'done';
-  if (item.castOk && !isFilm) return [];
-  const present = usable(item, 'cast', member);
-  const used = stepsOf(item, 'scene').flatMap(({ file, from = [] }) => (file ? from : []));
-  return stepsOf(item, 'cast', member)
-    .filter((step) => step.file && (!isFilm || step === present || used.includes(stepKey(step))))
-    .map((step) => [step]);
-}
-
-/** The other portraits of a film's cast. Scenes must be drawn from one of these before they can show it. */
-export const unusedPortraits = (item: DramaItem, member: number): DramaStep[] =>
-  item.status === 'done'
-    ? stepsOf(item, 'cast', member).filter(
-        (step) => step.file && !portraitsOf(item, member).flat().includes(step),
-      )
-    : [];
-
-const keysOf = (steps: DramaStep[]) => steps.map(stepKey).join(' ');
-
-/** Names a scene together with the portraits that its people have now. */
-const withFaces = (item: DramaItem, index: number) =>
-  [index, ...originsOf(item, { step: 'scene', index })].join(' ');
-
-/** Notes what the scenes of a film show, so that they can show it again when their people get these portraits back. */
-export function noteShown(item: DramaItem): void {
-  item.shown ??= {};
-  for (const index of item.plan!.scenes.keys())
-    item.shown[withFaces(item, index)] = keysOf(
-      (['scene', 'clip'] as const).flatMap((kind) => usable(item, kind, index) ?? []),
-    );
-}
-
-function show(versions: DramaStep[][], wanted: DramaStep[]): void {
-  for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
-}
-
-/** Gives a member of the cast an unused portrait, which then counts as a redraw. Returns null if there is none. */
-export function takeUnusedPortrait(item: DramaItem, member: number, attempt: unknown): DramaStep | null {
-  const portrait = unusedPortraits(item, member).find((step) => step.try === attempt);
-  if (!portrait) return null;
-  show([stepsOf(item, 'cast', member)], [portrait]);
-  return portrait;
-}
-
-/** Goes back to the version before the present one, and from the first to the last. */
-function showEarlier(item: DramaItem, versions: DramaStep[][]): void {
-  const shown = versions.findIndex((version) =>
-    version.every((step) => step === usable(item, step.step, step.index)),
-  );
-  show(versions, versions.at(shown - 1)!);
-}
-
-/** Lets a scene show what it showed before. Returns false when a redraw isn't in the video yet. */
 export function takeSceneBack(item: DramaItem, index: number, now: number): boolean {
   const versions = versionsOf(item, index);
   if (versions.length < 2 || mustRebuild(item, now)) return false;
-  showEarlier(item, versions);
-  item.rebuild = true;
-  return true;
-}
-
-/**
- * Gives a member of the cast the portrait back that a redraw has replaced. In a film, the scenes with this person show
- * again what they showed with that portrait.
- */
-export function takePortraitBack(item: DramaItem, member: number, now: number): boolean {
-  const portraits = portraitsOf(item, member);
-  if (portraits.length < 2 || mustRebuild(item, now)) return false;
-  showEarlier(item, portraits);
-  if (item.status !== 'done') return true;
-  const portrait = stepKey(usable(item, 'cast', member)!);
-  for (const [index, { cast }] of item.plan!.scenes.entries()) {
-    if (!cast.includes(member)) continue;
-    const versions = versionsOf(item, index);
-    const shown = item.shown?.[withFaces(item, index)];
-    // The film may never have had these portraits together.
-    const wanted =
-      versions.find((version) => keysOf(version) === shown) ??
-      versions.findLast(([picture]) => picture!.from?.includes(portrait));
-    if (wanted) show(versions, wanted);
-  }
+  const shown = versions.findIndex((version) =>
+    version.every((step) => step === usable(item, step.step, step.index)),
+  );
+  const wanted = versions.at(shown - 1)!;
+  for (const step of versions.flat()) step.stale = !wanted.includes(step) || undefined;
   item.rebuild = true;
   return true;
 }

@@ -1,18 +1,8 @@
 // Summarises a run for the page.
-import { join } from 'node:path';
 import { positiveOr } from '#shared/numbers.ts';
 import { text } from '#shared/project/checks/fields.ts';
 import type { DramaItem, DramaRun } from '../drama-types.ts';
-import {
-  becomesClip,
-  isUsedUp,
-  mustRebuild,
-  portraitsOf,
-  unusedPortraits,
-  usable,
-  usablePath,
-  versionsOf,
-} from './steps.ts';
+import { becomesClip, isUsedUp, mustRebuild, usable, usablePath, versionsOf } from './steps.ts';
 
 const MAX_SAID = 80;
 const MAX_SCRIPT_LINES = 40;
@@ -44,14 +34,12 @@ function episodeSummary(item: DramaItem, index: number, dir: string, now: number
     video: item.video ?? null,
     rebuild: mustRebuild(item, now),
     projectMade: item.projectMade ?? null,
-    /** The project may have an earlier video. Records of earlier versions don't tell which one it has. */
+    /** The project may have an earlier video. */
     isProjectOld: Boolean(item.projectMade) && item.projectVideo !== item.video,
     scenes: scenes.length,
     cast: (plan?.cast ?? []).map(({ name, label }, at) => ({
       name: text(1)(label) ?? name,
       file: usablePath(item, dir, 'cast', at),
-      hasEarlier: portraitsOf(item, at).length > 1,
-      unused: unusedPortraits(item, at).map((step) => ({ attempt: step.try, file: join(dir, step.file!) })),
     })),
     sceneFiles: scenes.map((_, at) => usablePath(item, dir, 'scene', at)),
     clipFiles: scenes.map((_, at) => usablePath(item, dir, 'clip', at)),

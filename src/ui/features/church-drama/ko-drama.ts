@@ -127,8 +127,6 @@ export const REDRAW = {
     clip: '그림은 그대로 두고 움직임만 새로 만들어요',
   } satisfies Record<StepKind, string>,
   cap: (times: number) => `${times}번까지 할 수 있어요`,
-  unused: '전에 그려 둔 얼굴로 장면만 다시 그릴 수도 있어요',
-  useFace: '이 얼굴로 그리기',
   keepsFace: (scenes: string) => `${scenes}: 더 그릴 수 없어서 지금 얼굴로 남아요`,
   losesClip: (scenes: string) =>
     `${scenes}: 영상은 더 만들 수 없어서 그림으로 바뀌어요. 이전 것으로 되돌리면 지금 영상이 다시 나와요`,

@@ -144,23 +144,16 @@ async function doing(
   return answer.ok;
 }
 
-/** `portrait` is the attempt of an unused one, from which the scenes are then drawn. */
-export async function redraw(
-  episode: OfEpisode,
-  what: StepKind,
-  index: number,
-  note: string,
-  portrait?: number,
-): Promise<void> {
+export async function redraw(episode: OfEpisode, what: StepKind, index: number, note: string): Promise<void> {
   const isDrawn = await doing(episode, { what, index }, () =>
-    signedCall(() => church().dramaRedraw({ ...episode, what, index, note, portrait })),
+    signedCall(() => church().dramaRedraw({ ...episode, what, index, note })),
   );
   changeEpisode(episode, { refused: isDrawn ? undefined : { what, index, note } });
 }
 
-/** With a scene or a member of the cast, that one is shown again as before. */
-export const rebuild = (episode: OfEpisode, back: { scene?: number; member?: number } = {}) =>
-  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild({ ...episode, ...back }));
+/** With a scene, that one is shown again as before. */
+export const rebuild = (episode: OfEpisode, scene?: number) =>
+  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild({ ...episode, scene }));
 
 export const openEpisode = (episode: OfEpisode) =>
   doing(episode, { what: 'open' }, async () => {

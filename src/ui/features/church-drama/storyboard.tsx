@@ -39,15 +39,14 @@ interface RedrawDialogProps {
 
 function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
   const { what, index, name } = wish;
-  const unused = what === 'cast' ? episode.cast[index]!.unused : [];
   const [note, setNote] = useState(() => {
     const { refused } = runsStore.get().episodes[episodeKey(of)] ?? {};
     return refused?.what === what && refused.index === index ? refused.note : '';
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the question is about one episode
   useEffect(() => (what === 'cast' ? lookOn(of) : undefined), []);
-  function send(portrait?: number) {
-    void redraw(of, what, index, note, portrait);
+  function send() {
+    void redraw(of, what, index, note);
     onClose();
   }
   return (
@@ -57,7 +56,7 @@ function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
       actions={
         <>
           <Button onClick={onClose}>{FORM.cancel}</Button>
-          <Button kind="main" onClick={() => send()}>
+          <Button kind="main" onClick={send}>
             {REDRAW.go}
           </Button>
         </>
@@ -68,19 +67,6 @@ function RedrawDialog({ of, episode, wish, onClose }: RedrawDialogProps) {
         {limitsOf(episode, wish).map((limit) => (
           <p key={limit}>{limit}</p>
         ))}
-        {unused.length > 0 && (
-          <>
-            <p>{REDRAW.unused}</p>
-            <ul className={styles.cast} data-large>
-              {unused.map(({ attempt, url }) => (
-                <li key={attempt}>
-                  <Picture name={name} url={url} isAwaited={false} />
-                  <Button onClick={() => send(attempt)}>{REDRAW.useFace}</Button>
-                </li>
-              ))}
-            </ul>
-          </>
-        )}
         {what !== 'cast' && (
           <TextArea
             label={REDRAW.note}
@@ -137,19 +123,11 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
       onClick={() => setWish(wanted)}
     />
   );
-  const backButton = (name: string, back: Parameters<typeof rebuild>[1]) => (
-    <IconButton
-      label={REDRAW.back(name)}
-      icon={<Undo2 size={14} />}
-      off={doing ? RUN.isBusy : episode.rebuild && RUN.waitsForBuild}
-      onClick={() => rebuild(of, back)}
-    />
-  );
   return (
     <>
       {cast.length > 0 && (
         <ul className={styles.cast} aria-label={RUN.cast} data-large={waitsForCast || undefined}>
-          {[...cast.entries()].map(([index, { name, url, hasEarlier }]) => (
+          {[...cast.entries()].map(([index, { name, url }]) => (
             <li key={index}>
               <Picture
                 name={name}
@@ -157,12 +135,8 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
                 isAwaited={isRedrawn(index, 'cast') || (isDrawing && !url && !scenes.some(Boolean))}
               />
               <strong>{name}</strong>
-              {(waitsForCast || status === 'done') && (
-                <>
-                  {hasEarlier && backButton(name, { member: index })}
-                  {wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
-                </>
-              )}
+              {(waitsForCast || status === 'done') &&
+                wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
             </li>
           ))}
         </ul>
@@ -185,7 +159,14 @@ export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps
               )}
               <div className={styles.sceneName}>
                 <strong>{name}</strong>
-                {earlier.includes(index) && status === 'done' && backButton(name, { scene: index })}
+                {earlier.includes(index) && status === 'done' && (
+                  <IconButton
+                    label={REDRAW.back(name)}
+                    icon={<Undo2 size={14} />}
+                    off={doing ? RUN.isBusy : episode.rebuild && RUN.waitsForBuild}
+                    onClick={() => rebuild(of, index)}
+                  />
+                )}
                 {status === 'done' &&
                   url &&
                   videoScenes.includes(index) &&
