@@ -47,7 +47,7 @@ test('a pick becomes an episode that the core takes: one that is too long ends w
     expect(proposalOf(sermon, pick)).toBeNull();
 });
 
-test('a clip is heard in its own order, without struck lines and with the corrections', () => {
+test('a clip is heard in its own order, without struck lines and with the corrections, and keeps its captions’ look', () => {
   const segments = [
     { id: 'late', sourceStart: 100, sourceEnd: 115 },
     { id: 'early', sourceStart: 0, sourceEnd: 15 },
@@ -65,7 +65,10 @@ test('a clip is heard in its own order, without struck lines and with the correc
     },
     { captionId: 'b', text: '', fromSeconds: 5, toSeconds: 10, wordStart: 105, wordEnd: 109, excluded: true },
   ];
-  const { pieces, segment, title } = proposalOf(sermon, null, clip)!;
+  const look = { captionStyle: 'box', captionBoxColor: 'white', backgroundStrength: 92 } as const;
+  clip.design = { ...look, captionBilingual: 'below', speed: 1.5 };
+  const { pieces, segment, title, caption } = proposalOf(sermon, null, clip)!;
+  expect(caption).toEqual(look);
   expect(pieces.map(({ start, end }) => `${start}-${end}`)).toEqual(['100-105', '110-115', '0-15']);
   expect([0, 1, 5, 10].map((at) => `${segment.words[at]!.text}@${segment.words[at]!.start}`)).toEqual([
     '고친@0',

@@ -17,6 +17,7 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { asRecord, textOf } from '#shared/record.ts';
+import { PART_KEYS } from '#ui/features/template/template-parts.ts';
 
 /** Seconds kept around the words, so that the fades don't cut off syllables. */
 const BREATH = 0.2;
@@ -127,7 +128,7 @@ function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpa
 
 /** Keeps only the look of the captions. A drama doesn't use the sermon's framing, music or translation. */
 function captionSettings(design: Design = {}): Design {
-  const isKept = (key: string) => key.startsWith('caption') && key !== 'captionBilingual';
+  const isKept = (key: string) => PART_KEYS.captions.test(key) && key !== 'captionBilingual';
   const settings: Design = Object.fromEntries(Object.entries(design).filter(([key]) => isKept(key)));
   return settings.captionStyle === 'none' ? {} : settings;
 }

@@ -8,7 +8,8 @@ import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
 export type TemplatePart = keyof typeof PART_NAMES;
 type Lost = keyof typeof LOST_NAMES;
 
-const PART_KEYS: Record<TemplatePart, RegExp> = {
+/** The fields of a look that belong to each part. */
+export const PART_KEYS: Record<TemplatePart, RegExp> = {
   title: /^title$/,
   captions: /^(?:caption|emphasis)|^(?:backgroundStrength|maxLineChars|fillCaptionGaps)$/,
   frame: /^(?:aspect|layout|background|video(?:Zoom|Align.|Place|Card)|dualFrame|faceFollow|audioWave)$/,
