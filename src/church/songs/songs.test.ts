@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clientAgainstStandIn, testFolder } from '../../../test/fixtures/ai-client.ts';
-import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
+import type { Asked, Reply } from '../../../test/fixtures/stand-in/family.ts';
 import { PATIENCE_MS } from '../../../test/soon.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { MadeSong } from './requests.ts';
@@ -108,12 +108,8 @@ test('a song that another one replaces goes into the library, except for what th
 test('a song that the server refuses is only ordered by another press', async () => {
   const { make, client } = setUp();
   client.create.mockResolvedValueOnce({ ok: false, reason: 'busy', limit: 'daily' });
-  client.create.mockResolvedValueOnce({ ok: false, reason: 'gone' });
   expect(await make()).toMatchObject({ reason: 'daily' });
-  expect(client.create.mock.calls.map(([, given]: unknown[]) => given)).toEqual([
-    { onlyOpen: false },
-    { onlyOpen: true },
-  ]);
+  expect(client.create).toHaveBeenCalledOnce();
 });
 
 test('a version that can never be used costs only itself, and a song without another one ends', async () => {
@@ -251,9 +247,21 @@ test('a song is paid for once, whatever comes between the press and the library'
   await songs.make({ ...request, heard: [takeId] });
   expect(ids().size).toBe(3);
 
-  // The application is closed while the server makes another song, and somebody else signs in first.
+  // What the server may never have taken isn't ordered without another press.
   const themed = (theme: string) => ({ ...request, song: { ...request.song, theme } });
-  standIn.fail('POST /api/ai-create', 'drop', 4);
+  standIn.fail('POST /api/ai-create', 'drop', 1);
+  expect(await songs.make(themed('여름 노래'))).toEqual({ ok: false, reason: 'unavailable' });
+  songs = open(against.restart());
+  songs.fetchLost();
+  await songs.idle();
+  expect([(await songs.heard()) as object, ids().size]).toMatchObject([{ isComing: false }, 4]);
+
+  // The application is closed while the server makes another song, and somebody else signs in first.
+  const queued = async ({ json }: Asked) => ({
+    status: 202,
+    json: { jobId: json.requestId, status: 'queued' },
+  });
+  standIn.fail('POST /api/ai-create', queued, 4);
   expect(await songs.make(themed('다른 노래'))).toMatchObject({ ok: false });
   const user = session.token;
   session.token = 'other';
@@ -270,7 +278,7 @@ test('a song is paid for once, whatever comes between the press and the library'
   // A song that no page has shown yet outlives the next one.
   await songs.make({ ...themed('또 다른 노래'), heard: heard.map((song) => song.takeId) });
   expect(await heardOf(songs)).toMatchObject([{}, { takeId: arrived!.takeId }]);
-  expect([arrived!.takeId === takeId, ids().size]).toEqual([false, 5]);
+  expect([arrived!.takeId === takeId, ids().size]).toEqual([false, 6]);
 });
 
 test.each([

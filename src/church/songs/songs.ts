@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
+import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { pickCreate } from '#ai/create/pick-create.ts';
 import { reasonForUser } from '#ai/create/pick-job.ts';
@@ -137,26 +137,23 @@ export function createSongHandlers({
   const obstacle = (user: string | null) => obstacleFor(user ?? undefined, account());
 
   /**
-   * The same request answers with the progress until the song is finished. Another user would order another song, and
-   * what the server has refused isn't ordered again without a press.
+   * The same request answers with the progress until the song is finished. Only once the server has taken it, an outage
+   * is waited for. Another user would order another song.
    */
   function ask(client: AiCreateClient, { option, song, lostAt }: SongWish, user: string | null) {
-    let refusal: AiFailure = failed('upstream');
-    let [mayOrder, isRefused] = [lostAt === undefined, false];
+    let isTaken = lostAt !== undefined;
     return untilFinal(
       async () => {
         const why = obstacle(user);
         if (why) return failed(why);
-        const job = await client.create({ kind: 'music', option, song }, { onlyOpen: !mayOrder });
-        isRefused = lostAt === undefined && !mayOrder && !job.ok && job.reason === 'gone';
-        if (isRefused) return refusal;
-        mayOrder = false;
-        if (!job.ok) refusal = job;
+        const job = await client.create({ kind: 'music', option, song }, { onlyOpen: isTaken });
+        isTaken ||= job.ok;
         return job;
       },
       (job) =>
-        isRefused ||
-        (job.ok ? job.status === 'done' : ['auth', 'account'].includes(job.reason) || !isUnsure(job)),
+        job.ok
+          ? job.status === 'done'
+          : !isTaken || ['auth', 'account'].includes(job.reason) || !isUnsure(job),
       quitting,
       patience ?? AN_HOUR,
     );
@@ -226,12 +223,12 @@ export function createSongHandlers({
     return wasGone ? make(client, wish) : answer;
   }
 
-  /** Returns the orders of all users whose songs haven't arrived. */
+  /** Returns the orders of all users that the server has taken, and whose songs haven't arrived. */
   async function lostSongs() {
     const orders = (await parts()?.ledger.openOfAll()) ?? [];
     return orders.flatMap(({ account: user, at, jobId, json: { kind, option, song } = {} }) => {
       const isKnown = released.has(jobId) || [...takes.values()].some((take) => take.jobId === jobId);
-      return kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isKnown
+      return jobId && kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isKnown
         ? { user, wish: { option, song, lostAt: at } }
         : [];
     });
