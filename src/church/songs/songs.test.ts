@@ -194,8 +194,13 @@ test('a song is paid for once, whatever comes between the press and the library'
   let looks = 0;
   const kept: string[] = [];
   const dir = testFolder();
-  const open = ({ client, ledger }: ReturnType<typeof against.restart>) =>
-    createSongHandlers({
+  let quit = () => {};
+  function open({ client, ledger }: ReturnType<typeof against.restart>) {
+    quit();
+    const quitting = new AbortController();
+    quit = () => quitting.abort();
+    return createSongHandlers({
+      quitting: quitting.signal,
       reveal() {},
       dir,
       account() {
@@ -214,6 +219,7 @@ test('a song is paid for once, whatever comes between the press and the library'
           },
         }) as unknown as ReturnType<ChurchDeps['aiParts']>,
     });
+  }
   const SONG = {
     kind: 'theme',
     event: 'motto',
@@ -247,14 +253,15 @@ test('a song is paid for once, whatever comes between the press and the library'
   await songs.make({ ...request, heard: [takeId] });
   expect(ids().size).toBe(3);
 
-  // What the server may never have taken isn't ordered without another press.
+  // What the server may never have taken isn't ordered at the next start.
   const themed = (theme: string) => ({ ...request, song: { ...request.song, theme } });
-  standIn.fail('POST /api/ai-create', 'drop', 1);
+  const mend = standIn.fail('POST /api/ai-create', 'drop');
   expect(await songs.make(themed('여름 노래'))).toEqual({ ok: false, reason: 'unavailable' });
   songs = open(against.restart());
   songs.fetchLost();
   await songs.idle();
-  expect([(await songs.heard()) as object, ids().size]).toMatchObject([{ isComing: false }, 4]);
+  expect([await songs.heard(), ids().size]).toMatchObject([{ isComing: false }, 4]);
+  mend();
 
   // The application is closed while the server makes another song, and somebody else signs in first.
   const queued = async ({ json }: Asked) => ({

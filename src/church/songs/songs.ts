@@ -223,12 +223,12 @@ export function createSongHandlers({
     return wasGone ? make(client, wish) : answer;
   }
 
-  /** Returns the orders of all users that the server has taken, and whose songs haven't arrived. */
+  /** Returns the orders of all users whose songs come without another press. */
   async function lostSongs() {
     const orders = (await parts()?.ledger.openOfAll()) ?? [];
     return orders.flatMap(({ account: user, at, jobId, json: { kind, option, song } = {} }) => {
       const isKnown = released.has(jobId) || [...takes.values()].some((take) => take.jobId === jobId);
-      return jobId && kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isKnown
+      return kind === 'music' && isOneOf(SONG_MAKE_OPTIONS, option) && !isKnown
         ? { user, wish: { option, song, lostAt: at } }
         : [];
     });
