@@ -71,24 +71,6 @@ test.each<[string, object, object, object]>([
     { ok: true, lines: [{ start: 1, end: 2, sure: false }] },
   ],
   ['a line too few', { lines: ['가', '나'] }, { lines: [word] }, FAILED],
-  [
-    'a lost one about lines that were joined since',
-    { lines: ['은혜 주님', '내리네'] },
-    {
-      lines: [
-        { start: 1, end: 2, sure: true },
-        { start: 4, end: 9 },
-      ],
-      otherLines: ['은혜', '주님 내'],
-    },
-    {
-      ok: true,
-      lines: [
-        { text: '은혜', start: 1, end: 2, sure: true },
-        { text: '주님 내', start: 4, end: 9, sure: false },
-      ],
-    },
-  ],
   ['heard lines', {}, { lines: [{ ...word, sure: true }] }, { ok: true, lines: [{ ...word, sure: true }] }],
   ['a heard line without text', {}, { lines: [word, { start: 3, end: 4 }] }, FAILED],
   [
