@@ -31,7 +31,7 @@ import { PiecesDialog } from './cards/pieces-dialog.tsx';
 import { RecommendBand } from './cards/recommend-band.tsx';
 import { useSceneMusic } from './cards/use-scene-music.ts';
 import { askOf, type Offers } from './flow/ask-choices.ts';
-import { useFlow } from './flow/flow-store.ts';
+import { setFlow, useFlow } from './flow/flow-store.ts';
 import { askMoreCandidates, cancelRecommend } from './flow/recommend-run.ts';
 import { CHOICES, GENRE_NAMES, PICK, PIECES, RUN, VIEW } from './ko-pick.ts';
 import styles from './pick.module.css';
@@ -254,7 +254,10 @@ function Cards(props: CardsProps) {
             kind="quiet"
             icon={<Undo2 size={14} />}
             off={busy && RUN.busy}
-            onClick={() => saveSession(withEarlier(session))}
+            onClick={() => {
+              saveSession(withEarlier(session));
+              setFlow(project.id, { outcome: null });
+            }}
           >
             {PICK.earlier}
           </Button>

@@ -41,8 +41,8 @@ export function takeHeldTranscript(projectId: string): Promise<void> {
   });
 }
 
-/** Shows that scenes have come. An earlier message may say that they haven't. */
-function showArrived(
+/** Says that scenes have come, unless the user sees nothing else. An earlier message may say that they haven't. */
+function tellArrived(
   projectId: string,
   arrivals: readonly NonNullable<ReturnType<typeof putArrival>>[],
 ): void {
@@ -51,20 +51,15 @@ function showArrived(
   // Who is just writing another wish goes on with that.
   const isAwaited = view === 'ai' && (!draft || (session !== null && isShown(session, draft)));
   const isInForm = view !== null && view !== 'cards' && !isAwaited;
-  const added = arrivals.flatMap((arrival) => arrival.added);
-  const isBehind = arrivals.some((arrival) => arrival.hasLeft && arrival.added.length === 0);
-  const isBeside = added.length > 0 && added.length < (session?.candidates.length ?? 0);
-  const isTold = outcome !== null;
-  const text = isBehind
-    ? RUN.cameBehind(PICK.earlier)
-    : isInForm
-      ? RUN.cameBehind(ASK.cards)
-      : isTold && (isBeside ? RUN.added(added.length) : RUN.came);
+  const added = arrivals.flatMap((arrival) => arrival.added).length;
+  const isBehind = added === 0 && arrivals.some(({ hasLeft }) => hasLeft);
+  const isBeside = added > 0 && added < (session?.candidates.length ?? 0);
+  const place = isBehind ? PICK.earlier : isInForm && ASK.cards;
+  const text = place ? RUN.cameBehind(place) : isBeside ? RUN.added(added) : outcome && RUN.came;
   setFlow(projectId, {
     outcome: text ? { text } : null,
     hasUnseen: isInForm,
     ...(isAwaited && { view: 'cards' }),
-    ...(isTold && isBeside && { shown: { id: added[0]! } }),
   });
 }
 
@@ -106,7 +101,7 @@ export function takeHeldAnswers(projectId: string, makeLongform: MakeLongCut = a
       dropTranscriptOnceSaved(projectId);
     const arrivals = await take('recommend');
     const put = arrivals.flatMap((arrival) => putArrival(arrival) ?? []);
-    if (put.length > 0) showArrived(projectId, put);
+    if (put.length > 0) tellArrived(projectId, put);
     if (arrivals.length > 0) dropOnceSaved('recommend');
     if ((await held.list())[projectId]?.includes('longform')) {
       await pauses.wordsPlaced();
