@@ -108,6 +108,8 @@ const ABOUT_SPEECH: Cost = {
   usageOf: (request) => (isFree(request) ? null : oneUse('copy')),
   nameOf: (request) => (isFree(request) ? null : orderName('copy', request.text)),
 };
+/** The application itself leaves out the tracks that the clip has had, and forgets them when it is closed. */
+const MUSIC_CHOICE: Cost = { ...ABOUT_SPEECH, wishOf: ({ tracks: _, ...request }) => spokenWish(request) };
 const SCENES: Cost = {
   ...costing('by answer', 'picks'),
   wishOf: spokenWish,
@@ -167,7 +169,8 @@ export const SERVER_PATHS = {
   '/api/say': () => SAID,
   '/api/translate': () => TRANSLATION,
   '/api/copy'({ kind }) {
-    return kind === 'comments' ? COMMENTS : ABOUT_SPEECH;
+    if (kind === 'comments') return COMMENTS;
+    return kind === 'bgm' ? MUSIC_CHOICE : ABOUT_SPEECH;
   },
   '/api/design-reference': () => LOOK,
   /** A spoken sentence is a file that the caller keeps by what it says. */
