@@ -187,7 +187,7 @@ test('who corrects the script of a stopped or finished film pays only for what h
   const back = script('back', ['또 와요.', old, '고양이가 와요.'], { from: 'next', corrected: true });
   expect(await ask('run', back)).toMatchObject({ ok: true, fellBack: 0 });
   expect(await ask('run', back)).toMatchObject({ ok: true, fellBack: 0 });
-  expect(jobs()).toBe('image image image image voice-all voice-all voice-all');
+  expect(jobs()).toBe('image image image image image voice-all voice-all voice-all');
   // Each line is still heard in its own scene: the longest one takes the longest.
   const [short, longest, cat] = baked().scenes.map(
     ({ voice }) => readFileSync(join(root, 'back', voice!)).length,

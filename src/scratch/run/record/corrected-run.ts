@@ -14,11 +14,6 @@ import { swapStepsOf } from './clean-up.ts';
 import { unlessEmpty } from './new-run.ts';
 import { imageOptionOf, isServerStep } from './run-steps.ts';
 
-function isMostlySame(one = '', other = ''): boolean {
-  const [words, others] = [one.split(' '), other.split(' ')];
-  return 2 * words.filter((word) => others.includes(word)).length >= Math.max(words.length, others.length);
-}
-
 /** What a picture or video is made of. */
 function materialOf({ picks, scenes }: ScratchRun, { kind, option, scene = 0 }: ScratchStep) {
   const { photo, productScene, place, people } = scenes[scene]!;
@@ -77,10 +72,6 @@ function withEarlierOrders(
     idOf(now, step) !== undefined &&
     idOf(version, known) === idOf(now, step) &&
     same(materialOf(version, known), materialOf(now, step));
-  /** Another day or name in a line changes its description, and nothing that can be seen. */
-  const isPicture = (version: ScratchRun, known: ScratchStep, step: ScratchStep) =>
-    same(pictureOf(version, known), pictureOf(now, step)) &&
-    isMostlySame(lineOf(version, known), lineOf(now, step));
   // A scene may show a picture as one that was drawn ahead.
   const isPreview = ({ file }: SwapStep) => now.scenes.some(({ preview }) => file && preview === file);
   const taken = new Set(
@@ -93,7 +84,7 @@ function withEarlierOrders(
   const asNow = ({ requestId }: ScratchStep) =>
     orders.find(({ known }) => known.requestId === requestId)!.known;
   let { steps } = now;
-  for (const fits of [isOrder, isOfScene, isPicture])
+  for (const fits of [isOrder, isOfScene])
     steps = steps.map((step) => {
       if (!isOrdered(step) || orders.some(({ known }) => known.requestId === step.requestId)) return step;
       const fitting = orders.flatMap(({ version, known }) => {
