@@ -108,6 +108,7 @@ function layersOf(media: ClipMedia, seconds: number): Arbitrary<types.Layer> {
     y: between(0, 0.8),
     pinned: rarely(on),
     brandRow: constant(undefined),
+    laid: constant(undefined),
   };
   const preset = rarely(constantFrom(...media.fonts.presets), 4);
   const family = rarely(constantFrom(...media.fonts.families));

@@ -153,9 +153,8 @@ export function followCuts(before: Project, after: Project): EditCommand[] {
       const earlier = was.design.layers?.find((other) => other.id === id);
       // The edit itself may have moved the element already, as a new opening does.
       const isPlaced = earlier?.from !== from || earlier.to !== to;
-      return isPlaced || pinned || subtitleCover?.layers.includes(id)
-        ? layer
-        : { ...layer, ...spanOf(layer) };
+      const isLaidAgain = subtitleCover?.band && subtitleCover.layers.includes(id);
+      return isPlaced || pinned || isLaidAgain ? layer : { ...layer, ...spanOf(layer) };
     });
     const design: Partial<Design> = {};
     if (!same(moved, layers)) design.layers = moved;

@@ -894,6 +894,25 @@ export interface LayerBase {
   pinned?: true;
   /** The layer is part of the brand's name and logo, which are placed automatically. */
   brandRow?: { part: 'name' | 'mark'; spot: BrandPlacement };
+  /** A mosaic as the user laid it, and what it hides. Set while another look or framing shows that elsewhere. */
+  laid?: MosaicBox & { hides: PicturePlace[] };
+}
+
+export interface MosaicBox {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+  strength: number;
+}
+
+/**
+ * A place in shares of the stored picture that is hidden during some seconds of the source. The strength is that for a
+ * picture as wide as the frame.
+ */
+export interface PicturePlace extends MosaicBox {
+  start: SourceSeconds;
+  end: SourceSeconds;
 }
 
 export interface ImageLayer extends LayerBase {
@@ -941,9 +960,12 @@ export interface BlurLayer extends LayerBase {
   strength?: number;
 }
 
-/** Blurs that hide the subtitles burned into the source. They move with the source's picture. */
+/** Blurs that were laid over the subtitles burned into the source. */
 export interface SubtitleCover {
-  /** The place of the subtitles in shares of the stored picture. Absent until a blur covers them. */
+  /**
+   * The place of the subtitles in shares of the stored picture. The blurs are laid anew wherever it appears. Absent if
+   * it wasn't found, or after the user has changed one of them.
+   */
   band?: { x: number; y: number; w: number; h: number };
   /** The ids of the blur layers. Empty while the clip doesn't show the subtitles. */
   layers: string[];

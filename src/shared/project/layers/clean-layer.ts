@@ -1,14 +1,27 @@
 /** Cleans layers for the project and for the film. Unknown fields are dropped. */
 import { asRecord } from '../../record.ts';
-import { type Clean, oneOf, onlyTrue, recordOf, text } from '../checks/fields.ts';
-import { BRAND_PLACEMENTS, type Layer, type LayerBase, type LayerKind } from '../project-types.ts';
+import { anyNumber, type Clean, listOf, oneOf, onlyTrue, recordOf, text } from '../checks/fields.ts';
+import {
+  BRAND_PLACEMENTS,
+  type Layer,
+  type LayerBase,
+  type LayerKind,
+  type PicturePlace,
+} from '../project-types.ts';
 import { type CleanField, LAYER_KIND_KEYS, rulesOf, seconds, share } from './layer-kinds.ts';
 
-const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow'>>({
+const mosaic = { x: share, y: share, w: share, h: share, strength: anyNumber };
+const place = recordOf<PicturePlace>({ start: seconds, end: seconds, ...mosaic }, { strict: 'all' });
+
+const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'laid'>>({
   pinned: onlyTrue,
   brandRow: recordOf(
     { part: oneOf(['name', 'mark']), spot: oneOf(BRAND_PLACEMENTS) },
     { required: ['part', 'spot'] },
+  ),
+  laid: recordOf(
+    { ...mosaic, hides: listOf(place) },
+    { required: ['x', 'y', 'w', 'h', 'strength', 'hides'] },
   ),
 });
 

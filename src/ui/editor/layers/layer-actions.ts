@@ -104,7 +104,7 @@ export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Sp
     const span = spansWholeClip(layer, clip)
       ? { from: 0, to: roundSeconds(length) }
       : spanAt(other, layer.from, layer.to - layer.from);
-    const hasIt = layers.some((own) => same(own, { ...layer, ...span, id: own.id }));
+    const hasIt = layers.some((own) => same(own, { ...layer, ...span, id: own.id, laid: own.laid }));
     return length > 0 && layers.length < MAX_LAYERS && !hasIt ? [{ clipId: other.id, span }] : [];
   });
   return { targets, skipped: others.length - targets.length };

@@ -39,7 +39,7 @@ const found = async () => ({ ok: true, band: { x: 0.1, y: 0.8, w: 0.5, h: 0.1 } 
 test('the cover lies on the band in every cut, goes with the picture, and is one undo step', async () => {
   const leave = editor.follow(coversAfter);
   const onBand = [
-    { from: 0, to: 4, x: 0.1, y: 0.8, w: 0.5, h: 0.1, strength: 3 },
+    { from: 0, to: 4, x: 0.1, y: 0.8, w: 0.502, h: 0.102, strength: 3 },
     { from: 4, to: 6, x: 0.4 },
   ];
   expect(await cover(found)).toMatchObject(onBand);
@@ -61,7 +61,7 @@ test('without room for all pieces only the first goes in; without a band the usu
 
 // In an upright frame, a wide video reaches from 0.342 to 0.658 of the height.
 test.each([
-  ['under the video', 'blur-background', 0.8, { x: 0, y: 0.8, w: 1, h: 0.1, from: 0, to: 2 }],
+  ['under the video', 'blur-background', 0.8, { x: 0, y: 0.8, w: 1, h: 0.102, from: 0, to: 2 }],
   ['half behind it', 'blur-background', 0.6, { y: expect.closeTo(0.658, 2), h: expect.closeTo(0.042, 2) }],
   ['behind it', 'blur-background', 0.45, undefined],
   ['without a blurred background', 'square-title', 0.8, undefined],
@@ -122,19 +122,63 @@ test('covers go where the picture of their band goes, and come back with it', ()
   }
 });
 
-test('a cover that was dragged tells where the band is, and one with a time of its own stays', () => {
-  const upright = step(covered(), look({ layout: 'top-gradient' }));
-  const layerId = coversOf(upright)[0]!.id;
-  const change = (patch: Patch<BlurLayer>): EditCommand => ({ type: 'update-layer', clipId, layerId, patch });
+test('covers that the user changed are mosaics like any other, and a deleted one stays deleted', () => {
+  const before = covered();
+  const layer = { clipId, layerId: coversOf(before)[0]!.id };
   const wide = look({ layout: 'original-fit', aspect: '16:9' });
-  const dragged = step(upright, change({ y: 0.8 }));
-  expect(coversOf(dragged)).toEqual([near({ y: 0.8, h: 0.1 })]);
-  expect(coversOf(step(dragged, wide))).toEqual([near({ x: 0, w: 1, y: 0.8, h: 0.1 })]);
+  const dragged = step(before, { type: 'update-layer', ...layer, patch: { y: 0.5, h: 0.05 } });
+  expect(coversOf(step(dragged, wide))[0]).toEqual(near({ y: 0.5, h: 0.16 }));
+  const fewer = step(before, { type: 'remove-layer', ...layer });
+  expect(coversOf(step(fewer, wide))).toEqual([coversOf(before)[1]]);
+});
 
-  const shorter = step(upright, change({ to: 5 }));
-  expect(coversOf(step(shorter, wide))).toEqual(coversOf(shorter));
-  const gone = step(upright, { type: 'remove-layer', clipId, layerId });
-  expect(coversOf(step(gone, wide))).toEqual([]);
+// An upright frame is filled by 0.316 of a wide video's width. A whole video takes 0.316 of the frame's height.
+const box = { x: 0.4, y: 0.4, w: 0.2, h: 0.1, strength: 1 };
+const MOSAIC: BlurLayer = { id: 'mosaic', kind: 'blur', from: 0, to: 20, ...box };
+const filled = edited(
+  { ...sampleProject, clips: [] },
+  { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 20 }] },
+  look({ aspect: '9:16', layout: 'top-gradient', videoAlignX: 0 }),
+  { type: 'add-layer', clipId, layer: MOSAIC },
+);
+const split = {
+  type: 'split-segment',
+  clipId,
+  segmentId: 'cut',
+  atSourceSeconds: 10,
+  newSegmentId: 'new',
+} as const;
+
+test('a mosaic stays on what it hides in every look, and going back restores it', () => {
+  let project = filled;
+  for (const [design, box] of [
+    [{ layout: 'original-fit' }, { x: 0.127, w: 0.063, y: 0.468, h: 0.032 }],
+    [{ aspect: '1:1' }, { x: 0.127, w: 0.063, y: 0.444, h: 0.056 }],
+    [{ mirror: true }, { x: 0.81, w: 0.063 }],
+    [
+      { mirror: null, layout: 'top-gradient', aspect: '9:16', videoAlignX: 100 },
+      { w: 0, h: 0 },
+    ],
+    [{ videoAlignX: 10 }, { x: 0.185, w: 0.2, y: 0.4, h: 0.1 }],
+  ] as [Patch<Design>, Partial<BlurLayer>][]) {
+    project = step(project, look(design));
+    expect(coversOf(project), JSON.stringify(design)).toEqual([near(box)]);
+  }
+  project = step(project, split);
+  expect(coversOf(step(project, look({ videoAlignX: 0 })))).toEqual([MOSAIC]);
+
+  // Where the user moves it in another look, it hides something else. What is enlarged needs more blur.
+  const whole = step(filled, look({ layout: 'original-fit' }));
+  const byHand = step(whole, { type: 'update-layer', clipId, layerId: 'mosaic', patch: { x: 0.2 } });
+  expect(coversOf(step(byHand, look({ layout: 'top-gradient' })))).toEqual([near({ x: 0.632, strength: 3 })]);
+});
+
+test('a mosaic over several cuts covers in each what it has hidden there', () => {
+  const frame = { alignX: 100 };
+  const cuts = edited(filled, split, { type: 'set-segment-frame', clipId, segmentId: 'new', frame });
+  const whole = step(cuts, look({ layout: 'original-fit' }));
+  expect(coversOf(whole)).toEqual([near({ x: 0.127, w: 0.747, y: 0.468, h: 0.032 })]);
+  expect(coversOf(step(whole, look({ layout: 'top-gradient' })))).toEqual([MOSAIC]);
 });
 
 test('two people in turn are covered in every cut, by few layers', () => {
@@ -186,6 +230,23 @@ test('a crop that glides is covered wherever it passes the band', () => {
   const farRight = { x: 0.75, y: 0.7, w: 0.1, h: 0.1 };
   expect(coversOfClip(project, project.clips[0]!, farRight)).toEqual([
     near({ from: 0, to: 20, x: 0.24, w: 0.763 }),
+  ]);
+
+  const mosaic = edited(project, {
+    type: 'set-design',
+    clipId,
+    design: { layers: [MOSAIC], subtitleCover: null },
+  });
+  const shorter = step(mosaic, {
+    type: 'trim-segment',
+    clipId,
+    segmentId: 'cut',
+    sourceStart: 3,
+    sourceEnd: 20,
+  });
+  expect(coversOf(shorter)).toEqual([MOSAIC]);
+  expect(coversOf(step(shorter, look({ layout: 'original-fit', faceFollow: null })))).toEqual([
+    near({ x: 0.231, w: 0.634 }),
   ]);
 });
 

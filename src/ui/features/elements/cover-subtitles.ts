@@ -40,7 +40,7 @@ export function clipPicture(project: Project, clip: Clip): ClipPicture | null {
   const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
   const payload = buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
   if (!payload || width <= 0 || height <= 0) return null;
-  return { payload, map: mapOf(payload), natural: { width, height } };
+  return { payload, map: mapOf(payload), natural: { width, height }, angles: project.angles ?? [] };
 }
 
 /** The mosaics that hide a band of the source wherever the clip shows it, including its blurred background. */
