@@ -1,3 +1,4 @@
+import { tooLate } from '#shared/ko-earlier.ts';
 import type { NoteKind } from './review-notes.ts';
 
 export const SWAP_TEXTS = {
@@ -23,7 +24,7 @@ export const SWAP_TEXTS = {
   videoAgain: '영상 다시 만들기',
   fetchVideo: '만들던 영상 받기',
   videoBack: '만들어 둔 영상 넣기',
-  lost: '그리던 그림은 하루가 지나서 받을 수 없어요. 새로 그려 주세요',
+  lost: tooLate('그리던 그림'),
   say: '말로 부탁하기',
   closeSay: '부탁 닫기',
   wish: '바라는 점',

@@ -1,5 +1,6 @@
 import type { VideoLook } from '#shared/ai-kinds.ts';
 import type { COMMENT_TONES } from '#shared/copy-types.ts';
+import { LIMITS_USED, orderAnew, stillComing } from '#shared/ko-earlier.ts';
 import type { MakeKind } from './ai-request.ts';
 
 export const KINDS: Record<MakeKind, { name: string; example: string }> = {
@@ -98,15 +99,13 @@ export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   blocked: '이 내용으로는 만들 수 없어요. 다른 말로 적어 주세요',
   invalid: '적은 내용으로는 만들 수 없어요. 조금 고쳐서 다시 해 주세요',
   busy: '요청이 많아요. 잠시 뒤에 다시 해 주세요',
-  daily: '오늘 만들 수 있는 만큼 다 만들었어요. 내일 다시 해 주세요',
-  limit: '만들 수 있는 양을 다 썼어요. 다시 채워진 뒤에 해 주세요',
-  budget: '지금은 서버가 더 만들 수 없어요. 나중에 다시 해 주세요',
+  ...LIMITS_USED,
   full: '지금은 더 만들 수 없어요. 나중에 다시 해 주세요',
   consent: 'AI 기능 이용에 동의하면 쓸 수 있어요',
-  late: '연결이 끊겼어요. 다 만들어지면 저절로 받아요',
+  late: stillComing('것'),
   unavailable: '서버가 답하지 않아요. 인터넷 연결을 확인하고 다시 해 주세요',
   upstream: 'AI가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',
-  notfound: '서버에서 결과를 받지 못했어요. 다시 만들어 주세요',
+  notfound: orderAnew('서버에서 결과를 받지 못했어요'),
   canceled: '서버에서 계속 만들어요. 하루 안에 받을 수 있어요',
   host: '믿을 수 없는 곳에서 온 파일이라 받지 않았어요',
   'too-large': '만든 파일이 너무 커서 받지 못했어요',

@@ -1,5 +1,6 @@
 import type { DramaLook, DramaStory, StepKind } from '#church/drama/drama-types.ts';
 import type { ShownEpisode } from '#church/drama/requests.ts';
+import { LIMITS_USED, ofOtherAccount } from '#shared/ko-earlier.ts';
 import { clockSeconds, durationText } from '#shared/time-text.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 
@@ -142,10 +143,8 @@ const REASONS: Readonly<Record<string, string>> = {
   unavailable: '서버에 닿지 않아요. 인터넷 연결을 확인하고 다시 해 주세요',
   files: '이 컴퓨터의 파일을 읽거나 쓰지 못했어요. 폴더가 잠겨 있지 않은지 보고 다시 해 주세요',
   auth: '로그인이 풀려서 멈췄어요. 로그인한 상태에서 이어서 해 주세요',
-  account: '다른 계정으로 만들던 드라마예요. 그 계정으로 로그인하면 이어서 할 수 있어요',
-  daily: '오늘 만들 수 있는 만큼 다 만들었어요. 내일 이어서 해 주세요',
-  limit: '만들 수 있는 양을 다 썼어요. 다시 채워지면 이어서 해 주세요',
-  budget: '지금은 서버가 더 만들 수 없어요. 나중에 이어서 해 주세요',
+  account: ofOtherAccount('드라마'),
+  ...LIMITS_USED,
   busy: '서버가 붐벼요. 잠시 뒤에 다시 해 주세요',
   blocked: 'AI가 그릴 수 없는 내용이에요. 다른 대목이나 다른 말로 해 주세요',
   upstream: 'AI가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',

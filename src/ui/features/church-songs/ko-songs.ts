@@ -1,4 +1,5 @@
 import { type Lyrics, SECTION_LINES, SONG_MAX, type Song } from '#ai/create/pick-song.ts';
+import { backTo, cameBehind, ofOtherAccount, orderAnew, stillComing } from '#shared/ko-earlier.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 
@@ -61,7 +62,7 @@ export const FORM = {
   },
   write: 'AI로 가사 쓰기',
   rewrite: '가사 새로 쓰기',
-  came: (button: string) => `전에 맡긴 가사가 왔어요. 「${button}」를 누르면 나와요`,
+  came: cameBehind('가사'),
 } as const;
 
 export const LYRICS = {
@@ -70,7 +71,7 @@ export const LYRICS = {
   lineCount: (section: string) => `${section}을 ${SECTION_LINES.min}~${SECTION_LINES.max}줄로 적어 주세요`,
   longLine: (section: string, line: number) =>
     `${section} ${line}번째 줄을 ${SONG_MAX.line}자 안으로 줄여 주세요`,
-  earlier: '이전 가사로',
+  earlier: backTo('가사'),
   accompaniment: '목소리 없이 반주만',
   make: '노래 만들기',
   remake: '노래 다시 만들기',
@@ -94,12 +95,11 @@ export const TAKES = {
 } as const;
 
 const REASONS = {
-  canceled: '노래를 받다가 멈췄어요. 가사를 그대로 두고 다시 누르면 그 노래를 받아요',
-  download:
-    '만든 노래를 받지 못했어요. 인터넷 연결과 디스크 자리를 확인하고, 가사를 그대로 두고 다시 누르면 그 노래를 받아요',
-  space: '디스크에 자리가 없어요. 자리를 비우고, 가사를 그대로 두고 다시 누르면 이어서 받아요',
-  account: '다른 계정으로 만들던 노래예요. 그 계정으로 로그인하면 받을 수 있어요',
-  missing: '이 노래는 이제 남아 있지 않아요. 다시 만들어 주세요',
+  canceled: stillComing('노래'),
+  download: stillComing('노래'),
+  space: '디스크에 자리가 없어요. 자리를 비우면 노래가 저절로 들어가요',
+  account: ofOtherAccount('노래'),
+  missing: orderAnew('이 노래는 이제 남아 있지 않아요'),
 };
 
 export const songFailureText = (reason = 'failed') =>

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { auth } from '#ui/account/auth-store.ts';
-import { FORM, LYRICS } from './ko-songs.ts';
+import { FORM } from './ko-songs.ts';
 import type { SongForm } from './song-draft.ts';
 import {
   changeSheet,
@@ -77,7 +77,7 @@ test('lyrics whose answer was lost arrive by themselves, behind those that the u
   isLost.add('겨울');
   await write('겨울');
   await vi.advanceTimersByTimeAsync(2000);
-  expect(songs.get()).toMatchObject({ note: FORM.came(LYRICS.earlier), failure: null });
+  expect(songs.get()).toMatchObject({ note: FORM.came, failure: null });
   takeSheetBack();
   expect(songs.get()).toMatchObject({ sheet: { verse1: '겨울' }, note: null });
   // So do those that come while he writes some himself.

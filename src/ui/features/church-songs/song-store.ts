@@ -13,7 +13,7 @@ import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { FORM, LYRICS, songFailureText } from './ko-songs.ts';
+import { FORM, songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
 
 export type SongStep = 'lyrics' | 'make' | 'keep';
@@ -114,7 +114,7 @@ export function takeSheetBack(): void {
 /** While the user works with others, new lyrics lie behind them until he asks for them. */
 function layIn(arrived: Sheet, takesPlace: boolean): void {
   if (takesPlace) showSheet(arrived);
-  else songs.set({ earlierSheets: [...songs.get().earlierSheets, arrived], note: FORM.came(LYRICS.earlier) });
+  else songs.set({ earlierSheets: [...songs.get().earlierSheets, arrived], note: FORM.came });
 }
 
 const isFor = (one: LostLyrics) => (other: LostLyrics) =>

@@ -1,3 +1,4 @@
+import { backTo } from '#shared/ko-earlier.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { sizeText } from '#ui/kit/words/size-text.ts';
 
@@ -98,7 +99,7 @@ export const EDITOR = {
   asBackground: '배경으로 쓰기',
   background: '배경',
   pickBackground: '배경 고르기',
-  earlierBackground: '이전 배경으로',
+  earlierBackground: backTo('배경'),
   backgroundHint: '고르지 않으면 테마 그림이 나와요',
   project: '작업',
   noProject: '영상이 있는 작업이 아직 없어요',

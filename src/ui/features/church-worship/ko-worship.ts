@@ -4,6 +4,7 @@ import {
   WORSHIP_MAX_FILES,
   WORSHIP_MAX_SECONDS,
 } from '#church/worship/worship-limits.ts';
+import { backTo, cameBehind, stillComing } from '#shared/ko-earlier.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 
 const MINUTES = WORSHIP_MAX_SECONDS / 60;
@@ -81,8 +82,6 @@ export const HAND = {
   done: '가사를 다 맞췄어요',
 } as const;
 
-const EARLIER = '이전 가사로';
-
 export const AI = {
   title: 'AI로 맞추기',
   what: 'AI 가사 맞추기',
@@ -96,10 +95,10 @@ export const AI = {
   sends: (withPicture: boolean) =>
     withPicture ? '소리와 작게 줄인 영상을 AI 서비스로 보내요' : '영상의 소리만 서버로 보내요',
   run: 'AI에게 맡기기',
-  earlier: EARLIER,
+  earlier: backTo('가사'),
   running: '노래를 듣는 중이에요. 몇 분 걸릴 수 있어요',
-  coming: '전에 맡긴 가사를 기다리고 있어요. 오면 저절로 들어가요',
-  cameBehind: `전에 맡긴 가사가 왔어요. 「${EARLIER}」를 누르면 나와요`,
+  coming: stillComing('가사'),
+  cameBehind: cameBehind('가사'),
   busy: '가사를 맞추는 중이에요. 끝난 뒤에 다시 해 주세요',
   silent: '소리가 없는 영상이에요. 손으로 맞춰 주세요',
   tooLong: `가사는 한 줄에 ${MAX_LINE_CHARS}자, 모두 ${MAX_LINES}줄까지 맡길 수 있어요. 가사를 고쳐 주세요`,

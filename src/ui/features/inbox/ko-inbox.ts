@@ -1,4 +1,5 @@
 import type { OrderKind } from '#server/requests.ts';
+import { tooLate } from '#shared/ko-earlier.ts';
 
 export const INBOX = {
   title: '알림',
@@ -11,7 +12,7 @@ export const INBOX = {
 
 export const MISSED_ORDERS = {
   text: (names: string, others: number) =>
-    `맡긴 것을 하루 안에 받지 못했어요: ${names}${others > 0 ? ` 외 ${others}개` : ''}. 서버가 하루만 보관해서 이제는 받을 수 없어요. 필요하면 다시 맡겨 주세요`,
+    tooLate(`전에 맡긴 ${names}${others > 0 ? ` 외 ${others}개` : ''}`),
   kinds: {
     image: '그림',
     video: '영상',

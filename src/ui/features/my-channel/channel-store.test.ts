@@ -76,11 +76,11 @@ test('a plan that comes after all takes the place of the message that it hadn’
   expect(channel.get()).toMatchObject({ planNote: failed, open: null });
   items.unshift({ id: 'p_000000000002' });
   await readPlans();
-  expect(channel.get()).toMatchObject({ planNote: { text: PLANS.came }, open: 'p_000000000002' });
+  expect(channel.get()).toMatchObject({ planNote: { text: PLANS.madeCount(1) }, open: 'p_000000000002' });
 
   // The core brings them once more to whoever presses just then.
   await makePlans();
-  expect(channel.get().planNote).toEqual({ text: PLANS.came });
+  expect(channel.get().planNote).toEqual({ text: PLANS.known });
   items.unshift({ id: 'p_000000000003' });
   await makePlans();
   expect(channel.get().planNote).toEqual({ text: PLANS.madeCount(1) });

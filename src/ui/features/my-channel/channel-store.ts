@@ -251,7 +251,7 @@ export async function readPlans(): Promise<void> {
     list,
     unsaved: withoutStored(list.ok ? list.items : []),
     saved: saved.ok ? saved.items : [],
-    ...(late && { planNote: { text: PLANS.came }, open: late.id }),
+    ...(late && { planNote: { text: PLANS.madeCount(1) }, open: late.id }),
   });
 }
 
@@ -267,7 +267,7 @@ export async function makePlans(): Promise<void> {
   const answer = await signedCall(() => qxDesktop!.shorts.channel.plan(request));
   if (answer.ok) {
     // Those that have come by themselves come once more, in case that the user hasn't seen them.
-    const text = answer.items.every(isListed) ? PLANS.came : PLANS.madeCount(answer.items.length);
+    const text = answer.items.every(isListed) ? PLANS.known : PLANS.madeCount(answer.items.length);
     changeList((items) => firstOfEachId([...answer.items, ...items]));
     const planNote = { text };
     const unsaved = withoutStored(answer.items);

@@ -1,3 +1,4 @@
+import { backTo, hereBefore } from '#shared/ko-earlier.ts';
 export const CHANNEL = {
   title: '내 채널',
   tabs: [
@@ -13,7 +14,7 @@ export const CHANNEL = {
   cut: '연결이 끊겨서 여기까지만 왔어요. 나머지도 보려면 다시 분석해 주세요',
   example: '예시',
   exampleLead: '채널을 분석하면 이렇게 보여요.',
-  earlier: '이전 분석 보기',
+  earlier: backTo('분석'),
   toPlans: '이 채널로 기획하기',
   subscribers: '구독자',
   hidden: '비공개',
@@ -63,7 +64,7 @@ export const PLANS = {
   make: '기획 만들기',
   needPick: '참고할 영상을 골라 주세요',
   madeCount: (count: number) => `기획 ${count}개를 만들었어요`,
-  came: '앞서 맡긴 기획이 왔어요',
+  known: hereBefore('기획'),
   list: '내 기획',
   loading: '기획을 읽고 있어요',
   empty: '아직 기획이 없어요',

@@ -1,3 +1,4 @@
+import { backTo, stillComing } from '#shared/ko-earlier.ts';
 import { particleAfter } from '#shared/particles.ts';
 import {
   MAX_STITCH_INPUTS,
@@ -48,7 +49,7 @@ export const NARRATION_TEXTS = {
   start: '시작',
   volume: '크기',
   remove: '나레이션 빼기',
-  earlierVoice: '이전 목소리로',
+  earlierVoice: backTo('목소리'),
   earlierGone: '이전 목소리는 소리 파일이 지워져서 되돌리지 못했어요',
   earlierCuts: '이전 목소리는 지금과 다른 컷에 맞춰 만들어서 넣지 않았어요',
   sourceOff: '나레이션을 뺐어요. 영상 소리는 꺼져 있어요',
@@ -61,7 +62,7 @@ export const NARRATION_TEXTS = {
   unread: '읽지 못했어요',
   retry: '다시 읽기',
   noCaptions: '자막이 있어야 쓸 수 있어요',
-  earlier: '이전 글로',
+  earlier: backTo('글'),
   translated: (language: string) => `자막을 ${language}로 옮겨 적었어요`,
 };
 
@@ -147,7 +148,7 @@ export const REVOICE_TEXTS = {
   dubLanguage: '위에서 한국어가 아닌 언어를 골라 주세요',
   dubbed: '더빙을 넣고 영상 소리는 껐어요',
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
-  coming: '앞서 맡긴 목소리를 아직 만들고 있어요. 다 되면 저절로 들어가요',
+  coming: stillComing('목소리'),
   late: '목소리를 다 만들었지만, 그사이 클립이 바뀌어서 넣지 않았어요',
   useLate: '그래도 넣기',
   same: '이 목소리는 이미 들어 있어요',

@@ -1,3 +1,4 @@
+import { backTo, cameBehind, hereBefore, stillComing } from '#shared/ko-earlier.ts';
 import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 
 export const PICK = {
@@ -5,7 +6,7 @@ export const PICK = {
   aiTitle: (count: number) => `AI와 함께 좋은 장면 ${count}개를 찾았어요`,
   ask: 'AI에게 추천받기',
   askAgain: '다시 추천받기',
-  earlier: '앞서 받은 추천 보기',
+  earlier: backTo('추천'),
   otherWay: '다른 방법으로 만들기',
   facts: (clock: string, sentences: number) => `전체 ${clock} · 문장 ${sentences}개`,
   hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요. 길이는 편집할 때 바꿀 수 있어요.',
@@ -107,14 +108,14 @@ export const RUN = {
   waiting: 'AI가 좋은 장면을 찾고 있어요',
   leave: '홈으로 나가도 계속 찾아요.',
   cancel: '그만 찾기',
-  coming: '앞서 맡긴 일을 AI가 아직 하고 있어요. 끝나면 저절로 나와요',
+  coming: stillComing('추천'),
   busy: '장면을 찾는 중이에요',
   failed: 'AI 추천을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   unkept: '받은 추천을 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
   tooLong: '바라는 점을 300자 안으로 줄여 주세요',
   partial: '두 길이 가운데 한쪽만 받았어요',
-  came: '앞서 맡긴 추천이 왔어요',
-  cameBehind: (button: string) => `앞서 맡긴 추천이 왔어요. 「${button}」를 누르면 나와요`,
+  known: hereBefore('추천'),
+  cameBehind: (button: string) => cameBehind('추천', button),
   more: '더 찾아보기',
   looking: 'AI가 더 찾고 있어요',
   added: (count: number) => `장면 ${count}개를 더 찾았어요`,

@@ -46,7 +46,7 @@ function tellArrived(
   projectId: string,
   arrivals: readonly NonNullable<ReturnType<typeof putArrival>>[],
 ): void {
-  const { view, draft, outcome } = flowOf(projectId);
+  const { view, draft } = flowOf(projectId);
   const session = storedSession(editor.get().project);
   // Who is just writing another wish goes on with that.
   const isAwaited = view === 'ai' && (!draft || (session !== null && isShown(session, draft)));
@@ -55,7 +55,7 @@ function tellArrived(
   const isBehind = added === 0 && arrivals.some(({ hasLeft }) => hasLeft);
   const isBeside = added > 0 && added < (session?.candidates.length ?? 0);
   const place = isBehind ? PICK.earlier : isInForm && ASK.cards;
-  const text = place ? RUN.cameBehind(place) : isBeside ? RUN.added(added) : outcome && RUN.came;
+  const text = place ? RUN.cameBehind(place) : isBeside ? RUN.added(added) : null;
   setFlow(projectId, {
     outcome: text ? { text } : null,
     hasUnseen: isInForm,

@@ -1,8 +1,9 @@
+import { backTo, cameBehind, hereBefore, LIMITS_USED, ofOtherAccount } from '#shared/ko-earlier.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 import type { BoardCard, BoardGroup } from '#shared/scratch/run.ts';
 import { clockSeconds, clockText, durationText } from '#shared/time-text.ts';
-import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
+import { OTHER_USER } from '#ui/account/ko-sign-in.ts';
 
 export const PAGE = {
   title: '영상 없이 만들기',
@@ -106,9 +107,9 @@ export const PLAN = {
   draw: '미리 그리기',
   drawAgain: '다시 그리기',
   picturesComing: '그려 둔 그림을 찾고 있어요',
-  backToPicture: '이전 그림으로',
+  backToPicture: backTo('그림'),
   earlierPicture: '먼저 맡긴 그림이 왔어요. 바뀐 내용으로 그리려면 다시 눌러 주세요',
-  latePicture: '먼저 맡긴 그림이 왔어요. 「이전 그림으로」를 누르면 나와요',
+  latePicture: cameBehind('그림'),
   note: (scene: number) => `장면 ${scene} 그림에 바라는 점`,
   noteHint: '바라는 점 (예: 더 밝게)',
   productVideo: '상품 영상',
@@ -122,7 +123,7 @@ export const PLAN = {
   cards: { price: '가격', rank: '순위', step: '단계', before: '전', after: '후' } as Record<string, string>,
   shorten: (count: number) => `장면 ${count}개로 줄이기`,
   cantShorten: '카드가 있는 장면만 남아서 더 줄일 수 없어요',
-  earlier: '이전 대본으로',
+  earlier: backTo('대본'),
   blankLine: '대사가 빈 장면을 채우거나 빼 주세요',
   make: '영상 만들기',
   labelled: 'AI로 만든 목소리와 그림이 들어가고, 그 사실이 파일 정보에 적혀요',
@@ -165,9 +166,7 @@ export const RUN = {
 /** Messages by the reason for which a run waits. */
 export const WAITING = {
   unavailable: '서버의 대답을 기다리고 있어요. 인터넷이 끊겼어도 연결되면 저절로 이어서 만들어요',
-  daily: '오늘 만들 수 있는 만큼 다 만들었어요. 내일 이어서 만들어요',
-  limit: '만들 수 있는 양을 다 썼어요. 다시 채워지면 이어서 만들어요',
-  budget: '지금은 서버가 더 만들 수 없어서 기다리고 있어요. 다시 되면 이어서 만들어요',
+  ...LIMITS_USED,
   failed: 'AI 서버가 잠시 대답하지 않아 기다리고 있어요. 다시 되면 저절로 이어서 만들어요',
 };
 
@@ -194,7 +193,7 @@ export const RESULT = {
   feelsLoading: '다른 느낌을 생각하고 있어요',
   feelsFailed: '다른 느낌을 받지 못했어요',
   feelsEarlier: '고친 대사로는 아직 받지 못했어요. 여기 있는 건 고치기 전 대사로 쓴 느낌이에요',
-  earlierFilm: '먼저 만든 영상으로',
+  earlierFilm: backTo('영상'),
   retry: '다시 하기',
   about: PLAN.about,
   pickFirst: '느낌을 하나 골라 주세요',
@@ -221,8 +220,8 @@ export const RUN_LINES = {
 export const MESSAGES = {
   readingLink: '링크를 읽고 있어요',
   planning: '대본을 쓰고 있어요',
-  knownPlan: '이 내용으로 써 둔 대본이 있어서 가져왔어요. 새로 쓰려면 대본 다시 쓰기를 눌러 주세요',
-  latePlan: `앞서 맡긴 대본이 왔어요. 「${PLAN.earlier}」를 누르면 나와요`,
+  knownPlan: hereBefore('대본'),
+  latePlan: cameBehind('대본'),
   unusablePlan: '대본이 제대로 오지 않았어요. 다시 써 주세요',
   stale:
     '이 대본은 재료를 바꾸기 전에 썼어요. 조금만 다르면 아래 문장을 고치세요. 다시 쓰면 목소리와 그림도 새로 만들어요',
@@ -235,7 +234,7 @@ export const MESSAGES = {
   videoFailed: '읽지 못한 영상이 있어요. 다른 파일로 해 주세요',
   shopClosed: '이 쇼핑몰은 링크로 읽을 수 없어요. 상품 사진과 설명을 직접 넣어 주세요',
   placeClosed: '이 장소는 링크로 읽을 수 없어요. 가게 사진과 소개를 직접 넣어 주세요',
-  otherUser: '로그인한 계정이 바뀌었어요. 먼저 만들던 것은 그 계정으로 로그인하면 다시 나와요',
+  otherUser: ofOtherAccount('영상'),
   feelFailed: '이 느낌으로 시작하지 못했어요. 다시 해 주세요',
 };
 
@@ -245,11 +244,9 @@ const OF_SERVER = {
   off: '지금은 AI 서버를 쓸 수 없어요. 잠시 뒤에 다시 해 주세요',
   unavailable: NO_SERVER,
   auth: '로그인하면 쓸 수 있어요',
-  account: '로그인한 계정이 바뀌었어요. 다시 눌러 주세요',
+  account: OTHER_USER,
   busy: '서버가 붐벼요. 잠시 뒤에 다시 해 주세요',
-  daily: AI_FAILURES.daily!,
-  limit: AI_FAILURES.limit!,
-  budget: AI_FAILURES.budget!,
+  ...LIMITS_USED,
   blocked: '이 내용으로는 만들 수 없어요. 표현을 바꿔 주세요',
   space: FULL_DISK,
 };
@@ -282,7 +279,7 @@ export const FAILURES = {
     cancelled: '하던 데까지 저장해 뒀어요',
     canceled: NO_SERVER,
     auth: '로그인이 풀렸어요. 다시 로그인하면 이어서 만들 수 있어요',
-    account: '다른 계정으로 만들던 영상이에요. 그 계정으로 로그인하면 이어서 만들 수 있어요',
+    account: ofOtherAccount('영상'),
     busy: '다른 일로 바빠서 멈췄어요. 잠시 뒤에 이어서 만들어 주세요',
     upstream: 'AI 서버가 대답하지 않아요. 잠시 뒤에 이어서 만들어 주세요',
     fetch: '다 만든 그림이나 목소리를 받지 못했어요. 이어서 만들면 다시 받아요',

@@ -1,3 +1,4 @@
+import { orderAnew, tooLate } from '#shared/ko-earlier.ts';
 import { GIF_MAX_SECONDS, type Tool } from '#shared/video-tools.ts';
 
 export const TOOL_TEXTS = {
@@ -104,7 +105,7 @@ export const BOARD_TEXTS = {
 
 export const BOARD_FAILURES = {
   expired: '그림이 오래돼서 다시 만들어야 해요',
-  gone: '맡긴 것이 더는 없어요. 새로 만들어 주세요',
-  lost: '하루가 지나서 맡긴 그림이 사라졌어요. 새로 만들어 주세요',
+  gone: orderAnew('맡긴 것이 더는 없어요'),
+  lost: tooLate('맡긴 그림'),
   retry: '이 3장은 더 다시 그릴 수 없어요. 한 장 더 만들거나 말로 고쳐 주세요',
 };

@@ -1,3 +1,4 @@
+import { backTo } from '#shared/ko-earlier.ts';
 export const TRANSLATE_TEXTS = {
   title: '번역',
   language: '언어',
@@ -5,7 +6,7 @@ export const TRANSLATE_TEXTS = {
   shows: { off: '원문만', below: '아래에', above: '위에', only: '번역만' },
   translate: '자막 번역하기',
   again: '다시 번역하기',
-  earlier: '이전 번역으로',
+  earlier: backTo('번역'),
   rest: (count: number) => `남은 ${count}줄 번역하기`,
   copy: '번역한 클립 만들기',
   copyHelp: '제목까지 번역해서, 번역만 보이는 클립을 하나 더 만들어요',

@@ -164,7 +164,7 @@ export async function runRecommend(
 export async function askScenes(project: Project, ask: RecommendAsk): Promise<void> {
   const session = storedSession(project);
   if (session && flowOf(project.id).hasUnseen && isShown(session, ask))
-    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.came }, hasUnseen: false });
+    return setFlow(project.id, { view: 'cards', outcome: { text: RUN.known }, hasUnseen: false });
   await runRecommend(project, ask);
 }
 
