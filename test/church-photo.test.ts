@@ -154,9 +154,12 @@ test('the photos of two days become a film that looks like its preview, and can 
   await page.waitForSelector('input[name="title"]:focus');
   await picture('work');
 
+  // Whoever leaves the screen finds his work again.
   await press('나가기');
-  await press('계속 만들기');
-  await page.waitForSelector('dialog', { hidden: true });
+  await sees('만들다 만 사진 영상');
+  await picture('left');
+  await press('여름 다시 열기');
+  await seesOrder(app, order);
   await page.focus(SLIDER);
   await keyboard.press('Home');
   for (let step = 0; step < 20; step += 1) await keyboard.press('ArrowRight');
@@ -165,6 +168,8 @@ test('the photos of two days become a film that looks like its preview, and can 
 
   const planned = await catchPlan(app);
   await press('영상 만들기');
+  await sees('영상을 만들고 있어요');
+  await picture('making');
   await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), patience);
   expect(await page.$(EDITOR), app.output()).not.toBeNull();
   await picture('editor');

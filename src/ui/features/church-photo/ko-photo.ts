@@ -26,10 +26,6 @@ export const WORK = {
   emptyHint: '여기에 끌어다 놓거나 아래의 「더 넣기」를 눌러 주세요',
   count: (photos: number, clips: number) =>
     [photos > 0 && `사진 ${photos}장`, clips > 0 && `영상 ${clips}개`].filter(Boolean).join(' · '),
-  leaveTitle: '만들던 사진 영상을 두고 나갈까요?',
-  leaveText: '아직 영상으로 만들지 않아서, 나가면 고른 사진과 적은 글이 남지 않아요.',
-  stay: '계속 만들기',
-  leave: '두고 나가기',
 } as const;
 
 export const PREVIEW = {
@@ -124,11 +120,4 @@ export const NOTICES = {
   fonts: '템플릿의 글꼴을 찾을 수 없어요. 다른 템플릿을 고르거나 앱을 다시 설치해 주세요',
   windowGone: '영상을 그리던 작업이 도중에 꺼졌어요. 다른 앱을 닫고 다시 만들어 주세요',
   noProject: '작업을 저장하지 못했어요. 디스크에 자리가 있는지 보고 다시 만들어 주세요',
-} as const;
-
-export const UNKEPT = {
-  title: '영상은 다 만들었어요',
-  text: '다만 고른 사진과 글을 저장하지 못해서, 나중에 다시 열어 고칠 수 없어요. 디스크에 자리가 있는지 봐 주세요.',
-  retry: '다시 저장하기',
-  open: '그대로 열기',
 } as const;

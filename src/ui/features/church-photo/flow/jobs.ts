@@ -4,6 +4,7 @@ import type { PhotoProgress } from '#church/photo/requests.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { createPace } from '#ui/kit/state/pace.ts';
 import type { Store } from '#ui/kit/state/store.ts';
+import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { type Job, planOf, type WorkState } from './state.ts';
 
 /** A clip's range that hasn't changed for this long is treated as final. */
@@ -40,14 +41,17 @@ export function createJobs(store: Store<WorkState>, runIdNow: () => string | und
     },
 
     /**
-     * Returns null while another job runs. `before` counts the steps that earlier requests of this job have finished.
+     * While another job runs, the user is told so, and the result is null. `before` counts the steps that earlier requests of this job have finished.
      */
     async run<Answer>(
       stage: PhotoProgress['stage'],
       total: number,
       job: (progress: { before: number }) => Promise<Answer>,
     ): Promise<Answer | null> {
-      if (store.get().job) return null;
+      if (store.get().job) {
+        store.set({ notice: { text: reasonText('busy') } });
+        return null;
+      }
       store.set({ job: { stage, done: 0, total, endsAt: null, isStopping: false }, notice: null });
       const progress = { before: 0 };
       const pace = createPace(Date.now);

@@ -30,10 +30,6 @@ export interface WorkState extends Recipe {
   picked: string | null;
   job: Job | null;
   notice: Notice | null;
-  /** Nothing has changed since the work was opened or saved. */
-  isSaved: boolean;
-  /** The id of the finished project while its recipe isn't saved yet. */
-  unkept: string | null;
 }
 
 export const nameOf = (file: string) => file.split(/[\\/]/).at(-1)!;

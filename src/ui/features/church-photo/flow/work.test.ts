@@ -4,6 +4,7 @@ import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
+import { failedPress } from '#ui/kit/popups/failed-press.ts';
 import { MUSIC, NOTICES, REFUSALS } from '../ko-photo.ts';
 import { readRecipe } from './recipe.ts';
 import { arrangementOf } from './state.ts';
@@ -148,11 +149,11 @@ test.each([true, false])('the project adds nothing but unbaked music (baked: %s)
   expect(segments).toMatchObject([{ sourceStart: 0, sourceEnd: plan.total, captions: [] }]);
   expect(design).toMatchObject({ aspect: '16:9', endFade: false });
   expect([design.title, design.bgm?.id]).toEqual([undefined, musicBaked ? undefined : 'hymn.m4a']);
-  expect(onSaved.mock.calls).toEqual([[id]]);
+  expect(onSaved.mock.calls).toEqual([[id, true]]);
 });
 
 test('every failed save says why and keeps the work; only an unwritten project drops its video', async () => {
-  const { church, create, work, onSaved } = setUp();
+  const { church, create, work } = setUp();
   await work.add(['/1.jpg', '/2.mp4']);
   const { content } = work.store.get();
   const cases: [answer: object, sentence: string][] = [
@@ -174,15 +175,28 @@ test('every failed save says why and keeps the work; only an unwritten project d
   expect(work.store.get()).toMatchObject({
     content,
     job: null,
-    isSaved: false,
     notice: { text: NOTICES.noProject },
   });
+});
 
-  church.photoRecipeSave.mockResolvedValueOnce({ ok: false });
-  await work.save();
-  expect([onSaved.mock.calls.length, church.photoRenderDrop.mock.calls.length]).toEqual([0, 1]);
-  await work.keepRecipe(work.store.get().unkept!);
-  expect(onSaved).toHaveBeenCalledOnce();
+test('a film goes on when its screen is left, and tells how it ended', async () => {
+  const { church, onSaved } = setUp();
+  let end = (_: object) => {};
+  const held = () => new Promise<object>((done) => (end = done));
+  const film = { ok: true, video: VIDEO, musicBaked: false };
+  for (const [at, answer] of [{ ok: false, reason: 'fonts' }, film].entries()) {
+    const work = createWork(onSaved);
+    await work.add(['/1.jpg']);
+    church.photoRender.mockImplementationOnce(held);
+    const saving = work.save();
+    await vi.waitUntil(() => church.photoRender.mock.calls.length > at);
+    work.close();
+    expect([church.photoCancel.mock.calls.length, church.photoClose.mock.calls.length]).toEqual([0, at]);
+    end(answer);
+    await saving;
+    expect(church.photoClose).toHaveBeenCalledTimes(at + 1);
+  }
+  expect([failedPress.get().told?.text, onSaved.mock.calls.length]).toEqual([NOTICES.fonts, 1]);
 });
 
 test('a save waits for the span that is being prepared, and a stop that came too early is repeated', async () => {
@@ -238,7 +252,6 @@ test('a recipe opens with what is still there, and names what is gone', async ()
   const { content } = work.store.get();
   expect(again.store.get()).toMatchObject({
     templateId: 'feast',
-    isSaved: true,
     content: { ...content, bgmId: null, media: content.media.slice(0, 2) },
     notice: {
       text: expect.stringContaining(MUSIC.gone),
@@ -275,40 +288,54 @@ test('a damaged recipe is refused or mended', () => {
   });
 });
 
-test('photos and texts outlive an application that ended before they were saved', async () => {
+test('photos and texts stay until a film was made of them, whether the screen is left or the application ends', async () => {
   const items = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => items.get(key) ?? null,
     setItem: (key: string, text: string) => void items.set(key, text),
   });
-  const { work, kept } = setUp();
+  const { church, work, kept } = setUp();
+  const titles = () => unsavedWorks().map(({ recipe }) => recipe.content.title);
   await work.add(['1.jpg', '2.jpg']);
+  work.open();
   work.edit({ title: '여름 수련회' });
-
-  // Another work that is saved or left meanwhile takes nothing with it.
-  const other = createWork(() => {});
-  await other.add(['3.jpg']);
-  expect(unsavedWorks()).toHaveLength(2);
-  const adding = other.add(['4.jpg']);
-  other.close();
-  await adding;
+  // Photos that were never opened aren't missed.
+  const stopped = createWork(() => {});
+  await stopped.add(['3.jpg']);
+  stopped.close();
+  work.close();
+  expect(titles()).toEqual(['여름 수련회']);
 
   const later = createWork(() => {});
-  const [unsaved, ...others] = unsavedWorks();
-  expect([await later.resume(unsaved!), others]).toEqual([true, []]);
-  const { content, isSaved } = later.store.get();
-  expect([content.title, content.media.length, isSaved]).toEqual(['여름 수련회', 2, false]);
-  later.close();
-  expect(unsavedWorks()).toEqual([]);
+  expect(await later.resume(unsavedWorks()[0]!)).toBe(true);
+  later.open();
+  expect([titles(), later.store.get().content.media.length]).toEqual([['여름 수련회'], 2]);
+  // What the user changes while the film is being made isn't in it.
+  church.photoRender.mockImplementationOnce(async () => {
+    later.edit({ title: '가을 수련회' });
+    return { ok: true, video: VIDEO, musicBaked: false };
+  });
+  await later.save();
+  expect([kept.project!.name, titles()]).toEqual(['여름 수련회', ['가을 수련회']]);
+  // Without room for the recipe, only this list still has the photos.
+  church.photoRecipeSave.mockResolvedValueOnce({ ok: false });
+  await later.save();
+  expect(titles()).toEqual(['가을 수련회']);
+  await later.save();
+  expect(titles()).toEqual([]);
 
   // While photos can't be found, leaving keeps the work as it was, and a film of the others ends it.
-  await createWork(() => {}).add(['5.jpg', 'gone-6.jpg']);
+  kept.json = '';
+  const whole = createWork(() => {});
+  await whole.add(['5.jpg', 'gone-6.jpg']);
+  whole.open();
   const [moved] = unsavedWorks();
   kept.json = '{}';
   for (const end of ['close', 'save'] as const) {
     const partly = createWork(() => {});
     await partly.resume(moved!);
-    expect([partly.store.get().isSaved, unsavedWorks()]).toEqual([true, [moved]]);
+    partly.open();
+    expect(unsavedWorks()).toEqual([moved]);
     await partly[end]();
     expect(unsavedWorks()).toEqual(end === 'close' ? [moved] : []);
   }

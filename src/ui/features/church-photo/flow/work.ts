@@ -9,8 +9,11 @@ import {
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
 import { asRecord } from '#shared/record.ts';
+import { duringWork } from '#ui/editor/project/activity.ts';
+import { notePress } from '#ui/editor/project/note-press.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { musicTracks } from '#ui/features/sound/music-store.ts';
+import { tellFailedPress } from '#ui/kit/popups/failed-press.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { errorText } from '#ui/kit/words/ko-reasons.ts';
@@ -37,7 +40,7 @@ export interface UnsavedWork {
   recipe: Recipe;
 }
 
-/** Returns the works during which the application ended. Those that were saved or left on purpose aren't among them. */
+/** Returns the works of which no film was made. */
 export const unsavedWorks = (): UnsavedWork[] =>
   Object.entries(readUnsaved()).flatMap(([id, kept]) => {
     const recipe = readRecipe(JSON.stringify(kept));
@@ -52,8 +55,8 @@ export type Work = ReturnType<typeof createWork>;
 
 export const handed: { work: Work | null } = { work: null };
 
-/** `onSaved` receives the project's id, unless the work was closed meanwhile. */
-export function createWork(onSaved: (projectId: string) => void) {
+/** `onSaved` learns whether the film is awaited: the user has done nothing else since he pressed for it. */
+export function createWork(onSaved: (projectId: string, isAwaited: boolean) => void) {
   const store = createStore<WorkState>({
     templateId: PHOTO_TEMPLATES[0]!.id,
     content: emptyContent(Math.floor(Math.random() * 2 ** 31)),
@@ -62,10 +65,11 @@ export function createWork(onSaved: (projectId: string) => void) {
     picked: null,
     job: null,
     notice: null,
-    isSaved: false,
-    unkept: null,
   });
   const unsavedId = crypto.randomUUID();
+  /** Until then, nothing was made that the user would miss. */
+  let isOpen = false;
+  let hasLeft = false;
   /** The unsaved work that this one goes on with, while some of its files can't be found. */
   let rescuedId: string | null = null;
   let runId: string | undefined;
@@ -80,7 +84,7 @@ export function createWork(onSaved: (projectId: string) => void) {
   function edit(change: Partial<PhotoContent>): void {
     isChurchSet ||= 'church' in change;
     const content = { ...store.get().content, ...change };
-    store.set({ content, isSaved: false });
+    store.set({ content });
     if (content.media.length > 0 && !isClosed)
       keepUnsaved(unsavedId, { templateId: store.get().templateId, content });
     jobs.prepareSoon();
@@ -155,10 +159,10 @@ export function createWork(onSaved: (projectId: string) => void) {
     });
   }
 
-  async function bake(): Promise<string | Notice> {
-    await measuring;
-    const { content } = store.get();
-    const plan = planOf(store.get())!;
+  /** Returns the new project's id. */
+  async function bake(state: WorkState): Promise<string | Notice> {
+    const { content } = state;
+    const plan = planOf(state)!;
     const baked = isStopped()
       ? CANCELED
       : await answered(church().photoRender({ runId: runId!, plan, music: content.bgmId }));
@@ -197,20 +201,26 @@ export function createWork(onSaved: (projectId: string) => void) {
     return true;
   }
 
-  function openSaved(projectId: string): void {
-    keepUnsaved(unsavedId);
-    if (rescuedId) keepUnsaved(rescuedId);
-    store.set({ isSaved: true, unkept: null });
-    if (!isClosed) onSaved(projectId);
-  }
-
-  async function keepRecipe(projectId: string): Promise<void> {
-    const state = store.get();
+  async function keepRecipe(projectId: string, state: WorkState): Promise<void> {
     // Saved in the order of the video, because the first photo becomes the cover.
     const content = { ...state.content, media: orderedCells(state) };
     const json = JSON.stringify({ templateId: state.templateId, content });
-    if ((await answered(church().photoRecipeSave({ projectId, json }))).ok) openSaved(projectId);
-    else store.set({ unkept: projectId });
+    const { ok } = await answered(church().photoRecipeSave({ projectId, json }));
+    // What the user has changed meanwhile isn't in the film, so it stays in the list.
+    if (!ok || store.get().content !== state.content) return;
+    keepUnsaved(unsavedId);
+    if (rescuedId) keepUnsaved(rescuedId);
+  }
+
+  /** The screen was left. A film that is being made goes on. */
+  function close(): void {
+    hasLeft = true;
+    const { job } = store.get();
+    if (job && job.stage !== 'look') return;
+    isClosed = true;
+    if (!isOpen) keepUnsaved(unsavedId);
+    if (!runId) jobs.stop();
+    endRun();
   }
 
   return {
@@ -219,12 +229,15 @@ export function createWork(onSaved: (projectId: string) => void) {
     edit,
     add,
     chooseMusic,
-    keepRecipe,
-    openSaved,
     stop: jobs.stop,
 
+    /** From now on, the work stays in the list of unsaved ones until a film was made of it. */
+    open(): void {
+      isOpen = true;
+    },
+
     /**
-     * Goes on with a work during which the application ended. Whatever can't be found of it may only have been moved, so
+     * Goes on with a work of which no film was made. Whatever can't be found of it may only have been moved, so
      * it then stays in the list as it was.
      */
     async resume({ id, recipe }: UnsavedWork): Promise<boolean> {
@@ -233,7 +246,6 @@ export function createWork(onSaved: (projectId: string) => void) {
       else {
         rescuedId = id;
         keepUnsaved(unsavedId);
-        store.set({ isSaved: true });
       }
       return true;
     },
@@ -250,7 +262,6 @@ export function createWork(onSaved: (projectId: string) => void) {
       }
       if (!(await fill(recipe, tracks))) return false;
       keepUnsaved(unsavedId);
-      store.set({ isSaved: true });
       return true;
     },
 
@@ -294,18 +305,22 @@ export function createWork(onSaved: (projectId: string) => void) {
     },
 
     async save(): Promise<void> {
-      await jobs.run('scene', 100, async () => {
-        const made = await bake();
-        if (typeof made === 'string') await keepRecipe(made);
-        else tell(made);
-      });
+      const isAwaited = notePress();
+      const made = await jobs.run('scene', 100, () =>
+        duringWork('film', async () => {
+          await measuring;
+          const state = store.get();
+          const told = await bake(state);
+          if (typeof told === 'string') await keepRecipe(told, state);
+          return told;
+        }),
+      );
+      if (typeof made === 'string') onSaved(made, isAwaited());
+      else if (hasLeft && made) tellFailedPress(made.text);
+      else if (made) tell(made);
+      if (hasLeft) close();
     },
 
-    close(): void {
-      isClosed = true;
-      keepUnsaved(unsavedId);
-      if (!runId) jobs.stop();
-      endRun();
-    },
+    close,
   };
 }

@@ -21,10 +21,7 @@ export function JobProgress({ job, onStop }: { job: Job; onStop: () => void }) {
   return (
     <div className={styles.job}>
       <ProgressBar percent={done > 0 ? percent : null} label={JOB[stage]} />
-      {/* Takes the dialog's initial focus, so that a stray key press doesn't stop minutes of work. */}
-      <span className="figures" tabIndex={-1} data-start>
-        {[amount, left].filter(Boolean).join(' · ')}
-      </span>
+      <span className="figures">{[amount, left].filter(Boolean).join(' · ')}</span>
       <Button busy={isStopping} off={stage === 'project' && JOB.project} onClick={onStop}>
         {JOB.stop}
       </Button>

@@ -6,7 +6,9 @@ import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { onceOpen } from '#ui/editor/project/once-open.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
+import { projectList } from '#ui/features/home/home-store.ts';
 import intake from '#ui/features/intake/intake.module.css';
+import { madeNews } from '#ui/features/scratch/made-news.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';
@@ -23,10 +25,15 @@ import styles from './start.module.css';
 
 /** The photos first become a project. The user has asked for a film, so that is made as soon as the project is open. */
 const newWork = () =>
-  createWork((projectId) => {
+  createWork((projectId, isAwaited) => {
     onceOpen(projectId, () => makeJobs.exportOneClip());
-    go({ screen: 'editor', projectId });
+    if (isAwaited) return go({ screen: 'editor', projectId });
+    madeNews.set({ news: { projectId, lacks: null } });
+    void projectList.refresh();
   });
+
+/** The film that is being made belongs to the work that was left. */
+const firstWork = () => (handed.work?.store.get().job ? handed.work : newWork());
 
 /** Reads the recent recipes with their titles. Returns null when they can't be listed. */
 async function readRecent(): Promise<{ rows: (RecipeRow & { title: string })[] | null }> {
@@ -113,7 +120,7 @@ function Unsaved({ onOpen }: { onOpen: (work: UnsavedWork) => void }) {
 }
 
 export function StartScreen() {
-  const [work, setWork] = useState(newWork);
+  const [work, setWork] = useState(firstWork);
   const job = useStore(work.store, (state) => state.job);
   const notice = useStore(work.store, (state) => state.notice);
   const isBeginning = useRef(false);
@@ -121,7 +128,7 @@ export function StartScreen() {
 
   /** Each attempt starts with a new work, so that nothing of a stopped attempt remains. */
   async function begin(fill: (fresh: Work) => Promise<boolean>): Promise<void> {
-    if (isBeginning.current) return;
+    if (isBeginning.current || job) return;
     isBeginning.current = true;
     work.close();
     const fresh = newWork();
@@ -129,6 +136,7 @@ export function StartScreen() {
     const isFilled = await fill(fresh);
     isBeginning.current = false;
     if (!isFilled) return;
+    fresh.open();
     handed.work = fresh;
     go({ screen: 'photo-work' });
   }
@@ -156,8 +164,12 @@ export function StartScreen() {
         )}
       </div>
       {notice && <NoticeBox notice={notice} onClose={() => work.tell(null)} />}
-      <Unsaved onOpen={(unsaved) => begin((fresh) => fresh.resume(unsaved))} />
-      <Recent onOpen={(projectId) => begin((fresh) => fresh.reopen(projectId))} />
+      {!job && (
+        <>
+          <Unsaved onOpen={(unsaved) => begin((fresh) => fresh.resume(unsaved))} />
+          <Recent onOpen={(projectId) => begin((fresh) => fresh.reopen(projectId))} />
+        </>
+      )}
     </div>
   );
 }

@@ -1,17 +1,14 @@
 import { ArrowLeft } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { captionKey } from '#church/photo-stage/plan/photo-content.ts';
 import { takesTyping } from '#ui/editor/controls/keys.ts';
-import { activity } from '#ui/editor/project/activity.ts';
-import { useHeldWay } from '#ui/editor/project/use-leave-guard.tsx';
 import { useChurch } from '#ui/features/church-home/church-store.ts';
 import frame from '#ui/features/church-thumbs/editor/editor.module.css';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { Tabs } from '#ui/kit/controls/panel.tsx';
 import { useFileDrop } from '#ui/kit/pointer/use-file-drop.ts';
-import { Dialog, RiskDialog } from '#ui/kit/popups/popup.tsx';
 import { isPopupOpen } from '#ui/kit/popups/popup-keys.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
@@ -19,7 +16,7 @@ import { droppedPaths } from '../flow/files-in.ts';
 import { createPlayer, type Player } from '../flow/player.ts';
 import { arrangementOf } from '../flow/state.ts';
 import { handed, type Work } from '../flow/work.ts';
-import { UNKEPT, WORK } from '../ko-photo.ts';
+import { WORK } from '../ko-photo.ts';
 import { MusicTab, ShotTab, TextsTab } from './content-tabs.tsx';
 import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import { LookTab } from './look-tab.tsx';
@@ -35,6 +32,8 @@ function Head({ work }: { work: Work }) {
   const title = useStore(work.store, ({ content }) => content.title.trim());
   const { shown } = useStore(work.store, arrangementOf);
   const clips = shown.filter(({ look }) => look.video).length;
+  const job = useStore(work.store, (state) => state.job);
+  const off = shown.length === 0 ? WORK.empty : job && jobTitle(job);
   return (
     <header className={frame.head}>
       <IconButton
@@ -44,52 +43,10 @@ function Head({ work }: { work: Work }) {
       />
       <strong>{title || WORK.unnamed}</strong>
       <span className={styles.count}>{WORK.count(shown.length - clips, clips)}</span>
-      <Button kind="main" off={shown.length === 0 && WORK.empty} onClick={work.save}>
+      <Button kind="main" off={off} onClick={work.save}>
         {WORK.save}
       </Button>
     </header>
-  );
-}
-
-function Dialogs({ work }: { work: Work }) {
-  const job = useStore(work.store, (state) => state.job);
-  const unkept = useStore(work.store, (state) => state.unkept);
-  const { asked, stay } = useHeldWay(useCallback(() => work.store.get().isSaved, [work]));
-  if (asked)
-    return (
-      <RiskDialog
-        title={WORK.leaveTitle}
-        text={WORK.leaveText}
-        safe={WORK.stay}
-        risk={WORK.leave}
-        onRisk={asked.way}
-        onClose={stay}
-      />
-    );
-  if (unkept)
-    return (
-      <Dialog
-        key="unkept"
-        title={UNKEPT.title}
-        role="alertdialog"
-        actions={
-          <>
-            <Button kind="main" onClick={() => work.keepRecipe(unkept)}>
-              {UNKEPT.retry}
-            </Button>
-            <Button onClick={() => work.openSaved(unkept)}>{UNKEPT.open}</Button>
-          </>
-        }
-      >
-        <p>{UNKEPT.text}</p>
-      </Dialog>
-    );
-  return (
-    job && (
-      <Dialog key="job" title={jobTitle(job)}>
-        <JobProgress job={job} onStop={work.stop} />
-      </Dialog>
-    )
   );
 }
 
@@ -119,18 +76,14 @@ export function WorkScreen() {
   const [player] = useState(() => createPlayer(work));
   const [tab, setTab] = useState<TabName>('look');
   const notice = useStore(work.store, (state) => state.notice);
+  const job = useStore(work.store, (state) => state.job);
   const churchName = useChurch().church?.name ?? '';
   const isOver = useFileDrop(async (files) => isPopupOpen() || work.add(await droppedPaths(files)));
   useSpaceBar(player);
   useEffect(() => work.offerChurch(churchName), [work, churchName]);
   useEffect(() => {
-    // The work exists only in this page until it is saved, so no update may restart the application.
-    activity.set({ isSaving: true });
-    return () => {
-      activity.set({ isSaving: false });
-      // Development builds mount every view twice, so the work is closed only when the screen was really left.
-      if (placeNow().screen !== 'photo-work') work.close();
-    };
+    // Development builds mount every view twice, so the work is closed only when the screen was really left.
+    return () => void (placeNow().screen !== 'photo-work' && work.close());
   }, [work]);
 
   function pickShot(id: string): void {
@@ -154,6 +107,12 @@ export function WorkScreen() {
       <Head work={work} />
       <main className={styles.work} data-over={isOver || undefined}>
         {notice && <NoticeBox notice={notice} onClose={() => work.tell(null)} />}
+        {job && (
+          <section className={styles.job} aria-label={jobTitle(job)}>
+            <strong>{jobTitle(job)}</strong>
+            <JobProgress job={job} onStop={work.stop} />
+          </section>
+        )}
         <Preview work={work} player={player} onText={goToField} />
         <Strip work={work} onPick={pickShot} />
       </main>
@@ -163,7 +122,6 @@ export function WorkScreen() {
           <View work={work} player={player} />
         </div>
       </aside>
-      <Dialogs work={work} />
     </div>
   );
 }
