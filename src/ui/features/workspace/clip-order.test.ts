@@ -46,11 +46,9 @@ test('a clip counts as changed from an edit until it is undone or exported again
     edited(sampleProject, { type: 'set-title', clipId: 'clip', title: { line2: '둘', line1: '하나' } }),
   );
   const faster = set(exported, { speed: 2 });
-  const scene = { start: 0, end: 4, pick: 'image', image: 'other.png', motion: 1 };
-  const scratch = { template: 'news', ai: true, scenes: [scene] };
   const withOtherPicture = edited(exported, {
     type: 'set-source',
-    source: { ...exported.source!, scratch },
+    source: { ...exported.source!, version: 'other' },
   });
   const states = [
     exported,
