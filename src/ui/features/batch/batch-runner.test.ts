@@ -54,7 +54,9 @@ function open() {
     onRenderBatchItem: listen('item'),
     exportFolder: { change: vi.fn() },
   };
-  const bridge = (() => ({ shorts })) as unknown as BatchRunnerOptions['bridge'];
+  const load = vi.fn(async () => ({ ok: true, project }));
+  const save = async () => ({ ok: true });
+  const bridge = (() => ({ shorts, project: { load, save } })) as unknown as BatchRunnerOptions['bridge'];
   const notices: string[] = [];
   const pushNotices: BatchRunnerOptions['pushNotices'] = (pushed) =>
     notices.push(...pushed.map(({ text }) => text));
@@ -65,7 +67,7 @@ function open() {
       .map(({ clipId, state }) => `${clipId} ${state}`)
       .join(', ');
   const run = (place: number) => vi.waitFor(() => runs[place] ?? expect.fail());
-  return { editor, timing, store, runner, rows, run, runs, shorts, listeners, notices };
+  return { editor, timing, store, runner, rows, run, runs, shorts, load, listeners, notices };
 }
 
 const film = (candidateId: string) => ({
@@ -193,17 +195,20 @@ test('a closed dialog and a busy core are no failures, and another project’s a
   expect([rows(), store.get().note?.text, notices]).toEqual(['', BATCH.busy, []]);
 });
 
-test('a batch waits for the word times of its clips, and can be stopped meanwhile', async () => {
-  const { timing, runner, rows, run, runs } = open();
+test('a batch waits for the word times of its clips; after a stop it makes them as they are by then', async () => {
+  const { editor, timing, runner, rows, run, runs, load } = open();
   timing.hold();
   const stopped = runner.ask(project, ['a']);
   runner.stop();
   await stopped;
+  editor.dispatch({ type: 'set-title', clipId: 'a', title: { line1: '새 제목' } });
+  load.mockResolvedValue({ ok: true, project: editor.get().project });
+  editor.close();
   void runner.retry(['a']);
   await new Promise(setImmediate);
   expect([rows(), runs.length]).toEqual(['a wait', 0]);
   timing.release();
-  await run(0);
+  expect((await run(0)).request.items![0]!.title?.line1).toBe('새 제목');
 });
 
 test('what a batch has not made when the application ends is offered at the next start, and made films stay', async () => {

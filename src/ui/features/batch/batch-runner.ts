@@ -68,8 +68,8 @@ export function createBatchRunner({
   let lastKey = 0;
   /** Stops the preparation of the current run. The core stops the export itself. */
   let preparing = new AbortController();
-  /** The project when each clip was asked for. The film shows the clip as it was then. */
-  const seen = new Map<string, Project>();
+  /** The project when each clip was last asked for, if it was open. The film shows the clip as it was then. */
+  const seen = new Map<string, Project | null>();
   const newKey = () => {
     lastKey = Math.max(lastKey + 1, now());
     return lastKey;
@@ -150,7 +150,6 @@ export function createBatchRunner({
     }
     const opened = await bake.projectAsSeen(projectId, seen);
     if (signal.aborted) return null;
-    for (const clipId of asked) seen.delete(clipId);
     if (!opened) throw new Error(reasonText('not-found'));
     const cutIdsOf = (project: Project) =>
       cardsOf(project).flatMap(({ clipId }) => (asked.includes(clipId) ? clipId : []));
@@ -216,7 +215,7 @@ export function createBatchRunner({
 
   const start = (projectId: string, clipIds: readonly string[], language?: string | null) => {
     const { project } = editor.get();
-    if (project.id === projectId) for (const clipId of clipIds) seen.set(clipId, project);
+    for (const clipId of clipIds) seen.set(clipId, project.id === projectId ? project : null);
     store.set({
       batch: askBatch(store.get().batch, projectId, clipIds, newKey(), language),
       note: null,
