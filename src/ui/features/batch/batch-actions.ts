@@ -21,6 +21,15 @@ export const batchRunner = createBatchRunner({
 rememberUnmade(batchStore, (unmade) => void qxDesktop!.shorts.unmadeClips.note(unmade).catch(() => {}));
 batchStore.subscribe(() => activity.set({ isInBatch: (batchStore.get().batch?.phase ?? 'done') !== 'done' }));
 
+/** Makes all clips, in the size and quality that the export menu shows for the open one. */
+export async function exportAll(): Promise<void> {
+  const { project, clip } = editor.get();
+  const { renderQuality = null, videoFidelity = null } = clip!.design;
+  const design = { renderQuality, videoFidelity };
+  editor.dispatchAll(project.clips.map(({ id: clipId }) => ({ type: 'set-design', clipId, design })));
+  await batchRunner.ask(editor.get().project);
+}
+
 function refuse(text: string): false {
   editor.say(text, { tone: 'fail' });
   return false;

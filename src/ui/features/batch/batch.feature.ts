@@ -53,7 +53,7 @@ export const feature: Feature = {
       when: selected(editor, ({ project }) => project.clips.length > 1),
       why: exportAllWhy,
       reads: [makeJobs, batchStore],
-      run: async () => (await actions()).batchRunner.ask(editor.get().project),
+      run: async () => (await actions()).exportAll(),
     },
   ],
 };
