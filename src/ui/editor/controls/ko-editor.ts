@@ -35,6 +35,7 @@ export const MAKE_TEXTS = {
   cutOff: '앱이 꺼져서 만들던 영상을 다 만들지 못했어요',
   unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
   waiting: '자막을 말에 맞추고 나서 시작해요',
+  next: (title: string) => `지금 만드는 영상이 끝나면 ‘${title}’ 영상을 만들어요`,
   dropped: (title: string) => `기다리던 ‘${title}’ 영상은 취소하고, 방금 누른 것을 만들어요`,
   play: '재생',
   ofClip: (title: string, text: string) => `「${title}」 ${text}`,

@@ -48,7 +48,8 @@ function open() {
 
 test('the place is asked at the press; the film is made from the clip as it is then', async () => {
   const { editor, jobs, shorts, renders } = open();
-  await Promise.all([jobs.exportOneClip(), jobs.exportOneClip()]);
+  const [film, again] = [jobs.exportOneClip(), jobs.exportOneClip()];
+  expect(await again).toBeNull();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   expect(shorts.pickSavePath).toHaveBeenCalledOnce();
   expect(shorts.renderShort.mock.calls[0]).toMatchObject([
@@ -56,11 +57,13 @@ test('the place is asked at the press; the film is made from the clip as it is t
     { saveTicket: 'ticket', projectId: 'project' },
   ]);
   renders[0]!.done('/out/a.mp4');
-  await vi.waitFor(() => expect(editor.get().clip?.exportedAt).toBeTruthy());
+  expect(await film).toMatchObject({ filePath: '/out/a.mp4' });
+  expect(editor.get().clip?.exportedAt).toBeTruthy();
   expect(jobs.get()).toMatchObject({ running: null, finished: { filePath: '/out/a.mp4' } });
 
   shorts.pickSavePath.mockResolvedValueOnce({ canceled: true, replace: false });
-  await jobs.exportOneClip({ replace: '/out/a.mp4' });
+  void jobs.exportOneClip({ replace: '/out/a.mp4' });
+  await vi.waitFor(() => expect(renders).toHaveLength(2));
   const questions = shorts.pickSavePath.mock.calls.slice(1) as unknown[][];
   expect(questions).toMatchObject([[{ replace: '/out/a.mp4' }], [{ clipId: 'clip' }]]);
 });
@@ -68,7 +71,7 @@ test('the place is asked at the press; the film is made from the clip as it is t
 test('quick save asks nobody and offers to move the film; saving elsewhere leaves its folder alone', async () => {
   const { jobs, shorts, renders } = open();
   shorts.quickSavePlace.mockResolvedValue({ ready: false, folder: '영상', first: true });
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   expect(shorts.pickSavePath.mock.calls).toMatchObject([[{ quick: true, first: true }]]);
   renders[0]!.done('/영상/a.mp4');
@@ -87,7 +90,8 @@ test('quick save asks nobody and offers to move the film; saving elsewhere leave
     finished: { filePath: '/새/a.mp4', url: 'new', note: undefined },
   });
 
-  await jobs.exportOneClip({ mode: 'dialog' });
+  void jobs.exportOneClip({ mode: 'dialog' });
+  await vi.waitFor(() => expect(renders).toHaveLength(2));
   expect(shorts.quickSaveHold).toHaveBeenCalledOnce();
   expect(shorts.pickSavePath.mock.lastCall).toEqual([
     { projectId: 'project', clipId: 'clip', title: expect.any(String) },
@@ -96,7 +100,7 @@ test('quick save asks nobody and offers to move the film; saving elsewhere leave
 
 test('a film that ends after its project was left is noted there', async () => {
   const { editor, jobs, project, renders } = open();
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   editor.open({ ...sampleProject, id: 'next' });
   renders[0]!.done('/out/a.mp4');
@@ -109,7 +113,7 @@ test('a film that ends after its project was left is noted there', async () => {
 
 test('a failure is told and reported, a closed dialog is none', async () => {
   const { jobs, shorts, renders } = open();
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   renders[0]!.fail(`ENOSPC: no space left on device, copyfile '/${'긴 이름'.repeat(99)}'`);
   await vi.waitFor(() => expect(jobs.get().failure?.detail).toMatch(/^디스크가 꽉 찼어요/));
@@ -120,14 +124,31 @@ test('a failure is told and reported, a closed dialog is none', async () => {
   expect(jobs.get()).toMatchObject({ running: null, failure: null });
 });
 
+test('a film that is asked for during another one comes next; one that a newer one displaces is told so', async () => {
+  const { editor, jobs, renders } = open();
+  const first = jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  const second = jobs.exportOneClip();
+  await vi.waitFor(() => expect(editor.get().notice?.text).toMatch(/^지금 만드는 영상이 끝나면/));
+  const third = jobs.exportOneClip();
+  expect(await second).toBeNull();
+  expect(editor.get().notice?.text).toMatch(/취소/);
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(renders).toHaveLength(2));
+  renders[1]!.done('/out/c.mp4');
+  expect([(await first)?.filePath, (await third)?.filePath]).toEqual(['/out/a.mp4', '/out/c.mp4']);
+});
+
 test('an export whose words are still being timed waits with its ticket; a newer one takes its place', async () => {
   const { editor, jobs, timing, shorts, renders } = open();
   timing.hold();
   await jobs.renderFullPreview();
   expect(jobs.get()).toMatchObject({ running: null, failure: null });
-  await jobs.exportOneClip();
+  const older = jobs.exportOneClip();
+  await vi.waitFor(() => expect(jobs.get().waiting).toBeTruthy());
   shorts.pickSavePath.mockResolvedValueOnce({ canceled: false, ticket: 'newer', name: 'b.mp4' });
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
+  expect(await older).toBeNull();
   expect(jobs.get().waiting?.ticket).toBe('newer');
   expect(editor.get().notice?.text).toContain(sampleProject.clips[0]!.title);
   editor.hush();
@@ -144,7 +165,7 @@ test('pauses that a rule cuts before a film are cut in the project, once, also w
   const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
   const ruled = edited(sampleProject, { type: 'set-design', clipId: 'clip', design: { pauseAuto } });
   editor.open(ruled);
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   const { clip, history } = editor.get();
   expect(clip!.segments.length).toBeGreaterThan(5);
@@ -152,13 +173,13 @@ test('pauses that a rule cuts before a film are cut in the project, once, also w
   expect(history.past.map(({ clips }) => clips[0]!.segments)).toEqual([ruled.clips[0]!.segments]);
   renders[0]!.done('/out/a.mp4');
   await vi.waitFor(() => expect(jobs.get().running).toBeNull());
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(2));
   expect(editor.get().clip!.segments).toBe(clip!.segments);
   renders[1]!.done('/out/b.mp4');
   await vi.waitFor(() => expect(jobs.get().running).toBeNull());
   editor.undo();
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(3));
   expect(editor.get().clip!.segments).toEqual(ruled.clips[0]!.segments);
 });
@@ -171,14 +192,13 @@ test('a film can be stopped while it is prepared, and only then', async () => {
   let measure = () => {};
   const slowly = () => new Promise((done) => (measure = () => done(getAudioLevels())));
   Object.assign(shorts, { getAudioLevels: slowly });
-  await jobs.exportOneClip();
-  await vi.waitFor(() => expect(measure()).toBeUndefined());
-  jobs.get().running!.stop!();
+  void jobs.exportOneClip();
+  await vi.waitFor(() => jobs.get().running!.stop!());
   await vi.waitFor(() => expect(jobs.get()).toMatchObject({ running: null, failure: null }));
   measure();
 
   Object.assign(shorts, { getAudioLevels });
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   expect(jobs.get().running).toMatchObject({ stop: null });
 });
@@ -191,7 +211,7 @@ test('the preparations of a film don’t count for the time that is left', async
     return () => {};
   };
   Object.assign(shorts, { onRenderProgress });
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   tell(0);
   expect(jobs.get().running).toMatchObject({ progress: { percent: 0 }, first: null });
@@ -238,7 +258,8 @@ test('a film shows what was seen at the press, and its preparation leaves later 
   const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
   editor.dispatch({ type: 'set-design', clipId: 'clip', design: { pauseAuto } });
   timing.hold();
-  await jobs.exportOneClip();
+  void jobs.exportOneClip();
+  await vi.waitFor(() => expect(jobs.get().waiting).toBeTruthy());
   const { captionId } = editor.get().clip!.segments[0]!.captions[0]!;
   editor.dispatch({ type: 'set-design', clipId: 'clip', design: { aspect: '16:9' } });
   editor.dispatch({ type: 'edit-caption-text', clipId: 'clip', captionId, text: '고친 말' });

@@ -46,6 +46,8 @@ interface ExportRequest extends OfClip {
   ticket?: string;
   /** Name of the folder, if it was chosen automatically. */
   folder?: string;
+  /** Tells who asked for the film that it is finished, or null when it won't be made. */
+  end(film: FinishedMake | null): void;
 }
 
 interface FinishedMake extends OfClip, ClipState {
@@ -60,7 +62,7 @@ interface FinishedMake extends OfClip, ClipState {
 
 interface MakeState {
   running: RunningMake | null;
-  /** An export whose clip isn't ready yet. */
+  /** An export whose clip isn't ready yet, or that was asked for during another one. */
   waiting: ExportRequest | null;
   failure: (OfClip & { kind: RenderKind; detail: string }) | null;
   finished: FinishedMake | null;
@@ -90,7 +92,8 @@ export interface MakeJobsOptions {
 }
 
 interface MakeJobs extends Readable<MakeState> {
-  exportOneClip(options?: ExportOptions): Promise<void>;
+  /** Returns the open clip's film once it is finished; null when it wasn't made. */
+  exportOneClip(options?: ExportOptions): Promise<FinishedMake | null>;
   /** Moves the last exported file to another folder, which is then also used for later exports. */
   moveLastOutput(): Promise<void>;
   /** Call this when something else has moved an exported file. */
@@ -156,7 +159,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
 
   const reportRenderFailure = (kind: RenderKind, error: unknown, { projectId, clipId, title }: OfClip) => {
     const detail = rejectionText(error, MAKE_TEXTS.unknownFailure);
-    store.set({ running: null, failure: { projectId, clipId, title, kind, detail } });
+    store.set({ failure: { projectId, clipId, title, kind, detail } });
     const stack = error instanceof Error ? error.stack : undefined;
     bridge()
       ?.shorts.diag.report({ message: `render ${kind}: ${failureDetail(error)}`, stack })
@@ -223,12 +226,14 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     });
     // After the user has chosen a folder twice, later exports go there automatically.
     void readPlace();
-    if (!made) return;
+    if (!made) return null;
     const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
     const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
     const { digest, choices } = made.library;
-    store.set({ finished: { ...of, filePath, url, warnings, folder, digest, choices, note } });
+    const finished = { ...of, filePath, url, warnings, folder, digest, choices, note };
+    store.set({ finished });
     await bake.noteExported(made.library);
+    return finished;
   };
 
   const changeFinished = (filePath: string, change: Partial<FinishedMake>) => {
@@ -241,13 +246,16 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     store.set({ waiting });
   };
   /** A new request replaces the one that is waiting. */
-  const ask = (request: ExportRequest): Promise<void> | undefined => {
-    const { waiting } = store.get();
-    if (waiting && waiting !== request) editor.say(MAKE_TEXTS.dropped(waiting.title));
+  const ask = (request: ExportRequest): void => {
+    const { waiting, running } = store.get();
+    if (waiting && waiting !== request) {
+      editor.say(MAKE_TEXTS.dropped(waiting.title));
+      waiting.end(null);
+    } else if (running && !waiting) editor.say(MAKE_TEXTS.next(request.title));
     const isPending = timing.pendingFor(request.projectId, request.clipId);
-    const mustWait = isPending || store.get().running !== null;
+    const mustWait = isPending || running !== null;
     setWaiting(mustWait ? request : null);
-    if (!mustWait) return run(request);
+    if (!mustWait) return void run(request).then(request.end);
     if (!isPending) return;
     timingWait = new AbortController();
     const { signal } = timingWait;
@@ -255,7 +263,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
   };
   const poke = (): void => {
     const { waiting } = store.get();
-    if (waiting) void ask(waiting);
+    if (waiting) ask(waiting);
   };
 
   return {
@@ -266,16 +274,14 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       const of = openClip();
       const { project: seen } = editor.get();
       const shorts = bridge()?.shorts;
-      if (!of || !shorts || isAsking || store.get().running) return;
+      if (!of || !shorts || isAsking) return null;
       isAsking = true;
-      try {
-        const place = await placeFor(of, options);
-        if (place) void ask({ ...of, seen, key: now(), ...place });
-      } catch (error) {
-        reportRenderFailure('one', error, of);
-      } finally {
-        isAsking = false;
-      }
+      const place = await placeFor(of, options)
+        .catch((error: unknown) => reportRenderFailure('one', error, of))
+        .finally(() => {
+          isAsking = false;
+        });
+      return place ? new Promise((end) => ask({ ...of, seen, key: now(), ...place, end })) : null;
     },
 
     async moveLastOutput() {
@@ -322,7 +328,10 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       return duringWork('file', () => (signal ? Promise.race([aborted(signal), prepare()]) : prepare()));
     },
 
-    cancelWaiting: () => setWaiting(null),
+    cancelWaiting() {
+      store.get().waiting?.end(null);
+      setWaiting(null);
+    },
     dismiss: () => store.set({ failure: null, finished: null, preview: null }),
   };
 }

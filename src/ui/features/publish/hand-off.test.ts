@@ -24,16 +24,12 @@ test('once the film is made, its post opens; who edits another clip by now stays
   const list = async () => ({ ok: true, items: [film] });
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('qxDesktop', { shorts: { library: { list } } });
-  const jobs = makeJobs.get();
   const screenAfter = async (clipId: string) => {
     go({ screen: 'editor', projectId: project.id });
     editor.open(project, 'clip');
     vi.spyOn(makeJobs, 'exportOneClip').mockImplementation(async () => {
       editor.openClip(clipId);
-      vi.spyOn(makeJobs, 'get').mockReturnValue({
-        ...jobs,
-        finished: { projectId: project.id, clipId: 'clip' } as typeof jobs.finished,
-      });
+      return { clipId: 'clip' } as Awaited<ReturnType<typeof makeJobs.exportOneClip>>;
     });
     await reuseOrReExport();
     return placeNow().screen;

@@ -164,21 +164,8 @@ export async function finishedUploads(projectId: string, clipIds: readonly strin
 /** Exports the open clip. Returns undefined when that failed or was cancelled. A posted file is never overwritten. */
 async function exportOpenClip(earlier: LibraryItem | undefined): Promise<LibraryItem | undefined> {
   const { project, clip } = editor.get();
-  const before = makeJobs.get().finished;
-  await makeJobs.exportOneClip({ replace: earlier?.marks.length === 0 ? earlier.path : undefined });
-  await new Promise<void>((done) => {
-    // The library lists a video shortly after its export has ended.
-    const look = () =>
-      setTimeout(() => {
-        if (makeJobs.get().running || makeJobs.get().waiting) return;
-        unsubscribe();
-        done();
-      });
-    const unsubscribe = makeJobs.subscribe(look);
-    look();
-  });
-  const { finished } = makeJobs.get();
-  if (!finished || finished === before || finished.clipId !== clip?.id) return undefined;
+  const replace = earlier?.marks.length === 0 ? earlier.path : undefined;
+  if (!clip || !(await makeJobs.exportOneClip({ replace }))) return undefined;
   const row = await newestFilm(project.id, clip.id);
   if (!row) editor.say(PUBLISH.notListed);
   return row;
