@@ -92,7 +92,10 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
      * Returns the project with these clips as the user saw them when he asked for the film, and with everything that was
      * measured since. Clips that were deleted meanwhile are missing. Null when the project no longer exists.
      */
-    async projectAsSeen(projectId: string, seen: ReadonlyMap<string, Project | null>): Promise<Project | null> {
+    async projectAsSeen(
+      projectId: string,
+      seen: ReadonlyMap<string, Project | null>,
+    ): Promise<Project | null> {
       const project = await projectOf(projectId);
       const clipAsSeen = (clip: Clip) => {
         const state = seen.get(clip.id);
