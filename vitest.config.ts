@@ -8,7 +8,7 @@ const patience = {
   testTimeout: 400_000,
   hookTimeout: 400_000,
   expect: { poll: soon },
-  setupFiles: ['test/patience.ts', 'test/own-cores.ts'],
+  setupFiles: ['test/patience.ts', 'test/own-cores.ts', 'test/page-storage.ts'],
 };
 
 /**

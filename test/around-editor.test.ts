@@ -122,20 +122,11 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await app.quit();
 });
 
-test('without local storage and with an unreadable record of tours, the editor works and only forgets', async () => {
+test('with an unreadable record of tours, the editor works and only forgets', async () => {
   const userDataDir = newFolder('forgetful');
   mkdirSync(join(userDataDir, 'onboarding.json'));
   const app = await startApp({ userDataDir, tours: true });
   const { page } = app;
-  await page.evaluateOnNewDocument(() =>
-    Object.defineProperty(window, 'localStorage', {
-      configurable: true,
-      get() {
-        throw new DOMException('denied', 'SecurityError');
-      },
-    }),
-  );
-  await page.reload();
   const { press, sees } = handsOn(app);
   await editSample(app);
   await press('마무리', 'tab');

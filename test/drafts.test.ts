@@ -224,8 +224,8 @@ async function makeDrafts() {
     .flatMap((path) => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).clips : []));
   expect(clips).toMatchObject(Array(3).fill({ design: look }));
   // Who then opens the same video isn't charged for its scenes again without a press.
-  const asked = () => Object.keys(localStorage).filter((key) => key.startsWith('recommend-asked:'));
-  expect(await app.page.evaluate(asked)).toHaveLength(1);
+  const kept = join(app.userDataDir, 'browser', 'kept-values.json');
+  await expect.poll(() => readFileSync(kept, 'utf8')).toContain('"recommend-asked:');
   await press('보기');
   return { account, second };
 }

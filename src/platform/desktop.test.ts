@@ -1,7 +1,7 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { connect } from 'node:net';
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -9,7 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
-import { afterAll, afterEach, test as anyTest, beforeAll, expect } from 'vitest';
+import { afterAll, afterEach, test as anyTest, beforeAll, expect, onTestFinished } from 'vitest';
 import { posixTest as test } from '../../test/posix.ts';
 import type { PageTransport } from './types.ts';
 
@@ -309,7 +309,7 @@ test('a page talks with the core, plays local media, and says its last words', a
 });
 
 test('the window survives its page, a second start and a power cut', async () => {
-  const { told, page, browser } = await start('second');
+  const { told, page, browser, address } = await start('second');
   const win = (...call: unknown[]) => page.evaluate((...call) => bridge.invoke('win', ...call), ...call);
   const becomes = (name: string, value: unknown) => expect.poll(() => win(name)).toEqual(value);
   await win('maximize');
@@ -346,26 +346,15 @@ test('the window survives its page, a second start and a power cut', async () =>
   await once(second.child, 'exit');
   expect(await told('second-instance')).toEqual(['--열기=길']);
 
-  // The browser soon has the next value on the disk, however much the page has stored before.
-  const database = join(dir, 'second/browser/Default/Local Storage/leveldb');
-  const isWritten = async (text: string) => {
-    const files = (await readdir(database)).map((name) => readFile(join(database, name), 'latin1'));
-    return (await Promise.all(files.map((file) => file.catch(() => '')))).some((file) => file.includes(text));
-  };
-  for (const text of [`large ${'x'.repeat(1_500_000)}`, 'small value']) {
-    await page.evaluate((value) => localStorage.setItem(value.slice(0, 5), value), text);
-    await expect.poll(() => isWritten(text.slice(0, 11)), { timeout: 20_000 }).toBe(true);
-  }
-  await page.evaluate(() => localStorage.removeItem('large'));
-
-  // In a power cut the browser can't write any more what the page has just stored.
+  // A power cut right after the page has stored something, and another program has the port at the next start.
   await page.evaluate(() => {
+    localStorage.setItem('large', 'x'.repeat(3e6));
     localStorage.setItem('removed', '앞');
-    localStorage.setItem('typed', '"방금" </script>');
     localStorage.removeItem('removed');
+    localStorage.setItem('typed', '"방금" </script>');
   });
-  const lastValues = join(dir, 'second/browser/last-values.json');
-  await expect.poll(() => readFile(lastValues, 'utf8')).toMatch(/"removed","text":null/);
+  const keptValues = join(dir, 'second/browser/kept-values.json');
+  await expect.poll(() => readFile(keptValues, 'utf8').catch(() => '')).toContain('방금');
   await browser.disconnect();
   for (const line of processesOf('second')) {
     try {
@@ -375,15 +364,17 @@ test('the window survives its page, a second start and a power cut', async () =>
     }
   }
   await endsSoon('second');
-  const values = JSON.parse(await readFile(lastValues, 'utf8'));
-  const { at } = values.at(-1);
-  const elsewhere = { origin: 'http://127.0.0.1:1', key: 'typed', text: '다른 포트', at: at + 1 };
-  await writeFile(lastValues, JSON.stringify([...values, elsewhere]));
+  const other = createServer().listen(Number(new URL(address).port), '127.0.0.1');
+  onTestFinished(() => void other.close());
+  await once(other, 'listening');
 
   // The lock of the ended application still exists, but nobody holds it.
   const heir = await start('second');
-  const kept = await heir.page.evaluate(() => ['typed', 'removed'].map((key) => localStorage.getItem(key)));
-  expect(kept).toEqual(['"방금" </script>', null]);
+  expect(heir.address).not.toBe(address);
+  const kept = await heir.page.evaluate(() =>
+    ['typed', 'removed', 'large'].map((key) => localStorage.getItem(key)?.slice(0, 20) ?? null),
+  );
+  expect(kept).toEqual(['"방금" </script>', null, 'x'.repeat(20)]);
   // A page that can't ask closes at once. Without a display, as on a Mac, the browser stays open then.
   await heir.page.close();
   await once(heir.child, 'exit');

@@ -12,6 +12,7 @@ import { createScreens } from './browser/screens.ts';
 import { createWebSession } from './browser/web-session.ts';
 import { DesktopError } from './desktop-error.ts';
 import { LANES } from './server/connection.ts';
+import { createKeptValues, type KeptValues } from './server/kept-values.ts';
 import { type PageServer, startPageServer } from './server/page-server.ts';
 import { createProcessShell } from './shell.ts';
 import { createDesktopNotices } from './system/desktop-notices.ts';
@@ -59,6 +60,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
   const screens = createScreens();
   let media: MediaHandler | null = null;
   let pageServer: Promise<PageServer> | null = null;
+  let kept: KeptValues | undefined;
   let main: OwnWindow | undefined;
   let lastId = 0;
   let tellBegun = () => {};
@@ -72,7 +74,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       argv,
       env,
       async close() {
-        await Promise.all([hiddenWindows, ...webSessions].map((each) => each.close()));
+        await Promise.all([kept?.idle(), ...[hiddenWindows, ...webSessions].map((each) => each.close())]);
         (await pageServer)?.close();
       },
     },
@@ -90,7 +92,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       });
       return startPageServer({
         appDir,
-        portsFile: join(profileDir(), 'page-ports'),
+        portFile: join(profileDir(), 'page-port'),
         lanes: LANES,
         media: () => media,
       });
@@ -151,12 +153,14 @@ export function createDesktop(options: DesktopOptions): Desktop {
     if (main) throw new Error('There is one visible window at a time');
     const needsDisplay = process.platform === 'linux' && !isHeadless;
     if (needsDisplay && !env.DISPLAY && !env.WAYLAND_DISPLAY) throw new DesktopError('no-display');
+    kept ??= createKeptValues(join(profileDir(), 'kept-values.json'));
     main = createMainWindow({
       id,
       window,
       appDir,
       profileDir: profileDir(),
       server,
+      kept,
       answer,
       shortcuts: menus.shortcuts,
       screens,

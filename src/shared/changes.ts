@@ -64,9 +64,12 @@ function listChange(before: readonly unknown[], after: readonly unknown[]): Chan
  */
 export function withChange(before: unknown, change: Change): unknown {
   if ('fields' in change) {
-    const fields = new Map(Object.entries(asRecord(before)!));
-    for (const [name, own] of change.fields) fields.set(name, withChange(fields.get(name), own));
-    return Object.fromEntries([...fields].filter(([, value]) => value !== undefined));
+    const fields = { ...asRecord(before)! };
+    for (const [name, own] of change.fields) {
+      fields[name] = withChange(fields[name], own);
+      if (fields[name] === undefined) delete fields[name];
+    }
+    return fields;
   }
   const list = before as unknown[];
   if ('at' in change)

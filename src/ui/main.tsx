@@ -1,4 +1,3 @@
-import './steady-storage.ts';
 import './edition.ts';
 import './all-features.ts';
 import { StrictMode } from 'react';

@@ -38,12 +38,6 @@ const NO_CALLS_HOME = [
   `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
 ];
 
-/**
- * Without this switch, the browser writes ten megabytes an hour of what its pages store. After a large value, the next
- * ones would wait for minutes, and a power cut would lose them.
- */
-const STORES_AT_ONCE = '--enable-aggressive-domstorage-flushing';
-
 export interface BrowserOptions {
   executablePath: string;
   profileDir: string;
@@ -70,8 +64,7 @@ export interface RunningBrowser {
 export async function startBrowser(options: BrowserOptions): Promise<RunningBrowser> {
   // Imported only here, since loading its modules takes long and isn't needed for runs without a window.
   const { default: puppeteer } = await import('puppeteer-core');
-  const own = [...QUIET, ...KOREAN, ...NO_CALLS_HOME, STORES_AT_ONCE];
-  const args = ['--remote-debugging-pipe', ...own, ...options.args];
+  const args = ['--remote-debugging-pipe', ...QUIET, ...KOREAN, ...NO_CALLS_HOME, ...options.args];
   if (options.debugPort) args.push('--remote-debugging-port=0');
   // The browser's sandbox doesn't work for the superuser. The test type hides the warning about that.
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');

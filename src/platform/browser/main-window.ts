@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
 import type { WindowNews } from '../page/messages.ts';
-import { createLastValues } from '../server/last-values.ts';
+import type { KeptValues } from '../server/kept-values.ts';
 import type { PageServer } from '../server/page-server.ts';
 import type { CloseReason, Os, Win, WindowOptions, WinEvents } from '../types.ts';
 import { openingHost, windowClassOf } from '../window-class.ts';
@@ -58,6 +58,7 @@ interface MainWindowOptions {
   start(args: string[]): Promise<RunningBrowser>;
   startTrial(): Promise<RunningBrowser>;
   server(): Promise<PageServer>;
+  kept: KeptValues;
   answer: PageOptions['answer'];
   shortcuts: PageOptions['shortcuts'];
   screens: Screens;
@@ -270,7 +271,6 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     },
   };
 
-  const stored = createLastValues(join(options.profileDir, 'last-values.json'));
   const page = createPage({
     tab,
     win,
@@ -278,7 +278,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     server: options.server,
     answer: options.answer,
     shortcuts: options.shortcuts,
-    stored: stored.all,
+    kept: options.kept.all,
     bridge: wanted.bridge,
     args: wanted.pageArgs ?? [],
     isWindow: true,
@@ -286,7 +286,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     hear(message) {
       if (message.kind === 'window-changed') placement.lookSoon();
       else if (message.kind === 'focus') focused = message.on;
-      else if (message.kind === 'stored') stored.keep(message);
+      else if (message.kind === 'stored') options.kept.keep(message);
       else if (message.kind === 'user-zoom') page.events.emit('user-zoom', message.direction);
       else if (message.kind === 'new-window') page.newWindow(message.url);
       else if (message.kind === 'context-menu') page.events.emit('context-menu', message);

@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { CDPSession } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
-import type { KeptValue, Shortcut, WindowNews } from '../page/messages.ts';
+import type { Shortcut, WindowNews } from '../page/messages.ts';
 import { swapBase } from '../server/address.ts';
 import { type Connection, createConnection } from '../server/connection.ts';
 import { writeDocumentHead } from '../server/document-head.ts';
@@ -36,8 +36,8 @@ export interface PageOptions {
    * The menu's shortcuts. Each new document gets them immediately, so that a key pressed right after a reload works.
    */
   shortcuts?(): Shortcut[];
-  /** What the page has stored last. Each new document gets it before its own scripts. */
-  stored?(): KeptValue[];
+  /** The page's local storage. Each new document gets it before its own scripts. */
+  kept?(): Promise<Readonly<Record<string, string>>>;
   bridge?: string;
   /** Serves media to this page alone. It is then the page's only source. */
   media?: MediaHandler;
@@ -148,7 +148,8 @@ export function createPage(options: PageOptions): OwnPage {
       passes -= 1;
       return true;
     },
-    head(token) {
+    async head(token) {
+      const kept = await options.kept?.();
       guest.token = token;
       connection.begin();
       const setup = { token, platform: process.platform, args: options.args };
@@ -157,7 +158,7 @@ export function createPage(options: PageOptions): OwnPage {
         bridge: options.bridge,
         isWindow,
         shortcuts: options.shortcuts?.(),
-        stored: options.stored?.(),
+        kept,
       });
     },
     connect: connection.connect,

@@ -21,13 +21,9 @@ export type WindowNews =
 
 /** A value that the page has put into its local storage. */
 export interface KeptValue {
-  /** The page's address. The browser has other values for each, and the port can be another one at the next start. */
-  origin: string;
   key: string;
   /** Null when the page has removed it. */
   text: string | null;
-  /** When it was stored, in milliseconds since 1970. Each value has a later time than the one before. */
-  at: number;
 }
 
 /**

@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { veilBehindDialogs } from '../page/dialog-veil.ts';
 import { showMenus } from '../page/menu.ts';
-import type { KeptValue, PageSetup, Shortcut } from '../page/messages.ts';
+import type { PageSetup, Shortcut } from '../page/messages.ts';
 import { keepStorage } from '../page/storage.ts';
 import { connectPage } from '../page/transport.ts';
 import { guardWindow } from '../page/window.ts';
@@ -28,14 +28,14 @@ interface DocumentHead {
   bridge?: string;
   isWindow: boolean;
   shortcuts?: Shortcut[];
-  /** What the page has stored last. */
-  stored?: readonly KeptValue[];
+  /** The page's local storage. */
+  kept?: Readonly<Record<string, string>>;
 }
 
 /** The first script of every document. Only the bridge script can use the connection to the core. */
 export function writeDocumentHead(wanted: DocumentHead): string {
-  const { setup, bridge = '', isWindow, shortcuts = [], stored = [] } = wanted;
-  const guard = `(${keepStorage})(link, ${JSON.stringify(stored)});(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'}, ${JSON.stringify(shortcuts)});(${veilBehindDialogs})(link);`;
+  const { setup, bridge = '', isWindow, shortcuts = [], kept = {} } = wanted;
+  const guard = `(${keepStorage})(link, ${JSON.stringify(kept)});(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'}, ${JSON.stringify(shortcuts)});(${veilBehindDialogs})(link);`;
   const script = `(() => {
 const { Packr } = (() => { const exports = {}, module = { exports };
 ${readPackerScript()}

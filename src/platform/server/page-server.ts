@@ -35,7 +35,7 @@ export interface Guest {
    */
   claimLoad(): boolean;
   /** The markup for the beginning of a document's head. `token` lets the document open each of its connections once. */
-  head(token: string): string;
+  head(token: string): Promise<string>;
   connect(socket: WebSocket, lane: string, url: string): void;
 }
 
@@ -46,8 +46,8 @@ interface Admitted {
 
 interface PageServerOptions {
   appDir: string;
-  /** The file with the last used ports. Browsers tie the page's stored data to the port, so it should stay the same. */
-  portsFile: string;
+  /** The file with the last port. The browser finds what it has cached of the page only at the same one. */
+  portFile: string;
   lanes: readonly string[];
   media: () => MediaHandler | null;
 }
@@ -58,7 +58,7 @@ export type PageServer = Awaited<ReturnType<typeof startPageServer>>;
  * Serves page files, media and message sockets to the windows of this run. Any program or web page on this computer can
  * reach the port, so each request must contain a window's secret and come from its page.
  */
-export async function startPageServer({ appDir, portsFile, lanes, media }: PageServerOptions) {
+export async function startPageServer({ appDir, portFile, lanes, media }: PageServerOptions) {
   const admitted = new Map<string, Admitted>();
   const server = createServer((request, response) => {
     answer(request, response).catch(() => response.destroy());
@@ -71,15 +71,9 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   let opening = { host: '', html: '' };
 
   async function listen(): Promise<void> {
-    let mayWrite = true;
-    const kept = await readFile(portsFile, 'utf8').catch(({ code }) => {
-      // A list that can't be read now may be whole, and is needed to find the page's stored data again.
-      mayWrite = code === 'ENOENT';
-      return '';
-    });
-    const known = kept.split(' ').filter(isPort);
+    const last = Number(await readFile(portFile, 'utf8').catch(() => ''));
     const fresh = Array.from({ length: 20 }, () => randomInt(...PORTS));
-    for (const port of [...known.map(Number), ...fresh]) {
+    for (const port of [...(last ? [last] : []), ...fresh]) {
       try {
         await new Promise<void>((done, failed) => {
           server.once('error', failed).listen(port, HOST, () => {
@@ -91,10 +85,7 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
         // Another program uses this port now, so the next one is tried.
         continue;
       }
-      // The new port is added at the end, so that a port that is busy only today is preferred again tomorrow. If the
-      // disk is full, the new port isn't remembered.
-      if (fresh.includes(port) && mayWrite)
-        await replaceFile(portsFile, [...known, port].join(' ')).catch(() => {});
+      if (port !== last) await replaceFile(portFile, String(port)).catch(() => {});
       return;
     }
     throw new Error('No port is free');
@@ -137,7 +128,7 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     const chunks: Buffer[] = [];
     for await (const chunk of file.body ?? []) chunks.push(Buffer.from(chunk));
     const html = Buffer.concat(chunks).toString('utf8');
-    const head = entry.guest.head(token);
+    const head = await entry.guest.head(token);
     response.writeHead(file.status, {
       'Content-Type': contentTypeOf('page.html'),
       'Cache-Control': 'no-store',
@@ -249,8 +240,6 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     },
   };
 }
-
-const isPort = (text: string) => Number(text) > 0 && Number(text) < 65536;
 
 function end(response: ServerResponse, status: number): void {
   response.writeHead(status, { 'Content-Type': 'text/plain' }).end();

@@ -87,15 +87,10 @@ export function createCaptionEdits(
     // These words were written, not heard: when 월요일 becomes 화요일 in two versions of a film, it isn't a spelling.
     if (!source || source.scratch) return;
     const known = [...own, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
-    try {
-      const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
-      const { state, ready } = noteCorrection(stored, wrong, right, source.fingerprint, known);
-      if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
-      if (!ready) return;
-    } catch {
-      // Without storage, corrections can't be counted.
-      return;
-    }
+    const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
+    const { state, ready } = noteCorrection(stored, wrong, right, source.fingerprint, known);
+    if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
+    if (!ready) return;
     const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
     learned.push({ entry, projectId, isShared: false });
     if (editor.dispatchCoalesced({ type: 'add-dictionary-entry', ...entry }, `dict-auto:${newId()}`))

@@ -90,9 +90,5 @@ export function rememberPanel(
     if (place < MAX_PROJECTS) return [[id, memory]];
     return bookmarks?.length ? [[id, { at, bookmarks }]] : [];
   });
-  try {
-    storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(lasting)));
-  } catch {
-    // When the storage is full or blocked, only this preference is lost.
-  }
+  storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(lasting)));
 }

@@ -16,11 +16,7 @@ export const projectList = createProjectList(bridge);
 
 export const signInGate = createSignInGate({
   getState: () => bridge().shorts.auth.getState(),
-  // Accessed only when used, because this module may run before `steady-storage`.
-  storage: {
-    getItem: (key) => localStorage.getItem(key),
-    setItem: (key, value) => localStorage.setItem(key, value),
-  },
+  storage: localStorage,
 });
 
 export const newProject = createStore({

@@ -31,13 +31,6 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
   let isWithoutAi = false;
   let isAlive = true;
 
-  const remembered = () => {
-    try {
-      return storage.getItem(WITHOUT_AI_KEY) === '1';
-    } catch {
-      return false;
-    }
-  };
   const close = () => {
     pending = null;
     store.set({ prompt: null, kind: null });
@@ -61,7 +54,7 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
       if (!isAlive) return;
       store.set({ checking: false });
       if (state) onAuth?.(state);
-      if (mayGoOn(state, remembered())) resume();
+      if (mayGoOn(state, storage.getItem(WITHOUT_AI_KEY) === '1')) resume();
       else store.set({ prompt: state ?? { signedIn: false } });
     },
 
@@ -75,11 +68,7 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
 
     withoutAi(): void {
       isWithoutAi = true;
-      try {
-        storage.setItem(WITHOUT_AI_KEY, '1');
-      } catch {
-        // If storing fails, the user is asked again after the next start.
-      }
+      storage.setItem(WITHOUT_AI_KEY, '1');
       resume();
     },
 

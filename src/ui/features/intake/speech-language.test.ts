@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import '#ui/steady-storage.ts';
 import { languageOfVideo, noteVideoLanguage, rememberSpeechLanguage } from './speech-language.ts';
 
 test('a language that was chosen for one video is that of new ones, not of those that were heard before', () => {

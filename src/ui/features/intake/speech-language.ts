@@ -21,24 +21,12 @@ const cleanVideos = listOf(
 const readVideos = () => cleanVideos(readKept(VIDEOS_KEY)) ?? [];
 
 export function readSpeechLanguage(storage: Pick<Storage, 'getItem'>): TranscribeLanguage {
-  try {
-    const stored = storage.getItem(KEY);
-    return isMemberOf(TRANSCRIBE_LANGUAGES, stored) ? stored : 'ko';
-  } catch {
-    return 'ko';
-  }
+  const stored = storage.getItem(KEY);
+  return isMemberOf(TRANSCRIBE_LANGUAGES, stored) ? stored : 'ko';
 }
 
-export function rememberSpeechLanguage(
-  storage: Pick<Storage, 'setItem'>,
-  language: TranscribeLanguage,
-): void {
-  try {
-    storage.setItem(KEY, language);
-  } catch {
-    // If storing fails, the user chooses again next time.
-  }
-}
+export const rememberSpeechLanguage = (storage: Pick<Storage, 'setItem'>, language: TranscribeLanguage) =>
+  storage.setItem(KEY, language);
 
 /** Returns the language in which a video was heard before, whatever was chosen for others since then. */
 export function languageOfVideo(fingerprint: string | undefined): TranscribeLanguage {

@@ -68,7 +68,7 @@ function keepAnalysis(analysis: Analysis): void {
   const isOther = ({ by, of, at, isCut }: Analysis) =>
     by !== analysis.by || !isSameChannel(of, analysis.of) || !(isCut || at === analysis.at);
   analyses = [analysis, ...analyses.filter(isOther)].slice(0, MOST_ANALYSES);
-  if (!writeKept(ANALYSES_KEY, analyses)) writeKept(ANALYSES_KEY, [analysis]);
+  writeKept(ANALYSES_KEY, analyses);
 }
 
 const ASKED_KEY = 'channel-asked';

@@ -11,11 +11,7 @@ export const news = createStore<{ items: readonly NewsItem[]; appVersion: string
 
 export function markNewsSeen(): void {
   news.set({ items: [] });
-  try {
-    localStorage.setItem(SEEN_KEY, news.get().appVersion);
-  } catch {
-    // If storing fails, the news are shown once more.
-  }
+  localStorage.setItem(SEEN_KEY, news.get().appVersion);
 }
 
 export async function readNews(): Promise<void> {

@@ -22,7 +22,6 @@ test('once the film is made, its post opens; who edits another clip by now stays
     marks: [],
   };
   const list = async () => ({ ok: true, items: [film] });
-  vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('qxDesktop', { shorts: { library: { list } } });
   const screenAfter = async (clipId: string) => {
     go({ screen: 'editor', projectId: project.id });

@@ -59,7 +59,7 @@ export function dropOutdatedDraft(clipKey: string, of: string): void {
   writeKept(KEY, [...drafts]);
 }
 
-/** Replaces all saved texts of a clip. When the storage is full, unedited AI texts are deleted first. */
+/** Replaces all saved texts of a clip. Of more than a hundred clips, unedited AI texts are deleted first. */
 export function saveUploadDraft(clipKey: string, slots: DraftSlots): void {
   const drafts = readUploadDrafts();
   drafts.delete(clipKey);

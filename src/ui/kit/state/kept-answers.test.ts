@@ -11,15 +11,3 @@ test('short answers are all kept, and long ones until others need the room', () 
   expect(counts).toEqual([60, 50]);
   vi.unstubAllGlobals();
 });
-
-test('a full storage keeps the newest answers', () => {
-  const kept = new Map<string, string>();
-  const setItem = (key: string, text: string) => {
-    if (text.length > 100) throw new Error('QuotaExceededError');
-    kept.set(key, text);
-  };
-  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key), setItem });
-  for (const clip of ['a', 'b', 'c']) keepAnswer('titles', clip, clip.repeat(40));
-  expect(Object.keys(readAnswers('titles'))).toEqual(['b', 'c']);
-  vi.unstubAllGlobals();
-});

@@ -10,17 +10,17 @@ import { readKept, writeKept } from './page-storage.ts';
 
 /** This many answers are kept under each key, however long they are. */
 const LEAST_KEPT = 50;
-/** More are kept up to this many letters, since the page has little room on this computer. */
+/** More are kept up to this many letters, since each new one writes them all. */
 const MOST_LETTERS = 200_000;
 
 export const readAnswers = <Answer>(key: string) => (asRecord(readKept(key)) ?? {}) as Record<string, Answer>;
 
-/** The oldest answers are forgotten, also when the page's room is full. */
+/** The oldest answers are forgotten. */
 export function keepAnswer(key: string, madeFor: string, answer: unknown): void {
   const { [madeFor]: _, ...others } = readAnswers(key);
   let latest = [...Object.entries(others), [madeFor, answer]];
   while (latest.length > LEAST_KEPT && JSON.stringify(latest).length > MOST_LETTERS) latest = latest.slice(1);
-  while (!writeKept(key, Object.fromEntries(latest)) && latest.length > 1) latest = latest.slice(1);
+  writeKept(key, Object.fromEntries(latest));
 }
 
 /** Makes the ids of what this answer adds to a project. */

@@ -1,4 +1,4 @@
-// Small values that the page remembers on this computer. When the storage fails, they are only forgotten.
+// Small values that the page remembers on this computer.
 
 /** Returns null for a missing or unreadable value. */
 export function readKept(key: string): unknown {
@@ -9,12 +9,4 @@ export function readKept(key: string): unknown {
   }
 }
 
-/** Returns false when the storage is full or blocked. The value still applies until the page closes. */
-export function writeKept(key: string, value: unknown): boolean {
-  try {
-    localStorage.setItem(key, JSON.stringify(value));
-    return true;
-  } catch {
-    return false;
-  }
-}
+export const writeKept = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value));

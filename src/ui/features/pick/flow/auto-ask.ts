@@ -24,16 +24,11 @@ interface AutoAskFacts {
   canCall: boolean;
 }
 
-/** Requests cost the user something, so an unreadable setting counts as off. */
 export function appAutoAsk(
   storage: Pick<Storage, 'getItem'>,
   { projectId, fingerprint, on, autoDraft, signedIn, canCall }: AutoAskFacts,
 ): boolean {
-  try {
-    const asked = storage.getItem(AUTO_ASK_KEYS.asked(fingerprint)) === '1';
-    const ownPath = storage.getItem(AUTO_ASK_KEYS.ownPath(projectId)) === '1';
-    return on && signedIn && canCall && !ownPath && !asked && !autoDraft;
-  } catch {
-    return false;
-  }
+  const asked = storage.getItem(AUTO_ASK_KEYS.asked(fingerprint)) === '1';
+  const ownPath = storage.getItem(AUTO_ASK_KEYS.ownPath(projectId)) === '1';
+  return on && signedIn && canCall && !ownPath && !asked && !autoDraft;
 }

@@ -32,7 +32,7 @@ test('stored guides are taken whole or not at all', () => {
     JSON.stringify({ ...chosen, platform: 'other' }),
     JSON.stringify({ ...chosen, grid: 1 }),
   ])
-    expect(read(text)).toEqual(readStageGuides(null));
+    expect(read(text)).toEqual(read('null'));
 });
 
 test('a long name loses its middle, and no half of a letter', () => {

@@ -1,4 +1,5 @@
 import { asRecord } from '#shared/record.ts';
+import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 
 const GUIDES_KEY = 'stage-guides';
@@ -17,9 +18,9 @@ interface GuidePrefs {
 const DEFAULTS: GuidePrefs = { deadzone: false, grid: false, platform: 'none' };
 
 /** If any stored field is invalid, all defaults are used. */
-export function readStageGuides(storage: Pick<Storage, 'getItem'> | null): GuidePrefs {
+export function readStageGuides(storage: Pick<Storage, 'getItem'>): GuidePrefs {
   try {
-    const { deadzone, grid, platform: id } = asRecord(JSON.parse(storage?.getItem(GUIDES_KEY) ?? '')) ?? {};
+    const { deadzone, grid, platform: id } = asRecord(JSON.parse(storage.getItem(GUIDES_KEY) ?? '')) ?? {};
     const platform = STAGE_PLATFORMS.find((known) => known === id);
     if (platform && typeof deadzone === 'boolean' && typeof grid === 'boolean')
       return { deadzone, grid, platform };
@@ -29,21 +30,9 @@ export function readStageGuides(storage: Pick<Storage, 'getItem'> | null): Guide
   return { ...DEFAULTS };
 }
 
-function pageStorage(): Storage | null {
-  try {
-    return window.localStorage;
-  } catch {
-    return null;
-  }
-}
-
-export const guidePrefs = createStore(readStageGuides(pageStorage()));
+export const guidePrefs = createStore(readStageGuides(localStorage));
 
 export function setGuides(change: Partial<GuidePrefs>): void {
   guidePrefs.set(change);
-  try {
-    pageStorage()?.setItem(GUIDES_KEY, JSON.stringify(guidePrefs.get()));
-  } catch {
-    // When the storage is full, only this setting is lost.
-  }
+  writeKept(GUIDES_KEY, guidePrefs.get());
 }
