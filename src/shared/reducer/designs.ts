@@ -77,7 +77,7 @@ const wordsOf = (title: TitleBlock) => TITLE_LINES.flatMap((line) => title[line]
 const sameText = (text: unknown) => (keyword: EmphasisKeyword) => keyword.text === String(text).trim();
 
 /** Where an element stands and how large it is. Its text or colour may be changed before it has its final place. */
-function placeOf(layer: Layer): unknown[] {
+export function placeOf(layer: Layer): unknown[] {
   const { w, h, size } = { w: 0, h: 0, size: 0, ...layer };
   return [layer.x, layer.y, w, h, size];
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Box } from '#geometry/crop-framing.ts';
 import type { Clip, Layer } from '#shared/project/project-types.ts';
 import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
-import { besideOthers } from './beside-others.ts';
+import { besideAgain, besideOthers } from './beside-others.ts';
 
 const shown = {
   layerRects: {},
@@ -83,6 +83,27 @@ test('cards added faster than the stage measures them stay apart, also when they
   const tops = [...cards.map(({ y }) => y), 1].sort();
   for (const [at, top] of tops.slice(0, -1).entries())
     expect(tops[at + 1]! - top).toBeGreaterThanOrEqual(size.h - 1e-6);
+});
+
+test('a card whose text has grown is placed again, unless the user has moved it', () => {
+  const card: Layer = {
+    id: 'n',
+    ...time,
+    kind: 'motion',
+    template: 'name-tag',
+    theme: 'ink',
+    x: 0,
+    y: 0.7,
+    lines: [],
+  };
+  const sized = (h: number) => ({ text: { offsetX: 0, offsetY: 0, w: 0.5, h } });
+  const clip = clipWith([]);
+  const low = besideOthers(card, clip, sized(0.06), shown);
+  const grown = besideAgain(low, clip, sized(0.2), shown);
+  expect(grown.y + 0.2).toBeLessThan(1580 / 1920);
+  expect(besideAgain(grown, clip, sized(0.06), shown)).toEqual(low);
+  const moved = { ...low, y: 0.75 };
+  expect(besideAgain(moved, clip, sized(0.2), shown)).toBe(moved);
 });
 
 test('an upright video becomes small enough to stand between title and captions', () => {

@@ -5,8 +5,10 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { coversAll, type LayerMeasures } from '#shared/project/layers/layer-kinds.ts';
 import type { Aspect, Clip, Layer } from '#shared/project/project-types.ts';
+import { placeOf } from '#shared/reducer/designs.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layers/layer-boxes.ts';
@@ -24,8 +26,17 @@ const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
 
-/** Sizes of texts and animations that were added since the stage's latest document, which doesn't have them yet. */
-const newSizes = new Map<string, LayerMeasures['text']>();
+/** What is chosen for a new element. A picture may become smaller. */
+export const spotOf = (layer: Layer) => ({ x: layer.x, y: layer.y, ...('w' in layer && { w: layer.w }) });
+
+/**
+ * What was placed here since the start: its size, which the stage's latest document may not have yet, where it was
+ * wanted, and the places that it was given.
+ */
+const placed = new Map<
+  string,
+  { measures: LayerMeasures; wanted: ReturnType<typeof spotOf>; given: unknown[] }
+>();
 
 type Shown = Pick<StageCaptions, 'layerRects' | 'textRects'>;
 const shownNow = (): Shown | null => stageDocument()?.captions ?? null;
@@ -51,7 +62,7 @@ export function boxesBeside(
       const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
       return boxOf(other, aspectOf(clip), {
         ratio,
-        text: shown?.layerRects[other.id] ?? newSizes.get(other.id),
+        text: shown?.layerRects[other.id] ?? placed.get(other.id)?.measures.text,
       });
     });
 }
@@ -64,11 +75,35 @@ export function besideOthers<New extends Layer>(
   shown: Shown | null = shownNow(),
   heads: readonly Box[] = headsUnder(clip, layer),
 ): New {
+  const free = freePlace(layer, clip, measures, shown, heads);
+  const given = [...(placed.get(layer.id)?.given ?? []), placeOf(free)];
+  placed.set(layer.id, { measures, wanted: spotOf(layer), given });
+  return free;
+}
+
+/** Places an element again after its size or the picture has changed, unless the user has moved it. */
+export function besideAgain<Placed extends Layer>(
+  layer: Placed,
+  clip: Clip,
+  measures?: LayerMeasures,
+  shown?: Shown | null,
+): Placed {
+  const before = placed.get(layer.id);
+  if (!before?.given.some((place) => same(place, placeOf(layer)))) return layer;
+  return besideOthers({ ...layer, ...before.wanted }, clip, measures ?? before.measures, shown);
+}
+
+function freePlace<New extends Layer>(
+  layer: New,
+  clip: Clip,
+  measures: LayerMeasures,
+  shown: Shown | null,
+  heads: readonly Box[],
+): New {
   const [aspect, layers] = [aspectOf(clip), layersOf(clip)];
   const nudged = (at: New) => nudgeNewLayer(at, layers, aspect, measures.ratio);
   if (layer.kind === 'effect' || layer.kind === 'blur' || coversAll(layer)) return nudged(layer);
 
-  newSizes.set(layer.id, measures.text);
   const taken = boxesBeside(layer, clip, shown);
   const texts = stageAvoidBoxes(shown?.textRects, geometryFor(aspect).renderSize);
   const own = boxOf(layer, aspect, measures);

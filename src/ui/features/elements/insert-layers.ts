@@ -135,7 +135,7 @@ export function insertLayer(
   const made = make({ id: newId(), ...spanAt(clip, newLayerStart(clip), seconds) }, clip);
   const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
-  awaitFaces(layer, clip, (now) => besideOthers(made, now, measures));
+  awaitFaces(layer, clip);
   openAdded(layer, isAwaited);
   return layer;
 }

@@ -2,7 +2,7 @@ import { isPadLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { needlesOf, pathFinder, userTrackId } from '#media/library/path-finder.ts';
 import type { AssetItem, AssetKind } from '#media/library/types.ts';
-import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
 import { aspectOf } from '#ui/editor/layers/layer-actions.ts';
 import { stageView } from '#ui/editor/layers/stage-view.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
@@ -73,17 +73,17 @@ export async function applyAsset(picked: Usable, use: AssetUse, isAwaited = note
   const { clip } = editor.get();
   if (!clip || clip.id !== clipId) return;
 
-  const place = (layer: Layer, now = clip) => besideOthers(layer, now, { ratio: ratioOf(item) });
   const wanted = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() });
   const commands = wanted.map((command) =>
-    command.type === 'add-layer' ? { ...command, layer: place(command.layer) } : command,
+    command.type === 'add-layer'
+      ? { ...command, layer: besideOthers(command.layer, clip, { ratio: ratioOf(item) }) }
+      : command,
   );
   if (commands.length === 0) return editor.say(USE_TEXTS.onlyLayer);
   const undo = editor.dispatchAll(commands);
   if (use !== 'layer') return editor.say(undo ? USE_DONE[use] : USE_TEXTS.already, { undo });
   if (commands[0]?.type !== 'add-layer' || !undo) return;
-  const [own] = wanted;
-  if (own?.type === 'add-layer') awaitFaces(commands[0].layer, clip, (now) => place(own.layer, now));
+  awaitFaces(commands[0].layer, clip);
   openAdded(commands[0].layer, isAwaited);
   if (isThinStrip(item, clip))
     editor.say(item.animated ? USE_TEXTS.thin : USE_TEXTS.thinStill(ELEMENT_TEXTS.strip));

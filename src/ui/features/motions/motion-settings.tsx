@@ -5,17 +5,19 @@ import { secondsWithLines } from '#motion/entrance.ts';
 import { type MotionRow, storedLines } from '#motion/row.ts';
 import { motionRow } from '#motion/rows.ts';
 import { LOOKS } from '#motion/sets/looks.ts';
-import { same } from '#shared/project/checks/fields.ts';
+import { patched, same } from '#shared/project/checks/fields.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import { type MotionLayer, roundSeconds } from '#shared/project/project-types.ts';
 import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
+import { besideAgain } from '#ui/features/elements/beside-others.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
 import { FlagRow, SelectRow } from '#ui/features/elements/settings/layer-fields.tsx';
 import { classes } from '#ui/kit/controls/classes.ts';
 import { FieldRow, Switch } from '#ui/kit/controls/fields.tsx';
+import { motionMeasures } from './insert-motion.ts';
 import { COMMENT_LOOK_NAMES, SETTINGS_TEXTS, TAIL_NAMES } from './ko-motions.ts';
 import styles from './motions.module.css';
 import { ThemeRow } from './theme-row.tsx';
@@ -78,12 +80,13 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
     const hide = isCommentCard(layer) && {
       hide: hiddenParts(typed.lines, { lines: shown.lines, hide: layer.hide }),
     };
+    const clip = editor.get().clip!;
     const end = layer.from + secondsWithLines(layer, lines);
-    const to = roundSeconds(Math.min(end, joinedLength(editor.get().clip!)));
-    steps.send(
-      layerCommand(layer, { lines, to, kicker: kicker === usual ? null : kicker, ...hide }),
-      `layer:${layer.id}:words:${name}`,
-    );
+    const to = roundSeconds(Math.min(end, joinedLength(clip)));
+    const words = { lines, to, kicker: kicker === usual ? null : kicker, ...hide };
+    const written = patched(layer, words);
+    const { x, y } = besideAgain(written, clip, motionMeasures(written, clip.design.aspect));
+    steps.send(layerCommand(layer, { ...words, x, y }), `layer:${layer.id}:words:${name}`);
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
   const isEmpty = lines.every((line) => !line.trim());
