@@ -94,7 +94,7 @@ test('writes of one project keep their order, and a removed one stays gone', asy
   await store.idle();
   expect(await documentOf('one')).toEqual({ version: 1, turn: 19 });
   expect(await Promise.all(saves)).toContainEqual({ ok: true });
-  expect(await readdir(dirOf('one'))).toEqual(['project.json']);
+  expect(await readdir(dirOf('one'))).toEqual(['project.json', 'project.json.copy']);
 
   // An invalid value must not overwrite a project.
   for (const project of [undefined, [], {}, new Map(), new Date(), new Uint8Array(2), { version: 2 }]) {
@@ -119,6 +119,15 @@ test('writes of one project keep their order, and a removed one stays gone', asy
   await lay('full', { 'project.json/': '' });
   await expect(store.save({ id: 'full', project: { version: 1 } })).rejects.toThrow();
   expect(await readdir(dirOf('full'))).toEqual(['project.json']);
+});
+
+test('a document that the disk has damaged gives way to the one before, in the list and when it is opened', async () => {
+  for (const id of ['listed', 'opened']) {
+    for (const name of ['첫', '둘째', '셋째']) await store.create({ id, name, project: { version: 1 } });
+    await lay(id, { 'project.json': '\0'.repeat(60) });
+  }
+  expect(await store.load({ id: 'opened' })).toMatchObject({ project: { name: '둘째' } });
+  expect((await store.list()).map(({ name }) => name)).toEqual(['둘째', '둘째']);
 });
 
 test('a removed project goes to the trash, and is gone for good only where there is none', async () => {

@@ -5,6 +5,7 @@ import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { rm, rmdir } from '#kit/patient-files.ts';
+import { mendBySpare, spareFormer } from '#kit/spare-copy.ts';
 import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { failed } from '#shared/answer.ts';
@@ -82,10 +83,28 @@ export function createProjectStore({
     return { ...record, source: { ...source, ...size, ...(fingerprint && { fingerprint }) } };
   }
 
-  async function versionOnDisk(id: string): Promise<Version> {
+  async function readDocument(id: string): Promise<{ text: string; project: unknown }> {
     const text = await readFile(projectFile(rootDir, id), 'utf8');
-    return { name: versionNameOf(text), value: await withSourceFacts(JSON.parse(mendBuiltInPaths(text))) };
+    return { text, project: JSON.parse(mendBuiltInPaths(text)) };
   }
+
+  async function versionOnDisk(id: string): Promise<Version> {
+    const { text, project } = await readDocument(id);
+    return { name: versionNameOf(text), value: await withSourceFacts(project) };
+  }
+
+  /** Must be called in the project's queue. */
+  async function replaceDocument(id: string, project: unknown): Promise<void> {
+    const path = projectFile(rootDir, id);
+    await spareFormer(path);
+    await writeJsonAtomic(path, project);
+  }
+
+  /** Has the version before take the place of a document that the disk has damaged. Returns whether it did. */
+  const mend = (id: string): Promise<boolean> =>
+    inTurn(id, () => mendBySpare(projectFile(rootDir, id), (text) => asRecord(jsonOf(text)) !== null)).catch(
+      () => false,
+    );
 
   /** Writes a document. Must be called in the project's queue. */
   async function writeDocument(id: string, project: unknown) {
@@ -93,7 +112,7 @@ export function createProjectStore({
     if (!isProject(project)) return failed('invalid-project');
     // A save that was sent before the project was deleted must not create it again.
     if (!(await stat(projectDir(rootDir, id)).catch(() => null))) return failed('not-found');
-    await writeJsonAtomic(projectFile(rootDir, id), project);
+    await replaceDocument(id, project);
     return { ok: true as const };
   }
 
@@ -136,7 +155,8 @@ export function createProjectStore({
       const rows: ProjectSummary[] = [];
       const ids = await listIds();
       for (const id of ids) {
-        const row = await summaries.summarize(id);
+        const row =
+          (await summaries.summarize(id)) ?? ((await mend(id)) ? await summaries.summarize(id) : null);
         if (row) rows.push(row);
         void inTurn(id, async () => {
           await sweepTemporaryFiles(projectDir(rootDir, id));
@@ -156,7 +176,7 @@ export function createProjectStore({
       return inTurn(id, async () => {
         await mkdir(projectDir(rootDir, id), { recursive: true });
         const named = { ...record, id, ...(typeof name === 'string' && { name }) };
-        await writeJsonAtomic(projectFile(rootDir, id), named);
+        await replaceDocument(id, named);
         return { ok: true as const };
       });
     },
@@ -182,14 +202,11 @@ export function createProjectStore({
 
     async load({ id }: { id?: unknown }) {
       if (!isValidId(id)) return failed('invalid-id');
-      const text = await readFile(projectFile(rootDir, id), 'utf8').catch(() => null);
-      if (text === null) return failed('not-found');
-      let project: Record<string, unknown> | null;
-      try {
-        project = asRecord(JSON.parse(mendBuiltInPaths(text)));
-      } catch {
-        return failed('corrupt');
-      }
+      const document = await readDocument(id).catch(async (error) =>
+        (await mend(id)) ? readDocument(id) : failed(error instanceof SyntaxError ? 'corrupt' : 'not-found'),
+      );
+      if ('reason' in document) return document;
+      const { text, project } = document;
       if (!isProject(project)) return failed('unsupported-version');
       const corrected = await withSourceFacts(project);
       return {

@@ -31,7 +31,7 @@ import {
   preparedRun,
   undoEmptying,
 } from './page-state.ts';
-import { dropFiles, readInputLink } from './read-input.ts';
+import { dropFiles, readInputLink, readItemLink } from './read-input.ts';
 import { goOn, openMade, resumeRun, runScript } from './run-flow.ts';
 import { backToEarlierFilm, NO_RUN, runs, writtenFeels } from './run-state.ts';
 import { listenScene, previewScene } from './scene-previews.ts';
@@ -149,7 +149,7 @@ beforeEach(async () => {
   editInput({ text: '고양이 이야기' });
 });
 
-test('only the photos that fit are read, and only the newest link counts', async () => {
+test('only the photos that fit are read', async () => {
   core.read.mockImplementation(async ({ paths }) => ({
     ok: true,
     photos: (paths as string[]).map((path, index) => ({ index, base64: path })),
@@ -160,14 +160,23 @@ test('only the photos that fit are read, and only the newest link counts', async
   await dropFiles(files('abcd'));
   await dropFiles([...files('efghijklmnop'), { name: 'x.zip' } as File]);
   expect(core.read.mock.lastCall![0].paths).toHaveLength(6);
+  expect(page.get().input.photos).toHaveLength(10);
+});
 
+test.each([
+  ['link', readInputLink, () => page.get().input.link],
+  ['link of an item', (name: string) => readItemLink(1, name), () => page.get().items[1]!.link],
+  ['document', (name: string) => dropFiles([{ name } as File]), () => page.get().input.doc],
+])('of two that are given, the newer %s counts, whichever is read first', async (_, give, taken) => {
+  const answerOf = (name: string) => ({ ok: true, url: name, name, text: name });
   const slow = held<object>();
-  core.read.mockReturnValueOnce(slow.promise).mockResolvedValueOnce({ ok: true, url: 'new', text: '새 글' });
-  const first = readInputLink('old.test');
-  await readInputLink('new.test');
-  slow.answer({ ok: true, url: 'old', text: '옛 글' });
+  core.read.mockReturnValueOnce(slow.promise).mockResolvedValueOnce(answerOf('new.pdf'));
+  const first = give('old.pdf');
+  await vi.waitUntil(() => core.read.mock.calls.length === 1);
+  await give('new.pdf');
+  slow.answer(answerOf('old.pdf'));
   await first;
-  expect(page.get()).toMatchObject({ reading: 0, input: { link: { url: 'new' }, photos: { length: 10 } } });
+  expect([page.get().reading, taken()]).toMatchObject([0, { text: 'new.pdf' }]);
 });
 
 test.each([

@@ -51,12 +51,23 @@ const read = <Kind extends ScratchReadRequest['kind']>(request: ScratchReadReque
       .catch(() => FAILED) as Promise<ScratchReadAnswers[Kind] | typeof FAILED>,
   );
 
+/** The reading that was begun last for each place that holds only one thing. */
+const latest = new Map<string, Promise<unknown>>();
+
+/** Returns null also when something else was given for the same place meanwhile. */
+async function readFor<Answer>(place: string, reading: Promise<Answer>): Promise<Answer | null> {
+  latest.set(place, reading);
+  const answer = await reading;
+  return latest.get(place) === reading ? answer : null;
+}
+
 const hush = () => page.set({ message: null });
 
-function readLink(typed: string, at: Message['at']) {
+function readLink(typed: string, at: Message['at'], place: string) {
   const url = typed.trim();
   page.set({ message: { at, text: MESSAGES.readingLink } });
-  return read({ kind: 'link', url: /^[a-z][a-z\d+.-]*:\/\//i.test(url) ? url : `https://${url}` });
+  const address = /^[a-z][a-z\d+.-]*:\/\//i.test(url) ? url : `https://${url}`;
+  return readFor(place, read({ kind: 'link', url: address }));
 }
 
 function sayLinkFailure({ reason, shop, place }: LinkFailure, at: Message['at']): false {
@@ -64,13 +75,10 @@ function sayLinkFailure({ reason, shop, place }: LinkFailure, at: Message['at'])
   return false;
 }
 
-let linkReads = 0;
-
 /** Returns whether the link was accepted. */
 export async function readInputLink(url: string): Promise<boolean> {
-  const own = ++linkReads;
-  const answer = await readLink(url, 'input');
-  if (!answer || own !== linkReads) return false;
+  const answer = await readLink(url, 'input', 'link');
+  if (!answer) return false;
   if (!answer.ok) return sayLinkFailure(answer, 'input');
   const { input, linkProduct } = page.get();
   changeInput({
@@ -92,7 +100,7 @@ export function editItem(index: number, change: Partial<ItemEntry>): void {
 }
 
 export async function readItemLink(index: number, url: string): Promise<boolean> {
-  const answer = await readLink(url, 'settings');
+  const answer = await readLink(url, 'settings', `link ${index}`);
   if (!answer) return false;
   if (!answer.ok) return sayLinkFailure(answer, 'settings');
   editItem(index, { link: readLinkOf(answer) });
@@ -134,7 +142,7 @@ async function addPages(given: readonly string[]): Promise<void> {
 }
 
 async function addDoc(path: string | undefined): Promise<void> {
-  const answer = path && (await read({ kind: 'doc', path }));
+  const answer = path && (await readFor('doc', read({ kind: 'doc', path })));
   if (!answer) return;
   if (!answer.ok) return sayFailure('input', FAILURES.doc[answer.reason]);
   const { ok, ...doc } = answer;
