@@ -94,6 +94,11 @@ interface Commands {
     entries: { from: string; to: string }[];
   };
   'set-recommendations': { session: RecommendSession };
+  /**
+   * Notes which clips were made of proposed scenes, by the scenes' ids. `session` is the one from which they were chosen.
+   * It counts only while the project has no other.
+   */
+  'set-scene-clips': { session: RecommendSession; clipIds: Record<string, string> };
   'set-word-text': { index: number; text: string };
   'add-dictionary-entry': { from: string; to: string; addedAt: string };
   'set-precise-speakers': {

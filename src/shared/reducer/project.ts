@@ -9,7 +9,7 @@ import {
   cleanSource,
   isTranscript,
 } from '../project/checks/project-normalize.ts';
-import { cleanSession } from '../project/checks/recommendation.ts';
+import { cleanSession, isSessionOf } from '../project/checks/recommendation.ts';
 import { NO_FACES, withOwnFaces } from '../project/cuts/face-rows.ts';
 import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
 import { outside } from '../project/measured-rows.ts';
@@ -23,6 +23,7 @@ type ProjectCommand =
   | 'set-transcript'
   | 'improve-transcript'
   | 'set-recommendations'
+  | 'set-scene-clips'
   | 'set-word-text'
   | 'add-dictionary-entry'
   | 'set-precise-speakers'
@@ -105,6 +106,25 @@ export const projectReducers: Reducers<ProjectCommand> = {
   'set-recommendations': (project, { session }) => {
     const recommendations = cleanSession(session);
     return recommendations ? { ...project, recommendations } : project;
+  },
+
+  'set-scene-clips': (project, { session: chosenFrom, clipIds }) => {
+    const { recommendations, transcript } = project;
+    // Other scenes may have come while the clips were made.
+    const session = isSessionOf(recommendations, transcript) ? recommendations! : cleanSession(chosenFrom);
+    if (!session || !asRecord(clipIds)) return project;
+    const made = Object.entries(clipIds).filter(([scene]) =>
+      session.candidates.some(({ id }) => id === scene),
+    );
+    const { view } = session;
+    return {
+      ...project,
+      recommendations: {
+        ...session,
+        clipIds: { ...session.clipIds, ...Object.fromEntries(made) },
+        ...(view && { view: { ...view, picked: view.picked.filter((id) => !(id in clipIds)) } }),
+      },
+    };
   },
 
   'add-dictionary-entry': (project, { from, to, addedAt }) => {

@@ -2,7 +2,7 @@
 import fc, { type Arbitrary } from 'fast-check';
 import type { CommandOf, CommandType, EditCommand } from '../project/edit-commands.ts';
 import { DESIGN_DEFAULTS, type Template } from '../project/looks/templates.ts';
-import type { Layer } from '../project/project-types.ts';
+import type { Layer, RecommendSession } from '../project/project-types.ts';
 import { SENTENCES, transcriptOf } from './sample-project.ts';
 
 const { constant, constantFrom, integer, option, record } = fc;
@@ -63,6 +63,15 @@ const template: Template = {
   brandSpots: [{ key: 'captionColor' }, { key: 'title.line2Color' }],
 };
 
+const SESSION: RecommendSession = {
+  id: 's',
+  transcriptKey: '',
+  candidates: [
+    { id: 'one', title: '', hook: '', reason: '', startSeconds: 0, endSeconds: 3, emphasisKeywords: [] },
+  ],
+  clipIds: { one: 'other' },
+};
+
 type Fields = { [Type in CommandType]: Arbitrary<Omit<CommandOf<Type>, 'type'>> };
 
 const fields: Fields = {
@@ -90,16 +99,8 @@ const fields: Fields = {
     transcript: constant(transcriptOf('바다에 왔어요', '정말 좋네요')),
     entries: constant([]),
   }),
-  'set-recommendations': record({
-    session: constant({
-      id: 's',
-      transcriptKey: '',
-      candidates: [
-        { id: 'one', title: '', hook: '', reason: '', startSeconds: 0, endSeconds: 3, emphasisKeywords: [] },
-      ],
-      clipIds: { one: 'other' },
-    }),
-  }),
+  'set-recommendations': record({ session: constant(SESSION) }),
+  'set-scene-clips': record({ session: constant(SESSION), clipIds: constant({ one: 'clip' }) }),
   'set-word-text': record({ index: integer({ min: -1, max: 12 }), text }),
   'add-dictionary-entry': record({ from: text, to: text, addedAt: constant('2026-01-01T00:00:00.000Z') }),
   'set-precise-speakers': record({

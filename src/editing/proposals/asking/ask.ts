@@ -5,6 +5,7 @@ import { type FailedAnswer, ordersOf } from '#shared/answer.ts';
 import {
   cleanSession,
   isCandidateSet,
+  isSessionOf,
   keepableCandidate,
   type RecommendGenre,
   transcriptKeyOf,
@@ -133,8 +134,7 @@ export async function askCandidates(
 
 /** Returns the session stored in the project, if it still belongs to the current transcript. */
 export function storedSession({ recommendations, transcript }: Project): RecommendSession | null {
-  const fits = transcript && recommendations?.transcriptKey === transcriptKeyOf(transcript);
-  return fits ? recommendations : null;
+  return isSessionOf(recommendations, transcript) ? recommendations! : null;
 }
 
 /** Changes with whatever the user does to the proposed scenes. */

@@ -263,6 +263,10 @@ export function transcriptKeyOf({ language, sentences }: Transcript): string {
   return fnv1aKey(`${language}:${sentences.map((sentence) => sentence.wordEnd).join()}`);
 }
 
+/** Whether the proposals were made from this transcript. */
+export const isSessionOf = (session: RecommendSession | undefined, transcript: Transcript | undefined) =>
+  transcript !== undefined && session?.transcriptKey === transcriptKeyOf(transcript);
+
 // ── Searches for pictures ───────────────────────────────────────────────────────────────────────────────
 
 const MAX_QUERIES_READ = 20;

@@ -12,6 +12,7 @@ import {
   payloadOfScene,
   pickedCommands,
   proposalsOf,
+  viewOf,
 } from './pick.ts';
 
 const transcript = talkTranscript();
@@ -64,6 +65,21 @@ test('chosen scenes become clips once, in the order of the talk, and the project
   // The user can make a deleted clip again.
   const without = applyCommand(withOne, { type: 'remove-clip', clipId: one.clipIds[0]! });
   expect(pickedCommands(without, kept, new Set([second!])).commands).not.toEqual([]);
+});
+
+test('scenes that come while clips are being made stay on their cards', () => {
+  const session = proposalsOf(project)!;
+  const [scene] = session.candidates;
+  const { commands, clipIds } = pickedCommands(project, session, new Set([scene!.id]));
+  const view = { ...viewOf(session), picked: [scene!.id, 'late'] };
+  const candidates = [{ ...scene!, id: 'late' }, ...session.candidates];
+  const since = { type: 'set-recommendations', session: { ...session, candidates, view } } as const;
+  const after = [since, ...commands].reduce(applyCommand, project);
+  expect(proposalsOf(after)).toMatchObject({
+    candidates,
+    clipIds: { [scene!.id]: clipIds[0] },
+    view: { picked: ['late'] },
+  });
 });
 
 test('a scene is shown in the look kept for new clips, and one that was made in its own', () => {

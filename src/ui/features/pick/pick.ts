@@ -157,6 +157,7 @@ export function pickedCommands(
     const known = clipOfCandidate(project, session, candidate.id);
     if (known) {
       clipIds.push(known);
+      made[candidate.id] = known;
       continue;
     }
     const clipId = newId();
@@ -174,10 +175,7 @@ export function pickedCommands(
     made[candidate.id] = clipId;
   }
   if (commands.length === 0) return { commands, clipIds };
-  const extended = { ...session, clipIds: { ...session.clipIds, ...made } };
-  if (session.view)
-    extended.view = { ...session.view, picked: session.view.picked.filter((id) => !picked.has(id)) };
-  return { commands: [...commands, { type: 'set-recommendations', session: extended }], clipIds };
+  return { commands: [...commands, { type: 'set-scene-clips', session, clipIds: made }], clipIds };
 }
 
 /**
