@@ -1,4 +1,4 @@
-// Checks that the files and folders still exist which ARCHITECTURE.md and the pages in the folders name.
+// Checks that the files and folders still exist which README.md, ARCHITECTURE.md and the pages in the folders name.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, posix } from 'node:path';
 import { exit } from 'node:process';
@@ -20,7 +20,7 @@ function exists(path) {
   return existsSync(folder) && readdirSync(folder).some(isNamed);
 }
 
-const problems = ['ARCHITECTURE.md', ...pages].flatMap((page) =>
+const problems = ['README.md', 'ARCHITECTURE.md', ...pages].flatMap((page) =>
   [...readFileSync(page, 'utf8').matchAll(PATH)]
     .map(([, named, linked]) => named ?? linked)
     .filter((path) => !isExample(path))
@@ -29,5 +29,5 @@ const problems = ['ARCHITECTURE.md', ...pages].flatMap((page) =>
 );
 
 for (const problem of problems) console.error(problem);
-console.log(`pages: ${pages.length + 1}, ${problems.length} problems`);
+console.log(`pages: ${pages.length + 2}, ${problems.length} problems`);
 exit(problems.length > 0 ? 1 : 0);
