@@ -71,7 +71,7 @@ test('a look is saved as the default, and after a restart new clips have it', as
   const { press, sees, keyboard, picture } = hands;
   await editSample();
   await press('꾸미기', 'tab');
-  await sees('마음에 드는 모양을');
+  await sees('지금 모양 저장');
   await picture('looks empty');
   await app.page.locator('[aria-label="한 번에 꾸미기"] button:nth-child(4)').click();
   const { offsetY: lookHeight = 0 } = BUILT_IN_LOOKS[3]!.title;

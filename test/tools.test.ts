@@ -31,7 +31,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
     await sizeWindow(app);
     const hands = handsOn(app);
     await hands.press('도구');
-    await hands.sees('영상을 여기에 끌어다 놓으세요');
+    await hands.sees('여기에 영상을 끌어다 놓으세요');
     return hands;
   }
   const shownDigest = async ({ page }: App) => {

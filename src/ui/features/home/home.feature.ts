@@ -1,4 +1,4 @@
-import { House, WandSparkles } from 'lucide-react';
+import { FoldHorizontal, House } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 import { preload, preloadSlots } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
@@ -24,7 +24,7 @@ export const feature: Feature = {
       id: 'longform',
       order: 120,
       pageClass: 'page-tools',
-      row: { name: LONG_HOME.row, icon: WandSparkles, help: LONG_HOME.help },
+      row: { name: LONG_HOME.row, icon: FoldHorizontal, help: LONG_HOME.help },
       view: async () => (await import('./long-screen.tsx')).LongScreen,
     },
   ],

@@ -8,7 +8,6 @@ import { isTextSession } from '#editing/proposals/text-session.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { Template } from '#shared/project/looks/templates.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
-import { clockText } from '#shared/time-text.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { templateOfKept } from '#ui/features/kept-look/kept-look.ts';
 import { useKeep } from '#ui/features/kept-look/use-keep.ts';
@@ -157,7 +156,7 @@ export function PickScreen(props: PickScreenProps) {
           </Button>
         )}
         <Button
-          kind={session ? 'plain' : 'main'}
+          kind={session ? 'quiet' : 'main'}
           size="large"
           onClick={() => onClips(ownClipCommands(project))}
         >
@@ -246,9 +245,6 @@ function Cards(props: CardsProps) {
           <h1>{(isOwn ? PICK.title : PICK.aiTitle)(session.candidates.length)}</h1>
           <p>{unplayed ? UNPLAYED_TEXTS[unplayed] : PICK.hint}</p>
         </div>
-        <p className="figures">
-          {PICK.facts(clockText(source.durationSeconds), transcript.sentences.length)}
-        </p>
         {(session.earlier?.length ?? 0) > 0 && (
           <Button
             kind="quiet"

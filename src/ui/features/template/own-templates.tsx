@@ -36,7 +36,7 @@ const PART_ITEMS = Object.entries(PART_NAMES).map(([id, name]) => ({
 const openDesign = () => editor.get().clip!.design;
 
 export function OwnTemplates({ activeId, allClips }: { activeId: string | undefined; allClips: boolean }) {
-  const { mine, keptLook, defaultId } = useStore(templates, (state) => state);
+  const { mine, fault, keptLook, defaultId } = useStore(templates, (state) => state);
   const [isNaming, setNaming] = useState(false);
   const [showsAll, setShowsAll] = useState(false);
   const list = mine ?? [];
@@ -52,6 +52,7 @@ export function OwnTemplates({ activeId, allClips }: { activeId: string | undefi
           <Button
             className={styles.save}
             icon={<Plus size={15} />}
+            title={MINE.empty}
             off={whyNoRoom(mine)}
             onClick={() => setNaming(true)}
           >
@@ -61,7 +62,7 @@ export function OwnTemplates({ activeId, allClips }: { activeId: string | undefi
       }
     >
       {isNaming && <SaveForm onEnd={() => setNaming(false)} />}
-      <ListState />
+      {(!mine || fault) && <ListState />}
       {list.length > 0 && (
         <TemplateCards
           label={MINE.title}

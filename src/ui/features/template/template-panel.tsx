@@ -19,6 +19,8 @@ import styles from './template.module.css';
 import { lookOnly } from './template-parts.ts';
 import { reloadTemplates, useTemplates } from './template-store.ts';
 
+const SHOWN_LOOKS = 9;
+
 type Tag = (typeof TEMPLATE_TAGS)[number] | 'all';
 
 const TAGS = (['all', ...TEMPLATE_TAGS] as const).map((value) => ({
@@ -47,14 +49,13 @@ export function TemplatePanel() {
   ] as const;
   return (
     <>
-      <div className={styles.head}>
-        {clipCount > 1 && (
+      {clipCount > 1 && (
+        <div className={styles.line}>
           <LookRow label={APPLY.scope}>
             <Segmented label={APPLY.scope} value={scope} choices={scopes} onChange={setScope} />
           </LookRow>
-        )}
-        <KeepLookChip design={design} refreshKey={JSON.stringify(keptLook)} onChange={reloadTemplates} />
-      </div>
+        </div>
+      )}
       <OwnTemplates activeId={ownId} allClips={allClips} />
       <PanelSection title={TEMPLATE_TEXTS.title}>
         <Segmented label={TEMPLATE_TEXTS.filter} value={tag} choices={TAGS} onChange={setTag} />
@@ -62,11 +63,15 @@ export function TemplatePanel() {
           label={TEMPLATE_TEXTS.title}
           cards={BUILT_IN_TEMPLATES.filter((template) => tag === 'all' || template.tag === tag)}
           activeId={builtInId ?? null}
+          first={SHOWN_LOOKS}
           aspect={9 / 16}
           picture={(id) => <TemplatePicture id={id} />}
           onPick={(id) => applyTemplateById(id, { allClips })}
         />
       </PanelSection>
+      <div className={styles.line}>
+        <KeepLookChip design={design} refreshKey={JSON.stringify(keptLook)} onChange={reloadTemplates} />
+      </div>
       {canRead && (
         <PanelSection title={READER.title}>
           <ReaderView place={`clip:${clipId}`} onTemplate={({ id }) => applyTemplateById(id, { allClips })} />

@@ -4,8 +4,8 @@ import { GIF_MAX_SECONDS, type Tool } from '#shared/video-tools.ts';
 export const TOOL_TEXTS = {
   title: '도구',
   hint: '영상 하나를 이 컴퓨터에서 바로 손봐요. 원본은 그대로 남아요.',
-  drop: '영상을 여기에 끌어다 놓으세요',
-  kinds: 'MP4, MOV, M4V, WebM, MKV, AVI',
+  drop: '여기에 영상을 끌어다 놓으세요',
+  kinds: 'MP4 · MOV · M4V · WEBM · MKV · AVI',
   pick: '영상 고르기',
   another: '다른 영상',
   tools: '도구 고르기',

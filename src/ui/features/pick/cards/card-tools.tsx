@@ -10,6 +10,9 @@ import { searchIntoCandidates } from '../flow/search-scenes.ts';
 import { SEARCH, VIEW } from '../ko-pick.ts';
 import styles from '../pick.module.css';
 
+/** So few scenes need no sorting. */
+const SEEN_AT_ONCE = 3;
+
 interface CardToolsProps {
   project: Project;
   session: RecommendSession;
@@ -65,18 +68,22 @@ export function CardTools({ project, session, view, wish, onView, children }: Ca
           </ChoiceChip>
         ))}
       </div>
-      <Select
-        label={VIEW.sort}
-        value={view.sort}
-        choices={VIEW.sorts}
-        onChange={(sort) => onView({ sort })}
-      />
-      <Select
-        label={VIEW.length}
-        value={view.length}
-        choices={VIEW.lengths}
-        onChange={(length) => onView({ length })}
-      />
+      {(session.candidates.length > SEEN_AT_ONCE || view.length !== 'all') && (
+        <>
+          <Select
+            label={VIEW.sort}
+            value={view.sort}
+            choices={VIEW.sorts}
+            onChange={(sort) => onView({ sort })}
+          />
+          <Select
+            label={VIEW.length}
+            value={view.length}
+            choices={VIEW.lengths}
+            onChange={(length) => onView({ length })}
+          />
+        </>
+      )}
       {children}
     </div>
   );

@@ -1,11 +1,16 @@
-import { Film, type LucideIcon, Scissors, Sparkles, WandSparkles } from 'lucide-react';
+import { Film, FoldHorizontal, type LucideIcon, Scissors, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { type Howto, readChoices } from '#ui/editor/films/remembered-choices.ts';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { MAKE } from '../ko-pick.ts';
 import styles from './flow.module.css';
 
-const ICONS: Record<Howto, LucideIcon> = { ai: Sparkles, long: WandSparkles, whole: Film, hand: Scissors };
+const ICONS: Record<Howto, LucideIcon> = {
+  ai: Sparkles,
+  long: FoldHorizontal,
+  whole: Film,
+  hand: Scissors,
+};
 /** Seconds needed to export one second of video with the fast setting. */
 const FAST_BAKE_SHARE = 0.5;
 

@@ -133,7 +133,11 @@ const TakenLink = ({
   />
 );
 
-function ProductFields({ product = {} }: { product?: ProductFacts }) {
+/** Shown for videos that can name a price, and when a link has already told one. */
+export function ProductFields() {
+  const subject = useStore(page, ({ template }) => template.subject);
+  const product = useStore(page, ({ input }) => input.product);
+  if (!product && subject !== 'product' && subject !== 'place') return null;
   const edit = (change: ProductFacts) => editInput({ product: { ...product, ...change } });
   return (
     <div className={styles.product}>
@@ -141,7 +145,7 @@ function ProductFields({ product = {} }: { product?: ProductFacts }) {
         label={INPUT.productName}
         icon={<small>{INPUT.productName}</small>}
         maxLength={PRODUCT_NAME_MAX}
-        value={product.name ?? ''}
+        value={product?.name ?? ''}
         onChange={(name) => edit({ name })}
       />
       {(['price', 'sale'] as const).map((key) => (
@@ -151,7 +155,7 @@ function ProductFields({ product = {} }: { product?: ProductFacts }) {
           icon={<small>{INPUT[key]}</small>}
           inputMode="numeric"
           maxLength={13}
-          value={product[key]?.toLocaleString('ko') ?? ''}
+          value={product?.[key]?.toLocaleString('ko') ?? ''}
           onChange={(typed) => edit({ [key]: Number(typed.replace(/\D/g, '')) || undefined })}
         />
       ))}
@@ -192,7 +196,7 @@ export function InputSection() {
   const isEmpty = useStore(page, hasNoInput);
   const mayUndo = useStore(emptied, mayUndoEmptying) && !isBusy;
   const isOver = useFileDrop((files) => dropFiles(files));
-  const { text, link, doc, product, photos } = input;
+  const { text, link, doc, photos } = input;
   return (
     <Section
       title={INPUT.title}
@@ -251,7 +255,6 @@ export function InputSection() {
       {template.subject === 'product' && photos.length > 0 && !photos.some((photo) => photo.product) && (
         <p className={styles.note}>{INPUT.markHint}</p>
       )}
-      <ProductFields product={product} />
     </Section>
   );
 }

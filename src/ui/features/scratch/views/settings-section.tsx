@@ -33,7 +33,7 @@ import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '..
 import { changeInput, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
 import { SETTINGS } from '../ko-scratch.ts';
-import { ItemFields } from './input-section.tsx';
+import { ItemFields, ProductFields } from './input-section.tsx';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './scratch.module.css';
 
@@ -119,6 +119,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
   return (
     <Section ref={ref} title={SETTINGS.title}>
       <Templates />
+      <ProductFields />
       {template.hasItems && <ItemFields />}
       {questions?.map(({ q, options, pick }, card) => (
         <div key={q} className={styles.question}>

@@ -4,7 +4,7 @@ import { useEditor } from '#ui/editor/project/editor-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import styles from './marks.module.css';
 
-/** Shows an export's progress as a bar over the lanes. The top bar shows it as text. */
+/** Shows an export's progress as a line over the lanes. The top bar shows it as text. */
 export const BakeProgress = memo(function BakeProgress({ clipId }: { clipId: string }) {
   const projectId = useEditor(({ project }) => project.id);
   const percent = useStore(makeJobs, ({ running }) =>
