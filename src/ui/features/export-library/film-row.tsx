@@ -100,13 +100,13 @@ function FilmRow({
     sizeText(item.size),
   ];
   return (
-    <div className={styles.row} data-state={fileState} data-older={!latest || undefined}>
+    <div className={styles.row} title={title} data-state={fileState} data-older={!latest || undefined}>
       <Check checked={actions.picked.has(id)} onChange={(isPicked) => actions.onPick(item, isPicked)}>
         <span className={styles.spoken}>{LIBRARY.pick(title)}</span>
       </Check>
       <Thumb item={item} onPlay={() => actions.onPlay(item)} />
       <div className={styles.about}>
-        <strong title={title}>{title}</strong>
+        <strong>{title}</strong>
         <span className="figures">{facts.filter(Boolean).join(' · ')}</span>
         <StateChip item={item} />
         {latest && actions.isOutdated(item) && <Chip tone="warn">{LIBRARY.outdated}</Chip>}

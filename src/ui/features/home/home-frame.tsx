@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import type { Screen } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 import { Parts, Slot } from '#ui/places/placed.tsx';
@@ -15,9 +15,7 @@ export function HomeFrame({ screenId, children }: { screenId: string; children: 
           <span className={styles.brand}>{document.title}</span>
           <Slot name="home-head" props={{}} failure="none" />
         </div>
-        <div className={styles.rows}>
-          <HomeNavRows screenId={screenId} />
-        </div>
+        <HomeNavRows screenId={screenId} />
         <div className={styles.foot}>
           <Parts parts={lines} props={{}} failure="none" />
         </div>
@@ -33,27 +31,31 @@ const groupOf = ({ order }: Screen) => Math.floor(order / 100);
 
 function HomeNavRows({ screenId }: { screenId: string }) {
   const screens = useRegistered('screens').filter(({ row }) => row);
-  return [...new Set(screens.map(groupOf))].map((group) => (
-    <ul key={group} className={styles.group}>
-      {screens
-        .filter((screen) => groupOf(screen) === group)
-        .map(({ id, row }) => {
-          const { name, icon: Icon, help } = row!;
-          return (
-            <li key={id}>
-              <button
-                type="button"
-                className={styles.row}
-                title={help}
-                aria-current={id === screenId ? 'page' : undefined}
-                onClick={() => go({ screen: id })}
-              >
-                <Icon size={16} />
-                {name}
-              </button>
-            </li>
-          );
-        })}
-    </ul>
-  ));
+  return (
+    <div className={styles.rows} style={{ '--count': screens.length } as CSSProperties}>
+      {[...new Set(screens.map(groupOf))].map((group) => (
+        <ul key={group} className={styles.group}>
+          {screens
+            .filter((screen) => groupOf(screen) === group)
+            .map(({ id, row }) => {
+              const { name, icon: Icon, help } = row!;
+              return (
+                <li key={id}>
+                  <button
+                    type="button"
+                    className={styles.row}
+                    title={help}
+                    aria-current={id === screenId ? 'page' : undefined}
+                    onClick={() => go({ screen: id })}
+                  >
+                    <Icon size={16} />
+                    {name}
+                  </button>
+                </li>
+              );
+            })}
+        </ul>
+      ))}
+    </div>
+  );
 }
