@@ -154,6 +154,5 @@ export const AI = {
     bg: '배경을 그리고 있어요',
     ...EDITOR.steps,
   },
-  noBackground: (why: string) =>
-    `AI 배경 없이 만들었어요. ${why}. 배경도 그리려면 썸네일 목록의 ‘${LIST.ai}’로 새로 만들어 주세요`,
+  noBackground: 'AI 배경 없이 만들었어요',
 };

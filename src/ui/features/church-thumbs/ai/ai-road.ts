@@ -175,7 +175,7 @@ export async function makeCard(
   // When a background was already paid for, its card is made even if the user has left.
   if (!background.ok && signal.aborted) return background;
   if (background.ok) doc = withBackground(doc, background.id);
-  else notes.push(AI.noBackground(failureOf(background).text));
+  else notes.push(AI.noBackground);
   const id = crypto.randomUUID();
   const preview = await previewOf(doc, 'wide');
   const saved = await answered(church().thumbCardSave({ id, doc, size: 'wide', ai: true, preview }));
