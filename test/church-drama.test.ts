@@ -84,7 +84,9 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   });
   await signIn(app, standIn);
   hands = await openDramas(app);
-  // It goes on by itself.
+  await hands.sees('앱이 꺼져서 멈췄어요');
+  await hands.picture('interrupted');
+  await hands.press('이어서 만들기');
   await hands.sees('자막 넣어 열기');
   const paid = server.ledger.map(({ step }) => step).join(' ');
   expect(paid).toBe('pick plan cast cast scene scene scene scene clip');
