@@ -46,10 +46,6 @@ test('stories that were found are there after a restart, and none is picked by i
   dropProposals();
   await findStories();
   expect([titles(), dramaPick.mock.calls.length]).toEqual([['돌아온 아들'], 1]);
-  // The button changes under the mouse when known stories appear. Whoever presses just then means those.
-  await findStories();
-  expect(dramaPick).toHaveBeenCalledTimes(1);
-  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 5000);
   // After a restart, the core repeats an answer that the page may have lost.
   dramaPick.mockResolvedValueOnce({ ...FOUND, isRepeated: true });
   dramaPick.mockResolvedValueOnce({ ...FOUND, picks: [{ start: 30, end: 55, title: '잃은 양' }] });

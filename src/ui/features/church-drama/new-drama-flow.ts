@@ -12,7 +12,6 @@ import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { withHeldTranscript } from '#ui/features/prepare/held-transcript.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, keepAnswer, noteSaved, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { isStoryOf, type Proposal, piecesOf, proposalOf } from './episodes.ts';
@@ -57,7 +56,6 @@ function showFound(): boolean {
   const clip = project?.clips.find(({ id }) => id === clipId);
   const proposals = project && picks ? proposalsOf(project, picks, clip) : [];
   if (proposals.length === 0) return false;
-  noteCome(madeForOf(projectId, clipId));
   newDrama.set({ proposals, picked: firstPicked(proposals) });
   return true;
 }
@@ -138,7 +136,7 @@ async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ p
 export async function findStories(): Promise<void> {
   const { project, projectId, clipId, proposals } = newDrama.get();
   if (!project) return;
-  if (proposals.length > 0 ? hasJustCome(madeForOf(projectId, clipId)) : showFound()) return;
+  if (proposals.length === 0 && showFound()) return;
   newDrama.set({ ...UNASKED, busy: 'finding' });
   const answer = await proposalsFor(
     project,

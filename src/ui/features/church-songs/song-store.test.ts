@@ -39,11 +39,8 @@ test('songs leave the page with their user, come back with him, and one that arr
   await expect.poll(shown).toEqual(['second', 'first']);
   // It may be playing.
   expect(songs.get().heard[1]).toEqual(first);
-  // Whoever presses just as a song comes means that one. The same wish brings another once he has heard it.
   await makeSong({} as SongForm);
-  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 60_000);
-  await makeSong({} as SongForm);
-  expect(church.songMake.mock.calls).toMatchObject([[{ heard: [] }], [{ heard: ['second'] }]]);
+  expect(church.songMake.mock.calls).toMatchObject([[{ heard: ['second', 'first'] }]]);
   signIn('other');
   expect(shown()).toEqual([]);
   signIn('one');

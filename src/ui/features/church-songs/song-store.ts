@@ -8,7 +8,6 @@ import { onUserChange, userKey } from '#ui/account/auth-store.ts';
 import { signedCall } from '#ui/account/signed-call.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
@@ -163,8 +162,7 @@ export const makeSong = (form: SongForm) =>
   run('make', async () => {
     const { sheet, isAccompaniment } = songs.get();
     const option = isAccompaniment ? 'song-mr' : (`song-${form.length}` as const);
-    // The same wish gets a song once more that he can't have heard.
-    const heard = songs.get().heard.flatMap(({ takeId }) => (hasJustCome(takeId) ? [] : takeId));
+    const heard = songs.get().heard.map(({ takeId }) => takeId);
     const song = { ...form, lyrics: lyricsOf(sheet) };
     const answer = await signedCall(() => church().songMake({ option, song, heard }));
     if (!answer.ok) return answer.reason ?? 'failed';
@@ -180,7 +178,6 @@ const findHeard = () =>
     const late = songs.get().running === 'make' ? [] : found.filter((song) => !shownAs(song));
     // The song that the last press couldn't get may have come.
     if (late.length > 0) songs.set({ failure: null });
-    for (const { takeId } of late) noteCome(takeId);
     show(found);
     songs.set({ isComing: answer.isComing });
   });

@@ -4,7 +4,6 @@ import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts
 import { takeBack, withReplaced } from '#shared/earlier.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import {
@@ -54,8 +53,6 @@ const subjectOf = ({ row, title }: PublishItem) => ({
   language: row.language,
 });
 
-const textsFor = ({ row }: PublishItem) => `upload texts ${draftKeyOf(row)}`;
-
 /** Fills in the empty form of a single video with AI texts, unless the user starts writing first. */
 export async function fillEmptyTexts({ id, items, form, results }: PublishSet): Promise<void> {
   if (items.length !== 1 || results || form.description || form.tagText || !(await mayWriteUnasked())) return;
@@ -64,7 +61,6 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
   // Texts must not change after the user has confirmed them.
   if (set?.id !== id || sending || set.form.agreed || set.form.description || set.form.tagText) return;
   const filled = textsOf([set.items[0]!.row], set.form);
-  if (filled.form.description) noteCome(textsFor(items[0]!));
   changeSet({ form: filled.form });
   const { title, aiTitle } = filled.items[0]!;
   if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title, aiTitle });
@@ -102,7 +98,6 @@ function writtenTexts(result: object): EarlierTexts[number] | null {
 
 /** Writes texts on the user's request. Returns an error message, or null. */
 export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
-  if (hasJustCome(textsFor(items[0]!))) return null;
   const subject = subjectOf(items[0]!);
   const request = { ...uploadRequest(subject), madeFor: subject.clipKey };
   const answer = await askForOthers(() => qxDesktop!.shorts.copy.generate(request)).catch(() => null);

@@ -14,7 +14,6 @@ import { same } from '#shared/project/checks/fields.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
@@ -184,7 +183,6 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   if (!isLost()) return true;
   page.set({ lostPlans: withoutPlan(lost.request) });
   if (!fetched) return true;
-  noteCome(JSON.stringify(lost.request));
   const state = page.get();
   const { script, earlierScripts, message } = state;
   const isAsOrdered =
@@ -244,8 +242,7 @@ export async function askPlan(): Promise<void> {
   if (!canAsk(state)) return;
   const input = wholeInput(state);
   const request = wantedPlan(state);
-  const hasCome = same(state.script?.request, request) && hasJustCome(JSON.stringify(request));
-  if (hasCome || showKnown(state, request)) return;
+  if (showKnown(state, request)) return;
   page.set({
     seconds: request.seconds,
     asking: 'plan',

@@ -643,28 +643,6 @@ test('a picture whose answer was lost arrives without another press, also where 
   expect([core.asset.mock.calls.length, page.get().message]).toEqual([3, null]);
 });
 
-test('whoever presses again just as a lost script or picture comes doesn’t order another', async () => {
-  // The application remembers for some seconds that it has come, also while the next test runs.
-  editInput({ text: '강아지 이야기' });
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const pressAfter = async (milliseconds: number, press: () => Promise<unknown>) => {
-    await vi.advanceTimersByTimeAsync(milliseconds);
-    await press();
-    return [core.plan, core.asset].map(({ mock }) => mock.calls.length);
-  };
-  core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
-  core.asset.mockRejectedValueOnce(new Error('gone'));
-  core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'late.png' });
-  const draw = () => previewScene(2);
-  await askPlan();
-  expect(await pressAfter(2000, askPlan)).toEqual([2, 0]);
-  expect(await pressAfter(0, draw)).toEqual([2, 1]);
-  expect(await pressAfter(2000, draw)).toEqual([2, 2]);
-  expect(await pressAfter(3000, draw)).toEqual([2, 3]);
-  expect(await pressAfter(0, askPlan)).toEqual([3, 3]);
-});
-
 test('a voice whose answer was lost is fetched without another press, which then gets it by its id', async () => {
   await askPlan();
   vi.useFakeTimers();

@@ -14,7 +14,6 @@ import { auth } from '#ui/account/auth-store.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
-import { hasJustCome, noteCome } from '#ui/kit/state/just-come.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { placeNow } from '#ui/places/place.ts';
 import { FAILURES, PLAN } from '../ko-scratch.ts';
@@ -263,7 +262,6 @@ async function fetchPicture(requestId: string): Promise<boolean> {
     return { ...settled, planned: withPicture(each.planned, own.request, requestId, answer, isShown) };
   });
   if (!isPicture(answer)) return true;
-  noteCome(requestId);
   if (planned && ofPage) tellOfPicture(planned, ofPage);
   return true;
 }
@@ -344,8 +342,6 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   if (!script || page.get().drawing.includes(scene)) return false;
   const request = wantedPicture(script, scene, note);
   if (!request) return false;
-  const shown = script.planned.previews?.find((each) => each.scene === scene);
-  if (shown?.prompt === request.prompt && hasJustCome(shown.requestId)) return true;
   const isSame = (each: Ordered) => each.scene === scene && same(each.request, request);
   const { at } = openPictures(script).find(isSame) ?? { at: Date.now() };
   page.set({ drawing: [...page.get().drawing, scene], message: null });
