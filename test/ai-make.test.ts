@@ -67,7 +67,7 @@ test('what the server makes goes into a clip and its label, and a video outlives
     json.kind === 'image' ? 'drop' : answer(),
   );
   await press('AI 그림 만들기');
-  await sees('다 만들어지면 저절로 받아요');
+  await sees('오면 저절로 들어가요');
 
   standIn.aiCreate.isSlow = true;
   await press('영상', 'radio');
@@ -86,7 +86,10 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await sizeWindow(again);
   await again.page.locator('::-p-text(재료 만들기)').click();
   await hands.sees('비 오는 창가0:02');
-  await hands.sees(LOST_PROMPT);
+  // The server may never have seen the picture, so that one waits for the same press.
+  await hands.press('그림', 'radio');
+  await hands.press('AI 그림 만들기');
+  await hands.sees(`${LOST_PROMPT}360×640`);
   await hands.picture('assets');
   await expect.poll(() => stored('ai-jobs.json'), soon).toEqual([]);
   expect(standIn.requests(`/results/${jobId}`)).toHaveLength(1);
