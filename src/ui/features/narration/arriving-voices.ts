@@ -100,7 +100,7 @@ async function lay(
   // An undo may bring a deleted clip back.
   keepLateVoice(clipId, design);
   const clip = editor.get().project.clips.find(({ id }) => id === clipId);
-  if (clip) offerEarlierVoice(clip, TEXTS.late);
+  if (clip) offerEarlierVoice(clip, TEXTS.late, NARRATION_TEXTS.earlierVoice);
   else if (editor.get().project.id === projectId) editor.say(TEXTS.late);
   return null;
 }

@@ -1,4 +1,4 @@
-import { backTo, stillComing } from '#shared/ko-earlier.ts';
+import { backTo, cameBehind, stillComing } from '#shared/ko-earlier.ts';
 import { particleAfter } from '#shared/particles.ts';
 import {
   MAX_STITCH_INPUTS,
@@ -149,8 +149,8 @@ export const REVOICE_TEXTS = {
   dubbed: '더빙을 넣고 영상 소리는 껐어요',
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
   coming: stillComing('목소리'),
-  late: '목소리를 다 만들었지만, 그사이 클립이 바뀌어서 넣지 않았어요',
-  useLate: '그래도 넣기',
+  late: cameBehind('목소리'),
+  useAnyway: '그래도 넣기',
   same: '이 목소리는 이미 들어 있어요',
   makeAnother: '새로 만들기',
   cutsChanged: '번역하는 동안 컷이 바뀌었어요. 더빙 만들기를 다시 눌러 주세요',

@@ -150,13 +150,13 @@ export async function takeVoiceBack(clip: Clip, wanted?: HeardVoice): Promise<vo
 }
 
 /** Says why the latest of the clip's earlier voices isn't in it, and offers it all the same. */
-export function offerEarlierVoice(clip: Clip, why: string): void {
+export function offerEarlierVoice(clip: Clip, why: string, label: string = REVOICE_TEXTS.useAnyway): void {
   const voice = earlierVoicesOf(clip).at(-1);
   const onClick = () => {
     editor.hush();
     return takeVoiceBack(clip, voice);
   };
-  editor.say(why, { action: { label: REVOICE_TEXTS.useLate, onClick } });
+  editor.say(why, { action: { label, onClick } });
 }
 
 const mannerOf = ({
