@@ -107,9 +107,6 @@ test('sentences that failed side by side come back in their order, whichever is 
 });
 
 test('a sentence that the narration lacks is also told at the next start', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  onTestFinished(() => void vi.stubGlobal('localStorage', undefined));
   setText(clip.id, 'A. 9,900원. C.');
   refused = ['9,900원.'];
   await speakAllLines();
@@ -692,9 +689,6 @@ test('an own voice that was stopped stays out of the clip, and is fetched though
 });
 
 test('a dub in another language leaves the subtitles of the clip alone, and its lines are paid for once', async () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
-  onTestFinished(() => void vi.stubGlobal('localStorage', undefined));
   manner.set({ lang: 'it' });
   await translateClip('fr');
   const translations = () =>
