@@ -26,21 +26,6 @@ test('a second menu at another price points to the scene that shows it', () => {
   expect(noteOf('된장찌개 8,000원, 불고기는 12,000원', '찌개와 불고기')).toBeNull();
 });
 
-test('the opening of a comparison shows the result, too, unless it is one side itself', () => {
-  const [hook, before, after] = scriptOf(['12주 뒤에 이렇게 됐어요', ''], ['전에는', ''], ['지금은', '']);
-  const sides = [
-    { ...before!, card: { kind: 'before', label: '5cm' } },
-    { ...after!, card: { kind: 'after', label: '2cm' } },
-  ];
-  expect(mentionsOf([hook!, ...sides], 'before-after')).toEqual([
-    { mention: { scene: 2, at: 0.5 } },
-    null,
-    null,
-  ]);
-  expect(mentionsOf([hook!, ...sides], 'product')[0]).toBeNull();
-  expect(mentionsOf(sides, 'before-after')[0]).toBeNull();
-});
-
 test('a reel about a place leads with its outside, unless it opens on the place', () => {
   const script = scriptOf(['', '국밥'], ['', '매장 내부'], ['', '반찬'], ['', 'Storefront']);
   expect(mentionsOf(script, 'store')[0]).toEqual({ lead: { scenes: [3, 1] } });

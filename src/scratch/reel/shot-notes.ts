@@ -8,7 +8,7 @@ import { type PlanScene, SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
 import { round3 } from './reel-plan.ts';
 
-type ScriptScene = Pick<PlanScene, 'text' | 'image' | 'role' | 'card'>;
+type ScriptScene = Pick<PlanScene, 'text' | 'image' | 'role'>;
 type ShotNotes = Pick<BakeScene, 'mention' | 'lead'>;
 
 const PARTICLE = /[은는이가도을를의와과]$/;
@@ -59,16 +59,6 @@ function leadOf(scenes: readonly ScriptScene[], template: string, firstPick: str
   return places.length > 0 ? { scenes: places.slice(0, LEADS_MAX) } : undefined;
 }
 
-/**
- * The opening of a comparison promises the whole change, so its second half shows the result. A first scene that is one
- * of the two sides itself shows only that.
- */
-function resultOf(scenes: readonly ScriptScene[], template: string): ShotNotes['mention'] {
-  const scene = scenes.findIndex(({ card }) => card?.kind === 'after');
-  const isSide = ['before', 'after'].includes(scenes[0]!.card?.kind ?? '');
-  return template === 'before-after' && scene > 0 && !isSide ? { scene, at: 0.5 } : undefined;
-}
-
 /** Returns one entry for each scene. A script without roles gets no hints. */
 export function mentionsOf(
   scenes: readonly ScriptScene[],
@@ -78,7 +68,7 @@ export function mentionsOf(
   if (!scenes.some(({ role }) => role && SCENE_ROLES.includes(role))) return scenes.map(() => null);
   return scenes.map((scene, index) => {
     const notes: ShotNotes = {};
-    const mention = (index === 0 && resultOf(scenes, template)) || mentionOf(scenes, scene);
+    const mention = mentionOf(scenes, scene);
     const lead = index === 0 && leadOf(scenes, template, firstPick);
     if (mention) notes.mention = mention;
     if (lead) notes.lead = lead;

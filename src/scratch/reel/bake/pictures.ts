@@ -22,6 +22,7 @@ import type { CutScene } from '../cuts/cutter.ts';
 import { fitOf, viewsOf } from '../cuts/views.ts';
 import { cropFor } from '../moves/face-places.ts';
 import { rowHalves } from '../moves/screen-rows.ts';
+import { TITLE_FLOOR } from '../reel-plan.ts';
 import {
   isVideoKind,
   type PictureFacts,
@@ -196,7 +197,9 @@ export function createSpotFinder(
       let [shown, { texts, faces }]: [Picture, Found] = [picture, seen];
       let place = {};
       if (showsPicture(scene)) {
-        const crop = fitOf(scene.photoKind) === 'cover' ? cropFor(faces, picture.src) : undefined;
+        // What is written at the top, such as a shop's name, would lie under the title, too.
+        const kept = faces.length > 0 ? faces : texts.filter(({ y }) => y < TITLE_FLOOR);
+        const crop = fitOf(scene.photoKind) === 'cover' ? cropFor(kept, picture.src) : undefined;
         const higher = await raisedOf(picture, seen, crop);
         const inside = crop && { ...crop, y: Math.max(0, crop.y) };
         Object.assign(scene, { textBoxes: texts, faces, crop: inside, raised: higher?.facts });

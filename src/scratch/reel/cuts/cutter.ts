@@ -138,7 +138,8 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     history.seed += 1;
     const move = motionPlan(id, { seconds, base, focus, boxes, punchAt: punch ? ACCENT_AT : undefined });
     if (!('z' in move)) return move;
-    return fit === 'contain' && closeUp ? keepInside(move, area) : belowTitle(move, place.faces);
+    if (fit === 'contain' && closeUp) return keepInside(move, area);
+    return belowTitle(move, fit === 'cover' && faces === 0 ? boxes : place.faces);
   }
 
   /** Makes one cut for each length. `order` chooses the view of each cut, and counting starts at `from`. */

@@ -28,8 +28,8 @@ function ownShots(cutter: Cutter, scene: PlacedScene, seconds: number, first: bo
 }
 
 /**
- * Makes cuts from another scene's picture or video, from its view number `from`. A mention skips the start of a video,
- * because that scene shows it itself.
+ * Makes cuts from another scene's picture or video. A mention skips what that scene shows itself: its first view, or
+ * the start of its video.
  */
 function otherShots(
   cutter: Cutter,
@@ -37,13 +37,12 @@ function otherShots(
   seconds: number,
   role: SceneRole,
   label: 'lead' | 'mention',
-  from = 0,
 ): TimedShot[] {
   const leads = label === 'lead';
   cutter.uses.count(other);
   if (showsPicture(other)) {
     const lengths = leads ? [seconds] : shotLengths(seconds, role);
-    return cutter.pictureShots(other, lengths, { role, order: viewInTurn, from, label });
+    return cutter.pictureShots(other, lengths, { role, order: viewInTurn, from: leads ? 0 : 1, label });
   }
   const material = videoLengthOf(other, VIDEO_SECONDS);
   const start = leads ? 0 : round3(Math.max(0, (material - seconds) / 2));
@@ -80,13 +79,7 @@ function mentionShots(cutter: Cutter, scene: PlacedScene): TimedShot[] | null {
   const at = round3(nearestOf(pauses, said, MENTION_REACH) ?? said);
   const rest = round3(seconds - at);
   if (at < CUT.min || rest < CUT.min || !lastsFor(scene, at)) return null;
-  // In the first scene the whole picture is shown, since its own scene comes later. Later scenes begin with a closer
-  // view.
-  const from = index === 0 ? 0 : 1;
-  return [
-    ...ownShots(cutter, scene, at, index === 0),
-    ...otherShots(cutter, named, rest, role, 'mention', from),
-  ];
+  return [...ownShots(cutter, scene, at, index === 0), ...otherShots(cutter, named, rest, role, 'mention')];
 }
 
 export const specialShots = (cutter: Cutter, scene: PlacedScene): TimedShot[] | null =>

@@ -87,10 +87,11 @@ function wholeView(picture: SeenPicture): View | undefined {
   if (photoKind !== 'lifestyle' || shown >= SHOWN_MIN || isStrip) return undefined;
 
   const view = { name: 'whole', closeUp: false, calm: true } as const;
-  const { area, faces } = placeOf(picture, { fit: 'contain', alignY: 0 });
+  const { area, faces, boxes } = placeOf(picture, { fit: 'contain', alignY: 0 });
   // A smaller photo has more room for the price above what it shows.
   if (priced && area.h > BELOW_MAX) return { ...view, place: placeOf(picture, { fit: 'price' }) };
-  const belowTitle = area.h <= BELOW_MAX ? BELOW_TITLE : TITLE_FLOOR - Math.min(...faces.map(({ y }) => y));
+  const highest = Math.min(...[...faces, ...boxes].map(({ y }) => y));
+  const belowTitle = area.h <= BELOW_MAX ? BELOW_TITLE : TITLE_FLOOR - highest;
   const alignY = round3(clamp(belowTitle / (1 - area.h), PRODUCT_Y, 1));
   return { ...view, place: placeOf(picture, { fit: 'contain', alignY }) };
 }
