@@ -32,7 +32,7 @@ function onsetsOf(film: string) {
 function writeGatedFfmpeg(folder: string): void {
   const real = String(execFileSync('sh', ['-c', 'command -v ffmpeg'])).trim();
   const script = `#!/bin/sh
-case "$*" in "-hide_banner -loglevel error -ss "*" f32le -")
+case "$*" in "-hide_banner -loglevel error -ss "*" f32le "*)
   while [ -e "$0" ] && [ ! -e "${folder}/go-\${5%.*}" ]; do sleep 0.05; done
 esac
 exec "${real}" "$@"`;
