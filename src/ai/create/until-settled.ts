@@ -20,7 +20,7 @@ export interface Waits {
   patience?: Patience;
 }
 
-/** `account` is the user who ordered something; undefined in records of earlier versions. */
+/** `account` is the user who began the work; undefined when nobody was signed in then. */
 export function obstacleFor(account: string | undefined, user: string | null): 'auth' | 'account' | null {
   if (!user) return 'auth';
   return account && account !== user ? 'account' : null;

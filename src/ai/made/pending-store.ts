@@ -53,8 +53,7 @@ export function createAiPendingStore(
       inTurn(async (root): Promise<AiPendingJob[]> => {
         const items = storedOf(root).filter(isRow);
         if (items.length < storedOf(root).length) await write({ items }).catch(notSaved('running AI jobs'));
-        // Earlier versions didn't store whose job it is.
-        const mine = items.filter((row) => row.account === undefined || row.account === account());
+        const mine = items.filter((row) => (row.account ?? null) === account());
         return mine.map(({ jobId, kind, option, at, ref, share, v }) => ({
           jobId,
           kind,

@@ -95,9 +95,7 @@ export function createSongHandlers({
   const inTurn = createSerialQueue();
   /** The latest song comes last. */
   const takesOf = (user: string | null) =>
-    [...takes.values()]
-      .filter((take) => take.account === user)
-      .sort(({ at: one = 0 }, { at: other = 0 }) => one - other);
+    [...takes.values()].filter((take) => take.account === user).sort((one, other) => one.at - other.at);
 
   const discard = (files: readonly string[]) =>
     Promise.all(files.map((file) => parts()?.client.discard(file)));

@@ -18,8 +18,8 @@ export interface SongTake {
   /** The user who ordered it. */
   account: string | null;
   jobId: string;
-  /** When it was ordered, in milliseconds. Missing in records of earlier versions. */
-  at?: number;
+  /** When it was ordered, in milliseconds. */
+  at: number;
   files: string[];
   seconds: (number | undefined)[];
   missed?: number;

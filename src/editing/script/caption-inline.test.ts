@@ -89,19 +89,6 @@ test('lines that lose what was set by hand are counted once', () => {
   expect(editNoticeFor(own, edited(own, trim('a', 1, 5)), true)).toBeNull();
 });
 
-test('a voice that took the place of the speech is told of when cuts leave it behind', () => {
-  const narration = { path: '/dub.mp3', from: 0, volume: 1 };
-  const dubbed = edited(sampleProject, { type: 'set-design', ...at, design: { narration, sourceVolume: 0 } });
-  const kindAfter = (command: EditCommand) => editNoticeFor(dubbed, edited(dubbed, command))?.kind;
-  const trim = { type: 'trim-segment', ...at } as const;
-  const split = { type: 'split-segment', ...at, segmentId: 'a', newSegmentId: 'c' } as const;
-  expect([
-    kindAfter({ ...trim, segmentId: 'a', sourceStart: 1, sourceEnd: 5 }),
-    kindAfter({ ...trim, segmentId: 'b', sourceStart: 5, sourceEnd: 8 }),
-    kindAfter({ ...split, atSourceSeconds: 2 }),
-  ]).toEqual(['voiceOff', undefined, undefined]);
-});
-
 test('a word that is corrected the same way in another video is learned once', () => {
   const once = noteCorrection(readHintState(null), '유투브', '유튜브', 'sea');
   const again = noteCorrection(once.state, '유투브', '유튜브', 'sea');

@@ -59,8 +59,7 @@ const isRewritten = (text: string, line: string) => {
 };
 
 /** Whether the film shows a text card in a scene, and no picture of another one. */
-export const showsCard = ({ build }: ScratchRun, scene: number) =>
-  (build?.kinds?.[scene] ?? 'card') === 'card';
+export const showsCard = ({ build }: ScratchRun, scene: number) => (build?.kinds[scene] ?? 'card') === 'card';
 
 /**
  * `said` holds what the film's captions say in each scene since the user has corrected them. Only the words on cards follow
@@ -89,7 +88,7 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null, said: readonly 
     const isOwn = line === planned && stepSceneOf(run, index) === index;
     const shown = card && !isOwn ? cardFor(line, lookOf(run.plan)) : card;
     const isWordless = kind === 'card' && !told.has(index) && !shown?.word;
-    const echo = run.lineCards && isWordless ? lineOnCard(line.text) : '';
+    const echo = isWordless ? lineOnCard(line.text) : '';
     // Who chose words for a scene wants no picture there.
     const wantsPicture = isWordless && run.picks[index] !== 'card';
     const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;

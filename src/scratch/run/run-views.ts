@@ -104,7 +104,7 @@ export const sceneFactsOf = (run: ScratchRun, swaps?: SwapTable | null): SceneFa
     const want = pickOf(run, scene);
     const kind = material?.kind ?? want;
     // The film may show another scene's picture there.
-    const got = kind === 'card' ? (run.build?.kinds?.[scene] ?? kind) : kind;
+    const got = kind === 'card' ? (run.build?.kinds[scene] ?? kind) : kind;
     const video = materialStepsOn(run, scene).find(
       ({ kind, status }) => kind === 'video' && status === 'done',
     );

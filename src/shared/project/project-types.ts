@@ -842,7 +842,7 @@ export interface Narration {
   lines?: NarrationLine[];
   /** The clip's length when the sentences were joined. */
   seconds?: PlayedSeconds;
-  /** Of a voice that replaces the source's sound. Earlier versions didn't keep it. */
+  /** Of a voice that replaces the source's sound. */
   recording?: VoiceRecording;
 }
 

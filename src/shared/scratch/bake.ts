@@ -99,10 +99,10 @@ export interface ScratchBuild {
   file: QxVideoFile;
   fingerprint: string;
   reel: ReelPlan;
-  /** What each scene shows. A card may have got the picture of another scene. Absent in older records. */
-  kinds?: MaterialKind[];
-  /** What each scene's text card says, or null for a scene that shows anything else. Absent in older records. */
-  words?: (string | null)[];
+  /** What each scene shows. A card may have got the picture of another scene. */
+  kinds: MaterialKind[];
+  /** What each scene's text card says, or null for a scene that shows anything else. */
+  words: (string | null)[];
   /** The length of each scene's voice; 0 for a silent scene. */
   voiceSeconds: number[];
   bgmId: string | null;

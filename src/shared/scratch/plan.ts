@@ -31,7 +31,7 @@ export const FIT_SECONDS = [30, 45, 60] as const;
 export type FitSeconds = (typeof FIT_SECONDS)[number];
 
 export interface PlanScene {
-  /** Tells the scene apart after others were taken out. Scripts of earlier versions lack it. */
+  /** Tells the scene apart after others were taken out. A script's scenes get it once they are all there. */
   id?: number;
   /** The line that is spoken in the scene. */
   text: string;

@@ -187,8 +187,6 @@ export interface ScratchRun extends ScratchRunRequest {
    * The spare photos that the reel was made with. Making it again uses the same ones, so that no other scene changes.
    */
   spareFiles?: SpareFile[];
-  /** Scenes with neither a picture nor a fact show their line. Films of older records show other scenes' pictures there. */
-  lineCards?: true;
   planExpired?: true;
   /** When the clean-up postponed deleting the flow's folder. */
   stalledAt?: number;

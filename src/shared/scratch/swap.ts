@@ -18,7 +18,7 @@ export interface SwapStep {
   /** `lost` means that the server no longer has the result. */
   status: 'todo' | 'sent' | 'done' | 'failed' | 'lost';
   sentAt?: number;
-  /** The id of the user who ordered it. Missing in records of earlier versions. */
+  /** The id of the user who ordered it. Missing if the film itself has, whose user it then is. */
   account?: string;
   sends?: number;
   file?: string;

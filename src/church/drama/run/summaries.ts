@@ -93,7 +93,7 @@ export function materialOf(item: DramaItem) {
  * and a video that no project has yet. A later one can be joined again.
  */
 export function sourcesOf(item: DramaItem, hasOwnSound: boolean): string[] {
-  const { status, source, video = '', projectMade, projectVideo = video } = item;
+  const { status, source, video = '', projectMade, projectVideo } = item;
   if (status === 'failed') return [];
   if (!hasOwnSound) return [source, video];
   return projectMade && projectVideo === video ? [] : [video];

@@ -8,7 +8,7 @@ import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
 
 /** Notes what the cards of a reel say, so that captions don't repeat it. */
-export const withCardWords = (scenes: readonly ScratchScene[], words: ScratchBuild['words'] = []) =>
+export const withCardWords = (scenes: readonly ScratchScene[], words: ScratchBuild['words']) =>
   scenes.map(({ word: _before, ...scene }, at): ScratchScene => {
     const word = words[at];
     return word ? { ...scene, word } : scene;

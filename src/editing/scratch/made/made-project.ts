@@ -19,7 +19,7 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
-import type { ScenePick, ScratchPlan } from '#shared/scratch/plan.ts';
+import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
@@ -138,16 +138,13 @@ function reelProject({ id, name, now, source, plan, transcript, design, layers, 
   return { ...project, clips };
 }
 
-const reelScenesOf = (
-  { reel, voiceSeconds, spots }: ScratchBuild,
-  picks: readonly ScenePick[],
-): ReelScene[] =>
+const reelScenesOf = ({ reel, voiceSeconds, spots, kinds }: ScratchBuild): ReelScene[] =>
   reel.scenes.map((scene, at) => ({
     ...scene,
     voiceSeconds: voiceSeconds[at] ?? 0,
     // Nothing on a plain colour can be covered.
-    cardY: spots?.[at] ?? (picks[at] === 'card' ? PLAIN_CARD_Y : spots?.[at]),
-    isPlain: picks[at] === 'card',
+    cardY: spots?.[at] ?? (kinds[at] === 'card' ? PLAIN_CARD_Y : spots?.[at]),
+    isPlain: kinds[at] === 'card',
   }));
 
 /** A death isn't announced in the colours of a template. */
@@ -188,8 +185,7 @@ export function projectFromRun(
   id: string,
   now: string,
 ): Project {
-  const shown = build.kinds ?? picks;
-  const scenes = reelScenesOf(build, shown);
+  const scenes = reelScenesOf(build);
   const { path, name, playbackUrl, mediaInfo } = build.file;
   const measures = sourceMeasures(mediaInfo);
   const source: ProjectSource = {
@@ -205,7 +201,7 @@ export function projectFromRun(
         scenes.some(({ voiceSeconds }) => voiceSeconds > 0) ||
         picks.some((pick) => ['image', 'video', 'i2v'].includes(pick)),
       scenes: withCardWords(
-        scenes.map(({ start, end }, at) => ({ start, end, pick: shown[at] ?? 'card' })),
+        scenes.map(({ start, end }, at) => ({ start, end, pick: build.kinds[at] ?? 'card' })),
         build.words,
       ),
       ...(credits.length > 0 && { credits }),

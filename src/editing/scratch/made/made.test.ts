@@ -49,6 +49,8 @@ function projectOf(plan: PagePlan, more: Partial<ScratchBuild> = {}) {
     file: FILE,
     fingerprint: 'f',
     reel: reelOf(plan.scenes.length),
+    kinds: plan.scenes.map(() => 'photo' as const),
+    words: [],
     voiceSeconds,
     bgmId: 'a.ogg',
     ...more,
@@ -144,7 +146,10 @@ test('a line that its card says whole is no caption, unless the card is covered,
     { type: 'set-design', clipId: 'p-clip', design: { videoZoom: 1.5 } },
     { type: 'set-design', clipId: 'p-clip', design: { captionBilingual: 'below' } },
     // The scene now has a picture.
-    { type: 'set-source', source: applyCards(project.source!, { file: FILE, fingerprint: 'g' }, []) },
+    {
+      type: 'set-source',
+      source: applyCards(project.source!, { file: FILE, fingerprint: 'g', words: [] }, []),
+    },
   ];
   expect(shown.map((command) => hidden(command))).toEqual(shown.map(() => []));
 });

@@ -25,8 +25,8 @@ export interface ScratchScene extends PlanScene {
   /** The original line, card and description of the picture, kept while the user edits the line. */
   first?: Pick<ScratchScene, 'text' | 'image' | 'action' | 'video' | 'shots' | 'stock'> & {
     label: string;
-    /** The card's kind, or an empty text without a card. Older scripts lack it. */
-    kind?: string;
+    /** The card's kind, or an empty text without a card. */
+    kind: string;
   };
 }
 

@@ -131,7 +131,7 @@ function labelNow({ text: first, label }: FirstLine, text: string): string {
 export function withLine(scene: ScratchScene, text: string, source = firstLineOf(scene)): ScratchScene {
   const { card: _card, ...rest } = scene;
   const edited = { ...rest, text, first: firstLineOf(scene) };
-  const kind = source.kind ?? scene.card?.kind;
+  const { kind } = source;
   if (!kind) return edited;
   const hasPrice = kind === 'price' && pricesIn(source.label).length > 0;
   const label = hasPrice ? labelNow(source, text) : labelAfterEdit(source.label, source.text, text);

@@ -179,7 +179,6 @@ export function newRun(value: unknown): ScratchRun | null {
     at: Date.now(),
     status: 'running',
     ...request,
-    lineCards: true,
     steps,
     redraws,
     build: null,

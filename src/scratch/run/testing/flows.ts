@@ -48,6 +48,8 @@ export async function bakeInto(path: string, input: BakeInput): Promise<BakeResu
     },
     fingerprint: 'print',
     reel: { scenes: [], duration: 1 },
+    kinds: [],
+    words: [],
     voiceSeconds: [],
     bgmId: null,
     seconds: 1,

@@ -8,12 +8,6 @@ import { handSpan } from '#shared/project/captions/hand-captions.ts';
 import { wordPlaces } from '#shared/project/captions/word-fixes.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
-import { momentAt, secondsOf } from '../playing/playhead.ts';
-
-/** Seconds after a cut's start that surely belong to that cut and not to the previous one. */
-const INSIDE_SECONDS = 0.05;
-/** From this difference on, in seconds, viewers notice that lips and voice don't match. */
-const OFF_SECONDS = 0.1;
 
 type WordLine = Caption & { wordStart: number; wordEnd: number };
 
@@ -66,28 +60,6 @@ function isAlignment(before: Transcript | undefined, after: Transcript | undefin
 /** Runs after every change of the open project. `quiet`: the change shows its own message. */
 export function editNoticeFor(before: Project, after: Project, quiet = false): EditNotice | null {
   if (quiet || before === after || before.id !== after.id) return null;
-  const revoiced = after.clips.filter((clip) =>
-    leavesVoiceBehind(
-      before.clips.find(({ id }) => id === clip.id),
-      clip,
-    ),
-  );
-  return lineNotice(before, after) ?? editNotice('voiceOff', revoiced.length, true);
-}
-
-/** A voice of an earlier version that replaces the speech isn't cut together with the video. */
-function leavesVoiceBehind(was: Clip | undefined, clip: Clip): boolean {
-  const { narration, sourceVolume } = clip.design;
-  const isRevoiced = narration && !narration.lines && !narration.recording && sourceVolume === 0;
-  if (!isRevoiced || was?.design.narration !== narration || was.segments === clip.segments) return false;
-  return clip.segments.some(({ id, sourceStart }) => {
-    const seconds = secondsOf(clip, { sourceSeconds: sourceStart, segmentId: id }) + INSIDE_SECONDS;
-    const [before, now] = [was, clip].map((each) => momentAt(each, seconds).sourceSeconds);
-    return Math.abs(before! - now!) > OFF_SECONDS;
-  });
-}
-
-function lineNotice(before: Project, after: Project): EditNotice | null {
   const changes = changesBetween(before, after);
   if (changes.length === 0) return null;
   const isSameScript = before.transcript === after.transcript;

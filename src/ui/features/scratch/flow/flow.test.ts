@@ -85,6 +85,8 @@ function built({ flow, plan, picks }: Partial<ScratchRunRequest>, more = {}) {
     file,
     fingerprint: 'f',
     reel: { scenes, duration: 8 },
+    kinds: picks,
+    words: [],
     voiceSeconds: [],
     bgmId: null,
   };

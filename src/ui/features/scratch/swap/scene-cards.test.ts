@@ -21,7 +21,10 @@ function open() {
   const cards = vi.fn(async ({ lines, said }: { lines: string[]; said: string[] }) =>
     lines[0] === (said[0] || LINE)
       ? { ok: false, reason: 'same' }
-      : { ok: true, build: { file: { path: '/new.mp4', name: '', mediaInfo: null }, fingerprint: lines[0] } },
+      : {
+          ok: true,
+          build: { file: { path: '/new.mp4', name: '', mediaInfo: null }, fingerprint: lines[0], words: [] },
+        },
   );
   vi.stubGlobal('qxDesktop', { shorts: { scratch: { cards } } });
   const scenes = [{ start: first!.sourceStart, end: first!.sourceEnd, pick: 'card' }];

@@ -20,6 +20,7 @@ const LANDING = {
     file: { path: '/new.mp4', name: 'new.mp4', playbackUrl: '', mediaInfo: null },
     fingerprint: 'new',
     reel: { scenes: SCENES },
+    words: [],
   },
   sceneFacts: [FACTS, FACTS],
   plan: { template: 'story', scenes: [{ text: '' }, { text: '' }] },
