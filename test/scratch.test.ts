@@ -62,7 +62,7 @@ test('a photo and a price become a project whose pictures can be changed, and a 
   release();
 
   await page.reload();
-  await sees('만들던 영상');
+  await sees('새 영상 이어서 만들기');
   await picture('home');
   await page.locator('nav ::-p-text(이어서 만들기)').click();
   await page.waitForSelector('[data-stage-frame]', BAKE);

@@ -1,5 +1,6 @@
 // State of a batch export: which clips were requested, which wait for the next run, and the results.
 import type { ClipState } from '#shared/project/clip-digest.ts';
+import { JOB_LINES } from '#ui/features/jobs/ko-jobs.ts';
 import { BATCH } from './ko-batch.ts';
 
 /** A film, with the state that its clip had. */
@@ -113,7 +114,7 @@ export function batchLine(state: BatchState, progress: { at?: number; total?: nu
   const { at = 1, total = asked.length } = progress ?? {};
   if (phase === 'waiting' || phase === 'preparing') return BATCH.waiting(asked.length);
   if (phase === 'translating') return BATCH.translating(at, total);
-  if (phase === 'running') return BATCH.running(Math.min(at, total), total);
+  if (phase === 'running') return JOB_LINES.renderOf(Math.min(at, total), total);
   if (phase === 'stopping') return BATCH.stopping;
   if (done.length === 0) return BATCH.nothing;
   if (failed.some(isStopped)) return BATCH.stoppedAfter(done.length);

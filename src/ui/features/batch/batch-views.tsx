@@ -17,6 +17,7 @@ import { type BakingRow, bakingRows } from './batch-rows.ts';
 import { batchLine } from './batch-state.ts';
 import { batchStore } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
+import { useBatchLine } from './use-batch-line.ts';
 
 const ROW_TEXTS = {
   wait: BATCH.rowWait,
@@ -144,21 +145,19 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
 }
 
 export function BatchButton() {
-  const { batch, progress } = useStore(batchStore, (view) => view);
-  if (!batch) return null;
-  const { phase, failed } = batch;
-  const line = batchLine(batch, progress);
-  const mark = phase !== 'done' ? 'running' : failed.length > 0 ? 'failed' : 'done';
-  const icon = { running: <Spinner />, failed: <CircleAlert size={15} />, done: <Check size={15} /> }[mark];
+  const line = useBatchLine();
+  if (!line) return null;
+  const icon = { running: <Spinner />, failed: <CircleAlert size={15} />, done: <Check size={15} /> };
+  const text = [line.text, line.percent].filter(Boolean).join(' · ');
   return (
     <Button
       className={styles.button}
-      data-state={mark}
-      icon={icon}
-      title={`${line} · ${BATCH.show}`}
+      data-state={line.state}
+      icon={icon[line.state]}
+      title={`${text} · ${BATCH.show}`}
       onClick={() => batchStore.set({ isShown: true })}
     >
-      <span className="figures">{mark === 'failed' ? BATCH.unmade(failed.length) : line}</span>
+      <span className="figures">{text}</span>
     </Button>
   );
 }

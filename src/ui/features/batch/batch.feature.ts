@@ -20,7 +20,6 @@ const views = () => import('./batch-views.tsx');
 const actions = () => import('./batch-actions.ts');
 const isShown = selected(batchStore, (view) => view.isShown);
 const isPutAway = selected(batchStore, (view) => view.batch !== null && !view.isShown);
-const button = async () => (await views()).BatchButton;
 
 function exportAllWhy({ project }: PaletteFacts): string | null {
   const { batch } = batchStore.get();
@@ -37,8 +36,15 @@ async function readUnmade() {
 export const feature: Feature = {
   startUp: [{ id: 'batch', order: 300, waits: 'idle', run: readUnmade }],
   dialogs: [{ id: 'batch', order: 200, when: isShown, view: async () => (await views()).BatchDialog }],
-  homeLines: [{ id: 'batch', order: 40, when: isPutAway, view: button }],
-  parts: [{ id: 'batch', order: 50, slot: 'top-bar', when: isPutAway, view: button }],
+  parts: [
+    {
+      id: 'batch',
+      order: 50,
+      slot: 'top-bar',
+      when: isPutAway,
+      view: async () => (await views()).BatchButton,
+    },
+  ],
   newClipSteps: [
     { id: 'export', order: NEW_CLIP_ORDER.export, load: async () => (await actions()).exportNowStep },
   ],

@@ -3,7 +3,6 @@ export const BATCH = {
   title: '한 번에 만들기',
   waiting: (count: number) => `영상 ${count}편 준비하는 중`,
   translating: (at: number, total: number) => `자막을 번역하는 중 ${at}/${total}`,
-  running: (at: number, total: number) => `영상 만드는 중 ${at}/${total}`,
   stopping: '이 영상까지만 만들어요',
   done: (count: number) => `영상 ${count}편을 다 만들었어요`,
   partial: (made: number, failed: number) => `${made}편을 만들었고, ${failed}편은 만들지 못했어요`,

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { JobRow } from '#shell/stores/job-board.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
+import { jobPlace, lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Toast } from '#ui/kit/popups/popup.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -9,8 +9,6 @@ import { go, usePlace } from '#ui/places/place.ts';
 import { END_TOAST } from './ko-home.ts';
 
 const SHOWN_MS = 8000;
-/** Kinds of work before a project has clips. */
-const ROAD_JOBS: readonly string[] = ['transcribe', 'recommend', 'longform'];
 
 const markSeen = (id: string) => void qxDesktop!.jobs.seen(id).catch(() => {});
 
@@ -40,12 +38,7 @@ export function EndToast() {
   }, [id]);
   const row = news.find((each) => each.id === id);
   if (!line || !row) return null;
-  const open = () => {
-    if (row.kind !== 'ai')
-      go({ screen: ROAD_JOBS.includes(row.kind) ? 'road' : 'editor', projectId: row.projectId! });
-    else if (projectId) editor.openTab('ai');
-    else go({ screen: 'assets' });
-  };
+  const open = () => (row.kind === 'ai' && projectId ? editor.openTab('ai') : go(jobPlace(row)!));
   return (
     <Toast
       text={line.text}

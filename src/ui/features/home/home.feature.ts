@@ -6,7 +6,6 @@ import { EndToast } from './end-toast.tsx';
 import { AutoDraftLine, FfmpegLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
 import { HomeScreen } from './home-screen.tsx';
 import { intake, projectList } from './home-store.ts';
-import { JobBar } from './job-bar.tsx';
 import { HOME, LONG_HOME } from './ko-home.ts';
 import { NewProjectToast, OthersToast, openNoticedProject, UnopenedToast } from './project-notice.tsx';
 
@@ -30,7 +29,6 @@ export const feature: Feature = {
   ],
   startUp: [{ id: 'home', order: 150, holdsPicture: true, run: readHome }],
   homeLines: [
-    { id: 'jobs', order: 50, view: async () => JobBar },
     { id: 'watch', order: 100, view: async () => WatchLine },
     { id: 'auto-draft', order: 200, view: async () => AutoDraftLine },
     { id: 'ffmpeg', order: 290, view: async () => FfmpegLine },

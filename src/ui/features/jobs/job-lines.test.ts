@@ -4,7 +4,6 @@ import {
   heardPercent,
   jobLabel,
   lastFinishedJobLine,
-  overallJobBar,
   projectJobLine,
   renderProgressText,
   shownTranscribePercent,
@@ -54,18 +53,16 @@ test('a project tells of its running work, then of what failed, then of what wai
 
 test('rows of several films name the one that is made', () => {
   expect(jobLabel({ ...row, phase: '2/5' }, 0)).toEqual({
-    label: '영상 5편 중 2편째 만드는 중',
+    label: '영상 만드는 중 2/5',
     detail: '40%',
   });
   expect(jobLabel({ ...row, state: 'waiting', ahead: 2 }, 0).detail).toBe('앞에 2개가 있어요');
 });
 
-test('the last end is told, and the bar counts what ended meanwhile', () => {
+test('the last end is told', () => {
   const done = { ...row, id: 'job-2', state: 'done', endedAt: 3000 } as const;
   const toast = lastFinishedJobLine([done, { ...row, ...ended }], () => true);
   expect(toast).toMatchObject({ id: 'job-2', action: 'open', failed: false });
-  expect(overallJobBar([done, row], () => true, 0)?.percent).toBe(70);
-  expect(overallJobBar([done], () => true, 0)).toBeNull();
 });
 
 test('speech recognition on this computer moves on with time, never to its end', () => {

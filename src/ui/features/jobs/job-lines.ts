@@ -4,6 +4,7 @@ import { clamp } from '#shared/numbers.ts';
 import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobKind, JobRow } from '#shell/stores/job-board.ts';
 import { runningPercent } from '#ui/kit/words/count-text.ts';
+import type { Place } from '#ui/places/place.ts';
 import { HELD_TEXTS, JOB_LINES, JOB_TEXTS, PROGRESS_LABELS } from './ko-jobs.ts';
 
 // ── A film that is being made ───────────────────────────────────────────────────────────────────────────
@@ -109,7 +110,7 @@ export function jobLabel(row: JobRow, now: number): JobLabel {
   const detail = percent === null ? null : `${percent}%`;
   const [, place, count] = /^(\d+)\/(\d+)$/.exec(row.phase ?? '') ?? [];
   if (!place || !count) return { label, detail };
-  if (row.kind === 'render') return { label: JOB_LINES.renderOf(place, count), detail };
+  if (row.kind === 'render') return { label: JOB_LINES.renderOf(Number(place), Number(count)), detail };
   if (row.kind === 'scratch') return { label, detail: JOB_LINES.makingOf(place, count) };
   return { label, detail };
 }
@@ -142,22 +143,11 @@ export function lastFinishedJobLine(
   };
 }
 
-/** Kinds of work that users wait for. Others run without a progress bar. */
-const BAR_KINDS: readonly JobKind[] = ['transcribe', 'recommend', 'longform', 'render', 'scratch'];
+/** Kinds of work before a project has clips. */
+const ROAD_JOBS: readonly JobKind[] = ['transcribe', 'recommend', 'longform'];
 
-export function overallJobBar(
-  rows: readonly JobRow[],
-  filter: (row: JobRow) => boolean,
-  now: number,
-): { percent: number; label: string } | null {
-  const shown = rows.filter((row) => BAR_KINDS.includes(row.kind) && filter(row));
-  const active = shown.filter(isActive);
-  if (active.length === 0) return null;
-  const since = Math.min(...active.map(({ startedAt }) => startedAt));
-  const done = shown.filter(({ state, endedAt }) => state === 'done' && endedAt! >= since).length;
-  const percents = active.map((row) => (row.state === 'waiting' ? 0 : (shownPercent(row, now) ?? 0)));
-  const sum = percents.reduce((total, percent) => total + percent, 100 * done);
-  const percent = Math.floor(sum / (active.length + done));
-  const leading = active.find(({ state }) => state === 'running') ?? active[0]!;
-  return { percent, label: `${jobLabel(leading, now).label} · ${percent}%` };
+/** Where a job's result is shown. */
+export function jobPlace({ kind, projectId }: JobRow): Place | undefined {
+  if (kind === 'ai') return { screen: 'assets' };
+  return projectId ? { screen: ROAD_JOBS.includes(kind) ? 'road' : 'editor', projectId } : undefined;
 }

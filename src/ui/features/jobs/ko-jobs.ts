@@ -45,9 +45,9 @@ export const JOB_LINES = {
   waiting: (ahead: number) => (ahead > 0 ? `앞에 ${ahead}개가 있어요` : '곧 시작해요'),
   percent: (label: string, percent: number) => `${label} ${percent}%`,
   stopped: '멈췄어요',
-  renderOf: (clip: string, count: string) =>
-    count === '1' ? JOB_TEXTS.render.running : `영상 ${count}편 중 ${clip}편째 만드는 중`,
-  makingOf: (done: string, count: string) => `${count}개 중 ${done}개째`,
+  renderOf: (clip: number, count: number) =>
+    count === 1 ? JOB_TEXTS.render.running : `영상 만드는 중 ${clip}/${count}`,
+  makingOf: (done: string, count: string) => `${done}/${count}`,
   countOf: (clip: number, count: number) => `${clip}/${count}편`,
   almost: '거의 다 됐어요',
   remaining: (time: string) => `${time} 남았어요`,

@@ -204,17 +204,14 @@ export const RESULT = {
   silent: (scenes: readonly number[]) =>
     `장면 ${scenes.map((scene) => scene + 1).join(', ')}에는 목소리가 없어요`,
   allSilent: '목소리를 만들지 못해서 자막만 넣었어요',
-  fellBack: (count: number) => `장면 ${count}개는 다른 재료로 대신했어요`,
+  review: (count: number) => `다시 볼 장면이 ${count}개 있어요`,
 };
 
 export const RUN_LINES = {
-  title: '만들던 영상',
-  running: '만드는 중',
-  resume: '이어서 만들기',
-  ready: '작업 열기',
+  resume: '새 영상 이어서 만들기',
+  ready: '다 만든 새 영상 열기',
   stalled: '곧 지워져요',
-  broken: '기록을 읽을 수 없어요',
-  count: (done: number, all: number) => `${done}/${all}`,
+  broken: '만들던 기록을 읽을 수 없어요',
 };
 
 export const MESSAGES = {

@@ -52,9 +52,6 @@ export const feature: Feature = {
     },
   ],
   startUp: [{ id: 'scratch-pictures', order: 411, waits: 'idle', run: fetchWhatWasOrdered }],
-  homeLines: [
-    { id: 'scratch-runs', order: 60, view: async () => (await import('./views/run-lines.tsx')).RunLines },
-  ],
   tabs: [
     {
       id: 'scene',

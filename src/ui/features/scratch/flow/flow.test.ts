@@ -771,7 +771,8 @@ test('a picture that was drawn again comes back', async () => {
 
 test('a project that can’t be read is never written over, and a made video tells what it lacks', async () => {
   await askPlan();
-  core.run.mockImplementation(async (run) => built(run, { silent: [1, 3], fellBack: 2 }));
+  const sceneFacts = ['image', 'stock', 'card', 'card'].map((want) => ({ want, got: 'card' }));
+  core.run.mockImplementation(async (run) => built(run, { silent: [1, 3], sceneFacts }));
   core.resume.mockImplementation(() => core.run(core.run.mock.calls[0]![0]));
   core.load.mockResolvedValueOnce({ ok: false, reason: 'corrupt' }).mockRejectedValueOnce(new Error('busy'));
   await runScript();
@@ -790,9 +791,7 @@ test('a project that can’t be read is never written over, and a made video tel
   expect(core.create.mock.lastCall![0].name).toBe('첫마디 · 제목');
   expect(page.get().input.text).toBe('');
   expect(placeNow()).toEqual({ screen: 'editor', projectId: 'made' });
-  expect(madeNews.get().news?.lacks).toBe(
-    '장면 2, 4에는 목소리가 없어요 · 장면 2개는 다른 재료로 대신했어요',
-  );
+  expect(madeNews.get().news?.lacks).toBe('장면 2, 4에는 목소리가 없어요 · 다시 볼 장면이 2개 있어요');
 
   // The user has deleted the project.
   await openMade(runs.get().made!);

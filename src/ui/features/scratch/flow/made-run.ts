@@ -3,7 +3,7 @@ import { reviewNotes } from '#editing/scratch/made/review-notes.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';
 import { RESULT } from '../ko-scratch.ts';
-import { keepReviewNotes } from '../review-store.ts';
+import { keepReviewNotes, reviewStore } from '../review-store.ts';
 
 export type BuiltAnswer = Extract<RunAnswer, { ok: true }>;
 
@@ -38,9 +38,10 @@ export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
   return projectId;
 }
 
-/** A one-line summary of what the video lacks compared to its script. */
-export function lacksOf({ silent = [], fellBack, plan }: BuiltAnswer): string | null {
+/** Says in one line which scenes have no voice, and how many the editor lists for another look. */
+export function lacksOf({ silent = [], plan }: BuiltAnswer, projectId: string): string | null {
   const voices =
     silent.length === plan.scenes.length ? RESULT.allSilent : silent.length > 0 && RESULT.silent(silent);
-  return [voices, fellBack > 0 && RESULT.fellBack(fellBack)].filter(Boolean).join(' · ') || null;
+  const notes = reviewStore.get().byProject[projectId];
+  return [voices, notes && RESULT.review(notes.length)].filter(Boolean).join(' · ') || null;
 }

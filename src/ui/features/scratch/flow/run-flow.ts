@@ -7,6 +7,8 @@ import { answerRefusal } from '#ui/account/sheets.ts';
 import { failureText } from '#ui/account/signed-call.ts';
 import { notePress } from '#ui/editor/project/note-press.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
+import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
@@ -62,7 +64,7 @@ function finish(
   { take, isAwaited }: { take?: Take; isAwaited: boolean },
 ): void {
   const pictures = view.board?.cards.map(({ image }) => image) ?? [];
-  const [{ title }, lacks] = [result.plan, lacksOf(result)];
+  const [{ title }, lacks] = [result.plan, lacksOf(result, projectId)];
   const isFirst = take?.feel === BASE_FEEL.id;
   const known = isFirst ? { ...take, first: { ...take.first, projectId, pictures } } : take;
   const made = { flow: view.flow, projectId, title, pictures, lacks, take: known };
@@ -74,7 +76,12 @@ function finish(
   if (flow === view.flow && !isAwaiting(page.get())) emptyWithUndo({ lostPlans });
   putMadeScriptAside(view.flow);
   const isWaiting = isAwaited && placeNow().screen === 'scratch';
-  madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
+  if (lacks || !isWaiting) {
+    madeNews.set({ news: { projectId, lacks } });
+    const now = Date.now();
+    const notices = renderNotices({ projectId, runKey: now, made: 1, failed: 0, title }, now);
+    pushNotices(notices.map((each) => ({ ...each, text: [each.text, lacks].filter(Boolean).join(' · ') })));
+  }
   if (isWaiting) openProject(projectId);
   else void projectList.refresh();
 }

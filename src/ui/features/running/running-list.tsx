@@ -1,0 +1,108 @@
+import type { RunRow } from '#shared/scratch/run.ts';
+import { batchStore } from '#ui/features/batch/batch-store.ts';
+import { useBatchLine } from '#ui/features/batch/use-batch-line.ts';
+import { jobLabel, jobPlace } from '#ui/features/jobs/job-lines.ts';
+import { jobs } from '#ui/features/jobs/job-store.ts';
+import { JOB_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
+import { runs } from '#ui/features/scratch/flow/run-state.ts';
+import { RUN_LINES, SETTINGS } from '#ui/features/scratch/ko-scratch.ts';
+import { useScratchRuns } from '#ui/features/scratch/use-scratch-runs.ts';
+import { useStore } from '#ui/kit/state/store.ts';
+import { useNow } from '#ui/kit/state/use-now.ts';
+import { go, usePlace } from '#ui/places/place.ts';
+import styles from './running.module.css';
+
+const WHEN = new Intl.DateTimeFormat('ko', {
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+  hour12: false,
+});
+
+interface RowProps {
+  label: string;
+  figure: string | null;
+  warns?: boolean;
+  /** Why a press can't do anything now. */
+  off?: string | false;
+  onPress?: () => void;
+}
+
+function Row({ label, figure, warns, off, onPress }: RowProps) {
+  return (
+    <button
+      type="button"
+      data-warn={warns || undefined}
+      disabled={Boolean(off) || !onPress}
+      title={off || undefined}
+      onClick={onPress}
+    >
+      <strong>{label}</strong>
+      {figure && <span className="figures">{figure}</span>}
+    </button>
+  );
+}
+
+async function goOn(flow: string): Promise<void> {
+  go({ screen: 'scratch' });
+  await (await import('#ui/features/scratch/flow/run-flow.ts')).goOn(flow);
+}
+
+/** A video without footage that is being made, or was interrupted. */
+function FlowRow({ row }: { row: RunRow }) {
+  const followed = useStore(runs, ({ progress }) => progress?.flow);
+  const { flow, done, all, at, running, stalled, broken } = row;
+  if (broken) return <Row label={RUN_LINES.broken} figure={null} />;
+  const count = `${done}/${all}`;
+  const next = done === all ? RUN_LINES.ready : RUN_LINES.resume;
+  return (
+    <Row
+      label={running ? JOB_TEXTS.scratch.running : next}
+      figure={running ? count : `${stalled ? RUN_LINES.stalled : WHEN.format(at)} · ${count}`}
+      warns={stalled}
+      off={followed !== undefined && followed !== flow && SETTINGS.running}
+      onPress={() => void goOn(flow)}
+    />
+  );
+}
+
+/** What runs, wherever it was started, and what was interrupted: one row each, which leads there. */
+export function RunningList() {
+  const rows = useStore(jobs, (state) => state.rows);
+  const now = useNow(
+    1000,
+    rows.some(({ endedAt }) => endedAt === null),
+  );
+  const batch = useBatchLine();
+  const shownFlow = useStore(runs, ({ progress, paused }) => (progress ?? paused?.view)?.flow);
+  const isOnPage = usePlace().screen === 'scratch';
+  const flows = useScratchRuns(rows, globalThis.qxDesktop !== undefined).filter(
+    ({ flow }) => !(isOnPage && flow === shownFlow),
+  );
+  const others = rows.filter(
+    ({ endedAt, kind, projectId }) =>
+      endedAt === null && kind !== 'scratch' && !(kind === 'render' && projectId === batch?.projectId),
+  );
+  if (!batch && flows.length + others.length === 0) return null;
+  return (
+    <div className={styles.list}>
+      {batch && (
+        <Row
+          label={batch.text}
+          figure={batch.percent}
+          warns={batch.state === 'failed'}
+          onPress={() => batchStore.set({ isShown: true })}
+        />
+      )}
+      {others.map((row) => {
+        const { label, detail } = jobLabel(row, now);
+        const place = jobPlace(row);
+        return <Row key={row.id} label={label} figure={detail} onPress={place && (() => go(place))} />;
+      })}
+      {flows.map((row) => (
+        <FlowRow key={row.flow} row={row} />
+      ))}
+    </div>
+  );
+}
