@@ -296,6 +296,16 @@ test('a lost answer that is long, or comes line by line, is fetched whole', asyn
   expect(send).toHaveBeenCalledTimes(2);
 });
 
+test('speech whose answer was lost is fetched once, and waits for the same wish', async () => {
+  const { send, press, ledger } = setUp();
+  const said = answered({ audioBase64: 'AA==' });
+  send.mockResolvedValueOnce(LOST).mockResolvedValue(said);
+  await press('/api/tts', { text: '바다' });
+  for (const _ of [1, 2]) expect(await ledger().fetchTexts(send)).toBe(true);
+  expect(await press('/api/tts', { text: '바다' })).toMatchObject(said);
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test('a text goes to its place unless a page gets it, its user stops it, or its place is gone', async () => {
   const { onLostText, send, restart, storedText, ledger } = setUp();
   const laid: unknown[] = [];

@@ -256,7 +256,7 @@ export function createLedger({
 
   /**
    * Stores the result until the page has it. Outside a page's request, the core itself works on with it at once. A caller
-   * that stores it himself settles the order.
+   * that stores it himself settles the order. For one who has left, it waits here.
    */
   async function keep(
     order: Order,
@@ -267,7 +267,7 @@ export function createLedger({
     const page = ofPage.getStore();
     const answer = { status, body, lines };
     const answered = { ...order, answer, receivedAt: undefined, mayBeLost: undefined };
-    if (isAwaited && survives === 'by caller') return;
+    if (isAwaited && survives === 'by caller' && page?.isWaiting() !== false) return;
     if (isAwaited && !page) return store.remove(order.id);
     const isWritten = await keepForNext(answered);
     if (!page || !isAwaited) return;
