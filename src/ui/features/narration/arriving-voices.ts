@@ -5,6 +5,9 @@
 import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { withoutGaps } from '#editing/narration/lines.ts';
+import { dubLines } from '#editing/translation/dub-lines.ts';
+import { translationLanguageOf } from '#editing/translation/translate-captions.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { Clip, Narration, Project } from '#shared/project/project-types.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
@@ -72,6 +75,13 @@ async function arrivedVoice(ordered: OrderedVoice, sound: CutSound): Promise<Arr
   return { design, lacks, outcome: { text: sentences(TEXTS.dubbed, lacks), failed: leftOut > 0 } };
 }
 
+/** Whether a dub says what the clip's translation says now. Subtitles in another language tell nothing about it. */
+function saysSame({ request }: OrderedVoice, clip: Clip): boolean {
+  if (request.step !== 'dub' || translationLanguageOf(clip) !== request.lang) return true;
+  const textsOf = (lines: readonly { text: string }[]) => lines.map(({ text }) => text);
+  return same(textsOf(request.lines), textsOf(dubLines(clip, request.lang)));
+}
+
 /**
  * Returns what to tell the user, or null when the voice has arrived too late. It then waits among the clip's earlier voices.
  */
@@ -86,7 +96,7 @@ async function lay(
   const { design, outcome, lacks } = voice;
   if (!wish) noteVoiceCuts(sound.path, parts);
   const designFor = (clip: Clip, project: Project) => {
-    if (fitsCuts(sound.path, project, clip) && isFor(clip)) return design;
+    if (fitsCuts(sound.path, project, clip) && saysSame(ordered, clip) && isFor(clip)) return design;
     // A press and the background may have received the same voice.
     const { narration } = clip.design;
     if (narration?.path === sound.path) return { narration };

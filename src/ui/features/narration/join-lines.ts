@@ -2,6 +2,7 @@
 // an export, because an automatic edit would interfere with undo.
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { isJoinedForOther, linesIn } from '#editing/narration/lines.ts';
+import { translationLanguageOf } from '#editing/translation/translate-captions.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
@@ -19,7 +20,7 @@ import { NARRATION_TEXTS } from './ko-narration.ts';
 import { fitsCuts, narrating, noteVoiceCuts } from './narration-store.ts';
 import { recordedVoice } from './recorded-voice.ts';
 
-/** `isOff`: a voice that replaces the source's sound was made for other cuts, and can't follow these. */
+/** `isOff`: a voice that replaces the source's sound was made for other cuts or words, and can't follow these. */
 export type Joined = { narration: Narration; isOff?: boolean } | { failure: string; isGone: boolean };
 
 /** Length of the exported clip without cards and without the pauses that the export removes. */
@@ -57,9 +58,12 @@ export async function stitchNarrationLines(
  * it can't.
  */
 export async function fittedNarration(project: Project, clip: Clip, narration: Narration): Promise<Joined> {
-  if (narration.recording) {
-    const path = await recordedVoice(project, clip, narration.recording);
-    if (!path) return { narration, isOff: !fitsCuts(narration.path, project, clip) };
+  const { recording } = narration;
+  if (recording) {
+    const path = await recordedVoice(project, clip, recording);
+    // Subtitles in another language don't tell whether a dub still says the right words.
+    const hasOtherWords = 'lang' in recording && translationLanguageOf(clip) === recording.lang;
+    if (!path) return { narration, isOff: hasOtherWords || !fitsCuts(narration.path, project, clip) };
     return { narration: path === narration.path ? narration : { ...narration, path } };
   }
   if (narration.seconds === undefined) return { narration };

@@ -264,6 +264,30 @@ test('a voice stays with the cuts for which it was made, until the user wants it
   expect(narration()?.path).toBe('voice');
 });
 
+test('a dub of a line that was corrected meanwhile waits for the user, and one in the clip no longer fits', async () => {
+  const correct = (text: string) =>
+    editor.dispatch({ type: 'edit-caption-text', clipId: clip.id, captionId: 'a-w0', text });
+  const heard = clip.segments[0]!.captions.map(({ fromSeconds: from }) => ({ from, seconds: 1 }));
+  const dub = { ...VOICE, heard };
+  editor.dispatch({ type: 'remove-segment', clipId: clip.id, segmentId: 'b' });
+  voice.mockImplementationOnce(async () => {
+    correct('3,800원이에요');
+    return dub;
+  });
+  await dubClip('hd');
+  expect([narration(), editor.get().notice?.text]).toEqual([undefined, REVOICE_TEXTS.late]);
+
+  voice.mockResolvedValueOnce(dub);
+  await dubClip('hd');
+  const isOff = async () => {
+    const { project: now, clip: open } = editor.get();
+    return 'isOff' in (await fittedNarration(now, open!, narration()!));
+  };
+  expect(await isOff()).toBe(false);
+  correct('3,700원이에요');
+  expect(await isOff()).toBe(true);
+});
+
 test.each([
   ['another voice', () => changeVoice('e1')],
   ['a dub', () => dubClip('hd')],

@@ -2,6 +2,7 @@
 // its pace.
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
 import { EDIT_NOTICES } from '#editing/ko-editing.ts';
+import { translatedScript } from '#editing/translation/translate-captions.ts';
 import { playedLength } from '#shared/project/cuts/cut-times.ts';
 import { type EditorState, editor } from '#ui/editor/project/editor-store.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
@@ -21,8 +22,10 @@ function soundKeyOf({ project, clip }: Pick<EditorState, 'project' | 'clip'>): s
   const narration = clip?.design.narration;
   if (!narration) return '';
   const length = narration.seconds && [playedLength(clip), clip.design.silenceTrimMode, narration.from];
-  const cuts = narration.recording && JSON.stringify(chosenCuts(project, clip));
-  return `${narration.path} ${length} ${cuts} ${narrating.get().made}`;
+  const { recording } = narration;
+  const cuts = recording && JSON.stringify(chosenCuts(project, clip));
+  const words = recording && 'lang' in recording && translatedScript(clip, recording.lang);
+  return `${narration.path} ${length} ${cuts} ${words} ${narrating.get().made}`;
 }
 
 export function createStageNarration(): StageSound {
@@ -30,7 +33,7 @@ export function createStageNarration(): StageSound {
   let key = '';
   let timer: ReturnType<typeof setTimeout>;
   let jumps = -1;
-  /** The voice over the source's sound that fitted the cuts until now. */
+  /** The voice over the source's sound that fitted the cuts and words until now. */
   let fitting: string | undefined;
 
   function unload(): void {
