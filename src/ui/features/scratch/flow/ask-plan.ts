@@ -160,6 +160,13 @@ function showScript(script: Script): void {
   });
 }
 
+/** Leaves the shown script alone, which the user has worked on since this one was ordered. */
+const putBehind = (script: Script) =>
+  page.set({
+    earlierScripts: withReplaced(page.get().earlierScripts, script),
+    message: { at: 'settings', text: MESSAGES.latePlan },
+  });
+
 /** Whoever presses again after the next start has this script, and wants another one. */
 async function noteKept(answer: unknown): Promise<void> {
   if (await pageKept()) noteSaved(answer);
@@ -184,21 +191,17 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   page.set({ lostPlans: withoutPlan(lost.request) });
   if (!fetched) return true;
   const state = page.get();
-  const { script, earlierScripts, message } = state;
+  const { script, message } = state;
   const isAsOrdered =
     same(script?.planned, lost.shown) &&
     same(wantedPlan(state), lost.request) &&
     !isPreviewing(state) &&
     !runs.get().progress;
-  if (script && !isAsOrdered)
-    page.set({
-      earlierScripts: withReplaced(earlierScripts, fetched),
-      message: { at: 'settings', text: MESSAGES.latePlan },
-    });
+  if (script && !isAsOrdered) putBehind(fetched);
   else
     page.set({
       script: fetched,
-      earlierScripts: withReplaced(earlierScripts, script),
+      earlierScripts: withReplaced(state.earlierScripts, script),
       // It doesn't belong to the film that is being made from the earlier one.
       flow: null,
       message: message?.at === 'input' ? message : null,
@@ -259,8 +262,10 @@ export async function askPlan(): Promise<void> {
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);
-  if (script) showScript(script);
-  else sayFailure('settings', MESSAGES.unusablePlan);
+  const { script: shown } = page.get();
+  if (!script) sayFailure('settings', MESSAGES.unusablePlan);
+  else if (!shown || same(shown.planned, state.script?.planned)) showScript(script);
+  else putBehind(script);
   page.set({ lostPlans: withoutPlan(request) });
   void noteKept(answer);
   fetchLostPlans();

@@ -350,8 +350,8 @@ test('whatever was typed stays within reach, however often a script is rewritten
   editPlan((planned) => ({ ...planned, title: 'typed while waiting' }));
   const { script } = page.get();
   await again;
+  expect(page.get()).toMatchObject({ script, message: { text: MESSAGES.latePlan } });
   await askPlan();
-  backToEarlierScript();
   backToEarlierScript();
   expect(page.get().script).toMatchObject(script!);
   cutPlan((planned) => dropScene(planned, 1));
