@@ -22,6 +22,18 @@ test('written texts reach their scenes, although the clip was cut and another on
   expect(other!.design.layers ?? []).toEqual([]);
 });
 
+test('a written text stays out where its line was corrected meanwhile', async () => {
+  const texts = [1, 7].map((at) => ({ at, seconds: 1, text: `${at}초`, look: 'plain' }));
+  const generate = async () => {
+    editor.dispatch({ type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w0', text: '3,800원이에요' });
+    return { ok: true, result: { texts } };
+  };
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  editor.open(sampleProject);
+  await writeTexts(editor.get().clip!, { tone: 'auto', frequency: 'some' });
+  expect(editor.get().clip!.design.layers).toMatchObject([{ text: '7초' }]);
+});
+
 test('texts that the clip has are not added again after a restart', async () => {
   let made = 0;
   const generate = async () => {

@@ -9,6 +9,7 @@ import {
   type TitleProposal,
 } from '#editing/copy/copy-results.ts';
 import { onScenesOf } from '#editing/layers/follow-cuts.ts';
+import { scriptOf } from '#editing/music/music-choice.ts';
 import { type CopyRequest, MAX_COPY_TITLE } from '#shared/copy-types.ts';
 import { type Clip, MAX_LAYERS, newId, type TextLayer } from '#shared/project/project-types.ts';
 import { layersOf, spanAt } from '#ui/editor/layers/layer-actions.ts';
@@ -84,7 +85,11 @@ export async function writeTexts(
   await changeProject(projectId, (project) => {
     const clip = project.clips.find(({ id }) => id === asked.id);
     if (!clip) return null;
-    const texts = onScenesOf(clip, asked, written.value);
+    const [lines, script] = [joinedLines(asked), scriptOf(clip)];
+    // Over a line that was corrected meanwhile, a text may tell the old price.
+    const isStillSaid = ({ from }: TextLayer) =>
+      script.includes(lines.findLast(({ at }) => at <= from)?.text ?? '');
+    const texts = onScenesOf(clip, asked, written.value.filter(isStillSaid));
     const room = MAX_LAYERS - layersOf(clip).length;
     [layers, left] = [texts.slice(0, room), texts.slice(room)];
     if (left.length > 0) withoutRoom.set(key, { asked: clip, texts: left });

@@ -1,4 +1,5 @@
 import { Sparkles } from 'lucide-react';
+import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import { isSameTitle, type ThumbnailProposal, type TitleProposal } from '#editing/copy/copy-results.ts';
 import { playedFromJoined } from '#shared/clocks.ts';
 import {
@@ -52,8 +53,9 @@ const FREQUENCIES = TEXT_FREQUENCIES.map((value) => ({ value, label: FREQUENCY_N
 
 interface Asking<Item> {
   isBusy?: boolean;
-  /** What all presses have brought, the latest first. */
+  /** What all presses for this script have brought, the latest first. */
   items?: readonly Item[];
+  script?: string;
   failure?: string;
 }
 
@@ -64,9 +66,7 @@ interface Answers<Item> extends Store<Record<string, Asking<Item>>> {
 
 /** Responses by clip id. They outlive the panel, so that switching tabs doesn't lose them. */
 function newAnswers<Item>(key?: string): Answers<Item> {
-  const kept = Object.entries(key ? readAnswers<Item[]>(key) : {});
-  const asked = kept.map(([id, items]) => [id, { items }]);
-  return { ...createStore<Record<string, Asking<Item>>>(Object.fromEntries(asked)), key };
+  return { ...createStore(key ? readAnswers<Asking<Item>>(key) : {}), key };
 }
 const ANSWERS = {
   titles: newAnswers<TitleProposal>('copy-titles'),
@@ -90,11 +90,18 @@ const wishes = createStore({
 });
 wishes.subscribe(() => writeKept(WISHES_KEY, wishes.get()));
 
-/** The request for the open clip. Another press only adds to its earlier answers, because they are paid for. */
+/**
+ * The request for the open clip. Another press only adds to its earlier answers, because they are paid for. Those to another
+ * script may tell an old price, so they go.
+ */
 function useAsking<Item>(answers: Answers<Item>) {
-  const { id } = useClip();
+  const clip = useClip();
+  const { id } = clip;
   const { isBusy, items = [], failure } = useStore(answers, (byClip) => byClip[id]) ?? {};
-  const change = (next: Asking<Item>) => answers.set({ [id]: { items: answers.get()[id]?.items, ...next } });
+  const change = (next: Asking<Item>) => {
+    const { items: last, script } = answers.get()[id] ?? {};
+    answers.set({ [id]: { items: last, script, ...next } });
+  };
   return {
     isBusy,
     items,
@@ -103,10 +110,13 @@ function useAsking<Item>(answers: Answers<Item>) {
       change({ isBusy: true });
       const written = await asked;
       if ('failure' in written) return change({ failure: written.failure });
-      const all = withLatest([written.value].flat() as Item[], answers.get()[id]?.items);
-      change({ items: all });
+      const script = copyTextOf(clip);
+      const last = answers.get()[id];
+      const latest = [written.value].flat() as Item[];
+      const now = { items: withLatest(latest, last?.script === script ? last.items : []), script };
+      change(now);
       if (!answers.key) return;
-      keepAnswer(answers.key, id, all);
+      keepAnswer(answers.key, id, now);
       written.noteSaved?.();
     },
   };

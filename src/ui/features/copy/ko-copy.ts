@@ -27,7 +27,7 @@ export const COPY_TEXTS = {
   askTexts: '글자 써서 넣기',
   textsPut: (count: number) => `글자 ${count}개를 넣었어요`,
   textsPartly: (count: number, left: number) => `글자 ${count}개를 넣었어요. 자리가 없어 ${left}개는 뺐어요`,
-  noPlace: '글자를 넣을 장면이 이제 없어요',
+  noPlace: '그사이 대본이 바뀌어서 글자를 넣지 않았어요',
 };
 
 export const CONCEPT_NAMES: Record<TitleConcept, string> = {
