@@ -9,6 +9,7 @@ import {
   writeTexts,
 } from './form-actions.ts';
 import { publishFromLibrary } from './hand-off.ts';
+import { TEXTS } from './ko-publish.ts';
 import { changeSet, publishing } from './publish-store.ts';
 
 const kept = new Map<string, string>();
@@ -77,6 +78,15 @@ test('texts that are being written reach their video when it is opened again, or
   publishing.set({ sending: null });
   expect(publishing.get().set!.form.description).toBe('내 설명');
   expect(giveBack).toHaveBeenCalledTimes(2);
+
+  // They wait behind what was typed meanwhile.
+  const late = writeTexts(publishing.get().set!);
+  changeTexts({ description: '내 설명, 토요일까지' });
+  answer();
+  expect(await late).toEqual({ text: TEXTS.late });
+  expect(publishing.get().set!.form.description).toBe('내 설명, 토요일까지');
+  takeTextsBack();
+  expect(publishing.get().set!.form.description).toBe('AI의 설명');
 });
 
 test('texts that fill the empty form leave the film its title', async () => {
@@ -96,10 +106,15 @@ test('texts that fill the empty form leave the film its title', async () => {
   expect(shown()).toEqual(['새 영상', 'AI의 설명']);
   await publishFromLibrary(rows);
   expect(shown()).toEqual(['새 영상', 'AI의 설명']);
+  // A corrected film gets another text, which may name the new price.
+  await publishFromLibrary([{ ...rows[0]!, text: '저녁 바다' }]);
+  expect(shown()).toEqual(['새 영상', '']);
 });
 
 test('what was typed for several videos stays with those that are chosen again, also after a single one', async () => {
-  const rows = ['a', 'b', 'c', 'd'].map((id) => ({ id, title: id, fileState: 'ok' }) as LibraryItem);
+  const rows = ['a', 'b', 'c', 'd'].map(
+    (id) => ({ id, title: id, text: id, fileState: 'ok' }) as LibraryItem,
+  );
   const open = (...names: string[]) => publishFromLibrary(rows.filter(({ id }) => names.includes(id)));
   const shown = () => {
     const { items, form } = publishing.get().set!;

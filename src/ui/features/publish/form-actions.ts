@@ -2,10 +2,13 @@
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { takeBack, withReplaced } from '#shared/earlier.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { askForOthers, giveBack, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
+import { TEXTS } from './ko-publish.ts';
 import {
   changeSet,
   type EarlierTexts,
@@ -96,8 +99,9 @@ function writtenTexts(result: object): EarlierTexts[number] | null {
   return texts && { title: texts.title, description: texts.description, tagText: tagTextOf(texts.tags) };
 }
 
-/** Writes texts on the user's request. Returns an error message, or null. */
-export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
+/** Writes texts on the user's request. They wait behind what he has typed meanwhile. */
+export async function writeTexts({ id, items }: PublishSet): Promise<Outcome | null> {
+  const before = textsNow();
   const subject = subjectOf(items[0]!);
   const request = { ...uploadRequest(subject), madeFor: subject.clipKey };
   const answer = await askForOthers(() => qxDesktop!.shorts.copy.generate(request)).catch(() => null);
@@ -111,13 +115,16 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
     return null;
   }
   if (answer && !answer.ok && answer.reason !== 'failed') {
-    if (answer.reason === 'unavailable') return COPY_TEXTS.unavailable;
+    if (answer.reason === 'unavailable') return { text: COPY_TEXTS.unavailable, failed: true };
     const refusal = await answerRefusal(answer.reason);
-    return refusal.next === 'stop' ? refusal.text : writeTexts(set);
+    return refusal.next === 'stop' ? { text: refusal.text, failed: true } : writeTexts(set);
   }
   const texts = answer?.ok && writtenTexts(answer.result);
-  if (!texts) return COPY_TEXTS.failed;
-  showTexts(texts, withReplaced(set.earlierTexts, textsNow()));
+  if (!texts) return { text: COPY_TEXTS.failed, failed: true };
+  const now = textsNow();
+  const isLate = now !== null && !same(now, before);
+  if (isLate) showTexts(now, withReplaced(set.earlierTexts, texts));
+  else showTexts(texts, withReplaced(set.earlierTexts, now));
   noteSaved(answer);
-  return null;
+  return isLate ? { text: TEXTS.late } : null;
 }

@@ -19,6 +19,7 @@ test('once the film is made, its post opens; who edits another clip by now stays
     latest: true,
     fileState: 'ok',
     title: '바다',
+    text: '오늘은 바다에 왔어요',
     marks: [],
   };
   const list = async () => ({ ok: true, items: [film] });

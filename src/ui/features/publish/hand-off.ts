@@ -22,18 +22,17 @@ import {
   publishing,
   type ReExportTicket,
 } from './publish-store.ts';
-import { clipKeyOf, readEarlierTexts, readUploadDrafts } from './upload-drafts.ts';
-import { prefillUploadTexts } from './upload-texts.ts';
+import { clipKeyOf, dropOutdatedDraft, readEarlierTexts, readUploadDrafts } from './upload-drafts.ts';
+import { prefillUploadTexts, wordsKey } from './upload-texts.ts';
 
+const NO_TEXTS = { description: '', tagText: '', own: {} };
 const NEW_FORM: PublishForm = {
-  description: '',
-  tagText: '',
+  ...NO_TEXTS,
   privacy: 'public',
   agreed: false,
   later: false,
   scheduledAt: '',
   spread: 'daily',
-  own: {},
   tiktok: {},
 };
 
@@ -52,6 +51,7 @@ export async function loadProject(id: string): Promise<Project | null> {
 
 /** Saved texts of a single video fill the form. With several videos, each uses its own texts. */
 export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
+  for (const row of rows) dropOutdatedDraft(draftKeyOf(row), wordsKey(row.text));
   const drafts = readUploadDrafts();
   const items = rows.map((row): PublishItem => {
     const draft = drafts.get(draftKeyOf(row))?.all;
@@ -218,6 +218,10 @@ export async function finishReExport(ticket: ReExportTicket): Promise<void> {
   publishing.set({ ticket: null });
   const row = await exportOpenClip(await newestFilm(projectId, clipId));
   changeItem(index, row ? { row, unsure: false } : { reExportFailed: true }, publishId);
+  const { set } = publishing.get();
+  // A text that was written ahead may tell the old price.
+  if (row && set?.items.length === 1)
+    changeSet({ form: textsOf([row], { ...set.form, ...NO_TEXTS }).form }, publishId);
   goOnAfter(ticket, row, () => go({ screen: 'publish' }));
 }
 

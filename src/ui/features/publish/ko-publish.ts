@@ -1,6 +1,7 @@
 import type { TikTokPrivacy } from '#channel/publish/rules/tiktok-review.ts';
 import type { Spread, UploadBlock } from '#channel/publish/rules/upload-form.ts';
 import type { TitleConcept } from '#shared/copy-types.ts';
+import { backTo, cameBehind } from '#shared/ko-earlier.ts';
 import type { Privacy } from '#shared/social.ts';
 import { durationText } from '#shared/time-text.ts';
 
@@ -89,7 +90,8 @@ export const TEXTS = {
   own: (name: string) => `${name}에는 다른 글 쓰기`,
   useShared: '함께 쓰는 글로 바꾸기',
   write: 'AI로 쓰기',
-  putBack: '쓰던 글 되살리기',
+  putBack: backTo('글'),
+  late: cameBehind('글'),
   language: '글의 언어',
   languages: { auto: '영상의 언어', ko: '한국어', en: '영어', ja: '일본어' },
 } as const;

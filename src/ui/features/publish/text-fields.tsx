@@ -5,7 +5,7 @@ import type { OwnText } from '#channel/publish/rules/upload-form.ts';
 import { PLATFORM_NAMES, POST_LIMITS } from '#shared/social.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Select, TextField } from '#ui/kit/controls/fields.tsx';
-import { Check, OutcomeLine, TextArea, useAnswer } from '#ui/kit/controls/form.tsx';
+import { Check, type Outcome, OutcomeLine, TextArea, useAnswer } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { changeTexts, takeTextsBack, writeTexts } from './form-actions.ts';
 import { TEXTS } from './ko-publish.ts';
@@ -61,10 +61,10 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
   const [isOffered] = useAnswer(isCopyOffered);
   const [language, setLanguage] = useState(uploadLanguage);
   const [isWriting, setWriting] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
   const write = async () => {
     setWriting(true);
-    setFailure(await writeTexts(set));
+    setOutcome(await writeTexts(set));
     setWriting(false);
   };
   const pickLanguage = (picked: UploadLanguage) => {
@@ -92,7 +92,7 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
           </>
         )}
       </TextPair>
-      <OutcomeLine outcome={failure ? { text: failure, failed: true } : null} />
+      <OutcomeLine outcome={outcome} />
       {fits.map((fit) => {
         const name = PLATFORM_NAMES[fit.platform];
         const own = form.own[fit.platform];

@@ -46,6 +46,9 @@ export const uploadRequest = ({ text, title, language }: Subject): CopyRequest =
   language: uploadLanguage() === 'auto' ? language || 'ko' : uploadLanguage(),
 });
 
+/** Names the words that a text is about. Films and clips divide them into lines differently. */
+export const wordsKey = (text: string) => fnv1aKey(text.trim().slice(0, MAX_COPY_TEXT).replace(/\s+/g, ' '));
+
 /** Returns null for an unusable result. */
 export function readUploadText(result: unknown): PostTexts | null {
   const uploads = asRecord(result)?.uploads;
@@ -78,7 +81,7 @@ export async function mayWriteUnasked(): Promise<boolean> {
 export function prefill(subject: Subject, copyClient: CopyBridge, wait = RETRY_MS): Promise<void> {
   const { clipKey } = subject;
   const request = uploadRequest(subject);
-  const of = fnv1aKey(request.text);
+  const of = wordsKey(subject.text);
   const askKey = `${clipKey}:${request.language}:${of}`;
   const hasDraft = () => readUploadDrafts().has(clipKey);
   return inTurn(async () => {
@@ -114,7 +117,7 @@ export async function prefillUploadTexts(
     const clipKey = clipKeyOf(project.id, clip.id);
     const { clip: shown, language, title = givenTitle(clip.title) } = shownWords(project, clip);
     const subject = { clipKey, text: copyTextOf(shown), title, language };
-    dropOutdatedDraft(clipKey, fnv1aKey(uploadRequest(subject).text));
+    dropOutdatedDraft(clipKey, wordsKey(subject.text));
     await prefill(subject, copyClient);
   }
 }
