@@ -507,7 +507,7 @@ const CUTS = {
 type OwnClip = Omit<types.Clip, UnseenClipField | 'id' | 'segments' | 'design'>;
 const ownClip = recordOf<OwnClip>({
   autoTitle: rarely(
-    recordOf<types.TitleSpot>({
+    recordOf<Omit<types.TitleSpot, 'foundIn'>>({
       positionPreset: often(constantFrom(...types.TEXT_POSITION_PRESETS)),
       offsetY: rarely(between(-50, 50, 1)),
       room: rarely(between(20, types.WHOLE_TITLE_ROOM, 1)),

@@ -321,6 +321,8 @@ test('a title finds a place by itself only until the user moves it, from where i
   );
   const titleOf = (state: Project) => shownTitle(state.clips.at(-1)!);
   expect(titleOf(made)).toMatchObject(spot);
+  const elsewhere = { ...place, spot: { foundIn: 'another frame' } };
+  expect(titleOf(edited(made, elsewhere))).toMatchObject(spot);
   const moved = edited(made, { type: 'set-title', clipId: 'new', title: { offsetY: 20 } });
   expect(titleOf(edited(moved, { ...place, spot: {} }))).toMatchObject({ ...spot, offsetY: 20 });
   // The narrow room beside a head belongs to the place that was found.

@@ -386,8 +386,8 @@ export interface Clip {
   hook: string;
   design: Design;
   /**
-   * The place that the application found for the title; empty while the usual place is free. Absent once the user has
-   * placed the title.
+   * The place that the application found for the title; without one, the title stands at its usual place. Absent once
+   * the user has placed the title.
    */
   autoTitle?: TitleSpot;
   /** The user has moved the captions. A look leaves them there if it has the same usual place for them. */
@@ -796,6 +796,8 @@ export const WHOLE_TITLE_ROOM = 45;
 export interface TitleSpot extends Pick<TitleBlock, 'positionPreset' | 'offsetY'> {
   /** How much of a wide frame's width the title may take beside a head, in percent. */
   room?: number;
+  /** The `arrangementOf` in which the place was found. It holds there. Earlier versions didn't keep it. */
+  foundIn?: string;
 }
 
 export interface Brand {

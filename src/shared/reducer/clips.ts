@@ -121,9 +121,13 @@ export const clipReducers: Reducers<ClipCommand> = {
     }),
 
   'apply-template': (project, { clipId, template, brandColor }) =>
-    changeClip(project, clipId, (clip) =>
-      template?.design ? applyTemplate(clip, template, brandColor) : null,
-    ),
+    changeClip(project, clipId, (clip) => {
+      const dressed = template?.design ? applyTemplate(clip, template, brandColor) : clip;
+      const { autoTitle } = dressed;
+      if (!autoTitle || same(dressed, clip)) return dressed;
+      // Larger letters may lie on a face that the title was free of.
+      return { ...dressed, autoTitle: { ...autoTitle, foundIn: 'another look' } };
+    }),
 
   'set-mirror': (project, { clipId, segmentId, mirror }) =>
     changeClip(project, clipId, (clip) => mirrorClip(clip, mirror === true, segmentId)),

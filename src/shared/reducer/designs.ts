@@ -11,7 +11,7 @@ import { mergeFields, patched, same } from '../project/checks/fields.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { cleanLayer } from '../project/layers/clean-layer.ts';
 import { reapplyBuiltInTemplate } from '../project/looks/brand-colour.ts';
-import { placesTitle, shownTitle } from '../project/looks/shown-title.ts';
+import { arrangementOf, placesTitle, shownTitle } from '../project/looks/shown-title.ts';
 import { without } from '../project/looks/templates.ts';
 import {
   type Clip,
@@ -116,8 +116,10 @@ export const designReducers: Reducers<DesignCommand> = {
       return { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
     }),
 
+  /** An undo brings back other frames, in which the title keeps the place that was found there. */
   'set-auto-title': (project, { clipId, spot }) =>
     changeClip(project, clipId, (clip) => {
+      if (spot?.foundIn && spot.foundIn !== arrangementOf(clip.design)) return null;
       const autoTitle = clip.autoTitle && cleanTitleSpot(spot);
       return autoTitle && !same(autoTitle, clip.autoTitle) ? { ...clip, autoTitle } : null;
     }),

@@ -282,6 +282,7 @@ export const cleanTitleSpot = recordOf<types.TitleSpot>({
   positionPreset: titleFields.positionPreset,
   offsetY: titleFields.offsetY,
   room: integer(1, types.WHOLE_TITLE_ROOM),
+  foundIn: text(1),
 });
 
 export const emphasisFields: FieldTable<EmphasisKeyword> = {

@@ -1,4 +1,4 @@
-import { type Clip, type TitleBlock, WHOLE_TITLE_ROOM, WIDE_ASPECTS } from '../project-types.ts';
+import { type Clip, type Design, type TitleBlock, WHOLE_TITLE_ROOM, WIDE_ASPECTS } from '../project-types.ts';
 
 /** The title at the place where the film shows it. */
 export function shownTitle({
@@ -13,6 +13,9 @@ export function shownTitle({
 /** How much of a wide frame's width the title may take. Only a place that the application found is narrower. */
 export const titleRoomOf = ({ design, autoTitle }: Pick<Clip, 'design' | 'autoTitle'>): number | undefined =>
   WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
+
+/** Names what decides, besides a look's letters, whether a title lies on a face. */
+export const arrangementOf = ({ layout, aspect }: Design): string => `${layout} ${aspect}`;
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 

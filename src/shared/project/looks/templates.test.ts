@@ -66,6 +66,19 @@ test('captions that the user has moved stay there in a look that usually has the
   for (const look of ['below', 'neon']) expect(placeIn(look, move), look).toBe(placeIn(look));
 });
 
+test('over a video that fills the frame a title begins lower, below what platforms show, unless the user has moved it', () => {
+  const offsetAfter = (...edits: EditCommand[]) =>
+    edited(sampleProject, ...edits).clips[0]!.design.title!.offsetY;
+  const fill: EditCommand = { type: 'set-design', clipId, design: { layout: 'top-gradient' } };
+  const fit: EditCommand = { type: 'set-design', clipId, design: { layout: 'original-fit' } };
+  const move: EditCommand = { type: 'set-title', clipId, title: { offsetY: 20 } };
+  expect([offsetAfter(title('바다'), fill), offsetAfter(fill, title('바다'))]).toEqual([8, 8]);
+  expect([offsetAfter(title('바다'), fill, fit), offsetAfter(title('바다'), move, fill)]).toEqual([
+    undefined,
+    20,
+  ]);
+});
+
 test('pinned layers last as long as the clip and never push out others', () => {
   const template = { ...(BUILT_IN_TEMPLATES[0] as Template), pinnedLayers: [pin] };
   const pinned = edited(sampleProject, { type: 'apply-template', clipId, template });

@@ -158,7 +158,7 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   const ran = own.pauseAuto;
   if (rule && ran && rule.overSeconds === ran.overSeconds && rule.keepSeconds === ran.keepSeconds)
     design.pauseAuto = ran;
-  const lookTitle = look.title && withTitleHome(look.title, {}, design);
+  const lookTitle = look.title && withTitleHome(look.title, { layout: design.layout }, design);
   const title = mergeTemplateTitle(lookTitle, own.title);
   if (title) design.title = title;
   const captionHome = captionHomeOf({ ...design, positionPreset: title?.positionPreset });
@@ -239,7 +239,7 @@ export function templateFromDesign(
   const { thumbnail, brand, outro, intro, pauseAuto, title } = look;
   // Captions that nobody moved take the place that fits the next clip.
   if (areCaptionsHome({ ...look, positionPreset: title?.positionPreset })) delete look.captionOffsetY;
-  if (title) look.title = withTitleHome(title, design, {});
+  if (title) look.title = withTitleHome(title, design, { layout: design.layout });
   if (thumbnail) look.thumbnail = { enabled: thumbnail.enabled };
   if (pauseAuto) look.pauseAuto = { overSeconds: pauseAuto.overSeconds, keepSeconds: pauseAuto.keepSeconds };
   if (!keepAssets || !intro?.videoPath) delete look.intro;

@@ -57,17 +57,18 @@ export const highTitleHome = (look: Pick<Design, 'aspect' | 'layout'>) =>
 
 const LOW_TITLES: readonly (TextPositionPreset | undefined)[] = ['bottom-info', 'title-bottom-caption-top'];
 
-/** Moves a title from its place in one frame to that in another, unless the user has moved it. */
+/** Moves a title from its place in one look or frame to that in another, unless the user has moved it. */
 export function withTitleHome<Title extends Pick<TitleBlock, 'positionPreset' | 'offsetY'>>(
   title: Title,
   from: Pick<Design, 'aspect' | 'layout'>,
   to: Pick<Design, 'aspect' | 'layout'>,
 ): Title {
-  const isLow = LOW_TITLES.includes(title.positionPreset);
-  if (!isLow && (to.layout ?? from.layout) !== 'top-gradient') return title;
-  const kind = isLow ? 'low' : 'high';
-  const [earlier, home] = [titleHomeIn(kind, from), titleHomeIn(kind, to)];
-  return earlier === home || title.offsetY !== earlier ? title : { ...title, offsetY: home };
+  if (title.positionPreset === 'title-middle-caption-bottom') return title;
+  const homeIn = LOW_TITLES.includes(title.positionPreset) ? lowTitleHome : highTitleHome;
+  const [earlier, home] = [homeIn(from), homeIn(to)];
+  return earlier === home || (title.offsetY ?? 0) !== earlier
+    ? title
+    : { ...title, offsetY: home || undefined };
 }
 
 export const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTitle(clip)?.positionPreset });
@@ -77,7 +78,7 @@ export const lookOf = (clip: Clip) => ({ ...clip.design, positionPreset: shownTi
  */
 export function keepTextsHome(before: Clip, after: Clip): Clip {
   const { title: own } = after.design;
-  const title = own && withTitleHome(own, before.design, after.design);
+  const title = own && withTitleHome(own, before.design.title ? before.design : {}, after.design);
   const titled = title === own ? after : { ...after, design: { ...after.design, title } };
   const to = captionHomeOf(lookOf(after));
   const { captionOffsetY = 0, ...design } = titled.design;

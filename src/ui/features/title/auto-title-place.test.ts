@@ -63,20 +63,27 @@ const withTitle = () => {
 
 const MIDDLE = { positionPreset: 'title-middle-caption-bottom' } as const;
 test.each<[string, number, number, TitleSpot]>([
-  ['lower', 0.3, 0.3, {}],
-  ['high', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
-  ['large', 0.1, 0.38, { ...MIDDLE, offsetY: 30 }],
-  ['behind every place, by staying above the captions', 0.13, 0.59, {}],
-  ['behind every place, by covering only the hair', 0, 0.7, {}],
-])('a title that the user left alone keeps off a face that is %s', async (_, y, h, spot) => {
+  ['stays on hair', 0.1, 0.38, {}],
+  ['leaves the eyes', 0.08, 0.3, { ...MIDDLE, offsetY: 0 }],
+  ['leaves the eyes of a large face', 0, 0.5, { ...MIDDLE, offsetY: 30 }],
+])('a title that nobody has placed %s', async (_, y, h, spot) => {
   expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y, w: 0.4, h }], rectsOf)).toEqual(spot);
+});
+
+test('a title that had to leave its place comes back in a frame where it hides no face there', async () => {
+  const [project, clip] = withTitle();
+  const spot = { ...MIDDLE, offsetY: 0 };
+  const below = { x: 0.3, y: 0.6, w: 0.4, h: 0.3 };
+  const spotOf = (autoTitle: TitleSpot) => freeTitleSpot(project, { ...clip, autoTitle }, [below], rectsOf);
+  expect(await spotOf(spot)).toEqual(spot);
+  expect(await spotOf({ ...spot, foundIn: 'another frame' })).toEqual({});
 });
 
 test('a title uses the little room between a close face and the captions', async () => {
   const [project, clip] = withTitle();
-  const filled: Clip = { ...clip, design: { ...clip.design, layout: 'top-gradient', captionOffsetY: -4 } };
-  const face = { x: 0.3, y: 0.02, w: 0.4, h: 0.53 };
-  expect(await freeTitleSpot(project, filled, [face], rectsOf)).toEqual({ ...MIDDLE, offsetY: 36 });
+  const filled: Clip = { ...clip, design: { ...clip.design, layout: 'top-gradient', captionOffsetY: -9 } };
+  const head = { x: 0.3, y: 0, w: 0.4, h: 0.5 };
+  expect(await freeTitleSpot(project, filled, [head], rectsOf)).toEqual({ ...MIDDLE, offsetY: 23 });
 });
 
 test('a title stays at its place when only the captions lie on the face', async () => {
@@ -102,12 +109,6 @@ test.each([
   expect(bestTitlePlace(options!).spot).toMatchObject(spot);
 });
 
-test("a title under a platform's buttons comes down, unless it would then lie on a face", async () => {
-  const spot = { positionPreset: 'title-top-caption-bottom', offsetY: 10 };
-  expect(await freeTitleSpot(...withTitle(), [], high)).toEqual(spot);
-  expect(await freeTitleSpot(...withTitle(), [{ x: 0.3, y: 0.15, w: 0.4, h: 0.3 }], high)).toEqual({});
-});
-
 test('on a wide frame a title stays in its corner beside a head, or goes to the other one', async () => {
   const [project, clip] = withTitle();
   const wide = { ...clip, design: { ...clip.design, aspect: '16:9' as const } };
@@ -116,11 +117,8 @@ test('on a wide frame a title stays in its corner beside a head, or goes to the 
     const x = textPositionPreset?.includes('left') ? 5 : 95 - w;
     return { playRes: { x: 100, y: 100 }, title: { ...row(12), x, w }, captions: [] };
   };
-  const spotBeside = (x: number, shown: Clip = wide, y = 0.1) =>
-    freeTitleSpot(project, shown, [{ x, y, w: 0.25, h: 0.6 }], corner);
+  const spotBeside = (x: number) => freeTitleSpot(project, wide, [{ x, y: 0, w: 0.25, h: 0.5 }], corner);
   expect(await spotBeside(0.2)).toEqual({});
   expect(await spotBeside(0.35)).toEqual({ room: 31 });
-  // This head is below the title, and only the corner of its box is covered.
-  expect(await spotBeside(0.35, wide, 0.2)).toEqual({});
   expect(await spotBeside(0.6)).toEqual({ positionPreset: 'title-top-left-caption-bottom', offsetY: 0 });
 });

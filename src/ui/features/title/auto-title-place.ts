@@ -9,12 +9,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 import { TITLE_SPOTS, titleSpotOf } from '#ui/editor/looks/title-looks.ts';
-import {
-  COVERED,
-  EDGE_TOLERANCE,
-  isHiddenBy,
-  textRectSummary,
-} from '#ui/features/stage/chrome/chrome-layouts.ts';
+import { COVERED, isHiddenBy, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
 import { pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
@@ -46,8 +41,6 @@ const MAX_ACROSS = 0.1;
 const HEAD_GAP = 0.04;
 /** The least room in which a title is kept beside a head, in percent of the frame's width. */
 const LEAST_ROOM = 20;
-/** A title may touch the hair with this share of a head. */
-const MAX_TOUCHED = 0.05;
 /** The gap between a title and the captions below it, in shares of the frame's height. */
 const CAPTION_GAP = 0.01;
 
@@ -136,8 +129,8 @@ type Texts = Pick<TitlePlaceOption, 'title' | 'captions'>;
 const hiddenFaces = ({ title, captions }: Texts, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
-/** The part of a head from its brows to its chin. The rest is hair. */
-const faceOf = (head: Box): Box => ({ ...head, y: head.y + 0.45 * head.h, h: 0.55 * head.h });
+/** The part of a head from its eyes to its chin, without ears and hair. */
+const faceOf = ({ x, y, w, h }: Box): Box => ({ x: x + 0.15 * w, y: y + 0.43 * h, w: 0.7 * w, h: 0.57 * h });
 
 /** Where the clip's first cut shows the video. */
 export const firstPictures = (project: Project, clip: Clip): Box[] =>
@@ -179,39 +172,18 @@ const sketchOf = (clip: Clip): Clip => ({
   segments: firstCuts(clip).map((cut) => ({ ...cut, captions: cut.captions.slice(0, MOST_LINES) })),
 });
 
-/** The same place moved down, out of what platforms show at the top of an upright video; null when it is clear of that. */
-function spotBelowPlatform({ aspect, title, textPositionPreset }: RenderPayload, own: TitlePlaceOption) {
-  const hidden = aspect ? 0 : COVERED.none.top - own.title.y;
-  if (hidden <= EDGE_TOLERANCE) return null;
-  const steps = Math.ceil((hidden * GRID_HEIGHT) / TITLE_NUDGE_PX);
-  return {
-    positionPreset: textPositionPreset ?? TITLE_SPOTS.top,
-    offsetY: (title?.offsetY ?? 0) + steps,
-  };
-}
-
-/**
- * Measures where the title stands if no face is in its way: at the look's place, or `lower`, out of what platforms show.
- * Null without a title.
- */
-async function ownPlaces(project: Project, clip: Clip, rectsOf: RectsOf) {
+/** Returns null without a title. */
+function titled(project: Project, clip: Clip): RenderPayload | null {
   const base = buildPayload({ ...project, clips: [sketchOf(clip)] }, clip.id);
-  if (base?.title?.mode !== 'fixed') return null;
-  const [own] = (await measured(base, [{}], rectsOf)) ?? [];
-  if (!own) return null;
-  const spot = spotBelowPlatform(base, own);
-  const [lower] = (spot && (await measured(base, [spot], rectsOf))) ?? [];
-  return { base, own, lower };
+  return base?.title?.mode === 'fixed' ? base : null;
 }
 
-/** Whether the title or the captions lie on the video at all. In many layouts they stand beside it. */
+/** Whether the title lies on the video at its usual place. In many layouts it stands beside it. */
 export async function mayCoverFaces(project: Project, clip: Clip, rectsOf: RectsOf): Promise<boolean> {
-  const places = await ownPlaces(project, clip, rectsOf);
-  if (!places) return false;
-  const { title, captions } = places.lower ?? places.own;
-  return firstCuts(clip)
-    .flatMap((cut) => pictureAreas(clip, cut, project))
-    .some((area) => hiddenShare(area, title) > 0 || hiddenShare(area, captions) > 0);
+  const base = titled(project, clip);
+  const [home] = (base && (await measured(base, [{}], rectsOf))) ?? [];
+  const areas = firstCuts(clip).flatMap((cut) => pictureAreas(clip, cut, project));
+  return areas.some((area) => hiddenShare(area, home?.title ?? null) > 0);
 }
 
 /**
@@ -220,9 +192,7 @@ export async function mayCoverFaces(project: Project, clip: Clip, rectsOf: Rects
  */
 function roomBeside(title: TextRect, heads: readonly Box[]): number | null {
   const { x, y, w, h } = title;
-  // A title above a head may reach over the corner of the head's box, where there is no hair.
-  const isBelow = (head: Box) => head.y >= y + h / 2 && hiddenShare(head, title) <= MAX_TOUCHED;
-  const beside = heads.filter((head) => head.y < y + h && head.y + head.h > y && !isBelow(head));
+  const beside = heads.filter((head) => head.y < y + h && head.y + head.h > y);
   const isRight = x + w / 2 > 0.5;
   const rooms = beside.map((head) => (isRight ? x + w - head.x - head.w : head.x - x) - HEAD_GAP);
   const room = Math.floor(100 * Math.min(...rooms));
@@ -230,33 +200,29 @@ function roomBeside(title: TextRect, heads: readonly Box[]): number | null {
 }
 
 /**
- * Returns a place where the title covers none of these faces; empty for the look's default place, null without a title.
+ * Returns a place where the title hides nobody's eyes or mouth: the look's own place, if possible. A place that an
+ * earlier version found is kept like that. Null without a title.
  */
 export async function freeTitleSpot(
   project: Project,
   clip: Clip,
-  faces: readonly Box[],
+  heads: readonly Box[],
   rectsOf: RectsOf,
 ): Promise<TitleSpot | null> {
-  const places = await ownPlaces(project, clip, rectsOf);
-  if (!places) return null;
-  const { base, own, lower } = places;
-  const hasLeft = clip.autoTitle?.positionPreset !== undefined;
-  // Captions hide as much of a face wherever the title stands. They only keep a title away that has left before.
-  const isFree = ({ title, captions }: TitlePlaceOption) =>
-    faces.length === 0 || hiddenFaces({ title, captions: hasLeft ? captions : null }, faces) <= MAX_TOUCHED;
-  if (lower && isFree(lower)) return lower.spot;
+  const base = titled(project, clip);
+  const { foundIn, ...spot } = clip.autoTitle ?? {};
+  const [own] = (base && (await measured(base, [foundIn ? {} : spot], rectsOf))) ?? [];
+  if (!base || !own) return null;
+  const isFree = ({ title }: TitlePlaceOption) =>
+    heads.every((head) => hiddenShare(faceOf(head), title) === 0);
   // Only on wide frames, a title has a room that can be narrower.
   const beside = async (option: TitlePlaceOption) => {
-    const room = base.title?.room ? roomBeside(option.title, faces) : null;
+    const room = base.title?.room && !isFree(option) ? roomBeside(option.title, heads) : null;
     const [narrow] = (room && (await measured(base, [{ ...option.spot, room }], rectsOf))) || [];
     return narrow && isFree(narrow) ? narrow : option;
   };
   const kept = await beside(own);
   if (isFree(kept)) return kept.spot;
   const others = await measuredPlaces(base, rectsOf);
-  return (
-    others &&
-    (await beside(bestTitlePlace([lower ?? own, ...others], faces, firstPictures(project, clip)))).spot
-  );
+  return others && (await beside(bestTitlePlace([own, ...others], heads, firstPictures(project, clip)))).spot;
 }

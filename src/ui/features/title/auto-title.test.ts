@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { failed } from '#shared/answer.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { BUILT_IN_TEMPLATES } from '#shared/project/looks/templates.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { faceLooks } from '#ui/features/stage/picture/known-faces.ts';
@@ -17,9 +18,10 @@ test('before a film each title leaves the face that its look would put it on, bu
     ]),
     { type: 'set-title', clipId: 'placed', title: { positionPreset: 'title-top-caption-bottom' } },
   );
+  const face = { cx: 0.5, cy: 0.2, h: 0.15, aspect: 9 / 16 };
   const analyze = vi.fn(async ({ segments }: { segments: { id: string }[] }) => ({
     ok: true,
-    faces: Object.fromEntries(segments.map(({ id }) => [id, { cx: 0.5, cy: 0.2, h: 0.15, aspect: 9 / 16 }])),
+    faces: Object.fromEntries(segments.map(({ id }) => [id, { ...face }])),
   }));
   const captions = async ({ textPositionPreset }: RenderPayload) => ({
     textRects: {
@@ -33,7 +35,7 @@ test('before a film each title leaves the face that its look would put it on, bu
   const moved: EditCommand = {
     type: 'set-auto-title',
     clipId: 'left',
-    spot: { positionPreset: 'title-middle-caption-bottom', offsetY: 0 },
+    spot: { positionPreset: 'title-middle-caption-bottom', offsetY: 0, foundIn: 'blur-background 9:16' },
   };
   expect(await placeTitles({ project, clipIds })).toEqual({ measured: [moved] });
 
@@ -48,7 +50,7 @@ test('before a film each title leaves the face that its look would put it on, bu
   vi.stubGlobal('qxDesktop', {
     shorts: { faces: { analyze: async () => failed('busy') }, stage: { captions } },
   });
-  expect(await placeTitles({ project: edited(project, moved), clipIds })).toEqual({ measured: [] });
+  expect(await placeTitles({ project, clipIds })).toEqual({ measured: [] });
 
   // The face of a photo is avoided, too.
   const inPhoto = async (asked: Parameters<typeof analyze>[0]) => {
@@ -61,4 +63,14 @@ test('before a film each title leaves the face that its look would put it on, bu
   };
   vi.stubGlobal('qxDesktop', { shorts: { faces: { analyze: inPhoto }, stage: { captions } } });
   expect(await placeTitles({ project, clipIds })).toEqual({ measured: [moved] });
+
+  // The title isn't moved again, whoever comes to sit behind it, unless it gets another look or frame.
+  faceLooks.set({ looks: [] });
+  face.cy = 0.5;
+  const movesAfter = async (...edits: EditCommand[]) =>
+    (await placeTitles({ project: edited(project, moved, ...edits), clipIds })).measured!.length;
+  const template = BUILT_IN_TEMPLATES.find(({ design }) => design.layout === 'blur-background')!;
+  expect(await movesAfter()).toBe(0);
+  expect(await movesAfter({ type: 'apply-template', clipId: 'left', template })).toBe(1);
+  expect(await movesAfter({ type: 'set-design', clipId: 'left', design: { aspect: '4:5' } })).toBe(1);
 });

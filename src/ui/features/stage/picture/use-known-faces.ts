@@ -2,9 +2,9 @@ import { useEffect } from 'react';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
-import { lookForFaces } from './known-faces.ts';
+import { areFacesKnown, lookForFaces } from './known-faces.ts';
 
-/** Milliseconds after an edit before the faces are used again. */
+/** Milliseconds after an edit before new cuts are searched. */
 const REST_MS = 700;
 const AGAIN_AFTER_MS = 10_000;
 
@@ -20,7 +20,8 @@ export function useKnownFaces(
 ): void {
   const clip = useEditor((state) => state.clip);
   useEffect(() => {
-    let timer = clip ? setTimeout(settle, REST_MS) : undefined;
+    const restMs = clip && areFacesKnown(editor.get().project, clip) ? 0 : REST_MS;
+    let timer = clip ? setTimeout(settle, restMs) : undefined;
     async function settle() {
       const { project } = editor.get();
       const path = project.source?.path ?? '';
