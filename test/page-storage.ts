@@ -1,4 +1,6 @@
-// The page's local storage, empty for each test file.
+// The page's local storage, empty for each test.
+import { beforeEach } from 'vitest';
+
 const values = new Map<string, string>();
 Object.assign(globalThis, {
   localStorage: {
@@ -7,3 +9,4 @@ Object.assign(globalThis, {
     removeItem: (key: string) => void values.delete(key),
   },
 });
+beforeEach(() => values.clear());
