@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import type { CutTransition } from '#shared/project/project-types.ts';
 import {
@@ -60,10 +61,41 @@ test('blended transitions take less than half of a short piece', () => {
     before: 'movie=a.png',
   });
   expect(graph).toBe(
-    '[0:v]null[vtr];[vtr]setpts=PTS-STARTPTS,setsar=1,fps=29.97,format=yuv444p[trb];' +
-      'movie=a.png,scale=270:480:out_range=tv,setsar=1,fps=29.97,format=yuv444p[tra];' +
-      '[tra][trb]xfade=transition=fade:duration=0.4:offset=0[v]',
+    '[0:v]null[vtr];[vtr]setpts=PTS-STARTPTS,setsar=1,fps=29.97,settb=AVTB,format=yuv444p[trb];' +
+      'movie=a.png,scale=270:480:out_range=tv,setsar=1,fps=29.97,settb=AVTB,format=yuv444p[tra];' +
+      '[tra][trb]xfade=transition=fade:duration=0.4:offset=-0.017[v]',
   );
+});
+
+test.each(['slide-left', 'slide-up'] as const)('%s begins with whole pictures', (name) => {
+  const frame = { width: 270, height: 480 };
+  const graph = appendFreezeTransition(
+    '[0:v]null[v]',
+    { in: name, out: null },
+    {
+      ...frame,
+      transitionSeconds: 0.4,
+      frameRate: 30,
+      before: 'color=red:s=270x480:r=30:d=0.4',
+    },
+  );
+  const output = ['-frames:v', '1', '-pix_fmt', 'gbrp', '-f', 'rawvideo', '-'];
+  const source = ['-f', 'lavfi', '-i', 'color=blue:s=270x480:r=30:d=1'];
+  const pixels = execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    ...source,
+    '-filter_complex',
+    graph,
+    '-map',
+    '[v]',
+    ...output,
+  ]);
+  const green = pixels.subarray(0, frame.width * frame.height);
+  expect(
+    green.some((level) => level > 9),
+    'drawn from outside the picture',
+  ).toBe(false);
 });
 
 test('the cut before moves on only where the source holds more of it', () => {

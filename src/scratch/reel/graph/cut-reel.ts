@@ -129,11 +129,12 @@ export function cutReel(graph: ReelGraph, plan: ReelPlan, scenes: readonly ReelS
 
   return groups.slice(1).reduce(
     (before: Chain, { start, labels }) => ({
-      from: [graph.add(before), graph.add(concatOf(labels))],
-      // The transition leaves a gap of one frame, which would delay all later cuts, so frames are timed by their
-      // number.
+      from: [before, concatOf(labels)].map((chain) => graph.add(through(chain, 'settb=AVTB'))),
+      // The slide begins half a frame early, which needs a finer time base: in one that is only just beginning, ffmpeg
+      // draws the first column from outside the picture, bright green. It leaves a gap of one frame, which would delay
+      // all later cuts, so frames are timed by their number.
       filters: [
-        `xfade=transition=slideleft:duration=${SLIDE_SECONDS}:offset=${round3(start / REEL.fps)}`,
+        `xfade=transition=slideleft:duration=${SLIDE_SECONDS}:offset=${round3((start - 0.5) / REEL.fps)}`,
         BY_NUMBER,
       ],
     }),
