@@ -17,6 +17,7 @@ import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
 import { sceneLine, withFilmLines } from './film-lines.ts';
+import { followFrame } from './follow-frame.ts';
 import { followPlaces } from './follow-places.ts';
 import { leaveOutSlides } from './left-out-slides.ts';
 import { projectFromRun, spreadWords } from './made-project.ts';
@@ -290,6 +291,25 @@ test.each([
   const { id: segmentId, sourceStart } = clip!.segments[1]!;
   const cut = { type: 'trim-segment', clipId: clip!.id, segmentId, sourceStart, sourceEnd: 5.5 } as const;
   expect(followPlaces(film, edited(film, cut)), 'a trimmed cut may get its words back').toEqual([]);
+});
+
+test('the name above a price stays clear of it in a lower frame, and returns with the old one', () => {
+  const scenes = [
+    {},
+    { text: '흑임자라떼는 6,300원이에요.', card: { kind: 'price', label: '흑임자라떼 6,300원' } },
+  ];
+  const film = projectOf(planOf(scenes, 'store'));
+  const inFrame = (before: Project, aspect: '9:16' | '1:1') => {
+    const now = edited(before, { type: 'set-design', clipId: 'p-clip', design: { aspect } });
+    return edited(now, ...followFrame(before, now));
+  };
+  const apart = ({ clips }: Project, height: number) => {
+    const [price, name] = clips[0]!.design.layers!;
+    return Math.round((price!.y - name!.y) * height);
+  };
+  const square = inFrame(film, '1:1');
+  expect(apart(square, 1080)).toBe(apart(film, 1920));
+  expect(apart(inFrame(square, '9:16'), 1920)).toBe(apart(film, 1920));
 });
 
 test("a place's name in a row of its own reaches neither the captions nor the title", () => {

@@ -293,6 +293,8 @@ function placeLabel({ text }: ToldPlace, scene: ReelScene, id: string): TextLaye
 
 /** Ends the ids of a film's own graphics. */
 export const MOTION_ID = '-motion';
+/** The id of the text that names what a price is for. */
+export const nameIdOf = (price: string) => `${price}-name`;
 const placeId = (id: string, scene: number) => `${id}-${scene + 1}`;
 /** Whether a layer is the card of the step or place that this scene tells. */
 export const isPlaceOf =
@@ -366,7 +368,7 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   const isStruck = placed.some(({ lines }) => lines.length > 1);
   const rise = (isStruck ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
   const top = y < NAME_ABOVE_FROM ? y + NAME.below : y - rise;
-  return [...placed, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
+  return [...placed, { id: nameIdOf(id), kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
 }
 
 const SHOWN_CARDS: Record<string, readonly string[]> = {

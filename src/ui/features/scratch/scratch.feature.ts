@@ -74,6 +74,11 @@ export const feature: Feature = {
       order: 210,
       load: async () => (await import('#editing/scratch/made/follow-places.ts')).followPlaces,
     },
+    {
+      id: 'scratch-frame',
+      order: 220,
+      load: async () => (await import('#editing/scratch/made/follow-frame.ts')).followFrame,
+    },
   ],
   renderSteps: [
     {
