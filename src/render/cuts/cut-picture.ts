@@ -1,5 +1,6 @@
 /** How the picture of one cut is framed and coloured. Exports and stills share this. */
 
+import { hasMosaic } from '#geometry/backgrounds.ts';
 import { withDualTop } from '#geometry/render-geometry.ts';
 import { alignXFor, dualFrameFor } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -16,7 +17,10 @@ import type { SourceOptions } from '../source-options.ts';
 export async function cutPictureOptions(
   sourceOptions: SourceOptions,
   payload: RenderPayload,
-  plan: Pick<RenderPlan, 'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom'>,
+  plan: Pick<
+    RenderPlan,
+    'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom' | 'layers'
+  >,
   cut: PlanSegment,
   { path, isAngle }: CutRecording,
   framing: FaceFraming | null,
@@ -32,6 +36,7 @@ export async function cutPictureOptions(
     playRes,
     backgroundImage,
     squareRoom,
+    hides: hasMosaic(plan.layers),
     videoTone,
     videoZoom,
     videoAlignY,

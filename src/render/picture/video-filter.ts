@@ -207,7 +207,7 @@ function sourceChain(
 
 /** Places the source on the frame, without a label at the end. */
 function composeLayout(layout: string | undefined, options: VideoFilterOptions): string {
-  const { renderSize = FINAL_RENDER_SIZE, dualFrame, squareRoom: room = false } = options;
+  const { renderSize = FINAL_RENDER_SIZE, dualFrame, squareRoom: room = false, hides } = options;
   const { width, height } = renderSize;
   const fillFraming = isFillLayout(layout) ? pickFillFraming(options) : null;
   const source = sourceChain(layout, options, fillFraming);
@@ -220,7 +220,8 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
     isPadLayout(layout) && options.backgroundImage?.path
       ? { ...options.backgroundImage, from: options.cutSeconds }
       : null;
-  const common = { source, renderSize, fillFraming, colourFilter, toneFilter, canvasColor, backgroundImage };
+  const drawing = { source, renderSize, fillFraming, colourFilter, toneFilter };
+  const common = { ...drawing, canvasColor, backgroundImage, hides };
 
   const solo = { focus: options.segmentFocus, sourceAspect: options.focusAspect };
   const dual = buildDualFrameChain(source, renderSize, dualFrame, tinted, solo);
@@ -272,7 +273,7 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
       return `${source},${fillTo(width, height, fillFraming)}${tinted}`;
     default:
       return [
-        buildBlurBackgroundBase(source, renderSize, colourFilter),
+        buildBlurBackgroundBase(source, renderSize, colourFilter, hides),
         `${source},${fit}${tinted}[fg]`,
         '[bg][fg]overlay=(W-w)/2:(H-h)/2',
       ].join(';');

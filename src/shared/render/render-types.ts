@@ -308,6 +308,8 @@ export interface VideoFilterOptions {
   placeAspect?: number;
   videoCard?: VideoCard;
   squareRoom?: TextRoom;
+  /** Whether the blurred background must hide what the video shows. */
+  hides?: boolean;
   layers?: Layer[] | null;
   /** Facts about the videos of layers, by their path. */
   layerVideos?: Record<string, LayerVideo>;

@@ -11,6 +11,7 @@ import {
   blurWorkSize,
   dualHeights,
   geometryFor,
+  hasMosaic,
   isFillLayout,
   isPadLayout,
   mirroredSourceCrop,
@@ -64,6 +65,7 @@ export type StageDesign = Pick<
   | 'mirror'
   | 'canvasBackground'
   | 'backgroundImage'
+  | 'layers'
 >;
 
 // ── The frames of the film ──────────────────────────────────────────────────────────────────────────────
@@ -359,7 +361,7 @@ export function liveStagePlan(
         kind: 'blur',
         source: middleOf(source, film.width / film.height),
         size,
-        blurPx: backgroundBlurSigma(size),
+        blurPx: backgroundBlurSigma(size, hasMosaic(design.layers)),
         darken: BLUR_DARKEN,
       };
   const covers = box.w >= film.width && box.h >= film.height && fills;
