@@ -251,7 +251,8 @@ test('captions under the video move down where it reaches lower, and titles know
       ?.split(',')
       .at(-2);
   expect([16 / 9, 4 / 3, 1, 9 / 16].map((aspect) => marginV(aspect))).toEqual(['430', '396', '210', '210']);
-  expect(marginV(4 / 3, { captionOffsetY: -2 })).toBe('440');
+  // Each of the user's steps moves them by five pixels from there.
+  expect([-2, 2].map((captionOffsetY) => marginV(4 / 3, { captionOffsetY }))).toEqual(['406', '386']);
   // On a square frame the only line stands in the middle of the room below the video.
   const square = { sourceAspectRatio: 16 / 9, playRes: { x: 1080, y: 1080 }, captionScale: 1.2 };
   for (const layout of ['original-fit', 'blur-background']) {

@@ -25,7 +25,7 @@ import type {
   CaptionStyleOptions,
   DecorationLayer,
 } from '#shared/render/caption-types.ts';
-import { getCaptionStyleOptions } from '../style/caption-style.ts';
+import { type CaptionLook, getCaptionStyleOptions } from '../style/caption-style.ts';
 import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';
 import { CAPTION_SAFE_BOTTOM, isBoxedCaption } from '../style/text-style.ts';
 import { canvasInk } from './canvas-ink.ts';
@@ -94,15 +94,15 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
 }
 
 /**
- * The vertical margin of captions below the video. It is smaller when large captions or a tall video would make them
- * overlap. On frames over which no platform writes, captions stand no higher than the middle of the room.
+ * The vertical margin of captions below the video that nobody has moved. It is smaller when large captions or a tall
+ * video would make them overlap. On frames over which no platform writes, captions stand no higher than the middle of
+ * the room.
  */
 function belowVideo(style: CaptionStyleOptions, document: DocumentContext): number {
   const { layout, options, playRes, scale, cardInset } = document;
   const { alignment, marginV, fontSize, outline } = style;
-  const chosen = options.captionPositionY ?? options.captionOffsetY;
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
-  if (!video || chosen || alignmentCell(alignment).row !== 'bottom') return marginV;
+  if (!video || options.captionPositionY || alignmentCell(alignment).row !== 'bottom') return marginV;
   const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
   const isUpright = playRes.x * 16 === playRes.y * 9;
   // A single line stands where the first of two would.
@@ -119,6 +119,15 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   return Math.min(marginV, Math.floor(middle));
 }
 
+/** The user's shift counts from where captions stand without it. */
+function marginFor(look: CaptionLook, document: DocumentContext): number {
+  const { marginV } = getCaptionStyleOptions(document.layout, look);
+  const unmoved = getCaptionStyleOptions(document.layout, { ...look, captionOffsetY: 0 });
+  const home = belowVideo(unmoved, document);
+  const lowest = Math.min(home, scalePlayResPx(SINGLE_SAFE_BOTTOM, document.scale));
+  return Math.max(lowest, home + marginV - unmoved.marginV);
+}
+
 function alignedTo(side: CaptionRenderOptions['captionAlign'], alignment: number): number {
   const rowStart = 3 * Math.ceil((alignment || 2) / 3) - 2;
   if (side === 'left') return rowStart;
@@ -131,13 +140,14 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const drawn = options.captionStyle !== 'none';
   const look = { ...captionOptionsIn(layout, options), playRes };
   const usual = getCaptionStyleOptions(layout, look);
-  const marginV = belowVideo(usual, document);
+  const marginV = marginFor(look, document);
   const onLight = !needsDarkEdge(document) && standsOnCanvas({ ...usual, marginV }, document);
   const inked = onLight && !isBoxedCaption(look);
 
   // Letters in a dark colour that the user chose keep a light outline where they lie over the video.
   const hasLightEdge = onLight || (lightCanvas !== null && isDarkTextColor(options.captionColor));
-  const placed = getCaptionStyleOptions(layout, { ...look, onLight: hasLightEdge });
+  const inkedLook = { ...look, onLight: hasLightEdge };
+  const placed = getCaptionStyleOptions(layout, inkedLook);
   const fill = placed.borderStyle === 3 && boxColor(options.captionBoxColor, options.backgroundStrength);
   const style: CaptionStyleOptions = {
     ...placed,
@@ -146,7 +156,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     ...(inked && edgeLikeCanvas(placed, lightCanvas!)),
     ...(fill && { outlineColor: fill, backColor: fill }),
     alignment: alignedTo(options.captionAlign, placed.alignment),
-    marginV: belowVideo(placed, document),
+    marginV: marginFor(inkedLook, document),
   };
 
   const decoration = buildCaptionDecorationTags({
