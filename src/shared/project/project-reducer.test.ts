@@ -3,6 +3,7 @@ import { COMMAND_TYPES } from '../testing/any-command.ts';
 import { edited, sampleProject as project, SENTENCES, transcriptOf } from '../testing/sample-project.ts';
 import type { EditCommand } from './edit-commands.ts';
 import { shownTitle, titleRoomOf } from './looks/shown-title.ts';
+import { BUILT_IN_TEMPLATES } from './looks/templates.ts';
 import { applyCommand } from './project-reducer.ts';
 import type { Clip, Layer, Project, Segment } from './project-types.ts';
 
@@ -325,6 +326,9 @@ test('a title finds a place by itself only until the user moves it, from where i
   expect(titleOf(edited(made, elsewhere))).toMatchObject(spot);
   const moved = edited(made, { type: 'set-title', clipId: 'new', title: { offsetY: 20 } });
   expect(titleOf(edited(moved, { ...place, spot: {} }))).toMatchObject({ ...spot, offsetY: 20 });
+  // A look has a place of its own for the title, where a face may be.
+  const look: EditCommand = { type: 'apply-template', clipId: 'new', template: BUILT_IN_TEMPLATES[0]! };
+  expect(titleOf(edited(moved, look, place))).toMatchObject(spot);
   // The narrow room beside a head belongs to the place that was found.
   const roomOf = (...commands: EditCommand[]) => titleRoomOf(edited(made, ...commands).clips.at(-1)!);
   const wide = { type: 'set-design', clipId: 'new', design: { aspect: '16:9' } } as const;

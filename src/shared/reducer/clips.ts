@@ -123,7 +123,8 @@ export const clipReducers: Reducers<ClipCommand> = {
   'apply-template': (project, { clipId, template, brandColor }) =>
     changeClip(project, clipId, (clip) => {
       const dressed = template?.design ? applyTemplate(clip, template, brandColor) : clip;
-      const { autoTitle } = dressed;
+      // A look with a title also replaces the place that the user chose.
+      const { autoTitle = template?.design?.title && {} } = dressed;
       if (!autoTitle || same(dressed, clip)) return dressed;
       // Larger letters may lie on a face that the title was free of.
       return { ...dressed, autoTitle: { ...autoTitle, foundIn: 'another look' } };
