@@ -6,7 +6,14 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { EmphasisKeyword } from '#shared/render/caption-types.ts';
-import { assColorHex, colorChannels, colorLuminance, normalizeHexColor, styleColor } from './ass-colour.ts';
+import {
+  assColorHex,
+  assColorOverBlack,
+  colorChannels,
+  colorLuminance,
+  normalizeHexColor,
+  styleColor,
+} from './ass-colour.ts';
 
 /** The contrast that WCAG requires for large text. Captions and titles are bold and taller than 3 % of the frame. */
 export const MIN_LIGHT_CONTRAST = 3;
@@ -94,6 +101,15 @@ export function readableKeywords(
     return answer && answer !== color ? { ...keyword, color: answer } : keyword;
   });
   return readable.some((keyword, index) => keyword !== keywords[index]) ? readable : keywords;
+}
+
+/**
+ * The colour of a box over a black picture, if white letters would be hard to read even there. Emphasised words are as
+ * bright as white ones. What is dark enough for that colour can be read over any picture.
+ */
+export function lightBox(fill: string): string | null {
+  const hex = assColorOverBlack(fill);
+  return hex && contrastRatio('#FFFFFF', hex) < MIN_LIGHT_CONTRAST ? hex : null;
 }
 
 /** Removes keywords in the colour of the box behind them, since their words would be invisible. */

@@ -2,7 +2,6 @@
 
 import {
   assColorHex,
-  assColorOverBlack,
   boxColor,
   getAssColor,
   hexToAssColor,
@@ -11,7 +10,7 @@ import {
 } from '#ass/ass-colour.ts';
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
 import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
-import { contrastRatio, keywordsOffBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
+import { contrastRatio, keywordsOffBox, lightBox, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
 import {
   getCaptionEventMarginV,
   isBottomInfo,
@@ -64,15 +63,6 @@ export interface CaptionSettings {
 function needsDarkEdge({ options, lightCanvas }: DocumentContext): boolean {
   const picked = assColorHex(styleColor(options.captionColor));
   return picked !== null && lightCanvas !== null && contrastRatio(picked, lightCanvas) < MIN_LIGHT_CONTRAST;
-}
-
-/**
- * The colour of a box over a black picture, if white letters would be hard to read even there. Emphasised words are as
- * bright as white ones. What is dark enough for that colour can be read over any picture.
- */
-function lightBox(fill: string): string | null {
-  const hex = assColorOverBlack(fill);
-  return hex && contrastRatio('#FFFFFF', hex) < MIN_LIGHT_CONTRAST ? hex : null;
 }
 
 /** A white edge would be a halo on a coloured canvas. */

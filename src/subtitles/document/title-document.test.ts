@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { assColorHex } from '#ass/ass-colour.ts';
+import { contrastRatio } from '#ass/light-ink.ts';
 import type { CaptionRenderOptions, PlayRes } from '#shared/render/caption-types.ts';
 import { buildDocument } from '../testing/built-document.ts';
 import type { TitleLike } from '../titles/title-style.ts';
@@ -67,6 +69,13 @@ test('boxes lie under all letters, one for each row', () => {
   const keywords = [{ text: '둘셋', color: 'yellow' }];
   const coloured = build({ boxColor: 'yellow', emphasisKeywords: keywords }, box).events;
   expect(coloured.at(-1)).toMatch(/}둘셋$/);
+  // On a light box they are darkened as far as they need to be.
+  const onWhite = build(
+    { boxColor: 'white', emphasisKeywords: keywords },
+    { ...box, backgroundStrength: 100 },
+  );
+  const ink = assColorHex(/\\c(&H\w+&)[^}]*}둘셋/.exec(onWhite.events.join())?.[1])!;
+  expect(contrastRatio(ink, '#FFFFFF')).toBeGreaterThanOrEqual(3);
 });
 
 test('letters can stand closer together, which a style cannot say', () => {

@@ -3,6 +3,7 @@
 import { getAssColor } from '#ass/ass-colour.ts';
 import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
 import { escapeAssText } from '#ass/ass-text.ts';
+import { lightBox } from '#ass/light-ink.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import {
   getTitleAnchorX,
@@ -16,7 +17,7 @@ import {
 import { lineWidth } from '../titles/title-fit.ts';
 import { titleUnderLayers, titleUnderStyleLines } from '../titles/title-layers.ts';
 import { titleTagsAss, titleTagsMaxWidth } from '../titles/title-tags.ts';
-import type { CanvasInk } from './canvas-ink.ts';
+import { type CanvasInk, canvasInk } from './canvas-ink.ts';
 import { WITHOUT_BOX } from './caption-boxes.ts';
 import type { DocumentContext } from './context.ts';
 import { drawnBoxLines, titleBoxEvents } from './title-boxes.ts';
@@ -68,6 +69,9 @@ function extraOf(
 ): TitleLineExtra {
   const { borderStyle, outlineColour } = look.lines[line];
   const boxed = borderStyle === 3;
+  const ground = boxed ? outlineColour : look.barColor;
+  const light = ground && lightBox(ground);
+  const onCanvas = isBareTitleLine(look, line) ? ink : null;
   const { spacing } = look.decor;
   // libass accepts negative letter spacing only in a tag, not in a style.
   const tight = spacing < 0 ? `\\fsp${spacing}` : '';
@@ -78,7 +82,7 @@ function extraOf(
       tags: tags + tight,
     })),
     clash: boxed ? (look.plan || look.boxFill ? outlineColour : null) : look.barColor,
-    ink: isBareTitleLine(look, line) ? ink?.keywords : null,
+    ink: (light ? canvasInk(light) : onCanvas)?.keywords,
     edge: look.edges[line],
     emphasisTags: emphasisTags[line],
   };

@@ -39,7 +39,7 @@ export interface TitleLineExtra {
    * line's colour.
    */
   clash?: string | null;
-  /** Makes the colours of emphasised words readable on a light canvas. */
+  /** Makes the colours of emphasised words readable on a light ground. */
   ink?: ((keywords: readonly EmphasisKeyword[]) => readonly EmphasisKeyword[]) | null;
   /** Returns outline tags for a word in the given colour. */
   edge?: ((color: string) => string) | null;
