@@ -90,6 +90,9 @@ test('a cue that moves as a whole says how, and falls back when it has no place'
   const rising = formatCueAnimation('elevate-group', TEXT, WORDS, OPTIONS);
   expect(rising.lead).toBe('{\\move(541,1760,541,1700,0,260)\\fscy70\\t(0,260,\\fscy103)}');
   expect(rising.motion).toBe('\\fscy70\\t(0,260,\\fscy103)');
+  // The film's first picture is its cover, where flattened letters would stay.
+  const first = formatCueAnimation('elevate-group', TEXT, WORDS, { ...OPTIONS, eventStart: 0 });
+  expect(first.motion).toBe('');
   expect(buildRiseTag('slide-up', { x: 1, y: 2 })).toBe('\\move(1,32,1,2,0,150)');
 
   const lost = formatCueAnimation('slide-up', TEXT, WORDS, { ...OPTIONS, anchor: null });

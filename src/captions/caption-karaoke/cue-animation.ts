@@ -76,7 +76,10 @@ const DRAWINGS: Record<Exclude<CaptionAnimation, 'none'>, Drawing> = {
       transform(140, 230, scaleTags(96)) +
       transform(230, 300, BASE),
   },
-  'elevate-group': { cue: () => `\\fscy70${transform(0, 260, `\\fscy${BASE_SCALE}`)}` },
+  'elevate-group': {
+    cue: ({ eventStart }) =>
+      opensFilm(eventStart) ? '' : `\\fscy70${transform(0, 260, `\\fscy${BASE_SCALE}`)}`,
+  },
   'box-line': {
     // Boxes lie behind the whole cue, so its outline is thin all the time. Captions with a background box get no such
     // boxes.
