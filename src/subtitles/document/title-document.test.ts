@@ -69,13 +69,14 @@ test('boxes lie under all letters, one for each row', () => {
   const keywords = [{ text: '둘셋', color: 'yellow' }];
   const coloured = build({ boxColor: 'yellow', emphasisKeywords: keywords }, box).events;
   expect(coloured.at(-1)).toMatch(/}둘셋$/);
-  // On a light box they are darkened as far as they need to be.
-  const onWhite = build(
-    { boxColor: 'white', emphasisKeywords: keywords },
-    { ...box, backgroundStrength: 100 },
-  );
-  const ink = assColorHex(/\\c(&H\w+&)[^}]*}둘셋/.exec(onWhite.events.join())?.[1])!;
-  expect(contrastRatio(ink, '#FFFFFF')).toBeGreaterThanOrEqual(3);
+  // On a light box or outline they are darkened as far as they need to be.
+  for (const { events } of [
+    build({ boxColor: 'white', emphasisKeywords: keywords }, { ...box, backgroundStrength: 100 }),
+    build({ outline: { color: 'white', width: 6 }, emphasisKeywords: keywords }),
+  ]) {
+    const ink = assColorHex(/\\c(&H\w+&)[^}]*}둘셋/.exec(events.join())?.[1])!;
+    expect(contrastRatio(ink, '#FFFFFF')).toBeGreaterThanOrEqual(3);
+  }
 });
 
 test('letters can stand closer together, which a style cannot say', () => {

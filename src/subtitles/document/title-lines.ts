@@ -69,7 +69,8 @@ function extraOf(
 ): TitleLineExtra {
   const { borderStyle, outlineColour } = look.lines[line];
   const boxed = borderStyle === 3;
-  const ground = boxed ? outlineColour : look.barColor;
+  // A word is read against its box or outline.
+  const ground = boxed || look.decor.outlineColor ? outlineColour : look.barColor;
   const light = ground && lightBox(ground);
   const onCanvas = isBareTitleLine(look, line) ? ink : null;
   const { spacing } = look.decor;
