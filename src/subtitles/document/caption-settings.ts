@@ -83,6 +83,10 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
   return !padTextOverVideo(layout, { ...options, cardInset }, playRes, [band]);
 }
 
+/** Whether captions have one line, which stands where the first of two would. */
+const hasSingleLines = ({ layout, options, playRes }: DocumentContext) =>
+  playRes.x * 16 !== playRes.y * 9 && shouldPreferSingleLineCaption(layout, { ...options, playRes });
+
 /**
  * The vertical margin of captions below the video that nobody has moved. It is smaller when large captions or a tall
  * video would make them overlap. On frames over which no platform writes, captions stand no higher than the middle of
@@ -95,8 +99,7 @@ function belowVideo(style: CaptionStyleOptions, document: DocumentContext): numb
   if (!video || options.captionPositionY || alignmentCell(alignment).row !== 'bottom') return marginV;
   const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
   const isUpright = playRes.x * 16 === playRes.y * 9;
-  // A single line stands where the first of two would.
-  const isSingle = !isUpright && shouldPreferSingleLineCaption(layout, { ...options, playRes });
+  const isSingle = hasSingleLines(document);
   // When there is no room below the video, captions stay where they are and overlap it.
   const lowest = scalePlayResPx(isSingle ? SINGLE_SAFE_BOTTOM : CAPTION_SAFE_BOTTOM, scale);
   if (highest < lowest) return marginV;
@@ -114,7 +117,7 @@ function marginFor(look: CaptionLook, document: DocumentContext): number {
   const { marginV } = getCaptionStyleOptions(document.layout, look);
   const unmoved = getCaptionStyleOptions(document.layout, { ...look, captionOffsetY: 0 });
   const home = belowVideo(unmoved, document);
-  const lowest = Math.min(home, scalePlayResPx(SINGLE_SAFE_BOTTOM, document.scale));
+  const lowest = hasSingleLines(document) ? 0 : scalePlayResPx(SINGLE_SAFE_BOTTOM, document.scale);
   return Math.max(lowest, home + marginV - unmoved.marginV);
 }
 
