@@ -58,7 +58,7 @@ test('captions that nobody moved keep clear of the texts of every platform', () 
   for (const { id } of SCRATCH_TEMPLATES) {
     const reel = { scenes: [{ start: 0, end: 4, voiceAt: 0 }], duration: 4 };
     const file = { path: '/reel.mp4', name: 'reel.mp4', playbackUrl: '', mediaInfo: null };
-    const build = { file, fingerprint: 'f', reel, voiceSeconds: [4] } as unknown as ScratchBuild;
+    const build = { file, reel, voiceSeconds: [4], kinds: ['photo'] } as unknown as ScratchBuild;
     const run = {
       plan: planOf(1, id),
       picks: [] as never[],
