@@ -58,7 +58,8 @@ test('captions that nobody moved keep clear of the texts of every platform', () 
   for (const { id } of SCRATCH_TEMPLATES) {
     const reel = { scenes: [{ start: 0, end: 4, voiceAt: 0 }], duration: 4 };
     const file = { path: '/reel.mp4', name: 'reel.mp4', playbackUrl: '', mediaInfo: null };
-    const build = { file, reel, voiceSeconds: [4], kinds: ['photo'] } as unknown as ScratchBuild;
+    const told = { fingerprint: 'f', voiceSeconds: [4], kinds: ['photo'], words: [null] };
+    const build = { file, reel, ...told } as unknown as ScratchBuild;
     const run = {
       plan: planOf(1, id),
       picks: [] as never[],
