@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { backTo } from '#shared/ko-earlier.ts';
 
 const NOT_OF_THE_SCREENS = /^(guides(?!.ko-ebooks)|church)[\\/]|\.test\.|testing/;
 const TEXT = /'([^'\n]*)'|"([^"\n]*)"|`([^`\n]*)`|>\s*([^<>{}\n]+?)\s*</g;
@@ -10,7 +11,9 @@ export function readAppLabels({ church = false } = {}): (label: string) => boole
   for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
     if (!/\.tsx?$/.test(name) || NOT_OF_THE_SCREENS.test(name)) continue;
     if (!church && name.includes('church-')) continue;
-    for (const found of readFileSync(join('src', name), 'utf8').matchAll(TEXT))
+    const code = readFileSync(join('src', name), 'utf8');
+    for (const [, what] of code.matchAll(/\bbackTo\('([^']+)'\)/g)) labels.add(backTo(what!));
+    for (const found of code.matchAll(TEXT))
       labels.add(
         found
           .slice(1)
