@@ -59,7 +59,7 @@ function longProject(path) {
         sourceEnd: sourceStart + length,
       })),
     },
-    { type: 'set-title', clipId, title: { mode: 'fixed', line1: '제목' } },
+    { type: 'set-title', clipId, title: { mode: 'fixed', line1: clipId } },
   ];
   const size = { durationSeconds: SECONDS, width: 1920, height: 1080 };
   const source = {

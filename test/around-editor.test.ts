@@ -48,7 +48,7 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
     await picture(`tour ${text}`);
   };
   await editSample(app);
-  for (const tip of ['대본에서 낱말을', '말로 시키면', '다른 장면으로']) {
+  for (const tip of ['대본에서 낱말을', '말로 시키면']) {
     await balloonSays(tip);
     await keyboard.press('Enter');
   }

@@ -20,7 +20,7 @@ export const PAGE = {
     },
   },
   checkAgain: '다시 확인',
-  lastMade: (title: string) => `방금 만든 영상 · ${title}`,
+  lastMade: (title: string) => `마지막으로 만든 영상 · ${title}`,
   toResult: '결과 보기',
 };
 
@@ -126,7 +126,7 @@ export const PLAN = {
   earlier: backTo('대본'),
   blankLine: '대사가 빈 장면을 채우거나 빼 주세요',
   make: '영상 만들기',
-  labelled: 'AI로 만든 목소리와 그림이 들어가고, 그 사실이 파일 정보에 적혀요',
+  labelled: 'AI로 만든 것이 들어 있다고 파일 정보에 적혀요',
 };
 
 export const PICK_NAMES: Record<ScenePick, string> = {
@@ -159,7 +159,8 @@ export const RUN = {
   stop: '멈추기',
   resume: '이어서 만들기',
   nothingLost: '받아 둔 목소리와 그림은 그대로 있어서, 이어서 만들어도 다시 만들지 않아요',
-  fell: (wanted: string) => `${wanted} 대신 넣었어요`,
+  fell: (wanted: string, got: string) => `${wanted} 대신 ${got}`,
+  otherPhoto: '다른 사진',
   moved: '움직여요',
 };
 

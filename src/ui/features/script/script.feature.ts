@@ -1,5 +1,4 @@
 import { ScrollText } from 'lucide-react';
-import { BAR_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { EDITOR_TIP_COPY } from '#ui/features/coach/ko-coach.ts';
 import type { Feature } from '#ui/places/feature.ts';
@@ -18,7 +17,7 @@ export const feature: Feature = {
       tour: [
         { target: 'p:has(> [data-token])', text: EDITOR_TIP_COPY.script },
         { target: 'label:has(> [aria-label="말로 고치기"])', text: EDITOR_TIP_COPY.say },
-        { target: `header [aria-label="${BAR_TEXTS.clips}"]`, text: EDITOR_TIP_COPY.another },
+        { target: 'header button:has([data-ai-scenes])', text: EDITOR_TIP_COPY.another },
       ],
       view: async () => (await import('./script-panel.tsx')).ScriptPanel,
     },

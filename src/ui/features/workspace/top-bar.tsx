@@ -1,5 +1,6 @@
 import { ChevronDown, Folder, Redo2, Search, Undo2 } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { isTextSession } from '#editing/proposals/text-session.ts';
 import { newId } from '#shared/project/project-types.ts';
 import { BAR_TEXTS, MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { makeJobs, useControl } from '#ui/editor/controls/workspace-actions.ts';
@@ -180,6 +181,9 @@ function ClipPicker() {
   const title = useEditor((state) => state.clip!.title);
   const place = useEditor(({ project, clip }) => project.clips.indexOf(clip!) + 1);
   const isOnly = useEditor((state) => state.project.clips.length === 1);
+  const hasAiScenes = useEditor(
+    ({ project: { recommendations } }) => recommendations && !isTextSession(recommendations),
+  );
   const [renaming, setRenaming] = useState(false);
   if (renaming) return <ClipName clipId={clipId} title={title} onDone={() => setRenaming(false)} />;
   const copy = () => {
@@ -200,7 +204,7 @@ function ClipPicker() {
       openness={clipMenu}
       className={styles.clip}
       face={
-        <span>
+        <span data-ai-scenes={hasAiScenes || undefined}>
           {!isOnly && `${place} · `}
           {title}
         </span>

@@ -51,7 +51,7 @@ function Board({
               </ScenePicture>
               <small>
                 {fell
-                  ? RUN.fell(PICK_NAMES[kind])
+                  ? RUN.fell(PICK_NAMES[kind], image ? RUN.otherPhoto : PICK_NAMES.card)
                   : `${PICK_NAMES[kind]} · ${moved ? RUN.moved : CARD_STATES[shown]}`}
               </small>
               <p>{said}</p>
