@@ -36,7 +36,7 @@ import { createDownloadStops } from './stores/download-stops.ts';
 import { createHeavyMedia } from './stores/heavy-media.ts';
 import { createAppJobBoard } from './stores/job-board.ts';
 import { createKeepAwake } from './stores/keep-awake.ts';
-import { type BusyTests, QUIT_LOSSES } from './stores/quit-losses.ts';
+import { type BusyTests, QUIT_LOSSES, type QuitLoss } from './stores/quit-losses.ts';
 import { createRunningRequests } from './stores/running-requests.ts';
 import { createSpeedLines } from './stores/speed-lines.ts';
 import { createTempFolders } from './stores/temp-folders.ts';
@@ -177,12 +177,10 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
      * Tests for work in progress, such as uploads. No update restarts the application while one returns true, and the
      * user is asked before quitting ends some kinds.
      */
-    busyTests: new Map(
-      QUIT_LOSSES.map((loss) => [
-        () => [...ledger.losses(), ...runningRequests.quitLosses()].includes(loss),
-        loss,
-      ]),
-    ) as BusyTests,
+    busyTests: new Map([
+      [ledger.hasUnwrittenAnswer, 'unsaved'],
+      ...QUIT_LOSSES.map((loss) => [() => runningRequests.quitLosses().includes(loss), loss]),
+    ] as Iterable<[() => boolean, QuitLoss]>) as BusyTests,
 
     /** Writes a line to the diagnostic log. Never pass paths, addresses or texts of the user. */
     log,

@@ -52,7 +52,7 @@ type MadeSound =
 
 interface VoiceServices {
   client: AiCreateClient;
-  ledger: Pick<Ledger, 'end' | 'open' | 'preparing' | 'noteFetched'>;
+  ledger: Pick<Ledger, 'end' | 'open' | 'noteFetched'>;
   made: Pick<AiMadeStore, 'put'>;
   spoken: SpokenVoices;
   /** The lines from which dubs are joined. */
@@ -297,12 +297,9 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
         const none = await whyNoneOpen('voice-change', body);
         if (none) return none;
         const cutting = ['-i', source, '-filter_complex', joinFilter(spans), '-map', '[out]'];
-        const sent = await ledger.preparing('ai', async () => {
-          const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
-          if (!speech) return failed('failed');
-          const uploaded = await upload(speech);
-          return uploaded.ok ? { ...uploaded, speech } : uploaded;
-        });
+        const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
+        if (!speech) return failed('failed');
+        const sent = await upload(speech);
         if (!sent.ok) return sent;
         const asked = {
           kind: 'voice-change',
@@ -312,7 +309,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
           seconds: Math.max(0.1, roundTo(seconds, 1)),
         } as const;
         const content = createHash('sha256')
-          .update(await readFile(sent.speech))
+          .update(await readFile(speech))
           .digest('hex');
         const sound = await soundFrom(await soundOf(asked, body, [voiceId, content]), 'voice-change', files);
         if (!sound.ok) return sound;

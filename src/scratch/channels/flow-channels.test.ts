@@ -612,14 +612,15 @@ test('a film with a damaged record goes on with its old ids, and a stop may come
 });
 
 test('a script and a film tell which limit the user has reached, and the film goes on when that is renewed', async () => {
-  const { ask, standIn, pushes } = await setUp();
-  const refuse = (times: number) =>
-    standIn.fail('POST /api/ai-create', { status: 429, json: { error: 'daily' } }, times);
-  refuse(1);
+  const { ask, standIn, pushes, runs } = await setUp();
+  const renew = standIn.fail('POST /api/ai-create', { status: 429, json: { error: 'daily' } });
   const request = { template: 'product', seconds: 30, input: { text: '텀블러' } };
   expect(await ask('plan', request)).toMatchObject({ ok: false, reason: 'daily' });
-  refuse(2);
-  expect(await ask('run', bodyOf(['card']))).toMatchObject({ ok: true });
+  const making = ask('run', bodyOf(['card']));
+  await vi.waitUntil(() => pushes.some(({ waiting }) => waiting === 'daily'), 90_000);
+  expect([runs.isRunning(), runs.isMaking()]).toEqual([true, false]);
+  renew();
+  expect(await making).toMatchObject({ ok: true });
   expect(pushes.flatMap(({ waiting }) => (waiting === undefined ? [] : waiting))).toEqual(['daily', null]);
 });
 

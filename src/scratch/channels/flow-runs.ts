@@ -44,6 +44,8 @@ export type FlowRuns = ReturnType<typeof createFlowRuns>;
 export function createFlowRuns(services: FlowServices) {
   const { root, intake, board, stock, pending, ffmpeg } = services;
   const scratchRuns = new Map<string, { controller: AbortController; answer: Promise<RunAnswer> }>();
+  /** The running flows for which nothing is made now, for example because a limit is used up. */
+  const waitingFlows = new Set<string>();
   const scratchStopAhead = new RecentMap<string, number>(STOPS_KEPT);
   const storyBoardOf = createStoryBoards(services);
   const log = (line: string) => services.log('scratch-run', line);
@@ -53,6 +55,7 @@ export function createFlowRuns(services: FlowServices) {
     return {
       obstacle: () => obstacleFor(account, services.account()),
       onWait(waiting) {
+        waitingFlows[waiting ? 'add' : 'delete'](flow);
         if (waiting !== told) services.push('qx:shorts:scratch:run-progress', { flow, waiting });
         told = waiting;
       },
@@ -167,6 +170,7 @@ export function createFlowRuns(services: FlowServices) {
       })
       .finally(() => {
         scratchRuns.delete(flow);
+        waitingFlows.delete(flow);
         arriving.fetchLater(flow);
       });
     scratchRuns.set(flow, { controller, answer });
@@ -283,6 +287,7 @@ export function createFlowRuns(services: FlowServices) {
       return scratchRuns.has(flow);
     },
 
+    isMaking: () => scratchRuns.size > waitingFlows.size,
     isRunning: (flow?: string) => (flow === undefined ? scratchRuns.size > 0 : scratchRuns.has(flow)),
     /**
      * Continues the flows that were running when the application ended, while the server still keeps their results.

@@ -17,8 +17,8 @@ export interface GateRule {
 const ADULT: GateRule = { kind: 'adult', when: null };
 const SNS: GateRule = { kind: 'sns', when: null };
 
-/** The requests whose loss would be an AI's answer. `held:put` only stores what another request has ordered. */
-export type AiOrder = Exclude<ChannelLosing<'ai' | 'picks'>, 'qx:shorts:held:put'>;
+/** The requests that order something from an AI. */
+export type AiOrder = ChannelLosing<'late'>;
 
 /** The channels that send the user's material to an AI feature or a social platform. */
 const GATE_RULES = {

@@ -510,11 +510,11 @@ test('an answer that was of no use yet waits for the same wish, also after a res
   });
   const { orders, isPaid } = await ask({ ok: true });
   expect(isPaid).toBe(true);
-  await vi.waitUntil(() => ledger().losses().length === 0);
+  await vi.waitUntil(() => !ledger().hasUnwrittenAnswer());
   await ledger().giveBack(orders);
-  expect(ledger().losses()).toEqual(['unsaved']);
+  expect(ledger().hasUnwrittenAnswer()).toBe(true);
   expect(await ask({ ok: true })).toMatchObject({ isPaid: false });
-  await vi.waitUntil(() => ledger().losses().length === 0);
+  await vi.waitUntil(() => !ledger().hasUnwrittenAnswer());
 });
 
 test('what can be repeated is on the disk before it is sent, and a full disk sends only what costs nothing', async () => {
@@ -552,8 +552,8 @@ test.skipIf(process.platform === 'win32')("an order that can't be read now is ke
   expect(readdirSync(dir)).toContain('held.json');
 });
 
-test('what is running and would be lost is known, and joins the same wish', async () => {
-  const { send, press, ledger } = setUp();
+test('the same wish joins the one that is running', async () => {
+  const { send, press } = setUp();
   let answer = (_: ServerAnswer) => {};
   send.mockReturnValue(
     new Promise((done) => {
@@ -561,11 +561,10 @@ test('what is running and would be lost is known, and joins the same wish', asyn
     }),
   );
   const presses = [press('/api/translate', { lines: [] }), press('/api/translate', { lines: [] })];
-  expect(ledger().losses()).toEqual(['ai']);
   await vi.waitFor(() => expect(send).toHaveBeenCalled());
   answer(answered({ lines: [] }));
   expect((await Promise.all(presses)).map(({ kind }) => kind)).toEqual(['ok', 'ok']);
-  expect([send.mock.calls.length, ledger().losses()]).toEqual([1, []]);
+  expect(send).toHaveBeenCalledOnce();
 });
 
 test('what the server may never have seen is sent again only in the run of its press, unless it has a job', async () => {
@@ -673,7 +672,6 @@ test.each<[string, ServerAddress, number?]>([
 ])('the answer to a request that %s is there for the same wish', async (_, address, timeoutMs) => {
   const { send, ledger, press } = setUp();
   const { path, json, answer } = await leftOnItsWay({ send, ledger }, address, timeoutMs);
-  expect(ledger().losses()).toEqual([]);
   answer(answered({ lines: ['sea'] }));
   expect(await press(path, json)).toMatchObject({ body: { lines: ['sea'] } });
   expect(send).toHaveBeenCalledOnce();

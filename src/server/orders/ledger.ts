@@ -17,7 +17,6 @@ import { type Patience, untilFinal } from '#kit/patience.ts';
 import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { asRecord } from '#shared/record.ts';
 import { isUuid } from '#shared/uuid.ts';
-import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OwnServer, ServerAnswer, ServerCall } from '../own-server.ts';
 import type { OrderKind, OrderName } from '../requests.ts';
 import { type Order, type OrderStore, RECEIVED_KEPT_MS } from './order-store.ts';
@@ -91,7 +90,7 @@ const UNTIL_SURE: Patience = { firstMs: 2000, longestMs: 8000, attempts: 4 };
 const ASKED_FOR: readonly OrderKind[] = ['image', 'video', 'music', 'sfx'];
 
 /** The orders that name themselves by the header. Their whole result is in the answer. */
-const BY_KEY: Cost = { survives: 'by answer', loss: null, isWhole: () => true };
+const BY_KEY: Cost = { survives: 'by answer', isWhole: () => true };
 
 /** The server writes no text for longer. */
 const TEXT_MS = 185_000;
@@ -214,8 +213,6 @@ export function createLedger({
 }: LedgerOptions) {
   /** By wish. */
   const onTheirWay = new Map<string, Running>();
-  /** Running requests whose result would be lost if the application quit now. */
-  const atRisk = new Map<object, QuitLoss>();
   const ofPage = new AsyncLocalStorage<PageRequest>();
   /** By order and clip or project, tells whether the page that has received the answer for it is still open. */
   const receivers = new Map<string, Map<string | undefined, () => boolean>>();
@@ -515,10 +512,7 @@ export function createLedger({
       }
       // A caller with an id of its own has stored that id, and repeats the request itself.
       const isOwn = cost.survives === 'by id' && isUuid(asRecord(asked.json)?.requestId);
-      const running = {};
-      if (cost.loss) atRisk.set(running, cost.loss);
-      const answer = isOwn ? send({ payer: ofPage.getStore()?.payer, ...asked }) : order(asked, cost, send);
-      return answer.finally(() => atRisk.delete(running));
+      return isOwn ? send({ payer: ofPage.getStore()?.payer, ...asked }) : order(asked, cost, send);
     },
 
     /** The user's orders that may have reached the server, and whose result hasn't been stored. */
@@ -612,19 +606,7 @@ export function createLedger({
     /** Tells how results from this path are laid into their place when they come without another press. */
     layWith: (path: PaidPath, lay: Lay) => void layers.set(path, lay),
 
-    /** Follows what is done for an order before it is sent. Quitting would lose it. */
-    preparing<Result>(loss: QuitLoss, work: () => Promise<Result>): Promise<Result> {
-      const running = {};
-      atRisk.set(running, loss);
-      return work().finally(() => atRisk.delete(running));
-    },
-
-    /** What quitting now would lose. */
-    losses(): QuitLoss[] {
-      const losses = new Set(atRisk.values());
-      if (store.hasUnwrittenAnswer()) losses.add('unsaved');
-      return [...losses];
-    },
+    hasUnwrittenAnswer: store.hasUnwrittenAnswer,
 
     /**
      * Runs the handler of a page's request. `isWaiting` tells whether the page can still receive the answer. A paid one

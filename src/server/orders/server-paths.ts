@@ -3,7 +3,6 @@
  * adds one has to decide whether the user pays for it.
  */
 import { asRecord, listOf } from '#shared/record.ts';
-import type { QuitLoss } from '#shell/stores/quit-losses.ts';
 import type { OrderName, UsageKind, UsageRow } from '../requests.ts';
 import { jobName, namedAfterLines, orderName } from './order-names.ts';
 
@@ -23,8 +22,6 @@ export type Usage = Omit<UsageRow, 'at'>;
 
 export interface Cost {
   survives: Survival;
-  /** What quitting would lose while the server works on it. Null when the answer can be fetched later. */
-  loss: QuitLoss | null;
   /** Whether a successful answer is the whole result. Others name a job, or files that must still be downloaded. */
   isWhole(answer: Fields): boolean;
   /** What tells one wish from another. Without it, that is the whole request. */
@@ -50,13 +47,8 @@ type CostOf = (json: Fields) => Cost | null;
 
 const FREE = () => null;
 const always = () => true;
-const costing = (survives: Survival, loss: QuitLoss): Cost => ({ survives, loss, isWhole: always });
-const paid =
-  (survives: Survival, loss: QuitLoss): CostOf =>
-  () =>
-    costing(survives, loss);
 const DAY_MS = 24 * 60 * 60_000;
-const WRITTEN = costing('by answer', 'ai');
+const WRITTEN: Cost = { survives: 'by answer', isWhole: always };
 const oneUse = (kind: UsageKind): Usage => ({ kind, amount: 1, unit: 'count' });
 const TRANSLATION: Cost = {
   ...WRITTEN,
@@ -75,7 +67,7 @@ const PICTURE: Cost = {
   ...WRITTEN,
   nameOf: ({ title }) => orderName('thumbnail', title),
 };
-const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', loss: null, isWhole });
+const byId = (isWhole: (answer: Fields) => boolean): Cost => ({ survives: 'by id', isWhole });
 /** Fields of a finished job that name files. */
 const FILES = ['url', 'songs', 'thumbs', 'lines'];
 const JOB: Cost = {
@@ -111,7 +103,7 @@ const ABOUT_SPEECH: Cost = {
 /** The application itself leaves out the tracks that the clip has had, and forgets them when it is closed. */
 const MUSIC_CHOICE: Cost = { ...ABOUT_SPEECH, wishOf: ({ tracks: _, ...request }) => spokenWish(request) };
 const SCENES: Cost = {
-  ...costing('by answer', 'picks'),
+  ...WRITTEN,
   wishOf: spokenWish,
   usageOf: () => oneUse('recommend'),
   // An automatic draft asks for scenes without a place.
@@ -148,8 +140,9 @@ const FIGURES: Cost = {
   nameOf: ({ channel }) => orderName('channel', channel),
   trueMs: 2 * DAY_MS,
 };
+const SPOKEN: Cost = { survives: 'by caller', isWhole: always };
 /** A minute of speech. */
-const HEARING: Cost = { ...costing('by caller', 'speech'), usualMs: 30_000 };
+const HEARING: Cost = { ...SPOKEN, usualMs: 30_000 };
 /**
  * One consent gives one voice, even if the speech for it was recorded again. A repeated request is answered without the
  * voice, which must then be found in the list.
@@ -174,7 +167,7 @@ export const SERVER_PATHS = {
   },
   '/api/design-reference': () => LOOK,
   /** A spoken sentence is a file that the caller keeps by what it says. */
-  '/api/tts': paid('by caller', 'ai'),
+  '/api/tts': () => SPOKEN,
   '/api/tts-voices': FREE,
   /** Confirmations, uploads and questions about a job name no kind. */
   '/api/ai-create'({ kind, step }) {

@@ -1,20 +1,18 @@
 import type { JobKind, JobRow } from './job-board.ts';
 
-/** What quitting would destroy, or make the user pay or wait for again. */
+/** What quitting would end. */
 export const QUIT_LOSSES = [
   'film',
   'file',
   'download',
   'upload',
   'speech',
-  'picks',
-  'ai',
   'analysis',
   'script',
   'recording',
   'unsaved',
   'typed',
-  /** It goes on without the application, but the server keeps the result for only a day. */
+  /** The server goes on with what was ordered, and keeps the results for a day. What wasn't ordered yet isn't made. */
   'late',
 ] as const;
 export type QuitLoss = (typeof QUIT_LOSSES)[number];
@@ -23,10 +21,10 @@ export type QuitLoss = (typeof QUIT_LOSSES)[number];
 const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {
   render: 'film',
   transcribe: 'speech',
-  recommend: 'picks',
-  longform: 'picks',
+  recommend: 'late',
+  longform: 'late',
   ai: 'late',
-  scratch: 'late',
+  scratch: null,
   person: null,
   model: null,
 };
@@ -35,7 +33,7 @@ const JOB_LOSSES: Record<JobKind, QuitLoss | null> = {
 export type BusyTests = Map<() => boolean, QuitLoss | null>;
 
 interface RunningWork {
-  jobs: readonly Pick<JobRow, 'kind' | 'state'>[];
+  jobs: readonly Pick<JobRow, 'kind' | 'state' | 'provider'>[];
   /** Number of running downloads started by the user. */
   downloads: number;
   busyTests: BusyTests;
@@ -43,8 +41,10 @@ interface RunningWork {
 
 export function quitLosses({ jobs, downloads, busyTests }: RunningWork): QuitLoss[] {
   const losses = new Set<QuitLoss | null>();
-  for (const { kind, state } of jobs)
-    if (state === 'waiting' || state === 'running') losses.add(JOB_LOSSES[kind]);
+  for (const { kind, state, provider } of jobs)
+    if (state === 'waiting' || state === 'running')
+      // What the server has heard is kept.
+      losses.add(provider === 'gemini' ? 'late' : JOB_LOSSES[kind]);
   if (downloads > 0) losses.add('download');
   for (const [isBusy, loss] of busyTests) if (isBusy()) losses.add(loss);
   losses.delete(null);

@@ -75,6 +75,7 @@ export function buildScratchRun(core: Core): Concern {
   const hasConsent = () => untilFinal(() => core.consentGate.isConfirmed('adult'), Boolean, quitting.signal);
   const isAtWork = (flow?: string) => runs.isRunning(flow) || swaps.isRunning(flow);
   core.busyTests.set(isAtWork, null);
+  core.busyTests.set(runs.isMaking, 'late');
   const logRemoved = (kind: string) => (count: number) => count > 0 && log(kind, `removed ${count}`);
 
   return {

@@ -25,7 +25,7 @@ async function closeDuringWork() {
   const unmount = () => act(async () => root.unmount());
   const seconds = (count: number) => act(() => vi.advanceTimersByTimeAsync(1000 * count));
 
-  const endWork = keepInMind('ai');
+  const endWork = keepInMind('late');
   const detail: CloseRequest = { reason: 'close', answers: [] };
   await act(async () => window.dispatchEvent(new CustomEvent('close-request', { detail })));
   expect(await Promise.all(detail.answers)).toEqual([false]);
@@ -34,11 +34,16 @@ async function closeDuringWork() {
 
 test('the window closes as wished once nothing would be lost, but not between two steps of the work', async () => {
   const { close, place, seconds, endWork, unmount } = await closeDuringWork();
+  expect(place.textContent).toContain(QUIT_TEXTS.close.late);
+  expect(place.textContent).toContain(QUIT_TEXTS.close.ends);
+  expect(place.textContent).not.toContain(QUIT_TEXTS.close.lost);
   endWork();
   await seconds(1);
   const endSecond = keepInMind('script');
   await seconds(3);
-  expect([close.mock.calls.length, place.textContent]).toEqual([0, expect.stringContaining('대본이 있어요')]);
+  expect(close).not.toHaveBeenCalled();
+  expect(place.textContent).toMatch(/대본이 있어요.*처음부터/);
+  expect(place.textContent).not.toContain(QUIT_TEXTS.close.ends);
   endSecond();
   await seconds(2);
   expect(close).toHaveBeenCalledOnce();

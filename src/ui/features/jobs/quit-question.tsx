@@ -8,6 +8,8 @@ import { createStore, useStore } from '#ui/kit/state/store.ts';
 import { QUIT_TEXTS } from './ko-jobs.ts';
 
 const LOOK_AGAIN_MS = 1000;
+/** They stay until the user does something about them. */
+const OF_USER: readonly QuitLoss[] = ['script', 'recording', 'typed', 'unsaved'];
 
 const losses = createStore<{ found: readonly QuitLoss[] }>({ found: [] });
 
@@ -48,15 +50,20 @@ export function QuitQuestion() {
   }, [reason, stay]);
 
   if (!asked) return null;
-  const ended = found.filter((loss) => loss !== 'late');
-  const closing = ended.length > 0 ? QUIT_TEXTS.close : QUIT_TEXTS.late;
-  const { title, lost, quit } = reason === 'reload' ? QUIT_TEXTS.reload : closing;
+  const texts = QUIT_TEXTS[reason === 'reload' ? 'reload' : 'close'];
+  const lost = found.filter((loss) => loss !== 'late').map((loss) => QUIT_TEXTS.running[loss]);
+  const text = [
+    ...lost,
+    lost.length > 0 && texts.lost,
+    found.includes('late') && `${QUIT_TEXTS.running.late} ${texts.late}`,
+    !found.some((loss) => OF_USER.includes(loss)) && texts.ends,
+  ];
   return (
     <RiskDialog
-      title={title}
-      text={[...(ended.length > 0 ? ended : found).map((loss) => QUIT_TEXTS.running[loss]), lost].join(' ')}
+      title={texts.title}
+      text={text.filter(Boolean).join(' ')}
       safe={QUIT_TEXTS.stay}
-      risk={quit}
+      risk={texts.quit}
       onRisk={asked.way}
       onClose={stay}
     />

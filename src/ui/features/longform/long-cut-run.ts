@@ -21,7 +21,7 @@ import { useAuth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { pauses } from '#ui/editor/controls/workspace-actions.ts';
 import { withGraft } from '#ui/editor/lines/dict-graft.ts';
-import { allSaved, keepInMindWhile } from '#ui/editor/project/activity.ts';
+import { allSaved } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
@@ -71,11 +71,6 @@ export const lastWish = (projectId: string): PlanWish =>
 type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
 
 const runs = createStore<Partial<Record<string, LongRun>>>({});
-keepInMindWhile(
-  runs,
-  (all) => Object.values(all).some((run) => run?.plan || run?.stage === 'planning'),
-  'picks',
-);
 /** For each project, the visible screen that receives the long cut. */
 const takers = new Map<string, OnClips>();
 

@@ -183,8 +183,7 @@ export async function putOver(
 ): Promise<Outcome | null> {
   const parts = chosenCuts(project, clip);
   const { key, voice } = noteOrdered({ projectId: job.projectId, clip }, request, { parts, leftOut });
-  const answer =
-    (await fromRecordings(clip, request, film)) ?? (await job.outliving(() => askVoice(voice.request)));
+  const answer = (await fromRecordings(clip, request, film)) ?? (await askVoice(voice.request));
   if (!answer.ok) {
     void fetchOrdered(key);
     return failure(answer.failure);
@@ -209,8 +208,7 @@ export const speakNarration = () =>
     const key = isOwnVoice(how.voice) && noteOrdered(job, request, { wish: wishOf(text, how) }).key;
     // A stopped voice stays out of the clip. It is paid for, so it is still fetched, and the next press has it.
     if (key) job.onStop(() => orderedVoices()[key] && setOrderedVoice(key, { user: userKey(), request }));
-    const speak = () => speakLine(text, how);
-    const told = await (key ? job.outliving(speak) : speak());
+    const told = await speakLine(text, how);
     if (key && !told.ok) void fetchOrdered(key);
     if (!told.ok) return failure(told.failure);
     const trouble = await commit(job, () => [told.line], true);

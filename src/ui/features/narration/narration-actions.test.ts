@@ -204,13 +204,12 @@ test.each(ORDERS.flatMap(([name, ...order]) => MEANWHILE.map(([does, act]) => ({
   async ({ order: [run, read, expected], act }) => {
     setText(clip.id, 'A. B.');
     const running = run();
-    expect(pageLosses()).toEqual(['ai']);
     act();
     await running;
     const { project: open } = editor.get();
     const { clips } = open.id === project.id ? open : files.get(project.id)!;
     expect(read(clips)).toBe(expected);
-    expect([pageLosses(), files.has('other')]).toEqual([[], false]);
+    expect(files.has('other')).toBe(false);
   },
 );
 

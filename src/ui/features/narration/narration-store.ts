@@ -6,7 +6,6 @@ import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { Clip, Design, NarrationLine, Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { keepInMind } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
@@ -202,8 +201,6 @@ export interface Job {
   /** Sets what happens at once when the user stops the job. */
   onStop(follow: () => unknown): void;
   tell(outcome: Outcome | null): void;
-  /** Closing and reloading don't ask during work that the next page goes on with by itself. */
-  outliving<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 
 type Work = (job: Job) => Promise<Outcome | null>;
@@ -219,15 +216,7 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
   let followStop: () => unknown = () => {};
   const tell = (outcome: Outcome | null) =>
     isStopped || narrating.set({ told: outcome && { clipId: clip.id, place, outcome } });
-  let release = keepInMind('ai');
-  async function outliving<Result>(work: () => Promise<Result>): Promise<Result> {
-    release();
-    const result = await work();
-    if (!isStopped) release = keepInMind('ai');
-    return result;
-  }
   const stop = () => {
-    release();
     tell({ text: NARRATION_TEXTS.stopped });
     isStopped = true;
     followStop();
@@ -243,7 +232,6 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
         followStop = follow;
       },
       tell,
-      outliving,
     });
     tell(outcome);
     const { clip: open, project: shown, tab } = editor.get();
@@ -251,7 +239,6 @@ export async function runJob(name: string, place: JobPlace, work: Work, canStop 
     if (outcome?.failed && !isSeen && !isStopped && shown.id === project.id)
       editor.say(outcome.text, { tone: 'fail' });
   } finally {
-    release();
     // After a stop, another job may already be running.
     if (!isStopped) narrating.set({ busy: null, stopper: null });
   }

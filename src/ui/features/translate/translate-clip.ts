@@ -32,7 +32,6 @@ import { translationFontOf } from '#shared/translation.ts';
 import { auth, forOneUser } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
-import { duringWork } from '#ui/editor/project/activity.ts';
 import {
   amendProject,
   changeProject,
@@ -87,7 +86,7 @@ async function run(busy: 'clip' | 'copy', language: string, work: (asked: AskedC
   translating.set({ busy, clipId: clip.id, outcome: null });
   rememberLanguage(language);
   try {
-    const outcome = await duringWork('ai', () => work(asked));
+    const outcome = await work(asked);
     translating.set({ outcome });
     const { clip: open, tab } = editor.get();
     const isSeen = open?.id === clip.id && tab === 'caption';

@@ -1,7 +1,6 @@
 // The state of each project between transcript and clips. The store outlives the screen, like the server requests.
 import type { RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import type { Howto } from '#ui/editor/films/remembered-choices.ts';
-import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
 
@@ -29,7 +28,6 @@ const AT_REST: FlowState = {
   hasUnseen: false,
 };
 const flows = createStore<Partial<Record<string, FlowState>>>({});
-keepInMindWhile(flows, (all) => Object.values(all).some((flow) => flow?.busy), 'picks');
 
 export const flowOf = (projectId: string): FlowState => flows.get()[projectId] ?? AT_REST;
 export const useFlow = (projectId: string): FlowState => useStore(flows, (all) => all[projectId] ?? AT_REST);

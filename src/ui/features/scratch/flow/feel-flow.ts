@@ -24,8 +24,6 @@ import { page, scratchBridge, scriptsNow, thisDraft } from './page-state.ts';
 import { openMade, startRun } from './run-flow.ts';
 import { type FirstTake, hasFeels, runs, type Take, writtenFeels } from './run-state.ts';
 
-// The next start only knows what was written.
-keepInMindWhile(runs, ({ feels }) => feels?.state === 'loading', 'script');
 keepInMindWhile(page, ({ isUnkept }) => isUnkept && hasFeels(runs.get()), 'script');
 
 export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, writtenFeels.get(first.run), first.run);

@@ -93,7 +93,7 @@ export const emptyPage = () => ({
 
 export type PageState = ReturnType<typeof emptyPage>;
 export const page = createStore<PageState>(emptyPage());
-keepInMindWhile(page, ({ asking, script, isUnkept }) => asking === 'plan' || (script && isUnkept), 'script');
+keepInMindWhile(page, ({ script, isUnkept }) => script && isUnkept, 'script');
 keepInMindWhile(
   page,
   ({ script, input, isUnkept }) => !script && isLongText(input.text) && isUnkept,
