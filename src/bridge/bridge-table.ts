@@ -480,7 +480,7 @@ export const BRIDGE = {
       remove: ['qx:shorts:dictionary:remove', 'payload', null],
     },
     channel: {
-      insights: ['qx:shorts:channel:insights', 'payload', null],
+      insights: ['qx:shorts:channel:insights', 'payload', 'late'],
       plan: ['qx:shorts:channel:plan', 'payload', 'late'],
       onPart: ['qx:shorts:channel:part', 'asker'],
       plans: {
@@ -584,7 +584,7 @@ export const BRIDGE = {
       create: ['qx:shorts:ai:create', 'payload', null],
       poll: ['qx:shorts:ai:poll', 'payload', null],
       cancel: ['qx:shorts:ai:cancel', 'payload', null],
-      voice: ['qx:shorts:ai:voice', 'payload', null],
+      voice: ['qx:shorts:ai:voice', 'payload', 'late'],
       share: ['qx:shorts:ai:share', 'payload', null],
       onProgress: ['qx:shorts:ai:progress', 'asker'],
       onReceived: ['qx:shorts:ai:received', 'asker'],
