@@ -40,7 +40,7 @@ export const NUMERAL =
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "3년 차", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
-  /^(뒤|후|전|중|차|동안|안|이내|정도|이상|이하|미만|넘게|만에|된|넘은|지난)(에는?|에서|부터|까지|의|이면|은|는)?[.,!?…]*$/;
+  /^(뒤|후|전|중|차|동안|안|이내|정도|이상|이하|미만|넘게|만|된|넘은|지난)(에는?|에서|부터|까지|의|이면|은|는)?[.,!?…]*$/;
 
 /** Whether the word is the unit of the number before it: "한 번". */
 const isUnit = (word: string, before: string) =>
@@ -80,7 +80,7 @@ const isPlaceOf = (noun: string, place: string) =>
 export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
   const [before = '', tail = ''] = ` ${firstLine.trim()}`.split(' ').slice(-2);
   const head = secondLine.trim().split(' ')[0]!;
-  if (tail === '다음' && isAttributive(before)) return false;
+  if (tail === '다음' && isAttributive(before) && !BOUND_NOUN.test(head)) return false;
   return (
     isOneThing(before, tail, head) ||
     TIED_NOUN.test(tail) ||
@@ -99,7 +99,6 @@ export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean
     (/^분들?(께서?)?[은는이가을를도만의]?$/.test(head) && roleOf(tail, before) === 'modifier') ||
     // A date parts best behind its year.
     (NUMBER_PART.test(tail) && /^[\d원]/.test(head) && !(/\d년$/.test(tail) && /^\d+월/.test(head))) ||
-    (/[\d백천만억]$/.test(tail) && /^원([은이을에으대짜부쯤]|[^가-힣]|$)/.test(head)) ||
     (isCounted(tail, before) && BEHIND_COUNT.test(head))
   );
 }
@@ -214,6 +213,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return STRANDED;
   if (NUMBERED_PART.test(head) && role !== 'topic') return STRANDED;
+  // An amount belongs to what it is about: "예금 2.8%".
+  if (role === 'bare' && /^\d/.test(head) && !/\d/.test(tail)) return STRANDED;
   if (BOUND_FORM.test(head) || (/[A-Za-z]$/.test(tail) && /^[A-Z\d]/.test(head))) return 8;
   if (isVerb && LIGHT_VERB.test(head) && !(role === 'clause' && opensClause(tail, head))) {
     // "하려고 하다" can be parted where nothing better is near.
@@ -224,21 +225,16 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
   // "쪼그려 앉아" and "썰어 넣고" are one movement.
   if (isVerb && role === 'clause' && CONVERB.test(tail) && !AS_PARTICLE.test(tail)) return TORN;
-  // "떨어질까 봐" is one verb.
-  if (/까$/.test(tail) && /^[봐싶]/.test(head)) return 8;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
   if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;
   if (/[이가]$/.test(tail) && /^(아[니닌닙]|되(?!게)|[된될됐됩돼])/.test(head)) return 7;
-  // A topic never follows its subject, so the word is a noun such as 고양이.
-  if (role === 'subject' && next === 'topic') return TORN;
   if (/(부터|에서)$/.test(tail) && /(까지|로$)/.test(head)) return TORN;
   if (role === 'linked' && /^\d/.test(tail) && /^\d/.test(head)) return COSTS.bare;
   if (isNoun && role !== 'topic' && NUMERAL.test(head)) return RATE.test(tail) ? 6 : 3;
   // The noun that is described comes later: "저축하는 가장 쉬운 방법".
   if (role === 'modifier' && (next === 'modifier' || next === 'bare') && !CLAUSE_END.test(head)) return 4;
   if (TIME.test(tail) && !MORE_EXACT.test(head)) return 3;
-  if (/\d일$/.test(tail) && WEEKDAY.test(head)) return STRANDED;
   if (WEEKDAY.test(tail) && role === 'bare' && HOUR.test(head)) return 3;
   if (isVerb && PLAIN_ADVERB.test(tail)) return COSTS_BEFORE_VERB.adverb;
   return (isVerb ? COSTS_BEFORE_VERB : COSTS)[role];
@@ -290,7 +286,16 @@ const mayBeInside = (words: readonly string[], roles: readonly WordRole[], at: n
 
 /** Whether 안 denies the verb after it: "이 3가지 안 보면". In "3일 안에" and "3일 안 도착", it tells how long something lasts. */
 const isDenied = (words: readonly string[], roles: readonly WordRole[], at: number) =>
-  words[at] === '안' && COUNTED.test(words[at - 1] ?? '') && roles[at + 1] === 'clause';
+  words[at] === '안' && COUNTED.test(words[at - 1] ?? '') && /clause|modifier/.test(roles[at + 1] ?? '');
+
+/** Whether a quotation that began before this word goes on with it. */
+const isInQuotes = (words: readonly string[], at: number) =>
+  (words
+    .slice(0, at)
+    .join('')
+    .match(/["“”‘’「」『』]/g)?.length ?? 0) %
+    2 ===
+  1;
 
 /** The cost of a break before each word, from `BEST_BREAK` to `INSIDE`. */
 export function breakCosts(words: readonly string[]): number[] {
@@ -302,7 +307,6 @@ export function breakCosts(words: readonly string[]): number[] {
   return words.map((head, at) => {
     const tail = words[at - 1];
     if (tail === undefined) return 0;
-    if (isDone(words, at)) return STRANDED;
     if (isDone(words, at - 1)) return 0;
     if (isDenied(words, roles, at)) return COSTS_BEFORE_VERB.object;
     if (isDenied(words, roles, at - 1)) return STRANDED;
@@ -312,6 +316,7 @@ export function breakCosts(words: readonly string[]): number[] {
     const before = words[at - 2] ?? '';
     if (isBadKoreanBreak(`${before} ${tail}`, head))
       return isOneThing(before, tail, head) ? INSIDE : STRANDED;
+    if (isInQuotes(words, at) && roles[at - 1] === 'bare') return STRANDED;
     if (isPairOfModifiers(words, roles, at)) return COSTS.modifier;
     const [role, next] = [roles[at - 1]!, roles[at]!];
     // One syllable is no clause of its own: "세 번만 접으면 끝."

@@ -34,7 +34,7 @@ const isNounInMyeon = (word: string) =>
 const SENTENCE =
   /(니다|시오|[어아여해워려켜쳐져에예세게네데래구까돼나]요|[봐줘]요|[가-힣][가라거고겨와워]요|거든요|죠|까|[았었했겠있없]다)$/;
 /** Nouns that end a clause when a verb describes them: "시작할 때", "헹군 다음". */
-const CLAUSE_NOUN = /^(때|동안|다음|뒤|후|대신)$/;
+const CLAUSE_NOUN = /^(때|날|동안|다음|뒤|후|대신)$/;
 
 /** The endings of adverbs, of reported speech, of purposes and of indirect questions. */
 const ADVERB = /([다라냐자려]고|러|[느으]냐[가는를]?|[^에무가]게|[^에]히|[는은인한운른을할될]지[도는를]?)$/;
@@ -169,7 +169,7 @@ export function roleOf(text: string, textBefore = '', textAfter = ''): WordRole 
   ) as [string, string, string];
   // "오후 4시까지 전 세대": after a particle, 전 means "all".
   const isAll = word === '전' && /(까지|부터|에서?)$/.test(before);
-  if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|날|데)$/.test(word) && !isAll)) return 'case';
+  if (/^(건|걸|게|거)$/.test(word) || (before && /^(전|데)$/.test(word) && !isAll)) return 'case';
   if ((before && CLAUSE_NOUN.test(word)) || (/까$/.test(before) && word === '봐')) return 'clause';
   if (
     LEANING_WORD.test(word) ||
