@@ -32,7 +32,7 @@ async function cardOf(more: Partial<PayloadTitle>, payload: RenderPayload = {}) 
 test('the title stands large in the middle of its card, in the look that it has in the film', async () => {
   const plain = await cardOf({ offsetY: 40, positionPreset: 'title-bottom-caption-top' });
   expect(plain.styles).toEqual([
-    [149, '&H00FFFFFF', '1', '5'],
+    [206, '&H00FFFFFF', '1', '5'],
     [149, '&H0000F5FF', '1', '5'],
   ]);
   const tops = Array.from(plain.text.matchAll(/pos\(540,(\d+)\)/g), ([, top]) => Number(top));

@@ -586,8 +586,6 @@ export interface TitleLineMeasure {
   emPx: number;
   /** The upper and lower edge of usual letters in their row, as shares of the font size. The whole row if undefined. */
   ink?: { top: number; bottom: number };
-  /** Of rows that are equally wide, the long one comes last. */
-  endsLong?: boolean;
 }
 
 /** Which title lines are drawn. */

@@ -143,8 +143,8 @@ test('long titles fit into every frame', () => {
 });
 
 test("in an upright frame, a title that stands beside the platforms' buttons leaves room for them", () => {
-  const rightEdge = (offsetY: number, line2?: string) => {
-    const title = { line1: '면접에서 계속 떨어지는 이유', line2, scale: 110, offsetY } as const;
+  const rightEdge = (line2?: string) => {
+    const title = { line1: '면접에서 계속 떨어지는 이유', line2, scale: 110 } as const;
     const { events } = build(
       { ...title, positionPreset: 'title-middle-caption-bottom' },
       { titleBackground: 'box' },
@@ -152,9 +152,8 @@ test("in an upright frame, a title that stands beside the platforms' buttons lea
     );
     return Math.max(...[...events[0]!.matchAll(/[ml] (\d+) /g)].map(([, x]) => Number(x)));
   };
-  expect(rightEdge(0)).toBeGreaterThan(0.85 * 1080);
-  expect(rightEdge(15)).toBeLessThan(0.86 * 1080);
-  expect(rightEdge(0, '진짜 이유는 하나뿐이에요')).toBeLessThan(0.86 * 1080);
+  expect(rightEdge()).toBeLessThan(0.86 * 1080);
+  expect(rightEdge('진짜 이유는 하나뿐이에요')).toBeLessThan(0.86 * 1080);
 });
 
 test('in an upright frame a long title stays between what platforms write and the picture', () => {
@@ -273,15 +272,6 @@ test('on a wide frame a long title grows with its size, in more rows where it mu
   };
   expect(drawnAt(100)).toEqual({ letters: 63, rows: 2 });
   expect(drawnAt(150)).toEqual({ letters: 77, rows: 3 });
-});
-
-test('a title gets another row where its letters would be smaller than the captions', () => {
-  const rowsWith = (captionScale: number) => {
-    const options = { captionScale, playRes: { x: 1080, y: 1080 }, sourceAspectRatio: 16 / 9 };
-    const title = { line1: '할 일이 안 줄어드는 이유', line2: '', size: 170 };
-    return build(title, options, { layout: 'original-fit' }).events.length;
-  };
-  expect([rowsWith(1), rowsWith(1.35)]).toEqual([1, 2]);
 });
 
 test('beside a close speaker, a long title of one line has letters as large as captions', () => {

@@ -14,8 +14,8 @@ import { isPadLayout } from '#geometry/aspects.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { clamp } from '#shared/numbers.ts';
-import { lowTitleHome } from '#shared/project/looks/text-home.ts';
-import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
+import { highTitleHome, lowTitleHome } from '#shared/project/looks/text-home.ts';
+import { type Design, TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type {
   PlayRes,
   TitleLineMeasure,
@@ -27,11 +27,11 @@ import { padTextOverVideo, videoAcrossOf, videoBandOf } from '../style/text-over
 import { isWideTitlePlayRes, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
 import { getTitleAnchorX } from '../titles/title-events.ts';
-import { fitTitleStyle, hasLine3, titleFitFloor } from '../titles/title-fit.ts';
+import { titleFitFloor } from '../titles/title-fit.ts';
 import { type TitleFont, titleFonts } from '../titles/title-fonts.ts';
 import { titleLayersExtraOutline, titleLookExtent } from '../titles/title-layers.ts';
-import { growTitleRows, tallestWord, wrapTitleStyle } from '../titles/title-rows.ts';
-import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../titles/title-style.ts';
+import { layOutTitle, type TitleRoom, tallestWord } from '../titles/title-rows.ts';
+import { getFixedTitleStyleOptions, type TitleLike } from '../titles/title-style.ts';
 import {
   TITLE_TAG_GAP,
   titleRowBoxes,
@@ -78,16 +78,13 @@ const SIDE_MARGIN = 80;
 const TOP_EDGE = 90;
 const BOTTOM_EDGE = 100;
 /**
- * The same in an upright frame, where platforms write over the top and the bottom. A low title stays clear of that,
- * however long it is, unless the user has moved it below its usual place.
+ * The same in an upright frame, where platforms write over the top and the bottom. A title stays clear of that, however
+ * long it is, unless the user moves it there.
  */
 const CLEAR_TOP = 192;
 const CLEAR_BOTTOM = 384;
-/**
- * The share of an upright frame's width, on each side, that a title leaves to the platforms' buttons, and the share of its
- * height at which they begin.
- */
-const BUTTONS = { side: 0.15, top: 0.47 };
+/** The share of an upright frame's width, on each side, that a title beside the platforms' buttons leaves to them. */
+const BUTTON_SIDE = 0.15;
 /** The gap between a title's row and the video beside or below it. */
 const VIDEO_GAP = 16;
 /** The least gap between a title in the middle and raised captions below it. */
@@ -105,11 +102,6 @@ const USUAL_SIZE = 130;
 const MIN_FLOOR = 200;
 /** A left-aligned title this close to the left edge of the captions begins exactly there. */
 const SAME_EDGE = { wide: 100, other: 20 };
-/**
- * On a wide frame, a line gets another row when its letters would otherwise be smaller than the captions', or have less
- * than this share of the size that the user chose. On its own card, a title has larger letters than captions.
- */
-const LEAST_SHARE = { ofChosen: 0.75, onCard: 1.1 };
 /** The least room beside the video, as a share of the frame's width, in which a title is wrapped to stand there. */
 const MIN_BESIDE = 0.2;
 
@@ -185,60 +177,54 @@ export function settleTitle(
   const { title, on, drawn, colours, tagWords } = content;
   const px = (value: number) => scalePlayResPx(value, scale);
 
-  const based = getFixedTitleStyleOptions(layout, title, playRes, column !== null);
-  let look = settleTitleLook(title, drawn, colours, document);
-  if (isLabelInvisible(look, based, document)) {
-    look = settleTitleLook(title, drawn, colours, {
-      ...document,
-      options: { ...options, titleBackground: 'none' },
-    });
-  }
-  let style: TitleStyleOptions = column ? { ...based, column } : based;
+  const isUpright = playRes.x * 16 === playRes.y * 9;
+  const isLow = titleFitFloor(layout, title.sourceAspectRatio, title.positionPreset ?? '') === null;
+  const frame = { aspect: isUpright ? '9:16' : '16:9', layout: layout as Design['layout'] } as const;
+  const styleAt = (offsetY?: number) =>
+    getFixedTitleStyleOptions(layout, { ...title, offsetY }, playRes, column !== null);
+  // The title gets its rows and sizes at its usual place, and keeps them wherever the user moves it.
+  const usual = styleAt(isLow ? lowTitleHome(frame) : highTitleHome(frame));
+  const lookAt = (place: TitleStyleOptions) => {
+    const chosen = settleTitleLook(title, drawn, colours, document);
+    if (!isLabelInvisible(chosen, place, document)) return chosen;
+    const bare = { ...document, options: { ...options, titleBackground: 'none' } } as const;
+    return settleTitleLook(title, drawn, colours, bare);
+  };
+  let look = lookAt(usual);
+  let style: TitleStyleOptions = column ? { ...usual, column } : usual;
   const tagReserve = tagWords.length > 0 ? titleTagsReserve(style, on, scale, titleTagExtra(look, drawn)) : 0;
   const brand = brandRowOf(document);
   style = moveBelowBrand(keepBesideVideo(style, document), document, brand);
 
-  const nudge = px(Math.round((title.offsetY ?? 0) * TITLE_NUDGE_PX));
   const rise = captionRise(title, document);
-  const usualFloor = fitFloor(style, title, look, document);
-  const floorY = usualFloor === null ? null : usualFloor - rise;
-  const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
+  const floorFor = (size: number) => fitFloor(style, size, title, look, document);
+  const ownFloor = floorFor(Math.max(style.line1Size, style.line2Size));
+  const spare = Math.max(0, (ownFloor ?? 0) - (floorFor(px(USUAL_SIZE)) ?? 0));
+  const floorY = ownFloor === null ? null : ownFloor - rise;
+  const isBelowCaptions = isLow && captionBottom !== null && style.line1MarginV >= captionBottom;
   const video = videoBandOf(layout, { ...options, cardInset: document.cardInset }, playRes);
-  const isBelowVideo = floorY === null && video !== null && style.line1MarginV >= video.bottom;
-  const isUpright = playRes.x * 16 === playRes.y * 9;
-  const isLowAndClear =
-    isUpright && floorY === null && !colours.tag && (title.offsetY ?? 0) <= lowTitleHome({ aspect: '9:16' });
+  const isBelowVideo = isLow && video !== null && style.line1MarginV >= video.bottom;
   const isBesideButtons =
-    isUpright &&
-    !colours.tag &&
-    title.positionPreset === 'title-middle-caption-bottom' &&
-    (options.titleCard ||
-      titleLinesOf(style).some(({ top }, at) => on[TITLE_LINES[at]!] && top > BUTTONS.top * playRes.y));
+    isUpright && !colours.tag && (isLow || title.positionPreset === 'title-middle-caption-bottom');
   const minTop = Math.max(
     px(isUpright && !colours.tag ? CLEAR_TOP : TOP_EDGE),
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
     isBelowVideo ? video.bottom + px(LOW_GAP) : 0,
-    isLowAndClear || (isBesideButtons && !options.titleCard) ? style.line1MarginV : 0,
+    isBesideButtons && !options.titleCard ? style.line1MarginV : 0,
   );
-  if (title.mode === 'fixed' || title.fit === true) {
-    // A title that the user moves down takes its limit along, else long ones would stay where they are.
-    const lowest = playRes.y - px(isLowAndClear ? CLEAR_BOTTOM : BOTTOM_EDGE);
-    const moved = floorY === null ? null : Math.max(floorY, Math.min(lowest, floorY + nudge));
-    // The usual limit is far above the captions, so raised ones needn't take all of it along.
-    const movedFloor =
-      moved === null ? null : clamp((captionTop ?? 0) - px(CAPTION_GAP), moved, moved + rise);
-    const bottom = (movedFloor ?? lowest) - tagReserve;
-    const beside = isLowAndClear || isBesideButtons ? Math.round(playRes.x * BUTTONS.side) : 0;
-    style = fitLines(style, content, look, { floorY: movedFloor, bottom, minTop, beside }, document);
-    const highest = Math.max(minTop, brandReserve(document, brand, column));
-    if (floorY !== null && tagReserve === 0)
-      style = centreAboveVideo(style, on, { highest, nudge }, document);
-  }
+  const lowest = playRes.y - px(isLow && isBesideButtons ? CLEAR_BOTTOM : BOTTOM_EDGE);
+  // The usual limit is far above the captions, so raised ones needn't take all of it along.
+  const limit = floorY === null ? null : clamp((captionTop ?? 0) - px(CAPTION_GAP), floorY, floorY + rise);
+  const beside = isBesideButtons ? Math.round(playRes.x * BUTTON_SIDE) : 0;
+  const room = { floorY: limit, bottom: (limit ?? lowest) - tagReserve, spare, minTop, beside };
+  style = fitLines(style, content, look, room, document);
+  const highest = Math.max(minTop, brandReserve(document, brand, column));
+  if (floorY !== null && tagReserve === 0) style = centreAboveVideo(style, on, highest, document);
 
   const fitTags = () => {
     if (tagReserve === 0 || floorY === null) return;
-    style = titleTagsFit(style, on, { floorY, minTop, scale, nudge, extra: titleTagExtra(look, drawn) });
+    style = titleTagsFit(style, on, { floorY, minTop, scale, extra: titleTagExtra(look, drawn) });
   };
   fitTags();
   if (options.titleCard) style = centreOnCard(style, content, look, document);
@@ -256,15 +242,32 @@ export function settleTitle(
     if (beside <= px(SAME_EDGE[title.room ? 'wide' : 'other'])) style = { ...style, anchorX: captionLeft };
   }
 
+  const boxesOf = (place: TitleStyleOptions) => [
+    ...titleRowBoxes(place, on),
+    ...(tagWords.length > 0 ? [titleTagsBox(place, on, scale, titleTagExtra(look, drawn))] : []),
+  ];
+  const down = keptInside(styleAt(title.offsetY).line1MarginV - usual.line1MarginV, boxesOf(style), document);
+  look = lookAt(movedDown(style, down));
   if (look.onCanvas && document.lightCanvas && drawn.length > 0) {
-    const boxes = titleRowBoxes(style, on);
-    if (tagWords.length > 0) boxes.push(titleTagsBox(style, on, scale, titleTagExtra(look, drawn)));
+    const boxes = boxesOf(movedDown(style, down));
     if (padTextOverVideo(layout, { ...options, cardInset: document.cardInset }, playRes, boxes)) {
       look = titleLookOverVideo(look, colours, document.lightCanvas);
       fitTags();
     }
   }
-  return { ...content, style, look };
+  return { ...content, style: movedDown(style, down), look };
+}
+
+/** How far texts with these boxes can be moved down, or up if it is negative, without leaving the frame. */
+function keptInside(
+  down: number,
+  boxes: readonly { top: number; bottom: number }[],
+  { playRes, scale }: DocumentContext,
+): number {
+  const up = scalePlayResPx(TOP_EDGE, scale) - Math.min(...boxes.map(({ top }) => top));
+  const room =
+    playRes.y - scalePlayResPx(BOTTOM_EDGE, scale) - Math.max(...boxes.map(({ bottom }) => bottom));
+  return clamp(down, Math.min(0, up), Math.max(0, room));
 }
 
 /**
@@ -301,24 +304,24 @@ function keepBesideVideo(style: TitleStyleOptions, document: DocumentContext): T
 function centreAboveVideo(
   style: TitleStyleOptions,
   on: TitleLinesOn,
-  { highest, nudge }: { highest: number; nudge: number },
+  highest: number,
   { layout, options, playRes, cardInset }: DocumentContext,
 ): TitleStyleOptions {
   const video = videoBandOf(layout, { ...options, cardInset }, playRes);
   const boxes = titleRowBoxes(style, on);
   if (!video || boxes.length === 0 || style.edgeX !== undefined || playRes.x * 16 === playRes.y * 9)
     return style;
-  const top = Math.min(...boxes.map((box) => box.top)) - nudge;
-  const below = video.top - Math.max(...boxes.map((box) => box.bottom)) + nudge;
+  const top = Math.min(...boxes.map((box) => box.top));
+  const below = video.top - Math.max(...boxes.map((box) => box.bottom));
   const up = Math.floor(Math.min((top - below) / 2, top - highest));
-  return below < 0 || up <= 0 ? style : movedUp(style, up);
+  return below < 0 || up <= 0 ? style : movedDown(style, -up);
 }
 
-function movedUp(style: TitleStyleOptions, up: number): TitleStyleOptions {
+function movedDown(style: TitleStyleOptions, down: number): TitleStyleOptions {
   const lines = titleLinesOf(style).map((line) => ({
     ...line,
-    top: line.top - up,
-    ...(line.rows && { rows: line.rows.map((row) => ({ ...row, marginV: row.marginV - up })) }),
+    top: line.top + down,
+    ...(line.rows && { rows: line.rows.map((row) => ({ ...row, marginV: row.marginV + down })) }),
   }));
   return withTitleLines(style, lines);
 }
@@ -343,7 +346,7 @@ function centreOnCard(
   const isUpright = playRes.x * 16 === playRes.y * 9;
   const [highest, lowest] = isUpright ? [CLEAR_TOP, CLEAR_BOTTOM] : [TOP_EDGE, BOTTOM_EDGE];
   const middle = (playRes.y + scalePlayResPx(highest, scale) - scalePlayResPx(lowest, scale)) / 2;
-  return movedUp(style, Math.round((top + bottom) / 2 - middle));
+  return movedDown(style, Math.round(middle - (top + bottom) / 2));
 }
 
 /**
@@ -361,57 +364,41 @@ function columnRoom(
   return alignment === 8 ? playRes.x : playRes.x - x;
 }
 
-/** Wraps long lines, fills the width when the user chose that, and makes room for enlarged words. */
+/** Gives the lines the rows and sizes that fit their room. */
 function fitLines(
   style: TitleStyleOptions,
-  { title, texts, on, measures, margin, colours }: TitleContent,
+  { title, texts, measures, margin, colours }: TitleContent,
   { decor, plan, base, lines: looks }: TitleLook,
   /**
-   * `floorY` is the lowest end of the title. `bottom` also leaves room for the hashtags; it isn't used for filling the
-   * width, since filled titles would become smaller. `beside` is the least margin on each side.
+   * `floorY` is the lowest end of the title. `bottom` also leaves room for the hashtags. `beside` is the least margin on
+   * each side.
    */
   {
     floorY,
     bottom,
-    minTop,
     beside,
-  }: { floorY: number | null; bottom: number; minTop: number; beside: number },
-  document: DocumentContext,
+    ...limits
+  }: { floorY: number | null; bottom: number; beside: number } & Pick<TitleRoom, 'spare' | 'minTop'>,
+  { column, playRes, layout, options }: DocumentContext,
 ): TitleStyleOptions {
-  const { column, playRes } = document;
-  const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => {
+  const measured = TITLE_LINES.map((line) => {
     const measure = measures[line];
     // A box is as high as its row, and low titles keep their place.
     const hasRowHeight = looks[line].borderStyle === 3 || floorY === null;
-    return (
-      measure && { ...measure, ...(hasRowHeight && { ink: undefined }), endsLong: title.room !== undefined }
-    );
+    return measure && { ...measure, ...(hasRowHeight && { ink: undefined }) };
   });
-  const room = style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin;
-  const width = {
-    playResX: column ? columnRoom(column, style, colours, playRes, title.room) : room,
-    margin: Math.max(margin, beside),
+  const frameWidth = column ? columnRoom(column, style, colours, playRes, title.room) : playRes.x;
+  const outline = base.outline + titleLayersExtraOutline(plan);
+  const room = {
+    width: (style.wrapWidth ?? frameWidth - 2 * Math.max(margin, beside)) - 2 * outline,
     spacing: decor.spacing,
-    outline: base.outline + titleLayersExtraOutline(plan),
+    ...limits,
+    floorY: bottom,
+    fills: title.fit === true && floorY !== null,
+    captionSize: getCaptionStyleOptions(layout, { ...captionOptionsIn(layout, options), playRes }).fontSize,
   };
-  const fit = title.fit === true && floorY !== null;
-  const captionLook = { ...captionOptionsIn(document.layout, document.options), playRes };
-  const { fontSize: captionSize } = getCaptionStyleOptions(document.layout, captionLook);
-  const chosenSize = Math.min(style.line1Size, style.line2Size);
-  const leastSize = document.options.titleCard
-    ? LEAST_SHARE.onCard * captionSize
-    : title.room
-      ? clamp(captionSize, LEAST_SHARE.ofChosen * chosenSize, chosenSize)
-      : undefined;
-  const wrapped =
-    title.mode === 'fixed'
-      ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit, leastSize, captionSize })
-      : null;
-  const filled = fit ? fitTitleStyle(style, lines, { ...width, floorY, line2On: on.line2 }) : style;
-  const fitted = wrapped ?? filled;
-  if (!titleWordLooks(title.emphasisKeywords)) return fitted;
-  const growOf = (text: string) => tallestWord(text, title.emphasisKeywords) - 1;
-  return growTitleRows(fitted, texts, growOf, { floorY: bottom, minTop });
+  const lines = TITLE_LINES.map((line) => texts[line]);
+  return layOutTitle(style, lines, measured, room, (row) => tallestWord(row, title.emphasisKeywords) - 1);
 }
 
 /** By how much the captions below a title in the middle stand higher than usual. */
@@ -423,6 +410,7 @@ function captionRise({ positionPreset }: TitleLike, { options, scale }: Document
 /** The lowest end of the title in pixels of the document's grid; null when there is no limit. */
 function fitFloor(
   style: TitleStyleOptions,
+  size: number,
   title: TitleLike,
   { lines }: TitleLook,
   { layout, options, playRes, scale, cardInset }: DocumentContext,
@@ -448,8 +436,7 @@ function fitFloor(
   const reach = titleLookExtent(lowest && lines[lowest]);
   const videoTop = video?.top ?? scaled + scalePlayResPx(VIDEO_GAP, scale);
   const free =
-    FREE_SHARE[isUpright ? 'upright' : 'other'] *
-    Math.sqrt(scalePlayResPx(USUAL_SIZE, scale) / Math.max(style.line1Size, style.line2Size));
+    FREE_SHARE[isUpright ? 'upright' : 'other'] * Math.sqrt(scalePlayResPx(USUAL_SIZE, scale) / size);
   const above = videoTop - Math.round(videoTop * free + reach);
   return above < scalePlayResPx(MIN_FLOOR, scale) ? scaled : Math.min(scaled, above);
 }

@@ -12,7 +12,7 @@ import { estimateCharEm } from '#shared/char-width.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import { sizeBoostOf } from '#shared/translation.ts';
 import { CAPTION_SAFE_BOTTOM, getCaptionAnchor } from '../style/text-style.ts';
-import { fitSize, lineWidth } from '../titles/title-fit.ts';
+import { sizeForWidth } from '../titles/title-fit.ts';
 import { wrapTitleRows } from '../titles/title-rows.ts';
 import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import type { DrawnCaption } from './caption-lines.ts';
@@ -157,10 +157,7 @@ function foldTranslation(
     emPx: 103,
   };
   const available = playRes.x - marginL - marginR;
-  const rows = text.includes('\\N') ? text.split('\\N') : wrapTitleRows(measured, fontSize, available, 0, 2);
-  const sizes = rows.map((row) => {
-    const line = { ...measured, text: row };
-    return lineWidth(line, fontSize, 0) > available ? fitSize(line, fontSize, available, 0, 0) : fontSize;
-  });
-  return { rows, size: Math.min(...sizes) };
+  const rows = text.includes('\\N') ? text.split('\\N') : wrapTitleRows(measured, fontSize, available, 2);
+  const sizes = rows.map((row) => Math.floor(sizeForWidth({ ...measured, text: row }, available, 0)));
+  return { rows, size: Math.min(fontSize, ...sizes) };
 }

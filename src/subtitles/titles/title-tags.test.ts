@@ -42,11 +42,9 @@ test('the row stands under the title, its look and its enlarged words', () => {
 });
 
 test('title and row are lifted, then shrunk together, until they end above the floor', () => {
-  const aboveFloor = (floorY: number, more = {}) => titleTagsFit(style, on, { floorY, minTop: 90, ...more });
+  const aboveFloor = (floorY: number) => titleTagsFit(style, on, { floorY, minTop: 90 });
   expect(aboveFloor(573)).toBe(style);
   expect(aboveFloor(500)).toEqual({ ...style, line1MarginV: 227, line2MarginV: 327 });
-  expect(aboveFloor(500, { nudge: 40 }).line1MarginV).toBe(267);
-  expect(aboveFloor(500, { nudge: -40 }).line1MarginV).toBe(227);
   const shrunk = aboveFloor(300);
   expect(shrunk.line1MarginV).toBe(90);
   expect(titleBlockBottom(shrunk, on) + titleTagsReserve(shrunk, on)).toBeLessThanOrEqual(300);

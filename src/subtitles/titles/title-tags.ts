@@ -119,21 +119,17 @@ export function titleTagsFit(
     floorY,
     minTop = 0,
     scale = 1,
-    nudge = 0,
     extra = 0,
   }: {
     floorY: number | null;
     minTop?: number;
     scale?: number;
-    /** How far the user moved the title. Moving it down also moves the limit. */
-    nudge?: number;
     extra?: number;
   },
 ): TitleStyleOptions {
   if (floorY === null || !Number.isFinite(floorY) || !(on.line1 || on.line2)) return style;
-  const floor = floorY + Math.max(0, nudge);
   const overflow = (shape: TitleStyleOptions) =>
-    titleBlockBottom(shape, on) + titleTagsReserve(shape, on, scale, extra) - floor;
+    titleBlockBottom(shape, on) + titleTagsReserve(shape, on, scale, extra) - floorY;
   if (overflow(style) <= 0) return style;
 
   const blockTop = titleBlockTop(style, on);
@@ -143,7 +139,7 @@ export function titleTagsFit(
 
   const top = blockTop - lift;
   const span = titleBlockBottom(lifted, on) - top + smallestSize(linesOn(lifted, on)) * TITLE_TAG_RATIO;
-  let ratio = Math.max(0, (floor - gapOf(scale, extra) - top) / span);
+  let ratio = Math.max(0, (floorY - gapOf(scale, extra) - top) / span);
   let shrunk = reshapeTitleBlock(lifted, on, top, top, ratio);
   // Rounding can leave the block a few pixels too tall, so it shrinks in small steps until it fits.
   for (let step = 0; step < 32 && ratio > 0 && overflow(shrunk) > 0; step += 1) {

@@ -9,13 +9,12 @@ import { splitLabel } from '#shared/scratch/prices.ts';
  * them.
  */
 const ROOMS = [10.5, 14] as const;
-/** Looks for words that need more than two rows. All begin higher, and a smaller one has room for more words. */
-const LONG_LOOKS = [
+/** The same for words that need more than two rows. They have smaller letters. */
+const LONG_ROOMS = [
   { rows: 3, room: ROOMS[0] },
-  { rows: 4, room: 12, scale: 90 },
-  { rows: 5, room: 15, scale: 74 },
+  { rows: 4, room: 12 },
+  { rows: 5, room: 15 },
 ] as const;
-const RAISED = { offsetY: -6 };
 
 /** How closely the two words belong together between which the lines break. */
 function tearOf([first = '', second]: readonly string[]): number {
@@ -27,7 +26,7 @@ function tearOf([first = '', second]: readonly string[]): number {
 const joinedAsIn = (text: string, rows: readonly string[]) =>
   rows.reduce((joined, row) => (text.includes(joined + row) ? joined + row : `${joined} ${row}`), '');
 
-type TitleLines = Pick<TitleBlock, 'line1' | 'line2' | 'offsetY' | 'scale'>;
+type TitleLines = Pick<TitleBlock, 'line1' | 'line2'>;
 
 /** Breaks a hook as captions are broken. A line wider than the title would be broken a second time. */
 export function titleLinesOf(hook: string): TitleLines {
@@ -38,16 +37,15 @@ export function titleLinesOf(hook: string): TitleLines {
   });
   const [least] = fitting.toSorted((one, other) => tearOf(one) - tearOf(other));
   const sound = fitting.find((lines) => tearOf(lines) < TORN) ?? least;
-  // In some fonts, a wide line takes another row.
-  if (sound) return { line1: sound[0], line2: sound[1], ...(sound.some(isWide) && RAISED) };
+  if (sound) return { line1: sound[0], line2: sound[1] };
 
-  for (const { rows, room, ...look } of LONG_LOOKS) {
+  for (const { rows, room } of LONG_ROOMS) {
     const lines = layoutPhraseLines(hook, room, rows, true);
     const half = Math.floor(rows / 2);
     if (!lines) continue;
     const [upper, lower] = [lines.slice(0, half), lines.slice(half)].map((part) => joinedAsIn(hook, part));
-    return { line1: upper, line2: lower, ...RAISED, ...look };
+    return { line1: upper, line2: lower };
   }
   const [upper, lower] = splitLabel(hook);
-  return { line1: upper, line2: lower, ...RAISED, scale: LONG_LOOKS[2].scale };
+  return { line1: upper, line2: lower };
 }
