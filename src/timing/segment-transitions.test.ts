@@ -63,7 +63,7 @@ test('blended transitions take less than half of a short piece', () => {
   expect(graph).toBe(
     '[0:v]null[vtr];[vtr]setpts=PTS-STARTPTS,setsar=1,fps=29.97,settb=AVTB,format=yuv444p[trb];' +
       'movie=a.png,scale=270:480:out_range=tv,setsar=1,fps=29.97,settb=AVTB,format=yuv444p[tra];' +
-      '[tra][trb]xfade=transition=fade:duration=0.4:offset=-0.017[v]',
+      '[tra][trb]xfade=transition=fade:duration=0.4:offset=-0.000001[v]',
   );
 });
 

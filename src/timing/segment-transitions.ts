@@ -182,10 +182,10 @@ export function appendFreezeTransition(
   { transitionSeconds, width, height, frameRate, before }: Blend,
 ): string {
   if (!isFreezeTransition(step.in) || !(transitionSeconds > 0) || !FINAL_LABEL.test(graph)) return graph;
-  // Begins half a frame early, which needs a finer time base: in a slide that is only just beginning, ffmpeg draws the
+  // Begins a microsecond early, which needs a finer time base: in a slide that is only just beginning, ffmpeg draws the
   // first column or row from outside the picture, bright green.
   const same = `setsar=1,fps=${decimalText(frameRate)},settb=AVTB,format=yuv444p`;
-  const length = `duration=${decimalText(transitionSeconds)}:offset=${decimalText(milliseconds(-0.5 / frameRate))}`;
+  const length = `duration=${decimalText(transitionSeconds)}:offset=-0.000001`;
   const expression = step.in === 'flip' ? `:expr='${FLIP_EXPR}'` : '';
   return [
     graph.replace(FINAL_LABEL, '[vtr]'),
