@@ -100,7 +100,7 @@ async function askForMore({ standIn, keyboard, sees, press, picture, calls, card
   await picture('ask');
   const mend = standIn.fail('/api/recommend', 'cut');
   await press('장면 찾기');
-  await sees('AI 추천을 받지 못했어요');
+  await sees('전에 맡긴 추천을 기다리고 있어요');
   await picture('failed');
   mend();
   await press('다시 추천받기');
@@ -204,7 +204,7 @@ async function cutWithoutPlan(walk: Walk) {
     new MutationObserver(() => {
       if (body.textContent.includes(notice)) body.dataset.told = '';
     }).observe(body, { subtree: true, childList: true, characterData: true });
-  }, 'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요');
+  }, '전에 맡긴 AI 계획을 기다리고 있어요');
   await press('다듬기 시작');
   await sees('검토할 것');
   await page.waitForSelector('body[data-told]');

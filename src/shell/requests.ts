@@ -46,8 +46,11 @@ export interface ShellRequests {
   'qx:shorts:jobs:quit-losses': (payload: { reload: boolean }) => QuitLoss[];
   /** Takes the ids of orders whose answers the page couldn't use. The same wishes then get them again. */
   'qx:shorts:orders:give-back': (ids: readonly string[]) => void;
-  /** Whether this project still gets something by itself that was ordered before. */
-  'qx:shorts:orders:coming': (projectId: string) => boolean;
+  /**
+   * Whether this project still gets something by itself that was ordered before. Without an id: whether something comes that
+   * belongs to no project.
+   */
+  'qx:shorts:orders:coming': (projectId?: string) => boolean;
   /** Names what the user has ordered and can't get any more. Each order is named once. */
   'qx:shorts:orders:missed': () => OrderName[];
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;

@@ -165,8 +165,21 @@ export function pickComments(body: unknown): AiComment[] | null {
   return picked?.length ? picked : null;
 }
 
+interface Failure {
+  reason: string;
+  limit?: string;
+  unsent?: true;
+  refunded?: true;
+}
+
 /** `reason` decides what becomes of the request, for which a limit is like a busy server. The user is told the limit. */
-export const reasonForUser = ({ reason, limit }: { reason: string; limit?: string }) => limit ?? reason;
+export const reasonForUser = ({ reason, limit }: Failure) => limit ?? reason;
+
+/** The same for a result that is fetched without another press. With "late", only the answer was lost. */
+export const reasonOrLate = (failure: Failure) =>
+  ['unavailable', 'upstream'].includes(failure.reason) && !failure.unsent && !failure.refunded
+    ? 'late'
+    : reasonForUser(failure);
 
 export function reasonOf(status: number, body: unknown): string {
   const error = asRecord(body)?.error;

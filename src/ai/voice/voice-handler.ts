@@ -20,7 +20,7 @@ import { getRateAudioFilter } from '#timing/segment-speed.ts';
 import type { AiCreateClient, AiFailure, JobAnswer } from '../create/ai-create-client.ts';
 import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
 import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
-import { type DoneJob, reasonForUser } from '../create/pick-job.ts';
+import { type DoneJob, reasonOrLate } from '../create/pick-job.ts';
 import { NEVER_RECEIVED, newStamp } from '../create/result-files.ts';
 import type { AiMadeStore } from '../made/made-store.ts';
 import { dubFilter, planDubTrack } from './dub-track.ts';
@@ -156,7 +156,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     // What can never be received would stand in the way of the next press, which orders another one.
     if (NEVER_RECEIVED.includes(fetched.reason)) await ledger.end(jobId);
     // The reason "failed" would tell the user to check the recording, but here only the download failed.
-    return fetched.reason === 'failed' ? failed('retry') : fetched;
+    return fetched.reason === 'failed' ? failed('late') : fetched;
   }
 
   async function keepNarration(
@@ -219,7 +219,7 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     wish?: unknown,
   ): Promise<JobAnswer> {
     const job = await client.create(asked, { onlyOpen: onlyOpen === true, wish });
-    if (!job.ok) return { ...job, reason: reasonForUser(job) };
+    if (!job.ok) return { ...job, reason: reasonOrLate(job) };
     return job.status === 'done' ? job : client.poll(job.jobId);
   }
 

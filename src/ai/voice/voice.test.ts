@@ -64,7 +64,6 @@ test('a line is hurried a little, then cut, and the last one plays whole', () =>
 const LINES = [0, 0.5, 4].map((start) => ({ start, end: start + 0.5, text: 'hi' }));
 /** After a lost answer, no refusal says anything about the result. */
 const REFUSALS: [Reply, string][] = [
-  ['drop', 'unavailable'],
   [401, 'auth'],
   [{ status: 503, json: { error: 'off' } }, 'off'],
   [404, 'notfound'],
@@ -81,8 +80,8 @@ test.each(SOUNDS)('$step is ordered once, whatever happens until it is stored', 
   expect([await voice(onlyOpen), standIn.requests()]).toEqual([{ ok: false, reason: 'gone' }, []]);
   // The download fails as long as it is tried, then the answer is lost, and then the server refuses.
   standIn.fail('GET /results/*', 500, 4);
-  expect(await voice(asked)).toEqual({ ok: false, reason: 'retry' });
-  for (const [reply, reason] of REFUSALS) {
+  expect(await voice(asked)).toEqual({ ok: false, reason: 'late' });
+  for (const [reply, reason] of [['drop', 'late'], ...REFUSALS] as const) {
     standIn.fail('POST /api/ai-create', reply, 1);
     expect(await voice(asked)).toMatchObject({ ok: false, reason });
   }
@@ -151,7 +150,7 @@ test('a consent gives one voice, also after a lost answer, a restart and another
     expect(await voice({ ...create, ...change })).toEqual({ ok: false, reason });
   expect(standIn.requests()).toEqual([]);
 
-  for (const [reply, reason] of REFUSALS) {
+  for (const [reply, reason] of [['drop', 'unavailable'], ...REFUSALS] as const) {
     standIn.fail('/api/ai-voice', reply, 1);
     expect(await voice(create)).toMatchObject({ ok: false, reason });
   }

@@ -79,7 +79,7 @@ test('waits for a song for as long as the server makes it, and keeps the one bef
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('one'), seconds: 120 }, { index: 1 }]);
 
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }, { url: 'broken' }] });
-  expect(await make()).toEqual({ ok: false, reason: 'download' });
+  expect(await make()).toEqual({ ok: false, reason: 'late' });
   expect(files()).toEqual(['1.mp3', '2.mp3', 'take.json']);
   client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }] });
   expect((await make()).versions).toMatchObject([{ audioBase64: btoa('new') }]);
@@ -256,7 +256,7 @@ test('a song is paid for once, whatever comes between the press and the library'
   // What the server may never have taken isn't ordered at the next start.
   const themed = (theme: string) => ({ ...request, song: { ...request.song, theme } });
   const mend = standIn.fail('POST /api/ai-create', 'drop');
-  expect(await songs.make(themed('여름 노래'))).toEqual({ ok: false, reason: 'unavailable' });
+  expect(await songs.make(themed('여름 노래'))).toEqual({ ok: false, reason: 'late' });
   songs = open(against.restart());
   songs.fetchLost();
   await songs.idle();

@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { pickCreate } from '#ai/create/pick-create.ts';
-import { reasonForUser } from '#ai/create/pick-job.ts';
+import { reasonOrLate } from '#ai/create/pick-job.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { NEVER_RECEIVED } from '#ai/create/result-files.ts';
 import { isUnsure, obstacleFor } from '#ai/create/until-settled.ts';
@@ -161,8 +161,8 @@ export function createSongHandlers({
     const { option, song, lostAt, heard = [] } = wish;
     const user = account();
     const job = await ask(client, wish, user);
-    if (!job.ok) return failed(reasonForUser(job));
-    if (job.status !== 'done') return failed('upstream');
+    if (!job.ok) return failed(reasonOrLate(job));
+    if (job.status !== 'done') return failed('late');
     const { jobId, songs = [], missed } = job;
     if (songs.length === 0) {
       await client.ack(jobId);
@@ -180,7 +180,7 @@ export function createSongHandlers({
       } else if (NEVER_RECEIVED.includes(fetched.reason)) unusable = fetched.reason;
       else {
         await discard(files);
-        return failed(['canceled', 'space'].includes(fetched.reason) ? fetched.reason : 'download');
+        return failed(fetched.reason === 'space' ? 'space' : 'late');
       }
     }
     if (unusable && files.length === 0) {
@@ -290,7 +290,7 @@ export function createSongHandlers({
       const { song, onlyOpen } = asRecord(payload) ?? {};
       const request = { kind: 'music', option: 'song-lyrics', song } as const;
       const job = await client.create(request, { onlyOpen: onlyOpen === true });
-      if (!job.ok) return failed(reasonForUser(job));
+      if (!job.ok) return failed(reasonOrLate(job));
       return job.status === 'done' && job.lyrics
         ? { ok: true as const, lyrics: job.lyrics }
         : failed('upstream');

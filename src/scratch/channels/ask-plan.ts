@@ -1,6 +1,6 @@
 /** Asks the server for a script, for question cards before it, or for other versions of a finished video. */
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
-import { reasonForUser } from '#ai/create/pick-job.ts';
+import { reasonForUser, reasonOrLate } from '#ai/create/pick-job.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { asRecord } from '#shared/record.ts';
@@ -18,7 +18,9 @@ async function written<Result>(
   read: (value: unknown) => Result | null,
 ) {
   const job = await client.create({ kind: 'scratch', ...request }, { onlyOpen: onlyOpen === true });
-  if (!job.ok) return { ...failed(reasonForUser(job)), refunded: job.refunded };
+  // The page fetches scripts by itself.
+  const reasonOf = field === 'plan' ? reasonOrLate : reasonForUser;
+  if (!job.ok) return { ...failed(reasonOf(job)), refunded: job.refunded };
   // The answer to a repeated request contains only the address of the result.
   const result = job.status === 'done' ? read(job[field] ?? (await client.fetchJson(job.url))) : null;
   if (!result) return { ...failed('retry'), refunded: undefined };

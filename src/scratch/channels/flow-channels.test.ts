@@ -706,7 +706,7 @@ test('a script whose answer was lost is read from its address, and one that is n
   const { ask, scratch, standIn } = await setUp();
   const request = { template: 'product', seconds: 30, input: { text: '텀블러' } };
   scratch.cut('plan', 'after');
-  expect(await ask('plan', request)).toMatchObject({ ok: false, reason: 'unavailable' });
+  expect(await ask('plan', request)).toMatchObject({ ok: false, reason: 'late' });
   const open = { ...request, onlyOpen: true };
   const { plan, planId } = await ask('plan', open);
   expect(await ask('plan', open)).toEqual({ ok: false, reason: 'gone' });

@@ -16,7 +16,7 @@ interface CallOptions extends Pick<ServerCall, 'maxBytes' | 'wish' | 'onlyOpen'>
   token?: string;
 }
 
-/** Returns null when the server wasn't asked or didn't answer. */
+/** Returns null when the server certainly hasn't got the request. */
 export type ChurchCall = (
   path: ServerAddress,
   json?: unknown,
@@ -38,6 +38,8 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
     // Nothing was sent, but not for want of a connection.
     if (answer.kind === 'no-space') return { status: 507, body: null, fields: { error: 'space' } };
     if (answer.kind === 'not-open') return { status: 410, body: null, fields: { error: 'gone' } };
+    // As if a gateway had given up on the server.
+    if (answer.kind === 'unanswered') return { status: 504, body: null, fields: {} };
     if (answer.kind === 'too-big' || answer.kind === 'malformed')
       return { status: 200, body: null, fields: {} };
     if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;

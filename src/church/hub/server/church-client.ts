@@ -100,7 +100,7 @@ export function createChurchClient(server: Pick<OwnServer, 'call' | 'accessToken
       const token = await server.accessToken();
       if (!token) return { ok: false, reason: 'login' };
       const reply = await call('/api/ai-create', body, { ...THUMB_LIMITS, token });
-      if (!reply) return { ok: false, reason: 'network' };
+      if (!reply || reply.status === 504) return { ok: false, reason: 'network' };
       const { status, fields } = reply;
       if (status === 200 && reply.body !== null) return { ok: true, status, body: reply.body };
       if (isRefusal(reply, 507, 'space')) return { ok: false, reason: 'space' };

@@ -33,7 +33,17 @@ export type LyricSyncAnswer =
   | ({ ok: true } & LyricSyncResult)
   | {
       ok: false;
-      reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'gone' | 'space' | 'failed';
+      /** With "late", only the answer was lost. */
+      reason:
+        | 'invalid'
+        | 'church_account'
+        | 'unreachable'
+        | 'late'
+        | 'off'
+        | 'no_words'
+        | 'gone'
+        | 'space'
+        | 'failed';
     };
 
 interface Mode {
@@ -106,6 +116,8 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   );
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };
+  // The server names its own reasons.
+  if (reply.status >= 500 && reply.fields.error === undefined) return { ok: false, reason: 'late' };
   const result = reply.status === 200 && read(reply.fields);
   if (result) return { ok: true, ...result };
   if (isRefusal(reply, 410, 'gone')) return { ok: false, reason: 'gone' };

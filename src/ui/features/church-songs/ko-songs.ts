@@ -62,6 +62,7 @@ export const FORM = {
   },
   write: 'AI로 가사 쓰기',
   rewrite: '가사 새로 쓰기',
+  coming: stillComing('가사'),
   came: cameBehind('가사'),
 } as const;
 
@@ -76,6 +77,7 @@ export const LYRICS = {
   make: '노래 만들기',
   remake: '노래 다시 만들기',
   making: '노래를 만들고 있어요. 몇 분 걸릴 수 있고, 다른 화면에 가 있어도 돼요',
+  coming: stillComing('노래'),
 } as const;
 
 export const TAKES = {
@@ -95,8 +97,6 @@ export const TAKES = {
 } as const;
 
 const REASONS = {
-  canceled: stillComing('노래'),
-  download: stillComing('노래'),
   space: '디스크에 자리가 없어요. 자리를 비우면 노래가 저절로 들어가요',
   account: ofOtherAccount('노래'),
   missing: orderAnew('이 노래는 이제 남아 있지 않아요'),

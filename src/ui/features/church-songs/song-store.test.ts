@@ -53,7 +53,7 @@ test('lyrics whose answer was lost arrive by themselves, behind those that the u
   auth.set({ state: { signedIn: true, email: 'one' } as never });
   const isLost = new Set(['봄', '여름']);
   const songLyrics = vi.fn(async ({ song, onlyOpen }: { song: SongForm; onlyOpen?: true }) => {
-    if (isLost.has(song.theme) && !onlyOpen) return { ok: false, reason: 'unavailable' };
+    if (isLost.has(song.theme) && !onlyOpen) return { ok: false, reason: 'late' };
     return { ok: true, lyrics: { verse1: [song.theme], chorus: [], verse2: [] } };
   });
   vi.stubGlobal('qxDesktop', { church: { songLyrics } });
@@ -63,7 +63,7 @@ test('lyrics whose answer was lost arrive by themselves, behind those that the u
     return [sheet.verse1, earlierOf().map(({ verse1 }) => verse1), failure];
   };
   await write('봄');
-  expect(shown()).toMatchObject(['', [], { step: 'lyrics' }]);
+  expect(shown()).toEqual(['', [], null]);
   await vi.advanceTimersByTimeAsync(2000);
   expect(shown()).toEqual(['봄', [], null]);
   await write('여름');

@@ -58,13 +58,16 @@ songs.subscribe(() => {
   writeKept(STORAGE_KEY, { typed, sheet, earlierSheets, lostLyrics, isAccompaniment });
 });
 
-/** `work` returns the reason when it fails. */
+/** `work` returns the reason when it fails. With "late", the result comes by itself, which the screen says. */
 async function run(step: SongStep, work: () => Promise<string | undefined>): Promise<void> {
   const busy = (isOn: boolean) =>
     step === 'keep' ? { isKeeping: isOn } : ({ running: isOn ? step : null } as const);
   songs.set({ ...busy(true), failure: null, note: null });
   const reason = await work().catch(() => 'failed');
-  songs.set({ ...busy(false), ...(reason && { failure: { step, text: songFailureText(reason) } }) });
+  songs.set({
+    ...busy(false),
+    ...(reason && reason !== 'late' && { failure: { step, text: songFailureText(reason) } }),
+  });
 }
 
 /** The list of songs is asked for and changed by one at a time, so that an earlier answer never replaces a later one. */
@@ -130,7 +133,6 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
   if (!isLost()) return true;
   songs.set({ lostLyrics: withoutLost(lost) });
   if (!answer.ok) return true;
-  if (songs.get().failure?.step === 'lyrics') songs.set({ failure: null });
   layIn(sheetOf(answer.lyrics), sheetNow() === null);
   noteSaved(answer);
   return true;
@@ -165,6 +167,7 @@ export const makeSong = (form: SongForm) =>
     const heard = songs.get().heard.map(({ takeId }) => takeId);
     const song = { ...form, lyrics: lyricsOf(sheet) };
     const answer = await signedCall(() => church().songMake({ option, song, heard }));
+    if (!answer.ok && answer.reason === 'late') songs.set({ isComing: true });
     if (!answer.ok) return answer.reason ?? 'failed';
     await findHeard();
     await noteChanged(['music']);

@@ -1,6 +1,7 @@
 import { Music, Sparkles, Undo2 } from 'lucide-react';
 import { useEffect } from 'react';
 import { LYRIC_SECTIONS, SECTION_LINES, SONG_MAX } from '#ai/create/pick-song.ts';
+import { userKey } from '#ui/account/auth-store.ts';
 import { useChurch } from '#ui/features/church-home/church-store.ts';
 import { Named } from '#ui/features/church-home/fields.tsx';
 import { SERVER } from '#ui/features/church-home/ko-church.ts';
@@ -39,7 +40,8 @@ const FIRST_FORM: Omit<SongForm, 'name'> = {
 
 export function SongsScreen() {
   const state = useStore(songs, (all) => all);
-  const { typed, sheet, note, isAccompaniment, heard, running, isKeeping, isComing, failure } = state;
+  const { typed, sheet, note, lostLyrics, isAccompaniment, heard, running, isKeeping, isComing, failure } =
+    state;
   const { church } = useChurch();
   useEffect(followHeard, []);
   const hasNoServer = useServerLack() === 'none';
@@ -48,6 +50,9 @@ export function SongsScreen() {
   const off = (hasNoServer && SERVER.none(SONGS.needsServer)) || (running && SONGS.busy) || missing;
   const isWritten = hasWords(sheet);
   const isMaking = running === 'make' || (isComing && failure?.step !== 'make');
+  const areLyricsLost = lostLyrics.some(({ user }) => user === userKey());
+  const told =
+    (isWritten && note) || (areLyricsLost && !running && failure?.step !== 'lyrics' && FORM.coming);
   const fault = LYRIC_SECTIONS.map((section) => sectionFault(sheet, section)).find(Boolean);
   return (
     <div className={styles.screen}>
@@ -67,7 +72,7 @@ export function SongsScreen() {
             {isWritten ? FORM.rewrite : FORM.write}
           </Button>
           {missing && <p>{missing}</p>}
-          {note && isWritten && <OutcomeLine outcome={{ text: note }} />}
+          {told && <OutcomeLine outcome={{ text: told }} />}
         </Step>
         <div className={styles.screen}>
           <Step step="make" title={LYRICS.title} hint={LYRICS.hint}>
@@ -104,7 +109,12 @@ export function SongsScreen() {
               </Button>
             </div>
             {isWritten && fault && <OutcomeLine outcome={{ text: fault, failed: true }} />}
-            {isMaking && <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />}
+            {isMaking && (
+              <StatusRow
+                text={running === 'make' ? LYRICS.making : LYRICS.coming}
+                progress={{ percent: null, label: LYRICS.make }}
+              />
+            )}
           </Step>
           {heard.length > 0 && <Takes heard={heard} isBusy={isKeeping} />}
         </div>

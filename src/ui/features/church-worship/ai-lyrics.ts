@@ -224,6 +224,8 @@ export async function askAboutLyrics(): Promise<void> {
   keepAnswer(ORDERED_KEY, clip.id, order);
   const answer = await askForOthers(() => ask(request));
   const reason = answer.ok ? await layIn(order, answer) : (answer.reason ?? 'failed');
-  aiLyrics.set({ runningFor: null, failure: reason ? { clipId: clip.id, reason } : null });
+  // The panel says that lyrics come whose answer was lost.
+  const isFailure = reason && reason !== 'late';
+  aiLyrics.set({ runningFor: null, failure: isFailure ? { clipId: clip.id, reason } : null });
   if (!answer.ok) void fetchLater(clip.id);
 }

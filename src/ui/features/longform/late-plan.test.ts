@@ -21,7 +21,8 @@ test('a plan that comes after the cut was made without it becomes one more cut, 
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   vi.spyOn(pauses, 'wordsPlaced').mockResolvedValue(undefined as never);
   const plan = vi.fn(async (_: { held: HeldLongform }) => ({ ok: false, reason: 'unavailable' }));
-  vi.stubGlobal('qxDesktop', { shorts: { longform: { plan, supported: async () => true } } });
+  const shorts = { longform: { plan, supported: async () => true } };
+  vi.stubGlobal('qxDesktop', { shorts, orders: { areComing: async () => true } });
   editor.open({ ...sampleProject, clips: [] });
   const root = createRoot(document.createElement('div'));
   await act(async () => root.render(createElement(Screen)));

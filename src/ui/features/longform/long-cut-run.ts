@@ -28,6 +28,7 @@ import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import {
+  areComing,
   askForOthers,
   giveBack,
   keepAnswer,
@@ -115,7 +116,8 @@ async function askPlan(
   const maySettle = (reason === 'auth' || reason === 'terms') && takers.has(project.id);
   if (maySettle && (await answerRefusal(reason)).next === 'retry')
     return askPlan(project, { target, mustInclude }, held);
-  return { plan, answer, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
+  const note = NOTES[reason ?? ''] ?? ((await areComing(project.id)) ? PLAN_NOTES.coming : PLAN_NOTES.failed);
+  return { plan, answer, note };
 }
 
 /** Without a wish, no server is asked. A cut is made even if the plan fails. */

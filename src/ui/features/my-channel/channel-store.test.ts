@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { KEEP_MS } from '#channel/fetched-fields.ts';
 import { EXAMPLE } from './example.ts';
-import { PLANS } from './ko-my-channel.ts';
+import { PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
 
 test('a paid analysis is there again for who returns to its channel, and after the next start', async () => {
   const kept = new Map<string, string>();
@@ -59,24 +59,31 @@ test('a paid analysis is there again for who returns to its channel, and after t
   expect(kept.get('channel-analysis')).toBe('[]');
 });
 
-test('a plan that comes after all takes the place of the message that it hadn’t', async () => {
+test('a plan whose answer was lost takes the place of the message that it comes', async () => {
   const items: object[] = [{ id: 'p_000000000001' }];
   const list = async () => ({ ok: true, items: [...items], corrupt: false });
   const video = { id: 'aaaaaaaaaaa', title: 'sea', channelTitle: '', seenAt: '2026-01-01T00:00:00.000Z' };
   const saved = { list: async () => ({ ok: true, items: [video] }) };
-  const plan = async () => ({ ok: true, items: items.slice(0, 1) });
-  vi.stubGlobal('qxDesktop', { shorts: { channel: { plan, plans: { list } }, discover: { saved } } });
+  const plan = vi.fn(async (): Promise<object> => ({ ok: true, items: items.slice(0, 1) }));
+  const areComing = vi.fn(async () => true);
+  const shorts = { channel: { plan, plans: { list } }, discover: { saved } };
+  vi.stubGlobal('qxDesktop', { shorts, orders: { areComing } });
   const { auth } = await import('#ui/account/auth-store.ts');
   auth.set({ state: { signedIn: true } as never });
   const { channel, makePlans, readPlans } = await import('./channel-store.ts');
-  const failed = { text: '', failed: true };
-  channel.set({ planNote: failed, picked: [video.id], open: null });
   await readPlans();
+  channel.set({ picked: [video.id], open: null });
+  plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  await makePlans();
   await readPlans();
-  expect(channel.get()).toMatchObject({ planNote: failed, open: null });
+  expect(channel.get()).toMatchObject({ planNote: { text: PLANS.coming }, open: null });
   items.unshift({ id: 'p_000000000002' });
   await readPlans();
   expect(channel.get()).toMatchObject({ planNote: { text: PLANS.madeCount(1) }, open: 'p_000000000002' });
+  channel.set({ planNote: { text: PLANS.coming } });
+  areComing.mockResolvedValue(false);
+  await readPlans();
+  expect(channel.get().planNote).toEqual({ text: PLAN_FAILURES.failed, failed: true });
 
   // The core brings them once more to whoever presses just then.
   await makePlans();

@@ -25,7 +25,7 @@ import { auth, userKey } from '#ui/account/auth-store.ts';
 import { failureText, signedCall } from '#ui/account/signed-call.ts';
 import { keepInMindWhile } from '#ui/editor/project/activity.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
-import { keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
+import { areComing, keepAnswer, readAnswers } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore } from '#ui/kit/state/store.ts';
 import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
@@ -240,17 +240,23 @@ function isListed({ id }: ChannelPlan): boolean {
   return list?.ok === true && list.items.some((plan) => plan.id === id);
 }
 
+const failure = (reason?: string): Outcome => ({ text: failureText(PLAN_FAILURES, reason), failed: true });
+
+export const isPlanComing = ({ planNote }: Pick<ChannelState, 'planNote'>) => planNote?.text === PLANS.coming;
+
 export async function readPlans(): Promise<void> {
+  const isAwaited = isPlanComing(channel.get());
+  const isOver = isAwaited && !(await areComing());
   const [list, saved] = await Promise.all([
     qxDesktop!.shorts.channel.plans.list().catch(() => NOT_OK),
     qxDesktop!.shorts.discover.saved.list().catch(() => NOT_OK),
   ]);
-  const { list: before, planNote } = channel.get();
-  const late = list.ok && before?.ok && planNote?.failed && list.items.find((plan) => !isListed(plan));
+  const late = isAwaited && list.ok && channel.get().list?.ok && list.items.find((plan) => !isListed(plan));
   channel.set({
     list,
     unsaved: withoutStored(list.ok ? list.items : []),
     saved: saved.ok ? saved.items : [],
+    ...(isOver && { planNote: failure('failed') }),
     ...(late && { planNote: { text: PLANS.madeCount(1) }, open: late.id }),
   });
 }
@@ -275,10 +281,11 @@ export async function makePlans(): Promise<void> {
   }
   const rows = 'plans' in answer ? unsavedPlans(answer.plans, request, ++turns, Date.now()) : [];
   const reason = answer.reason === 'unsaved' && rows.length === 0 ? 'empty' : answer.reason;
+  const isComing = reason === 'unavailable' && (await areComing());
   const { unsaved, open } = channel.get();
   channel.set({
     isMaking: false,
-    planNote: { text: failureText(PLAN_FAILURES, reason), failed: true },
+    planNote: isComing ? { text: PLANS.coming } : failure(reason),
     unsaved: [...rows, ...unsaved],
     open: rows[0]?.id ?? open,
   });

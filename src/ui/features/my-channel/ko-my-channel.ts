@@ -1,4 +1,5 @@
-import { backTo, hereBefore } from '#shared/ko-earlier.ts';
+import { backTo, hereBefore, stillComing } from '#shared/ko-earlier.ts';
+
 export const CHANNEL = {
   title: '내 채널',
   tabs: [
@@ -64,6 +65,7 @@ export const PLANS = {
   make: '기획 만들기',
   needPick: '참고할 영상을 골라 주세요',
   madeCount: (count: number) => `기획 ${count}개를 만들었어요`,
+  coming: stillComing('기획'),
   known: hereBefore('기획'),
   list: '내 기획',
   loading: '기획을 읽고 있어요',

@@ -17,6 +17,7 @@ import styles from './channel.module.css';
 import {
   type ChannelState,
   channel,
+  isPlanComing,
   makePlans,
   markMade,
   readPlans,
@@ -31,12 +32,11 @@ const LOOK_MS = 5000;
 
 export function PlansTab({ state }: { state: ChannelState }) {
   useEffect(() => void readPlans(), []);
-  // The core fetches plans whose answer was lost.
-  const mayCome = state.planNote?.failed === true;
+  const isComing = isPlanComing(state);
   useEffect(() => {
-    const timer = mayCome && setInterval(readPlans, LOOK_MS);
+    const timer = isComing && setInterval(readPlans, LOOK_MS);
     return () => clearInterval(timer || undefined);
-  }, [mayCome]);
+  }, [isComing]);
   return (
     <div className={styles.plans}>
       <PlanForm state={state} />

@@ -186,7 +186,7 @@ export async function putOver(
   const answer = (await fromRecordings(clip, request, film)) ?? (await askVoice(voice.request));
   if (!answer.ok) {
     void fetchOrdered(key);
-    return failure(answer.failure);
+    return answer.isLate ? COMING : failure(answer.failure);
   }
   const outcome = 'path' in answer ? await lay(voice, answer) : failure(VOICE_FAILURES.retry!);
   void forgetOnceSaved(key);
@@ -210,7 +210,7 @@ export const speakNarration = () =>
     if (key) job.onStop(() => orderedVoices()[key] && setOrderedVoice(key, { user: userKey(), request }));
     const told = await speakLine(text, how);
     if (key && !told.ok) void fetchOrdered(key);
-    if (!told.ok) return failure(told.failure);
+    if (!told.ok) return told.isLate ? COMING : failure(told.failure);
     const trouble = await commit(job, () => [told.line], true);
     if (key) void forgetOnceSaved(key);
     if (!trouble) setFailed(job.clip, []);

@@ -158,11 +158,14 @@ export const REVOICE_TEXTS = {
   trimmed: (count: number) => `${count}줄은 길어서 끝이 잘렸어요`,
 };
 
+const NOT_HEARD = '소리가 오지 않았어요. 다시 해 주세요';
+
 /** Messages for voices that differ from those for pictures and videos. */
 export const VOICE_FAILURES: Readonly<Record<string, string | undefined>> = {
   invalid: '이 소리나 글로는 만들 수 없어요. 확인하고 다시 해 주세요',
   full: '목소리를 더 만들 수 없어요. 쓰지 않는 목소리를 지워 주세요',
-  retry: '소리가 오지 않았어요. 다시 해 주세요',
+  retry: NOT_HEARD,
+  late: NOT_HEARD,
   failed: '소리를 만들지 못했어요. 영상이나 녹음에 소리가 있는지 확인해 주세요',
   'add-failed': '소리를 저장하지 못했어요. 디스크 공간을 확인해 주세요',
 };

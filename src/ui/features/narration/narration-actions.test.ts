@@ -429,7 +429,7 @@ test('a text in the user’s own voice is read differently only when a line is r
 
 const earlierPaths = () =>
   narrating.get().earlierVoices[clip.id]?.map(({ narration: { path } }) => path) ?? [];
-const LOST = { ok: false, reason: 'unavailable' } as never;
+const LOST = { ok: false, reason: 'late' } as never;
 function useLateVoice() {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -461,11 +461,11 @@ test.each([
   },
 );
 
-test('once a lost voice waits at its clip, nothing says any more that the server didn’t answer', async () => {
+test('once a lost voice waits at its clip, nothing says any more that it is coming', async () => {
   useLateVoice();
   voice.mockResolvedValueOnce(LOST);
   await changeVoice('e1');
-  expect(told()).toBeTruthy();
+  expect(told()).toBe(REVOICE_TEXTS.coming);
   editor.dispatch({ type: 'remove-clip', clipId: clip.id });
   await vi.advanceTimersByTimeAsync(2000);
   editor.undo();

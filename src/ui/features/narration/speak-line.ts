@@ -10,8 +10,8 @@ import { NARRATION_TEXTS, VOICE_FAILURES } from './ko-narration.ts';
 import { audioSecondsOf, narrationAudioUrl, readNarration } from './narration-audio.ts';
 import type { Manner } from './narration-store.ts';
 
-/** `isRefused`: the next sentence would fail for the same reason. */
-type Unspoken = { ok: false; failure: string; isRefused?: true };
+/** `isLate`: only the answer was lost. `isRefused`: the next sentence would fail for the same reason. */
+type Unspoken = { ok: false; failure: string; isLate?: boolean; isRefused?: true };
 
 /** The user's voices have UUIDs as keys; no other key has this length. */
 export const isOwnVoice = (voice: string) => voice.length === 36;
@@ -25,7 +25,7 @@ export async function askVoice(request: AiVoiceRequest): Promise<VoiceEnd> {
     if (answer?.ok) return answer;
     const reason = answer?.reason ?? 'failed';
     const failure = VOICE_FAILURES[reason] ?? AI_FAILURES[reason];
-    if (failure) return { ok: false, failure };
+    if (failure) return { ok: false, failure, isLate: reason === 'late' };
     const refusal = await answerRefusal(reason);
     if (refusal.next === 'stop') return { ok: false, failure: refusal.text, isRefused: true };
   }

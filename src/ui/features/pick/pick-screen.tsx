@@ -30,7 +30,7 @@ import { PiecesDialog } from './cards/pieces-dialog.tsx';
 import { RecommendBand } from './cards/recommend-band.tsx';
 import { useSceneMusic } from './cards/use-scene-music.ts';
 import { askOf, type Offers } from './flow/ask-choices.ts';
-import { setFlow, useFlow } from './flow/flow-store.ts';
+import { setFlow, toldOf, useFlow } from './flow/flow-store.ts';
 import { askMoreCandidates, cancelRecommend } from './flow/recommend-run.ts';
 import { CHOICES, GENRE_NAMES, PICK, PIECES, RUN, VIEW } from './ko-pick.ts';
 import styles from './pick.module.css';
@@ -188,7 +188,8 @@ interface CardsProps extends PickScreenProps {
 function Cards(props: CardsProps) {
   const { project, session, offers, hasServer, cover, withScript, muted, onAsk, onEdit } = props;
   const [source, transcript] = [project.source!, project.transcript!];
-  const { busy, outcome, shown } = useFlow(project.id);
+  const flow = useFlow(project.id);
+  const { busy, shown } = flow;
   const [active, setActive] = useState<string | null>(null);
   const [bundleId, setBundleId] = useState<string | null>(null);
   const bundle = session.candidates.find(({ id }) => id === bundleId);
@@ -290,7 +291,7 @@ function Cards(props: CardsProps) {
             </Button>
           </p>
         ) : (
-          <OutcomeLine outcome={outcome} />
+          <OutcomeLine outcome={toldOf(flow)} />
         )}
       </div>
       {candidates.length === 0 && (

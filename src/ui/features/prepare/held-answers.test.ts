@@ -9,9 +9,9 @@ import { applyFlowCommands } from '#ui/editor/films/clip-steps.ts';
 import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { askOf } from '#ui/features/pick/flow/ask-choices.ts';
-import { flowOf, setFlow } from '#ui/features/pick/flow/flow-store.ts';
+import { flowOf, setFlow, toldOf } from '#ui/features/pick/flow/flow-store.ts';
 import { askMoreCandidates, askScenes } from '#ui/features/pick/flow/recommend-run.ts';
-import { RUN } from '#ui/features/pick/ko-pick.ts';
+import { ASK, RUN } from '#ui/features/pick/ko-pick.ts';
 import { takeHeldAnswers, takeHeldTranscript } from './held-answers.ts';
 
 test('a transcript that the project was saved with before a power cut waits no longer', async () => {
@@ -63,7 +63,7 @@ test('scenes that come by themselves are shown to whoever asks for them, and not
   const waiting: unknown[] = [];
   let latest: { candidates: RecommendCandidate[]; orders: string[] } | undefined;
   const held = { list: async () => ({}), take: async () => waiting.shift() ?? null, drop: async () => true };
-  vi.stubGlobal('qxDesktop', { held, shorts: { recommend } });
+  vi.stubGlobal('qxDesktop', { held, shorts: { recommend }, orders: { areComing: async () => true } });
   editor.open(sampleProject);
   onTestFinished(() => {
     vi.unstubAllGlobals();
@@ -94,10 +94,12 @@ test('scenes that come by themselves are shown to whoever asks for them, and not
   setFlow(id, { view: 'ai', draft: ask });
   expect([await come(ask, '30s', atFirst), await come(ask, '60s', atFirst)]).toEqual(['ai', 'cards']);
   expect(await press(ask)).toBe(2);
+  expect(toldOf(flowOf(id))).toEqual({ text: RUN.coming });
 
   // Who is writing another wish goes on, and then returns to the one whose scenes he hasn't seen.
   setFlow(id, { view: 'ai', draft: ask });
   expect(await come(surf)).toBe('ai');
+  expect(toldOf(flowOf(id))).toEqual({ text: RUN.cameBehind(ASK.cards) });
   expect(await press(surf)).toBe(0);
   expect(flowOf(id).view).toBe('cards');
   expect(await press(surf)).toBe(1);

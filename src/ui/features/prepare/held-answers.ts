@@ -58,6 +58,7 @@ function tellArrived(
   const text = place ? RUN.cameBehind(place) : isBeside ? RUN.added(added) : null;
   setFlow(projectId, {
     outcome: text ? { text } : null,
+    areComing: false,
     hasUnseen: isInForm,
     ...(isAwaited && { view: 'cards' }),
   });

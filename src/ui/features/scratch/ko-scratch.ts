@@ -1,4 +1,11 @@
-import { backTo, cameBehind, hereBefore, LIMITS_USED, ofOtherAccount } from '#shared/ko-earlier.ts';
+import {
+  backTo,
+  cameBehind,
+  hereBefore,
+  LIMITS_USED,
+  ofOtherAccount,
+  stillComing,
+} from '#shared/ko-earlier.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
 import type { PhotoKind } from '#shared/scratch/read-types.ts';
 import type { BoardCard, BoardGroup } from '#shared/scratch/run.ts';
@@ -108,7 +115,8 @@ export const PLAN = {
   drawAgain: '다시 그리기',
   picturesComing: '그려 둔 그림을 찾고 있어요',
   backToPicture: backTo('그림'),
-  earlierPicture: '먼저 맡긴 그림이 왔어요. 바뀐 내용으로 그리려면 다시 눌러 주세요',
+  earlierPicture: hereBefore('그림'),
+  comingPicture: stillComing('그림'),
   latePicture: cameBehind('그림'),
   note: (scene: number) => `장면 ${scene} 그림에 바라는 점`,
   noteHint: '바라는 점 (예: 더 밝게)',
@@ -218,6 +226,7 @@ export const RUN_LINES = {
 export const MESSAGES = {
   readingLink: '링크를 읽고 있어요',
   planning: '대본을 쓰고 있어요',
+  comingPlan: stillComing('대본'),
   knownPlan: hereBefore('대본'),
   latePlan: cameBehind('대본'),
   unusablePlan: '대본이 제대로 오지 않았어요. 다시 써 주세요',

@@ -38,6 +38,10 @@ export async function giveBack(answer: unknown): Promise<void> {
   if (orders.length > 0) await qxDesktop!.orders.giveBack(orders).catch(() => {});
 }
 
+/** Whether something that was ordered before comes by itself, for this project or for none. */
+export const areComing = (projectId?: string): Promise<boolean> =>
+  qxDesktop!.orders.areComing(projectId).catch(() => false);
+
 const SAVED_KEY = 'saved-orders';
 
 /** Call this once everything of an answer is kept on this computer. */

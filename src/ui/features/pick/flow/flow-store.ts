@@ -3,6 +3,7 @@ import type { RecommendAsk } from '#editing/proposals/asking/ask.ts';
 import type { Howto } from '#ui/editor/films/remembered-choices.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { RUN } from '../ko-pick.ts';
 
 export interface FlowState {
   /** Either the cards or the form of a method for making clips. Null until the user or a result has decided. */
@@ -12,6 +13,11 @@ export interface FlowState {
   busy: 'ask' | 'more' | null;
   startedAt: number;
   outcome: Outcome | null;
+  /**
+   * The core fetches what was ordered before, since its answer was lost or the application closed. Who doesn't know would
+   * order it anew in other words.
+   */
+  areComing: boolean;
   /** The card to scroll to. A new object scrolls again. */
   shown: { id: string } | null;
   /** Scenes came by themselves while the user filled in the form, and he hasn't looked at them since. */
@@ -24,6 +30,7 @@ const AT_REST: FlowState = {
   busy: null,
   startedAt: 0,
   outcome: null,
+  areComing: false,
   shown: null,
   hasUnseen: false,
 };
@@ -33,3 +40,9 @@ export const flowOf = (projectId: string): FlowState => flows.get()[projectId] ?
 export const useFlow = (projectId: string): FlowState => useStore(flows, (all) => all[projectId] ?? AT_REST);
 export const setFlow = (projectId: string, change: Partial<FlowState>): void =>
   flows.set({ [projectId]: { ...flowOf(projectId), ...change } });
+
+/** What the screen says. A failure comes first, since the user can do something about it. */
+export function toldOf({ outcome, areComing }: FlowState): Outcome | null {
+  if (!areComing || outcome?.failed) return outcome;
+  return { text: [outcome?.text, RUN.coming].filter(Boolean).join('. ') };
+}

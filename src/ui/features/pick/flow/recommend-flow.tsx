@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { sentencesIn, storedSession, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -15,6 +15,7 @@ import { useLongCut } from '#ui/features/longform/long-cut-run.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { ProgressBar } from '#ui/kit/controls/progress.tsx';
+import { areComing } from '#ui/kit/state/kept-answers.ts';
 import { writeKept } from '#ui/kit/state/page-storage.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { useNow } from '#ui/kit/state/use-now.ts';
@@ -27,7 +28,7 @@ import { askOf, firstAsk, rememberAsk, useOffers } from './ask-choices.ts';
 import { AskForm } from './ask-form.tsx';
 import { AUTO_ASK_KEYS, appAutoAsk } from './auto-ask.ts';
 import styles from './flow.module.css';
-import { flowOf, setFlow, useFlow } from './flow-store.ts';
+import { flowOf, setFlow, toldOf, useFlow } from './flow-store.ts';
 import { MakeChoices } from './make-choices.tsx';
 import { askScenes, cancelRecommend, runRecommend } from './recommend-run.ts';
 
@@ -70,26 +71,6 @@ function flowAutoAsk(project: Project): boolean {
 
 const LOOK_MS = 3000;
 
-/** After a restart, the core fetches what was ordered before. Who doesn't know would order it anew in other words. */
-function useComing(projectId: string): boolean {
-  const [areComing, setComing] = useState(false);
-  useEffect(() => {
-    let isShown = true;
-    const look = () =>
-      qxDesktop!.orders.areComing(projectId).then(
-        (now) => isShown && setComing(now),
-        () => {},
-      );
-    void look();
-    const timer = setInterval(look, LOOK_MS);
-    return () => {
-      isShown = false;
-      clearInterval(timer);
-    };
-  }, [projectId]);
-  return areComing;
-}
-
 /** Leads from a transcript to clips: choosing their kind, waiting for the server, and its cards. */
 export function RecommendFlow(props: RecommendFlowProps) {
   const { project, onClips, onHome, onResume } = props;
@@ -100,7 +81,15 @@ export function RecommendFlow(props: RecommendFlowProps) {
   const hasServer = useAuth()?.recommendConfigured === true;
   const session = useMemo(() => proposalsOf(project), [project]);
   const elsewhere = useStore(jobs, () => runningAsk(id));
-  const areComing = useComing(id);
+  useEffect(() => {
+    async function look() {
+      const now = await areComing(id);
+      if (now !== flowOf(id).areComing) setFlow(id, { areComing: now });
+    }
+    void look();
+    const timer = setInterval(look, LOOK_MS);
+    return () => clearInterval(timer);
+  }, [id]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
   useEffect(() => {
@@ -138,7 +127,7 @@ export function RecommendFlow(props: RecommendFlowProps) {
     return <PickScreen {...props} session={session} offers={offers} hasServer={hasServer} onAsk={onAsk} />;
   }
 
-  const way = flow.view;
+  const [way, told] = [flow.view, toldOf(flow)];
   const ask = flow.draft ?? firstAsk(project, session);
   const whole = wholeRange(project);
   const STARTS: Record<Howto, () => unknown> = {
@@ -175,17 +164,7 @@ export function RecommendFlow(props: RecommendFlowProps) {
       {way === 'long' && <LongCutForm project={project} long={long} />}
     </>,
     <>
-      <span>
-        {flow.outcome ? (
-          <OutcomeLine outcome={flow.outcome} />
-        ) : areComing ? (
-          RUN.coming
-        ) : way === 'long' ? (
-          long.summary
-        ) : (
-          off
-        )}
-      </span>
+      <span>{told ? <OutcomeLine outcome={told} /> : way === 'long' ? long.summary : off}</span>
       {onResume && (
         <Button kind="quiet" size="large" onClick={onResume}>
           {PICK.resume}

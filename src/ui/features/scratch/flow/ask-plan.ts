@@ -259,6 +259,7 @@ export async function askPlan(): Promise<void> {
   page.set({ asking: null });
   if (!answer.ok) {
     fetchLostPlans();
+    if (answer.reason === 'late') return page.set({ message: null });
     return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
   }
   const script = scriptOf({ request, input }, answer, offered);

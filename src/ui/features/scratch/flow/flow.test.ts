@@ -525,8 +525,9 @@ test('a script whose answer was lost takes its place by itself, or waits behind 
     [page.get().script, ...page.get().earlierScripts.toReversed()].map((script) => script!.input.text);
   const lose = async (text: string, meanwhile = () => {}) => {
     editInput({ text });
-    core.plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+    core.plan.mockResolvedValueOnce({ ok: false, reason: 'late' });
     await askPlan();
+    expect(page.get()).toMatchObject({ message: null, lostPlans: [{ input: { text } }] });
     meanwhile();
     await vi.advanceTimersByTimeAsync(60_000);
     return [page.get().message?.text, ...topics()];

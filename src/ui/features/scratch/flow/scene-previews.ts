@@ -166,6 +166,9 @@ const openPictures = (
     return requestId && Date.now() - order.at < SERVER_KEEPS_MS ? { ...order, requestId } : [];
   });
 
+export const isPictureComing = (script: Script, scene: number) =>
+  openPictures(script).some((order) => order.scene === scene);
+
 /** Whether a scene still says what it said when a picture was ordered for it, and none was ordered since. */
 const isAsOrdered = ({ plan, ordered = [] }: ScratchPlanned, { scene, request }: Ordered) =>
   ordered.findLast((each) => each.scene === scene)?.request === request &&
@@ -359,7 +362,8 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
   page.set({ drawing: page.get().drawing.filter((each) => each !== scene) });
   if (isPicture(answer)) editPlan((planned) => withPicture(planned, request, requestId, answer));
   else {
-    sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : whyOf(answer)));
+    const isLost = !('unsent' in answer && answer.unsent) && isPictureComing(page.get().script!, scene);
+    if (!isLost) sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : whyOf(answer)));
     fetchLost();
   }
   return isPicture(answer);

@@ -18,7 +18,7 @@ import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { filmPictures } from '../flow/film-pictures.ts';
 import { backToEarlierPicture, cutPlan, editPlan, page, type Script } from '../flow/page-state.ts';
-import { listenScene, previewScene } from '../flow/scene-previews.ts';
+import { isPictureComing, listenScene, previewScene } from '../flow/scene-previews.ts';
 import { PICK_NAMES, PLAN, ROLE_NAMES, SETTINGS } from '../ko-scratch.ts';
 import { jpegUrl, MessageLine } from './parts.tsx';
 import styles from './plan.module.css';
@@ -176,7 +176,10 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
               isDrawing={isDrawing}
             />
           )}
-          <MessageLine at={index} />
+          <MessageLine
+            at={index}
+            coming={!isDrawing && isPictureComing(script, index) && PLAN.comingPicture}
+          />
         </div>
       )}
     </li>

@@ -32,7 +32,7 @@ import { useStore } from '#ui/kit/state/store.ts';
 import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '../flow/ask-plan.ts';
 import { changeInput, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
-import { SETTINGS } from '../ko-scratch.ts';
+import { MESSAGES, SETTINGS } from '../ko-scratch.ts';
 import { ItemFields, ProductFields } from './input-section.tsx';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './scratch.module.css';
@@ -111,7 +111,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
   const state = useStore(page, (each) => each);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
   const hasNextStep = useStore(runs, ({ paused, feels }) => paused?.hasRecord === true || feels !== null);
-  const { template, seconds, asking, script } = state;
+  const { template, seconds, asking, script, lostPlans } = state;
   const why = whyOff || whyNoPlan(state, isRunning);
   const helpful = missingNeeds(template, wholeInput(state), 'helpful');
   const questions = shownQuestions(state);
@@ -165,7 +165,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
           {script ? SETTINGS.planAgain : SETTINGS.plan}
         </Button>
       </div>
-      <MessageLine at="settings" />
+      <MessageLine at="settings" coming={!asking && lostPlans.length > 0 && MESSAGES.comingPlan} />
     </Section>
   );
 }
