@@ -76,7 +76,7 @@ export const SWAP_FAILURES: Readonly<Record<string, string> & { failed: string }
   upstream: 'AI 서버가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',
   blocked: '이 내용으로는 만들 수 없어요. 표현을 바꿔 주세요',
   check: '장면에 맞는 그림이 나오지 않았어요. 다시 그려 주세요',
-  fetch: '다 만들었는데 받지 못했어요. 다시 누르면 그것을 받아요',
+  fetch: '아직 받지 못했어요. 다시 누르면 만들던 것을 받아요',
   expired: '대본을 쓴 지 7일이 지나서 새로 그릴 수 없어요',
   full: '이 영상에 그릴 수 있는 12장을 다 그렸어요',
   nostart: '이 장면에는 영상을 시작할 그림이 없어요',
@@ -88,16 +88,4 @@ export const SWAP_FAILURES: Readonly<Record<string, string> & { failed: string }
   notfound: '만든 것을 찾지 못했어요. 다시 해 주세요',
   space: '디스크가 꽉 찼어요. 자리를 비우고 다시 해 주세요',
   failed: '장면을 바꾸지 못했어요. 다시 해 주세요',
-};
-
-const NO_ANSWER = '서버가 대답하지 않아요. 다시 누르면 만들던 것을 이어서 받아요';
-
-/** Messages by reason, shown while the request is still open. */
-export const SWAP_HELD: Readonly<Record<string, string>> = {
-  cancelled: '멈췄어요. 다시 누르면 만들던 것을 이어서 받아요',
-  unavailable: NO_ANSWER,
-  canceled: NO_ANSWER,
-  upstream: NO_ANSWER,
-  auth: '로그인이 풀렸어요. 로그인하고 다시 누르면 만들던 것을 이어서 받아요',
-  off: '지금은 AI 서버를 쓸 수 없어요. 나중에 다시 누르면 만들던 것을 이어서 받아요',
 };

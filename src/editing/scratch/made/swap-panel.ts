@@ -14,7 +14,7 @@ import {
 } from '#shared/scratch/swap.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { withCardWords } from './film-lines.ts';
-import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
+import { SWAP_FAILURES, SWAP_TEXTS } from './ko-swap.ts';
 
 /** Kinds of material from which a video can be generated. */
 const PICTURE_KINDS: readonly MaterialKind[] = ['image', 'photo', 'stock'];
@@ -96,8 +96,11 @@ export function swapPanelOf(
   };
 }
 
+/** With these reasons, the answer to a request that is still open was lost. */
+const LOST = ['unavailable', 'canceled', 'upstream'];
+
 export const swapFailText = (reason: string, held = false): string =>
-  (held ? SWAP_HELD[reason] : undefined) ?? SWAP_FAILURES[reason] ?? SWAP_FAILURES.failed;
+  SWAP_FAILURES[held && LOST.includes(reason) ? 'fetch' : reason] ?? SWAP_FAILURES.failed;
 
 export const swapsOf = (scratch?: ScratchSource): SwapTable =>
   Object.fromEntries(

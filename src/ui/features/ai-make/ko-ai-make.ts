@@ -66,7 +66,7 @@ export const AI_TEXTS = {
   takesLong: '몇 분 걸려요. 다른 일을 해도 돼요',
   stopWaiting: '나중에 받기',
   waiting: (count: number) => `아직 받지 않은 것이 ${count}개 있어요`,
-  resuming: (count: number) => `전에 맡긴 ${count}개를 기다리고 있어요`,
+  resuming: (count: number) => stillComing(`${count}개`),
   receive: '받기',
   signInToReceive: '로그인하면 전에 맡긴 것을 받아요',
   made: '다 만들어서 보관함에 넣었어요',
@@ -94,6 +94,8 @@ export const AI_TEXTS = {
   shareFailed: '선택을 저장하지 못했어요. 다시 해 주세요',
 } as const;
 
+const COMING = stillComing('것');
+
 /** Messages for AI failures. Other reasons use the general messages. */
 export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   blocked: '이 내용으로는 만들 수 없어요. 다른 말로 적어 주세요',
@@ -102,11 +104,11 @@ export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   ...LIMITS_USED,
   full: '지금은 더 만들 수 없어요. 나중에 다시 해 주세요',
   consent: 'AI 기능 이용에 동의하면 쓸 수 있어요',
-  late: stillComing('것'),
+  late: COMING,
+  canceled: COMING,
   unavailable: '서버가 답하지 않아요. 인터넷 연결을 확인하고 다시 해 주세요',
   upstream: 'AI가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',
   notfound: orderAnew('서버에서 결과를 받지 못했어요'),
-  canceled: '서버에서 계속 만들어요. 하루 안에 받을 수 있어요',
   host: '믿을 수 없는 곳에서 온 파일이라 받지 않았어요',
   'too-large': '만든 파일이 너무 커서 받지 못했어요',
   unusable: '만든 파일이 망가져 있어요. 다시 만들어 주세요',

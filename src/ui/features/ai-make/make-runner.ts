@@ -70,8 +70,7 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
     aiMake.set({ run: null });
     return end;
   }
-  const isComing = end === AI_FAILURES.canceled || end === AI_FAILURES.late;
-  if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: !isComing } });
+  if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.late } });
   else if ('comments' in end) {
     if (clipId) addComments(clipId, end.comments);
   } else await keepResult(end, { kind, option, prompt });

@@ -1,8 +1,9 @@
 import type { DramaLook, DramaStory, StepKind } from '#church/drama/drama-types.ts';
 import type { ShownEpisode } from '#church/drama/requests.ts';
-import { LIMITS_USED, ofOtherAccount } from '#shared/ko-earlier.ts';
+import { backTo, LIMITS_USED, ofOtherAccount } from '#shared/ko-earlier.ts';
 import { clockSeconds, durationText } from '#shared/time-text.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
+import { WAITING } from '#ui/features/scratch/ko-scratch.ts';
 
 export const SCREEN = {
   title: '설교 드라마',
@@ -83,7 +84,7 @@ export const STAGES = {
   scene: '장면을 그리고 있어요',
   clip: '장면을 영상으로 만들고 있어요',
   build: '목소리에 맞춰 잇고 있어요',
-  wait: '서버의 대답을 기다리고 있어요. 인터넷이 끊겼어도 연결되면 저절로 이어 가요',
+  wait: WAITING.failed,
   done: '다 만들었어요',
 } as const;
 
@@ -121,7 +122,7 @@ export const REDRAW = {
     scene: (name: string) => `${name} 다시 그리기`,
     clip: (name: string) => `${name} 영상 다시 만들기`,
   } satisfies Record<StepKind, unknown>,
-  back: (name: string) => `${name} 이전 것으로`,
+  back: backTo,
   hint: {
     cast: '이 인물이 나오는 장면도 새 얼굴로 그려요',
     scene: '새 그림으로 영상을 다시 이어요',
@@ -130,7 +131,7 @@ export const REDRAW = {
   cap: (times: number) => `${times}번까지 할 수 있어요`,
   keepsFace: (scenes: string) => `${scenes}: 더 그릴 수 없어서 지금 얼굴로 남아요`,
   losesClip: (scenes: string) =>
-    `${scenes}: 영상은 더 만들 수 없어서 그림으로 바뀌어요. 이전 것으로 되돌리면 지금 영상이 다시 나와요`,
+    `${scenes}: 영상은 더 만들 수 없어서 그림으로 바뀌어요. 이전 그림으로 되돌리면 지금 영상이 다시 나와요`,
   note: '바라는 점',
   noteHint: '바라는 점이 있으면 적어 주세요. 예: 해 질 녘으로',
   go: '다시 만들기',

@@ -1,5 +1,6 @@
 import { type Lyrics, SECTION_LINES, SONG_MAX, type Song } from '#ai/create/pick-song.ts';
 import { backTo, cameBehind, ofOtherAccount, orderAnew, stillComing } from '#shared/ko-earlier.ts';
+import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 
@@ -97,7 +98,7 @@ export const TAKES = {
 } as const;
 
 const REASONS = {
-  space: '디스크에 자리가 없어요. 자리를 비우면 노래가 저절로 들어가요',
+  space: SAVE_TEXTS.waiting,
   account: ofOtherAccount('노래'),
   missing: orderAnew('이 노래는 이제 남아 있지 않아요'),
 };

@@ -27,7 +27,7 @@ export const PUBLISH = {
   left: (count: number) => `오늘 ${count}편 남음`,
   leftHelp: (waiting: number) =>
     waiting > 0
-      ? `먼저 보낸 ${waiting}편이 기다리고 있어요`
+      ? `전에 보낸 ${waiting}편이 기다리고 있어요`
       : '이 앱 전체가 오늘 유튜브에 더 올릴 수 있는 수예요',
   privacy: '공개 범위',
   privacies: { public: '공개', unlisted: '일부 공개', private: '비공개' } satisfies Record<Privacy, string>,
@@ -102,7 +102,7 @@ export const VIDEO = {
   stale: '이 영상을 만든 뒤에 클립을 고쳤어요',
   unsure: '클립을 고쳤다면 영상을 다시 만들어 주세요',
   reExport: '다시 만들기',
-  reExportFailed: '다시 만들지 못해서 먼저 만든 영상을 그대로 뒀어요',
+  reExportFailed: '다시 만들지 못해서 전에 만든 영상을 그대로 뒀어요',
   openClip: '클립 열기',
   sourceCredit: '출처를 적으면 쓸 수 있는 영상(CC BY)이에요. 내 영상이라면 눌러서 빼도 돼요',
   creditChoice: '누르면 설명 끝에 넣거나 빼요',

@@ -174,9 +174,8 @@ export const RUN = {
 
 /** Messages by the reason for which a run waits. */
 export const WAITING = {
-  unavailable: '서버의 대답을 기다리고 있어요. 인터넷이 끊겼어도 연결되면 저절로 이어서 만들어요',
   ...LIMITS_USED,
-  failed: 'AI 서버가 잠시 대답하지 않아 기다리고 있어요. 다시 되면 저절로 이어서 만들어요',
+  failed: '서버의 대답을 기다리고 있어요. 인터넷이 끊겼어도 연결되면 저절로 이어서 만들어요',
 };
 
 export const STAGE_NAMES: Record<BoardGroup, string> = {
