@@ -148,7 +148,10 @@ test('translucent boxes never lie on each other', () => {
   ]);
   // The line between the two boxes moves with a caption that moves and grows.
   const [moving] = build({ ...boxed, captionAnimation: 'elevate-group' }, [TWO]).events;
-  expect(moving).toContain('{\\clip(0,0,1080,1740)\\t(0,260,\\clip(0,0,1080,1680))}');
+  expect(moving).toContain('{\\clip(0,0,1080,1766)\\t(0,260,\\clip(0,0,1080,1680))}');
+  // Both grow from nothing together.
+  const growing = build({ ...boxed, captionAnimation: 'bounce-group' }, [TWO]).events;
+  for (const event of growing) expect(event).toMatch(/\\fscx0\\fscy0\\t\(0,140,/);
   // A coloured word starts a box of its own, and so does the reset after it.
   const emphasisKeywords = [{ text: '안녕', color: 'white' }];
   const [box, caption] = build({ ...boxed, emphasisKeywords }).events;

@@ -26,13 +26,10 @@ interface CaptionBoxes {
 }
 
 /**
- * The tags of the cue's animation that its box needs. The box moves and grows with the text, but has its full width at
- * once, because the renderer draws gaps into the box of letters that are narrower than usual.
+ * The tags of the cue's animation for its box, which moves and grows with the text. Behind letters that are only narrower
+ * than usual it has its full width at once, because the renderer would draw gaps into it.
  */
-export function boxLead(lead: string): string {
-  const moving = (lead.match(/\\(?:move|t)\([^)]*\)/g) ?? []).join('');
-  return moving && `{${moving}}`;
-}
+export const boxLead = (lead: string): string => lead.replace(/\\fscx0(?!\\fscy)/, '');
 
 /**
  * The state of an animated cue: how many pixels it is below its final place, and the height of its letters in percent.
@@ -46,7 +43,8 @@ interface Pose {
 function posesOf(lead: string): { start: Pose; steps: (Pose & { from: number; to: number })[] } {
   const [, startY = 0, endY = 0, from = 0, to = 0] =
     /\\move\([^,]*,([^,]*),[^,]*,([^,]*),([^,]*),([^)]*)\)/.exec(lead)?.map(Number) ?? [];
-  const start = { dy: startY - endY, scale: BASE_SCALE };
+  const [, scale = BASE_SCALE] = /\\fscy([\d.]+)/.exec(lead.replace(/\([^)]*\)/g, '')) ?? [];
+  const start = { dy: startY - endY, scale: Number(scale) };
   const steps = [...lead.matchAll(/\\t\((\d+),(\d+),[^)]*?\\fscy([\d.]+)[^)]*\)/g)].map(
     ([, begin, end, scale]) => ({ from: Number(begin), to: Number(end), dy: 0, scale: Number(scale) }),
   );
