@@ -69,6 +69,7 @@ export const TITLE_TEXTS = {
   size: '크기',
   font: '글꼴',
   sizeNumber: '제목 크기 숫자',
+  sizeRange: ({ min, max }: { min: number; max: number }) => `${min}%에서 ${max}%까지 할 수 있어요`,
   spot: '자리',
   height: '높이',
   align: '정렬',

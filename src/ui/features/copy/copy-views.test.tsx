@@ -17,6 +17,7 @@ test('another press leaves the titles and opening lines of the same script, also
     return { ok: true, result: { hook: text, titles: [{ line1: '바다', line2: text }] } };
   };
   vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  Element.prototype.scrollIntoView = () => {};
   const script = copyTextOf(sampleProject.clips[0]!);
   localStorage.setItem('copy-hook', JSON.stringify({ clip: { items: ['hook 0'], script } }));
   // The last run asked for these. Only the same wish gets what was lost.

@@ -178,7 +178,11 @@ export function TitleCopy() {
         <Button
           icon={SPARK}
           busy={titles.isBusy}
-          onClick={() => titles.follow(suggestTitles(clip, { titleConcept, instruction }))}
+          onClick={({ currentTarget }) => {
+            // In a low window, the titles would come below the visible part.
+            currentTarget.closest('section')!.scrollIntoView({ behavior: 'smooth' });
+            void titles.follow(suggestTitles(clip, { titleConcept, instruction }));
+          }}
         >
           {TEXTS.askTitles}
         </Button>

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { clamp } from '#shared/numbers.ts';
 import { shownTitle } from '#shared/project/looks/shown-title.ts';
 import { type Color, TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
@@ -87,6 +87,7 @@ function TitlePlace({ title }: { title: TitleBlock }) {
   const height = -clamp(offsetY, min, max);
   const steps = useEditSteps();
   const size = titleSizeOf(title);
+  const [isWrongSize, setWrongSize] = useState(false);
   const spot = titleSpotOf(positionPreset, layout);
   const sizeCommand = (scale: number) =>
     titleCommand({ scale, size: null, line1Size: null, line2Size: null, line3Size: null });
@@ -104,8 +105,17 @@ function TitlePlace({ title }: { title: TitleBlock }) {
         name="title-size"
         commandFor={sizeCommand}
       >
-        <TitleSizeField value={size} onValue={(value) => steps.send(sizeCommand(value), 'title-size')} />
+        <TitleSizeField
+          value={size}
+          onValue={(value) => steps.send(sizeCommand(value), 'title-size')}
+          onWrong={setWrongSize}
+        />
       </LookSlider>
+      {isWrongSize && (
+        <p className={styles.hint} role="status">
+          {TITLE_TEXTS.sizeRange(TITLE_SCALE)}
+        </p>
+      )}
       <LookSlider
         label={TITLE_TEXTS.height}
         value={height}

@@ -7,9 +7,11 @@ interface TitleSizeFieldProps {
   /** In percent. */
   value: number;
   onValue: (value: number) => void;
+  /** Tells whether the last text was no possible size. */
+  onWrong: (isWrong: boolean) => void;
 }
 
-export function TitleSizeField({ value, onValue }: TitleSizeFieldProps) {
+export function TitleSizeField({ value, onValue, onWrong }: TitleSizeFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation();
@@ -29,13 +31,18 @@ export function TitleSizeField({ value, onValue }: TitleSizeFieldProps) {
         placeholder="100"
         aria-label={TITLE_TEXTS.sizeNumber}
         value={typed ?? value}
+        onFocus={(event) => event.target.select()}
         onChange={(event) => {
           setTyped(event.target.value);
+          onWrong(false);
           const size = readTitleSize(event.target.value);
           if (size !== null) onValue(size);
         }}
         onKeyDown={onKeyDown}
-        onBlur={() => setTyped(null)}
+        onBlur={() => {
+          onWrong(Boolean(typed?.trim()) && readTitleSize(typed!) === null);
+          setTyped(null);
+        }}
       />
       %
     </label>
