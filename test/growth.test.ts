@@ -145,7 +145,7 @@ async function planVideos({ page, standIn, sees, press, picture, keyboard, fill,
   await fill('생각해 둔 주제', '아침');
   standIn.fail('/api/channel-plan', 'drop', 1);
   await press('기획 만들기');
-  await sees('지금은 기획을 만들 수 없어요');
+  await sees('전에 맡긴 기획을 기다리고 있어요');
   await valueIs('생각해 둔 주제', '아침');
   await press('기획 만들기');
   await sees('기획 3개를 만들었어요');
