@@ -35,7 +35,7 @@ const NUMBER_PART =
   /(\d[십백천만억조]+|\d분의|\d년|\d월|\d시간?|오전|오후|새벽|아침|점심|저녁|밤|낮|약|총|최대|최소)$/;
 
 /** Matches numbers in digits and in words: 열두, 스물다섯, 두세, 삼십, 이백만. */
-export const NUMERAL =
+const NUMERAL =
   /^(?=.)(\d.*|(?=..)([이삼사오육칠팔구]?[십백천만억])+((?<=십)[일이삼사오육칠팔구])?|석|넉|몇|반|한두|두세|두어|서너|너덧|대여섯|예닐곱|스무|수십|수백|(열|스물|서른|마흔|쉰|예순|일흔|여든|아흔)?(한|두|세|네|다섯|여섯|일곱|여덟|아홉)?)$/;
 /** A number with its unit. Words such as "뒤에" or "이상" belong to it: "12주 뒤에", "3년 차", "3만 원 이상". */
 const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
@@ -225,6 +225,8 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
   // "쪼그려 앉아" and "썰어 넣고" are one movement.
   if (isVerb && role === 'clause' && CONVERB.test(tail) && !AS_PARTICLE.test(tail)) return TORN;
+  // "떨어질까 봐" is one verb.
+  if (/까$/.test(tail) && /^봐/.test(head)) return SPLIT;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
   if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;

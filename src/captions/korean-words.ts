@@ -107,8 +107,8 @@ const BEFORE_VERB = /^(안|못|잘|더|덜|꼭|가장|제일|너무|매우|아�
 const SHORT_OBJECT = /^[^이그저새헌옛첫내네제한두세몇각매전총본양맨\P{L}]$/u;
 /** Nouns of two syllables often end like a particle: 온도, 불만, 도로. */
 const SHORT_NOUN = /^[^저나너][도만로]$/;
-/** Ends the word before a noun of one syllable, which then has a particle: "한 번도", "넓은 분도". */
-const BEFORE_SHORT = /([은는던인한의]|^[한두세네몇])$/;
+/** Ends the word before a noun of one syllable, which then has a particle: "한 번도", "넓은 분도", "이번 주만". */
+const BEFORE_SHORT = /([은는던인한의]|^(이번|다음|[한두세네몇]))$/;
 
 const ROLES: readonly [RegExp, WordRole][] = [
   [/의$/, 'modifier'],

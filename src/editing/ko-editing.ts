@@ -16,6 +16,8 @@ export const PROPOSALS = {
 /** First words of the lines that hold the user's wishes. */
 export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
 
+export const OUTDATED = (text: string) => `「${text}」에는 고치기 전 말이 남아 있어요`;
+
 /** Shown after an edit that changed more than the user asked for. Most take the number of caption lines. */
 export const EDIT_NOTICES = {
   retimed: (lines: number) => `자막을 말에 맞추면서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,

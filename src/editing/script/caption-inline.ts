@@ -9,6 +9,7 @@ import { MAX_WORD_CHARS } from '#shared/project/editor-limits.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
 import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
+import { isCorrected } from './figures.ts';
 import { tidy } from './speech.ts';
 
 interface WordChange {
@@ -44,6 +45,18 @@ function replayed(caption: Caption, transcript: Transcript, changes: readonly Wo
   return line;
 }
 
+/** The same line in other clips. */
+const copiesOf = ({ clips }: Project, clipId: string, { text, wordStart, wordEnd }: Caption) =>
+  clips.flatMap(({ id, segments }) =>
+    segments.flatMap(({ captions }) =>
+      captions.flatMap((line) =>
+        id !== clipId && line.text === text && line.wordStart === wordStart && line.wordEnd === wordEnd
+          ? { clipId: id, captionId: line.captionId }
+          : [],
+      ),
+    ),
+  );
+
 export function captionEditCommandsFor(
   project: Project,
   clipId: string,
@@ -59,7 +72,12 @@ export function captionEditCommandsFor(
   if (text === tidy(caption.text)) return [];
   const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
   const changes = wordChanges(project, caption, text);
-  if (!changes?.length) return [rewrite];
+  if (!changes?.length) {
+    // A price of more or fewer words is corrected wherever it is said, like one of as many.
+    const copies =
+      hasWords(caption) && isCorrected(caption.text, text) ? copiesOf(project, clipId, caption) : [];
+    return [rewrite, ...copies.map((copy): EditCommand => ({ type: 'edit-caption-text', ...copy, text }))];
+  }
   const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
   const follows =
     !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;

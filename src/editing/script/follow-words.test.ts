@@ -4,7 +4,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Layer, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { captionEditCommandsFor } from './caption-inline.ts';
-import { followWords, titleFor } from './follow-words.ts';
+import { followWords, outdatedText, titleFor, withCorrected } from './follow-words.ts';
 
 const at = { clipId: 'clip' };
 
@@ -32,23 +32,16 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
     { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
   );
-  for (const [line1, now] of [
-    ['정가 29,900원 텀블러', '정가 29,900원 텀블러'],
-    ['타사 29,900원, 여기는?', '타사 29,900원, 여기는?'],
-    ['학원가 29,900원 텀블러', '학원가 25,900원 텀블러'],
-  ] as const) {
-    const labelled = edited(shop, { type: 'set-title', ...at, title: { line1 } });
-    expect(titlesOf(typed(labelled, '정가 39,000원, 이번 주만 25,900원이에요.'))).toEqual([now]);
-  }
   const cardAfter = (text: string, project = shop) => cardsOf(typed(project, text))[0];
   const cheaper = typed(shop, '정가 39,000원, 이번 주만 2만 5,900원이에요.');
   expect([cardsOf(cheaper), titlesOf(cheaper)]).toEqual([
-    [['2만5,900원', '39,000원']],
+    [['2만 5,900원', '39,000원']],
     ['텀블러가 2만 5,900원?'],
   ]);
-  expect(cardAfter('정가는 39,000원, 오늘만 25,900원!')).toEqual(['25,900원', '39,000원']);
+  // In a line of other words, the price may be for something else.
   for (const other of [
     '이번 주만 할인해요.',
+    '정가는 39,000원, 오늘만 25,900원!',
     // The same prices in another order, and one for something else.
     '이번 주만 29,900원, 정가 39,000원이에요.',
     '정가 39,000원, 배송비는 3,000원이에요.',
@@ -75,14 +68,19 @@ test('a corrected price is corrected on its card and in other texts, in every cl
   expect(cardsOf(typed(heard, '오늘은 25,900원에 왔어요'))).toEqual([['25,900원'], ['25,900원']]);
 });
 
-test('a title stays as it was written when the date, a word or the spelling of a line is corrected', () => {
-  for (const [line, title, correctedLine] of [
-    ['수업은 3월 5일에 시작해요', '3월 5일 마감', '수업은 3월 7일에 시작해요'],
+test('a title stays as it was written when a date, a word or a spelling is corrected, and an old date is told', () => {
+  for (const [line, title, correctedLine, outdated] of [
+    ['수업은 3월 5일에 시작해요', '3월 5일 마감', '수업은 3월 7일에 시작해요', '3월 5일 마감'],
     ['한번만 저어요', '한번 더', '한 번만 저어요'],
     ['오늘은 바다에 왔어요', '오늘은 바다에', '오늘은 산에 왔어요'],
   ] as const) {
     const film = edited(typed(sampleProject, line), { type: 'set-title', ...at, title: { line1: title } });
-    expect(titlesOf(typed(film, correctedLine))).toEqual([title]);
+    const now = typed(film, correctedLine);
+    expect(titlesOf(now)).toEqual([title]);
+    const old = withCorrected(new Map(), film, now);
+    expect(outdatedText(now, old)).toBe(outdated);
+    const retitled = edited(now, { type: 'set-title', ...at, title: { line1: '개강!' } });
+    expect([retitled, film].map((each) => outdatedText(each, old))).toEqual([undefined, undefined]);
   }
 });
 
@@ -93,9 +91,8 @@ test('the title of a film that isn’t made yet follows its lines, unless anothe
     ['3월 5일 마감', '3월 5일 마감', [start, moved], ['접수도 3월 5일 마감이에요']],
     ['3월 5일 마감', '3월 5일 마감', [start, moved], ['접수는 3월 5일까지예요', '접수는 3월 9일까지예요']],
     ['예배는 10시', '예배는 10시 30분', ['예배는 10시에 시작해요', '예배는 10시 30분에 시작해요']],
-    ['오늘 바다는 맑음', '오늘 산은 맑음', ['오늘은 바다에 왔어요', '오늘은 산에 왔어요']],
     ['비결이 있어요', '비결이 있어요', ['재고가 아직 있어요', '재고가 아직 없어요']],
-    ['10분 찌개', '10분 찌개', ['찌개를 10분 끓여요', '찌개를 15분 끓여요']],
+    ['10분 찌개', '15분 찌개', ['찌개를 10분 끓여요', '찌개를 15분 끓여요']],
   ] as const) {
     const told = lines.map(([before, text = before]) => ({ before, text }));
     expect(titleFor(title, told)).toBe(now);

@@ -1,36 +1,15 @@
 // Corrects what a corrected caption line would leave behind: its old price on cards, in texts and in the title, and
 // highlighted words. All other texts stay as they were written, since they may tell of something else.
-import { literal } from '#shared/letters.ts';
 import { bareWord, particleAfter, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
-import { calledPrice, isAsked } from '#shared/scratch/price-cut.ts';
-import { countBefore, pricesIn, saysPrice } from '#shared/scratch/prices.ts';
-import { OTHER_COST } from '../scratch/plan/price-cards.ts';
+import { saysPrice } from '#shared/scratch/prices.ts';
+import { type CorrectedLine, followed, isOutOfDate, saidIn } from './figures.ts';
 import { changedWords } from './respelling.ts';
 
-/**
- * Stands for the spaces inside a price or a time, so that 2만 5,900원 counts as one word like 25,900원, and 10시 30분
- * like 11시.
- */
-const JOINER = '\u2060';
-const INSIDE_TIME = /(?<=\d시간?) (?=\d+분|반)/g;
-
-const joinPrices = (text: string) =>
-  pricesIn(text).reduceRight(
-    (words, { start, end }) =>
-      words.slice(0, start) + words.slice(start, end).replaceAll(' ', JOINER) + words.slice(end),
-    text,
-  );
-const joinNumbers = (text: string) => joinPrices(text).replace(INSIDE_TIME, JOINER);
-const wordsOf = (text: string) => joinNumbers(text).split(/\s+/).map(bareWord).filter(Boolean);
-
-interface CorrectedLine {
-  before: string;
-  text: string;
-}
+const wordsOf = (text: string) => text.split(/\s+/).map(bareWord).filter(Boolean);
 
 interface Correction {
   /** The line's words before and after, one for one. A word that became two stands there as 안 돼요. */
@@ -67,103 +46,21 @@ function correctedQuote(quote: readonly string[], { was, is }: Correction): stri
   return null;
 }
 
-/** The prices of a line, each with the word and the quantity before it, which tell what it is for. */
-const toldPrices = (line: string) =>
-  pricesIn(line).map((price, at, all) => {
-    const before = line.slice(all[at - 1]?.end ?? 0, price.start).trim();
-    return { ...price, lead: before.split(' ').at(-1)!, count: countBefore(before) };
-  });
-
-const pricesSaidIn = (lines: readonly { text: string }[]): number[] =>
-  lines.flatMap(({ text }) => pricesIn(text).map(({ value }) => value));
-
-interface NewPrice {
-  text: string;
-  called: ReturnType<typeof calledPrice>;
-}
-
-/**
- * Returns the new text of each price that a line has corrected, by its old value. A price that is still `said` stays, because
- * a card may belong to that one. Where other words stand before a price now, the line may tell a discount, or what another
- * quantity or the delivery costs.
- */
-function correctedPrices({ before, text }: CorrectedLine, said: readonly number[]): Map<number, NewPrice> {
-  const [was, is] = [toldPrices(before), toldPrices(text)];
-  if (was.length !== is.length) return new Map();
-  return new Map(
-    was.flatMap((price, at) => {
-      const now = is[at]!;
-      const isSameThing = isAsked(text, now) && now.count === price.count && !OTHER_COST.test(now.lead);
-      const isNew = was.every(({ value }) => value !== now.value);
-      const isCorrection = now.lead === price.lead || (isSameThing && isNew);
-      const corrected = { text: text.slice(now.start, now.end), called: calledPrice(before, price) };
-      return isCorrection && !said.includes(price.value) ? [[price.value, corrected] as const] : [];
-    }),
-  );
-}
-
-/**
- * Of two equal prices, one may be the old one or another shop's. Only a text that is nothing but the struck old price doesn't
- * say so.
- */
-const isSamePrice = (called: NewPrice['called'], next: NewPrice) =>
-  called === next.called || (!called && next.called === 'old');
-
-const withPrices = (text: string, prices: ReadonlyMap<number, NewPrice>) =>
-  pricesIn(text).reduceRight((words, price) => {
-    const next = prices.get(price.value);
-    return next && isSamePrice(calledPrice(text, price), next)
-      ? words.slice(0, price.start) + next.text + words.slice(price.end)
-      : words;
-  }, text);
-
-/** 10시 30분 doesn't say 10시. */
-const says = (line: string, words: string) =>
-  new RegExp(`(?<!\\S)${literal(words)}(?!${JOINER})`).test(wordsOf(line).join(' '));
-
-/** Corrects words that stand beside the same word as in the line, unless another line still says them, or says others now. */
-function withWords(title: string, line: CorrectedLine, lines: readonly CorrectedLine[]): string {
-  const correction = correctionOf(line);
-  if (!correction) return title;
-  const words = wordsOf(title);
-  const besideNext = (at: number) =>
-    words[at] && words[at + 1] ? correctedQuote(words.slice(at, at + 2), correction) : null;
-  // Prices have stricter rules.
-  const now = words.map((word, at) =>
-    saysPrice(word) ? word : (besideNext(at - 1)?.[1] ?? besideNext(at)?.[0] ?? word),
-  );
-  const { old, next } = changedWords(words, now);
-  const [was, is] = [old, next].map((each) => splitParticle(each.join(' ')).stem) as [string, string];
-  const isOurs = lines.every(
-    ({ before, text }) => !says(text, was) && (!says(before, was) || says(text, is)),
-  );
-  if (!was || !isOurs) return title;
-  const corrected = (word: string) => {
-    const bare = bareWord(word);
-    return bare ? word.replace(bare, () => now.shift()!) : word;
-  };
-  return joinNumbers(title).replace(/\S+/g, corrected).replaceAll(JOINER, ' ');
-}
-
 /** Returns a title that nobody can edit as a script's lines say it after the user's corrections. */
 export function titleFor(title: string, lines: readonly CorrectedLine[]): string {
-  const said = pricesSaidIn(lines);
-  const corrected = lines.filter(({ before, text }) => before !== text);
-  return corrected.reduce(
-    (words, line) => withWords(withPrices(words, correctedPrices(line, said)), line, lines),
-    title,
-  );
+  const said = saidIn(lines.map(({ text }) => text));
+  return followed(title, lines, said);
 }
 
 /** The texts of a clip that may repeat what is said, each with the command that replaces it. */
-function shownTexts({ id: clipId, design: { title, layers = [] } }: Clip) {
+function shownTexts({ id: clipId, title: name, design: { title, layers = [] } }: Clip) {
   const shown: { texts: string[]; written(texts: string[]): EditCommand }[] = [];
   if (title)
     shown.push({
       texts: TITLE_LINES.map((line) => title[line] ?? ''),
       written: (texts) => {
         const lines = TITLE_LINES.flatMap((line, at) => (title[line] ? [[line, texts[at]]] : []));
-        return { type: 'set-title', clipId, title: Object.fromEntries(lines) };
+        return { type: 'set-title', clipId, title: Object.fromEntries(lines), keepsName: true };
       },
     });
   for (const layer of layers) {
@@ -171,17 +68,12 @@ function shownTexts({ id: clipId, design: { title, layers = [] } }: Clip) {
     if (layer.kind === 'text')
       shown.push({ texts: [layer.text], written: ([text]) => ({ ...change, patch: { text } }) });
     if (layer.kind !== 'motion') continue;
-    // The drawn price reads no spaces.
-    const tidy = (line: string) => (layer.template === 'price-tag' ? closePrices(line) : line);
-    shown.push({
-      texts: layer.lines,
-      written: (texts) => ({ ...change, patch: { lines: texts.map(tidy) } }),
-    });
+    shown.push({ texts: layer.lines, written: (lines) => ({ ...change, patch: { lines } }) });
   }
-  return shown;
+  const renamed = ([text]: string[]) =>
+    ({ type: 'rename-clip', clipId, title: text!, follows: true }) as const;
+  return [...shown, { texts: [name], written: renamed }];
 }
-
-const closePrices = (line: string) => joinPrices(line).replaceAll(JOINER, '');
 
 /** Whether a word stands in the clip's title or captions. */
 export function isSaidIn({ design: { title }, segments }: Clip, word: string): boolean {
@@ -197,7 +89,7 @@ function keywordCommands(clip: Clip, line: CorrectedLine): EditCommand[] {
   return emphasis.flatMap(({ id: keywordId, text: word }): EditCommand[] => {
     const text = correctedQuote(wordsOf(word), correction)?.join(' ');
     return text && emphasis.every((other) => other.text !== text) && !isSaidIn(clip, word)
-      ? [{ type: 'set-emphasis', clipId: clip.id, keywordId, text: text.replaceAll(JOINER, ' ') }]
+      ? [{ type: 'set-emphasis', clipId: clip.id, keywordId, text }]
       : [];
   });
 }
@@ -227,14 +119,13 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     const lines = correctedLines(was, clip);
     // A replacement can correct thousands of lines at once, so the others are read once, and only if they matter.
     const said = lines.some((line) => saysPrice(line.before))
-      ? pricesSaidIn(clip.segments.flatMap(({ captions }) => captions))
-      : [];
+      ? saidIn(clip.segments.flatMap(({ captions }) => captions.map(({ text }) => text)))
+      : null;
     for (const line of lines) {
-      const prices = correctedPrices(line, said);
-      if (prices.size > 0)
+      if (said && saysPrice(line.before))
         send(
           shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
-            const next = texts.map((text) => withPrices(text, prices));
+            const next = texts.map((text) => followed(text, [line], said, '원'));
             return same(next, texts) ? [] : written(next);
           }),
         );
@@ -242,4 +133,34 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     }
   }
   return commands;
+}
+
+/** Figures that the user has corrected in captions, by the clip's id. */
+export type OldFigures = ReadonlyMap<string, ReadonlySet<string>>;
+
+/** Adds the figures that an edit has corrected. */
+export function withCorrected(old: OldFigures, before: Project, after: Project): OldFigures {
+  const corrected = after.clips.flatMap((clip) => {
+    const was = before.clips.find(({ id }) => id === clip.id);
+    const lines = was && was.segments !== clip.segments ? correctedLines(was, clip) : [];
+    const figures = saidIn(lines.map((line) => line.before));
+    return figures.size > 0 ? [[clip.id, new Set([...(old.get(clip.id) ?? []), ...figures])] as const] : [];
+  });
+  return corrected.length > 0 ? new Map([...old, ...corrected]) : old;
+}
+
+/** Returns a text of a clip that still says a corrected figure, such as the day of an event. */
+export function outdatedText({ clips }: Project, old: OldFigures): string | undefined {
+  for (const clip of clips) {
+    const figures = old.get(clip.id) ?? new Set();
+    const texts = shownTexts(clip)
+      .flatMap((shown) => shown.texts)
+      .filter((text) => isOutOfDate(text, figures));
+    // A long clip has thousands of lines, and this runs for each move of a drag.
+    if (texts.length === 0) continue;
+    const said = saidIn(clip.segments.flatMap(({ captions }) => captions.map(({ text }) => text)));
+    const outdated = texts.find((text) => isOutOfDate(text, figures, said));
+    if (outdated) return outdated;
+  }
+  return undefined;
 }

@@ -1,7 +1,7 @@
 /** Draws one big statement directly on the video. */
 
-import { cutParts } from '#shared/scratch/price-cut.ts';
-import { priceOf, withWon } from '#shared/scratch/prices.ts';
+import { priceLabelOf } from '#shared/scratch/price-label.ts';
+import { priceOf } from '#shared/scratch/prices.ts';
 import type { MotionThemeId } from '../catalogue.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -98,8 +98,8 @@ export function priceTag(k: MotionKit): void {
   const { W, U, X, still } = k;
   const [told, room] = [k.line(0, SAMPLES.priceTag), usableWidth(k)];
   // Both prices may stand in the first field.
-  const typed = k.line(1) ? null : cutParts(withWon(told));
-  const { now: price, old } = typed ?? { now: told, old: k.line(1) };
+  const cut = k.line(1) ? null : priceLabelOf(told);
+  const [price, old] = cut?.old ? [`${cut.name} ${cut.price}`.trim(), cut.old] : [told, k.line(1)];
   const np = numberFit(k, [price], 170, 0.82 * room);
   const op = optionalFit(k, old, Math.max(46, (OLD_PRICE * np) / U), 0.82 * room);
   const [nw, y] = [numberWidth(price, np), k.Y + 0.7 * op];

@@ -110,8 +110,9 @@ function desktopNotice(k: MotionKit): void {
   panel.shimmer(1000);
 }
 
+/** The colon in 12:30 ends no name. */
 function splitSender(line: string): [sender: string, message: string] {
-  const [, sender = '', message = line] = /^([^:：]{1,12})[:：]\s*(.+)$/u.exec(line) ?? [];
+  const [, sender = '', message = line] = /^([^:：]{1,12})[:：](?!(?<=\d.)\d)\s*(.+)$/u.exec(line) ?? [];
   return [sender.trim(), message];
 }
 

@@ -186,8 +186,9 @@ export function speaker(k: MotionKit): void {
   }
 }
 
+/** The colon in 12:30 ends no name. */
 function parseSpeaker(text: string, fallback: string): { name: string; body: string } {
-  const [, name, body] = /^([^:：]{1,10})\s*[:：]\s*(.+)$/.exec(text) ?? [];
+  const [, name, body] = /^([^:：]{1,10})\s*[:：](?!(?<=\d.)\d)\s*(.+)$/.exec(text) ?? [];
   return name && body ? { name: name.trim(), body: body.trim() } : { name: fallback, body: text };
 }
 

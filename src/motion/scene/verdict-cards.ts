@@ -43,9 +43,10 @@ import {
 
 const BODY: Lettering = { font: 'body' };
 
+/** The commas in 2,800원 part no items. */
 const itemsOf = (line: string) =>
   line
-    .split(/[,·]/)
+    .split(/(?<!\d),|,(?!\d{3})|·/)
     .map((item) => item.trim())
     .filter(Boolean)
     .slice(0, 4);

@@ -130,7 +130,8 @@ interface Commands {
     plan?: ClipPlan;
   };
   'duplicate-clip': OfClip & { newClipId: string; title: string };
-  'rename-clip': OfClip & { title: string };
+  /** `follows` marks a name that was only corrected along with a line. It goes on following the title. */
+  'rename-clip': OfClip & { title: string; follows?: true };
   'remove-clip': OfClip;
   'set-clip-exported': OfClip & { exportedAt: string; exportedDigest?: string };
   'set-clip-bgm-pick': OfClip & { pick: { by: string; id: string } | null };

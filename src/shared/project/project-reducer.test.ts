@@ -214,6 +214,8 @@ test('a clip is called what its title says, until the user names it', () => {
     [type({ line1: '겨울 바다', line2: ' 보러 가요 ' }), '겨울 바다 보러 가요'],
     [type({ line1: '', line2: '' }), '바다'],
     [type({ line1: '여름' }), '여름'],
+    [{ type: 'rename-clip', clipId: 'clip', title: '여름 3일', follows: true }, '여름 3일'],
+    [type({ line1: '여름 방학' }), '여름 방학'],
     [{ type: 'rename-clip', clipId: 'clip', title: '내 영상' }, '내 영상'],
     [type({ line1: '가을' }), '내 영상'],
   ];

@@ -72,9 +72,11 @@ export const clipReducers: Reducers<ClipCommand> = {
     };
   },
 
-  'rename-clip': (project, { clipId, title }) =>
-    changeClip(project, clipId, ({ firstTitle: _, ...clip }) =>
-      typeof title === 'string' && title !== clip.title ? { ...clip, title } : null,
+  'rename-clip': (project, { clipId, title, follows }) =>
+    changeClip(project, clipId, ({ firstTitle, ...clip }) =>
+      typeof title === 'string' && title !== clip.title
+        ? { ...clip, title, ...(follows && firstTitle !== undefined && { firstTitle }) }
+        : null,
     ),
 
   'remove-clip': (project, { clipId }) => {

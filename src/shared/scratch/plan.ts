@@ -43,7 +43,8 @@ export interface PlanScene {
   stock?: string;
   /** The index of one of the user's photos. */
   photo?: number;
-  card?: { kind: string; label: string };
+  /** `isTyped` marks the price that the user has typed. */
+  card?: { kind: string; label: string; isTyped?: boolean };
   showsProduct?: boolean;
   role?: SceneRole;
   action?: string;

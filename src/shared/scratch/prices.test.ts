@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { priceTurnAt, withoutOthers } from './price-cut.ts';
-import { priceOf, pricesIn, splitLabel, withoutAmounts } from './prices.ts';
+import { priceOf, pricesIn, splitLabel } from './prices.ts';
 
 test.each([
   ['라떼 5,800원', [5800]],
@@ -20,16 +19,12 @@ test.each([
   expect(pricesIn(line).map(({ value }) => value)).toEqual(values);
 });
 
-test('a label’s price and its words are told apart', () => {
+test('a label’s price is its first amount in won, or else its first number', () => {
   expect(['1만9,900원', '2인 세트 1.5만원', '$29.90', '무료'].map(priceOf)).toEqual([
     19_900,
     15_000,
     29.9,
     null,
-  ]);
-  expect(withoutAmounts('녹차라떼 1만 9,900원 ₩5000 12 KRW wonder').split(/\s+/)).toEqual([
-    '녹차라떼',
-    'wonder',
   ]);
 });
 
@@ -42,23 +37,4 @@ test.each([
   ['특가세트129,900원', ['특가세트', '129,900원']],
 ])('the label "%s" breaks outside its price', (label, lines) => {
   expect(splitLabel(label)).toEqual(lines);
-});
-
-test('the price turns at the words that bring the sale price', () => {
-  const turnOf = (line: string, label: string) =>
-    priceTurnAt(line, label, { voiceAt: 10, voiceSeconds: line.length });
-  const line = '정가 3만 9,000원인데 30% 내려 지금 2만 7,300원';
-  expect(turnOf(line, '39,000원')).toBe(10 + line.indexOf('지금'));
-  expect(turnOf(line, '27,300원')).toBeNull();
-  expect(turnOf(line, '특가')).toBeNull();
-});
-
-test.each([
-  ['타사 29,900원 → 19,900원', '19,900원'],
-  ['케이스 19,900원 (다른 곳 29,900원)', '케이스 19,900원'],
-  ['라떼 2,500원 (다른 카페 4,500원)', '라떼 2,500원'],
-  ['색다른 곳 9,900원 (정가 12,000원)', '색다른 곳 9,900원 (정가 12,000원)'],
-  ['타사보다 싼 19,900원', '타사보다 싼 19,900원'],
-])('the label %s keeps only what is asked here', (label, own) => {
-  expect(withoutOthers(label)).toBe(own);
 });

@@ -3,6 +3,7 @@ import type { Clip, Project, ScratchScene } from '#shared/project/project-types.
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { numbersIn, pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { titleFor } from '../../script/follow-words.ts';
 import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
 import { oneLine } from '../text.ts';
@@ -47,7 +48,10 @@ export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRu
     return isCorrected ? withLine(scene, text) : scene;
   });
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);
-  return isSame ? made : { ...made, plan: { ...made.plan, scenes } };
+  if (isSame) return made;
+  const corrected = scenes.map(({ text }, at) => ({ before: made.plan.scenes[at]!.text, text }));
+  const [title, hook] = [made.plan.title, made.plan.hook].map((words) => titleFor(words, corrected));
+  return { ...made, plan: { ...made.plan, title: title!, hook: hook!, scenes } };
 }
 
 /** Whether a caption names a price, a time or a count that the voice doesn't say. */

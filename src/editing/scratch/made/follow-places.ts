@@ -1,9 +1,7 @@
-import { withDigits } from '#shared/amounts.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
-import { numbersIn } from '#shared/scratch/prices.ts';
 import { hasSameCuts } from '../../layers/follow-cuts.ts';
-import { labelAfterEdit } from '../plan/card-words.ts';
+import { isOutOfDate, labelAfterEdit, saidIn } from '../../script/figures.ts';
 import { sceneLine } from './film-lines.ts';
 import { isPlaceOf } from './template-motion.ts';
 
@@ -25,11 +23,9 @@ function placesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
     const [number = '', name = ''] = partsOf(layer);
     const place = { clipId: clip.id, layerId: layer.id };
     if (!before || !now || before === now) return [];
-    const next = labelAfterEdit(name, before, now);
-    // 30분 must not stand above a line that says 한 시간 now.
-    const [old, own] = [before, now].map((line) => numbersIn(withDigits(line))) as [string[], string[]];
-    const isWrong = numbersIn(name).some((each) => old.includes(each) && !own.includes(each));
-    if (!next) return isWrong ? [{ type: 'remove-layer', ...place }] : [];
+    const next = labelAfterEdit(name, { before, text: now });
+    if (!next)
+      return isOutOfDate(name, saidIn([before]), saidIn([now])) ? [{ type: 'remove-layer', ...place }] : [];
     const patch = layer.kind === 'motion' ? { lines: [number, next] } : { text: number + next };
     return next === name ? [] : [{ type: 'update-layer', ...place, patch }];
   });

@@ -171,13 +171,13 @@ test('words share their voice by their weight', () => {
   ]);
 });
 
-test('the price stands whole at its scene’s calm place, and turns when the sale price is said', () => {
+test('the price stands whole at its scene’s calm place, clear of title and captions', () => {
   const priced = (text: string, label: string, spot = 0.3) =>
     layersOf([{}, { text, card: { kind: 'price', label } }], 'store', {
       spots: spot === undefined ? undefined : [null, spot],
     });
   expect(priced('세트가 1만 9,900원', '2인 세트 1만9,900원')).toMatchObject([
-    { lines: ['19,900원'], from: 4, to: 8, y: 0.3 },
+    { lines: ['1만9,900원'], from: 4, to: 8, y: 0.3, still: true },
     { kind: 'text', text: '2인 세트', from: 4, to: 8 },
   ]);
   // With the old price above it, the card would reach the title there.
@@ -188,20 +188,7 @@ test('the price stands whole at its scene’s calm place, and turns when the sal
   const [low] = priced('정가 3만 원에서 1.5만 원으로', '3만원→1.5만원', 0.7)! as MotionLayer[];
   const box = motionBoxOf(drawPlainly(low!, { x: 1080, y: 1920 }).events, { x: 1080, y: 1920 })!;
   expect(box.y + box.h).toBeLessThan(0.675);
-  const [old, sale] = priced('정가 3만 원인데, 지금은 1.5만 원', '3만원', 0.9)!;
-  expect([old, sale]).toMatchObject([
-    { lines: ['30,000원'], from: 4, to: sale!.from, y: 0.4 },
-    { lines: ['15,000원', '30,000원'], to: 8 },
-  ]);
-  // The first item's card leaves before the second item's price is said.
-  const [latte] = priced('라떼 5,800원, 쿠키 2,000원', '5,800원')!;
-  const [cookie] = priced('라떼 5,800원, 쿠키 2,000원', '2,000원')!;
-  expect([latte, cookie]).toMatchObject([{ lines: ['5,800원'], from: 4, still: true }, { to: 8 }]);
-  expect(latte!.to).toBeLessThan(6.5);
-  expect(cookie!.from).toBeGreaterThan(5);
-  // Both prices of a cut stay until the new one was said, whatever words tie them.
-  const [cut] = priced('6,500원인데 첫 주에는 5,900원에 드려요', '라떼 6,500원 → 5,900원')!;
-  expect(cut).toMatchObject({ lines: ['5,900원', '6,500원'], from: 4, to: 8 });
+  expect(priced('지금은 1.5만 원', '1.5만원', 0.9)).toMatchObject([{ y: 0.4 }]);
 });
 
 const placesIn = (
@@ -429,7 +416,7 @@ test('another version begins with the lines as they were corrected in the film',
     rewrite(2, '매장은 밤 10시 30분에 닫아요.'),
   );
   expect(withFilmLines(run, corrected).plan.scenes).toMatchObject([
-    { text: '정가 3만 원, 지금 2만 4,900원이에요.', card: { label: '2만4,900원' } },
+    { text: '정가 3만 원, 지금 2만 4,900원이에요.', card: { label: '2만 4,900원' } },
     { text: lines[1] },
     { text: '매장은 밤 10시 30분에 닫아요.' },
   ]);

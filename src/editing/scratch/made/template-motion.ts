@@ -9,10 +9,9 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import { CAPTIONS_FROM } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { labelCutIn, priceCutIn, priceSpanIn, priceTurnAt } from '#shared/scratch/price-cut.ts';
-import { countBefore, priceOf, pricesIn, statedPriceOf, withWon, wonText } from '#shared/scratch/prices.ts';
+import { isSurePrice, priceLabelOf } from '#shared/scratch/price-label.ts';
+import { wonText } from '#shared/scratch/prices.ts';
 import { type ScratchTemplate, templateOf } from '../ko-templates.ts';
-import { oneLine } from '../text.ts';
 import { lookOf, titleCardOf } from './title-card.ts';
 import { type ToldPlace, toldPlaces } from './told-places.ts';
 
@@ -77,64 +76,6 @@ const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
 const priceSceneOf = ({ scenes }: ScratchPlan) =>
   scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
-/** From these prices on, the noughts are left out: always, and when the label leaves them out, as in 월세 85만 원. */
-const SHORT_FROM = { always: 1_000_000, asWritten: 100_000 };
-
-/**
- * Writes 14,300,000원 as 1,430만원 and 350,000,000원 as 3억5,000만원: nobody counts the noughts of a car's or a flat's price
- * while a film goes on.
- */
-const withoutNoughts = (price: string, from = SHORT_FROM.always) =>
-  price.replace(/^\d+(?:,\d{3})+(?=원)/, (digits) => {
-    const value = Number(digits.replaceAll(',', ''));
-    if (value < from || value % 10_000 !== 0) return digits;
-    const counts = { 조: value / 1e12, 억: (value % 1e12) / 1e8, 만: (value % 1e8) / 1e4 };
-    return Object.entries(counts)
-      .map(([unit, count]) => (count >= 1 ? `${Math.floor(count).toLocaleString('ko')}${unit}` : ''))
-      .join('');
-  });
-
-/**
- * Shows the new price above the old one, which is struck out. Both are written the same way: beside 110만원, 990,000원 looks
- * like more.
- */
-function cutLines(cut: NonNullable<ReturnType<typeof priceCutIn>>): string[] {
-  const whole = [cut.sale, cut.old].map(({ value }) => wonText(value));
-  const short = whole.map((price) => withoutNoughts(price));
-  return short.some((price, at) => price === whole[at]) ? whole : short;
-}
-
-/** When the script says "from" a price, the card says so too, even if the label leaves it out. */
-function priceLines(label: string, said: string): string[] {
-  const cut = labelCutIn(label);
-  if (cut) return cutLines(cut);
-  const from = /\d만 ?원/.test(label) ? SHORT_FROM.asWritten : SHORT_FROM.always;
-  const price = withoutNoughts(statedPriceOf(label)?.text ?? label, from);
-  const own = pricesIn(said).find(({ value }) => value === priceOf(label));
-  const isLowest = own && price.endsWith('원') && /^ ?부터/.test(said.slice(own.end));
-  return [isLowest ? `${price}부터` : price];
-}
-
-/** Particles that tie a name to its price: 세트는 9,900원, 1+1에 19,900원. */
-const TO_PRICE = /(?<=[\p{L}\d])(?:에는?|은|는)$/u;
-/** Words for the prices themselves, and a discount that the card shows by its two prices. */
-const PRICE_WORDS =
-  /(?<!\p{L})(?:정가|정상가|원가|원래|기존|할인가|지금|저희는|우리는)(?!\p{L})|\d+ ?%(?! ?\p{L})/gu;
-
-/** Returns what the price on the label is for. */
-function priceNameOf(label: string): string {
-  // Letters behind 원 are particles: 39,000원에서 19,900원으로.
-  const words = labelCutIn(label)
-    ? pricesIn(label).reduceRight(
-        (text, { start, end }) => `${text.slice(0, start)} ${text.slice(end).replace(/^\p{L}+/u, '')}`,
-        label,
-      )
-    : (statedPriceOf(label)?.name ?? '');
-  const plain = words.replace(PRICE_WORDS, ' ').replace(/[^\p{L}\p{N}%+&.,'’·~-]+/gu, ' ');
-  const named = oneLine(plain.replace(/(?<= |^)[^\p{L}\p{N}]+(?= |$)/gu, ' ')).replace(TO_PRICE, '');
-  return [...new Set(named.split(' '))].join(' ');
-}
-
 /**
  * Returns the scene in which the motion appears: for a comparison the one that completes it, and for a title card the
  * first.
@@ -147,8 +88,10 @@ function cardSceneOf({ scenes }: ScratchPlan, motion: string): number {
 function linesOf(plan: ScratchPlan, motion: string): string[] {
   if (motion.startsWith('intro-')) return [titleCardOf(plan)].filter(Boolean);
   if (motion === 'price-tag') {
-    const { card, text } = plan.scenes[priceSceneOf(plan)] ?? {};
-    return card && text !== undefined ? priceLines(withWon(card.label), text) : [];
+    const scene = plan.scenes[priceSceneOf(plan)];
+    if (!scene?.card || !isSurePrice(scene)) return [];
+    const { price, old } = priceLabelOf(scene.card.label) ?? { price: scene.card.label };
+    return old ? [price, old] : [price];
   }
   const lines = ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? []);
   return lines.length === 2 ? lines : [];
@@ -193,8 +136,10 @@ const spanOf = (from: number, to: number) => ({
  * one end.
  */
 function chartLine(label: string, name: string): string | null {
-  const price = statedPriceOf(label);
-  return price && /^[\d,.]+원$/.test(price.text) ? `${oneLine(price.name) || name} ${price.text}` : null;
+  const price = priceLabelOf(label);
+  return price && !price.old && price.price.endsWith('원')
+    ? `${price.name || name} ${wonText(price.value)}`
+    : null;
 }
 
 function templateMotion(
@@ -238,16 +183,11 @@ function templateMotion(
   if (!priced || priced.end <= priced.start) return layer;
   const { start, end, cardY } = priced;
   const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= LOWEST_CALM_Y;
-  const { text, card } = plan.scenes[priceSceneOf(plan)]!;
-  // Beside the price of another thing, it would seem to belong to that.
-  const said = priceSpanIn(text, card!.label, priced);
-  const { from = start, to = end } = said ?? {};
-  const span = spanOf(Math.min(from, end - READ_SECONDS), Math.max(to, from + READ_SECONDS));
   // The number doesn't count up, because every value before the last would be a wrong price.
   return {
     ...layer,
-    from: Math.max(start, span.from),
-    to: Math.min(end, span.to),
+    from: start,
+    to: end,
     y: isCalm ? Math.min(cardY, CARD_Y.max) : layer.y,
     still: true,
   };
@@ -325,36 +265,9 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   const layer = templateMotion(plan, scenes, id, motion);
   if (layer?.template !== 'price-tag') return layer ? [layer] : [];
 
-  const at = priceSceneOf(plan);
-  const { text, card } = plan.scenes[at]!;
-  const [label, { from, to, x }] = [withWon(card!.label), layer];
-  const layers: MotionLayer[] = [layer];
-  const cut = layer.lines.length === 1 ? priceCutIn(text) : null;
-  const turn = scenes[at] && priceTurnAt(text, label, scenes[at]);
-  if (cut && turn) {
-    const lines = cutLines(cut);
-    const hasRoom = turn - from >= SHORTEST_SECONDS && to - turn >= SHORTEST_SECONDS;
-    layers[0] = hasRoom ? { ...layer, to: turn } : { ...layer, lines };
-    if (hasRoom) layers.push({ ...layer, id: `${id}-sale`, from: turn, lines });
-  } else if (cut?.sale.value === priceOf(label)) {
-    layers[0] = { ...layer, lines: cutLines(cut) };
-  }
-
-  const told = priceNameOf(label);
-  // 29,900원 is another price than 월 29,900원, so what it pays for stands in the same line.
-  if (told && !/\d/.test(told) && countBefore(`${told} `) === told) {
-    const old = labelCutIn(label)?.old;
-    // What the first visit costs wasn't the price before.
-    const isOldToo = old && !told.startsWith('첫') && countBefore(label.slice(0, old.start)) === told;
-    return betweenTexts(
-      layers.map((each) => ({
-        ...each,
-        lines: each.lines.map((line, index) => (index === 0 || isOldToo ? `${told} ${line}` : line)),
-      })),
-    );
-  }
-
-  const placed = betweenTexts(layers);
+  const { name: told = '' } = priceLabelOf(plan.scenes[priceSceneOf(plan)]!.card!.label) ?? {};
+  const { from, to, x } = layer;
+  const placed = betweenTexts([layer]);
   const { y } = placed[0]!;
   const name = inTwoRows(told, NAME.room);
   if (name.length === 0) return placed;

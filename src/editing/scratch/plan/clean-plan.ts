@@ -3,7 +3,6 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord, listOf } from '#shared/record.ts';
 import { SCENE_ROLES, SCENES_MAX, type ShotNote } from '#shared/scratch/plan.ts';
-import { withoutOthers } from '#shared/scratch/price-cut.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { planAsks } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
@@ -39,8 +38,7 @@ export function cleanPlanScene(
 
   const [stock, video] = [oneLine(told.stock, 60), oneLine(told.video, IDEA_MAX)];
   const kind = oneLine(asRecord(told.card)?.kind, 12).toLowerCase();
-  const toldLabel = oneLine(asRecord(told.card)?.label, 40);
-  const label = kind === 'price' ? withoutOthers(toldLabel) : toldLabel;
+  const label = oneLine(asRecord(told.card)?.label, LIMITS.label);
   const clip = asRecord(told.clip) ?? {};
   if (isIndexOf(told.photo, photoCount)) scene.photo = told.photo;
   if (stock) scene.stock = stock;

@@ -1,5 +1,4 @@
 // Remembers what the script said before the user edited it.
-import { withWon } from '#shared/scratch/prices.ts';
 import type { ScratchScene } from './planned.ts';
 
 export type FirstLine = NonNullable<ScratchScene['first']>;
@@ -14,8 +13,8 @@ export function firstLineOf({
   shots,
   stock,
 }: ScratchScene): FirstLine {
-  const label = withWon(card?.label ?? '');
-  return first ?? { text, label, kind: card?.kind ?? '', image, action, video, shots, stock };
+  const { kind, label, isTyped } = card ?? { kind: '', label: '' };
+  return first ?? { text, label, kind, isTyped, image, action, video, shots, stock };
 }
 
 /** Returns the script's line from which the typed one was made. It is another scene's after the user has swapped two. */

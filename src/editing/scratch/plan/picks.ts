@@ -2,7 +2,7 @@
 // pictures.
 import { isChurch } from '#shared/edition.ts';
 import type { ScenePick, SceneRole } from '#shared/scratch/plan.ts';
-import { askedOn } from '#shared/scratch/price-cut.ts';
+import { askedOn } from '#shared/scratch/price-label.ts';
 import { pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchPhoto } from '../asking/input.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';

@@ -5,7 +5,7 @@ import type { ScratchPhoto } from '../asking/input.ts';
 import type { ShownAsk } from '../asking/wishes.ts';
 
 export const SCENES_MIN = 3;
-export const LIMITS = { title: 60, hook: 80, line: 120, label: 20 } as const;
+export const LIMITS = { title: 60, hook: 80, line: 120, label: 40 } as const;
 
 /**
  * Most pictures drawn for one script. The server allows twelve; two are left for pictures that the user wants drawn
@@ -27,6 +27,7 @@ export interface ScratchScene extends PlanScene {
     label: string;
     /** The card's kind, or an empty text without a card. */
     kind: string;
+    isTyped?: boolean;
   };
 }
 

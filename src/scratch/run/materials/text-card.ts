@@ -1,6 +1,7 @@
 /** Chooses the words for a scene without a picture. */
 import { cardColorOf, type TextCard } from '#shared/scratch/cards.ts';
 import type { PlanScene } from '#shared/scratch/plan.ts';
+import { isSurePrice } from '#shared/scratch/price-label.ts';
 import { factIn } from './line-facts.ts';
 
 /** Letters of a title or a label that two rows can hold, and of a fact in three. */
@@ -19,7 +20,8 @@ export const lineOnCard = (line: string): string =>
  * The words are what the scene's own card names, or else the fact that its line tells. They are empty for a line without
  * one: a word that only happens to stand in the line would say little, or something else.
  */
-export function cardFor({ text, card }: Pick<PlanScene, 'text' | 'card'>, templateId = ''): TextCard {
-  const word = wholeOnCard(card?.label) || factIn(text, FACT_MAX) || '';
+export function cardFor(scene: Pick<PlanScene, 'text' | 'card'>, templateId = ''): TextCard {
+  const label = isSurePrice(scene) ? wholeOnCard(scene.card?.label) : '';
+  const word = label || factIn(scene.text, FACT_MAX) || '';
   return { color: cardColorOf(templateId), word };
 }

@@ -17,7 +17,7 @@ const isSaid = (value: unknown) => typeof value === 'string' && value.trim() !==
 function sceneOf(value: unknown): PlanScene {
   const { id, text, seconds, image, video, stock, photo, card, showsProduct, role, action } =
     asRecord(value) ?? {};
-  const { kind, label } = asRecord(card) ?? {};
+  const { kind, label, isTyped } = asRecord(card) ?? {};
   return {
     id: Number.isInteger(id) ? (id as number) : undefined,
     text: textUpTo(text, 120),
@@ -26,7 +26,10 @@ function sceneOf(value: unknown): PlanScene {
     video: cutOrNone(video, 600),
     stock: cutOrNone(stock, 60),
     photo: Number.isInteger(photo) ? (photo as number) : undefined,
-    card: typeof kind === 'string' ? { kind: textUpTo(kind, 12), label: textUpTo(label, 40) } : undefined,
+    card:
+      typeof kind === 'string'
+        ? { kind: textUpTo(kind, 12), label: textUpTo(label, 40), isTyped: isTyped === true || undefined }
+        : undefined,
     showsProduct: typeof showsProduct === 'boolean' ? showsProduct : undefined,
     role: isOneOf(SCENE_ROLES, role) ? role : undefined,
     action: isSaid(action) ? textUpTo(action, 160) : undefined,

@@ -135,6 +135,7 @@ interface SpokenLines {
   byFirstWord: Map<number, WordCaption>;
   hidden: WordCaption[];
   excluded: WordCaption[];
+  all: WordCaption[];
   /** Each part of a split cut gets its share of the text that the user wrote, and the whole translation. */
   divided: WordCaption[];
   /** Lines that go on with whatever is left of their words. */
@@ -167,9 +168,23 @@ function spokenLines(
     byFirstWord: new Map(lines.map((line) => [line.wordStart, line])),
     hidden: lines.filter((line) => line.hidden),
     excluded: lines.filter((line) => line.excluded),
+    all: lines,
     divided: isPart ? lines : [],
     retimed: isRetimed ? lines : [],
   };
+}
+
+/** What is left of the user's text without words that it has as they were said: of 수업은 4만 원, 4만 원 is left. */
+function restOfText(
+  { text, wordStart, wordEnd }: WordCaption,
+  words: readonly TranscriptWord[],
+  { from, to }: WordRange,
+): string | null {
+  const before = from > wordStart ? `${textOfWords(words, { from: wordStart, to: from - 1 })} ` : '';
+  const after = to < wordEnd ? ` ${textOfWords(words, { from: to + 1, to: wordEnd })}` : '';
+  const isLeft =
+    text.startsWith(before) && text.endsWith(after) && text.length > before.length + after.length;
+  return isLeft ? text.slice(before.length, text.length - after.length) : null;
 }
 
 /**
@@ -245,9 +260,11 @@ function wordLine(
   // The line has other words than before. It stays hidden or cut out only when all of its words were.
   if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
   if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;
-  const whole = earlier.divided.find((own) => own.wordStart <= range.from && range.to <= own.wordEnd);
+  const isAround = (own: WordCaption) => own.wordStart <= range.from && range.to <= own.wordEnd;
+  const [own, whole] = [earlier.all.find(isAround), earlier.divided.find(isAround)];
   if (whole?.translation) line.translation = { whole: whole.text, ...whole.translation };
-  const text = whole?.editedByUser && shareOfText(whole, range);
+  const text =
+    own?.editedByUser && (restOfText(own, words, range) ?? (whole ? shareOfText(whole, range) : null));
   return text && text !== line.text ? { ...line, text, editedByUser: true } : line;
 }
 

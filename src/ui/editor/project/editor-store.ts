@@ -3,7 +3,7 @@
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import { PICK_RULES, type Picked, type PickedKind } from '#editing/picked.ts';
-import { followWords } from '#editing/script/follow-words.ts';
+import { followWords, type OldFigures, withCorrected } from '#editing/script/follow-words.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
@@ -47,6 +47,8 @@ export interface EditorState {
   cutsLocked: boolean;
   layersLocked: boolean;
   notice: Notice | null;
+  /** What titles and other texts shouldn't say any more. */
+  oldFigures: OldFigures;
   /** Restores what was removed last, if that isn't stored in the project. */
   bringBack: (() => void) | null;
 }
@@ -92,6 +94,8 @@ export interface Editor extends Readable<EditorState> {
   /** Shows a message in the notice line. `undo` adds a button that undoes the last step. */
   say(text: string, options?: { undo?: boolean } & Pick<Notice, 'tone' | 'action'>): void;
   hush(): void;
+  /** Lets texts say what captions said before they were corrected. */
+  forgetOldFigures(): void;
   /** Names of the steps, by the state that each has made. */
   readonly steps: HistoryMeta;
 }
@@ -115,6 +119,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     cutsLocked: false,
     layersLocked: false,
     notice: null,
+    oldFigures: new Map(),
     bringBack: null,
   });
   const steps: HistoryMeta = new WeakMap();
@@ -162,6 +167,7 @@ export function createEditor(now: () => number = Date.now): Editor {
       const { text } = told;
       store.set({ notice: { text, loss: text, ...(told.undo && { undoes: present }) } });
     }
+    store.set({ oldFigures: withCorrected(store.get().oldFigures, last, present) });
     return true;
   };
   /** Applies an automatic step and what must follow it, so that elements stay on their scenes when cuts move. */
@@ -202,6 +208,7 @@ export function createEditor(now: () => number = Date.now): Editor {
       cutsLocked: false,
       layersLocked: false,
       notice: null,
+      oldFigures: new Map(),
       bringBack: null,
     });
 
@@ -265,6 +272,7 @@ export function createEditor(now: () => number = Date.now): Editor {
       });
     },
     hush: () => store.set({ notice: null }),
+    forgetOldFigures: () => store.set({ oldFigures: new Map() }),
     steps,
   };
 }

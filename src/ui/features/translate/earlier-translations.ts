@@ -52,7 +52,10 @@ export function keepReplaced(projectId: string, clip: Clip, language: string): v
   if (replaced) keepTranslation(projectId, clip, replaced.translation!.language);
 }
 
-/** Gives a clip back the translation that another language has replaced, if all of its lines still read the same. */
+/**
+ * Gives the lines of a clip that lack a translation back the one that another language has replaced, if all of them still read
+ * the same.
+ */
 export function formerTranslation(
   projectId: string,
   clip: Clip,
@@ -62,8 +65,9 @@ export function formerTranslation(
   const lacking = lackingTranslation(clip, language);
   const isSame = ({ captionId, text }: Caption) =>
     former.some((line) => line.captionId === captionId && line.of === text);
+  const entries = former.filter((line) => lacking.some(({ captionId }) => captionId === line.captionId));
   return lacking.length > 0 && lacking.every(isSame)
-    ? [{ type: 'set-caption-translations', clipId: clip.id, entries: former }]
+    ? [{ type: 'set-caption-translations', clipId: clip.id, entries }]
     : [];
 }
 

@@ -1,4 +1,6 @@
-import { useEffect } from 'react';
+import { useEffect, useMemo } from 'react';
+import { OUTDATED } from '#editing/ko-editing.ts';
+import { outdatedText } from '#editing/script/follow-words.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { nameOf } from '#ui/editor/controls/workspace-actions.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -10,10 +12,16 @@ import styles from './notice-line.module.css';
 
 const SHOWN_MS = 5000;
 
-/** Shows the outcome of the last action in one line. A failed save is shown until it succeeds. */
+/**
+ * Shows the outcome of the last action in one line. A failed save is shown until it succeeds, and an outdated text until it is
+ * changed.
+ */
 export function NoticeLine({ saver }: { saver: ProjectSaver }) {
   const failure = useStore(saver, (state) => state.failure);
   const notice = useEditor((state) => state.notice);
+  const project = useEditor((state) => state.project);
+  const oldFigures = useEditor((state) => state.oldFigures);
+  const outdated = useMemo(() => outdatedText(project, oldFigures), [project, oldFigures]);
   const canUndo = useEditor((state) => notice?.undoes !== undefined && notice.undoes === state.project);
   useEffect(() => {
     if (!notice) return;
@@ -37,6 +45,9 @@ export function NoticeLine({ saver }: { saver: ProjectSaver }) {
           tone={notice.tone}
           action={canUndo ? { label: nameOf('undo'), onClick: editor.undo } : notice.action}
         />
+      )}
+      {failure === null && !notice && outdated && (
+        <Toast text={OUTDATED(outdated)} onClose={editor.forgetOldFigures} />
       )}
     </div>
   );

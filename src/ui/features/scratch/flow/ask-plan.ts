@@ -43,9 +43,27 @@ const requestOf = (state: PageState, answered: readonly PlanQuestion[] = []) =>
 const topicOf = ({ template, input }: ScratchPlanRequest) => ({ template, input });
 
 /** The questions that were asked about the present material, with the user's answers. */
-export function shownQuestions(state: PageState): readonly PlanQuestion[] | null {
+function knownQuestions(state: PageState): readonly PlanQuestion[] | null {
   const now = topicOf(requestOf(state));
   return state.questions.find(({ topic }) => same(topic, now))?.cards ?? null;
+}
+
+/** After a change of the material, the user sees the last questions for this template and decides whether they still fit. */
+export const shownQuestions = (state: PageState): readonly PlanQuestion[] | null =>
+  knownQuestions(state) ??
+  state.questions.findLast(({ topic }) => topic.template === state.template.id)?.cards ??
+  null;
+
+/** Photos and prices change nothing that is asked. */
+export function hasQuestionsFor(state: PageState): boolean {
+  const wordsOf = ({ template, input: { text, link, doc } }: ReturnType<typeof topicOf>) => ({
+    template,
+    text,
+    link,
+    doc,
+  });
+  const now = wordsOf(topicOf(requestOf(state)));
+  return state.questions.some(({ topic }) => same(wordsOf(topic), now));
 }
 
 /** What a press would ask for now. */
@@ -89,7 +107,7 @@ const emptiedPages = ({ user }: PageState) =>
 /** Brings back the questions that were answered for the same material, since the answers lead to its script. */
 function showKnownQuestions(state: PageState): boolean {
   const questions = emptiedPages(state).flatMap((each) => each.questions);
-  const known = shownQuestions(state) ? null : shownQuestions({ ...state, questions });
+  const known = knownQuestions(state) ? null : knownQuestions({ ...state, questions });
   if (known) keepQuestions(state, known);
   return known !== null;
 }

@@ -7,6 +7,7 @@ import {
   type ProductFacts,
 } from '#editing/scratch/asking/input.ts';
 import { isChurch } from '#shared/edition.ts';
+import { priceOf } from '#shared/scratch/prices.ts';
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
@@ -133,6 +134,33 @@ const TakenLink = ({
   />
 );
 
+/** Also takes 2만 5천 원, which is shown in digits once the user goes on. */
+function PriceField({
+  label,
+  value,
+  onChange,
+}: {
+  label: string;
+  value: number | undefined;
+  onChange(value: number | undefined): void;
+}) {
+  const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <TextField
+      label={label}
+      icon={<small>{label}</small>}
+      inputMode="numeric"
+      maxLength={13}
+      value={typed ?? value?.toLocaleString('ko') ?? ''}
+      onChange={(text) => {
+        setTyped(text);
+        onChange(priceOf(text.replace(/\s*원?\s*$/, '원')) || undefined);
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  );
+}
+
 /** Shown for videos that can name a price, and when a link has already told one. */
 export function ProductFields() {
   const subject = useStore(page, ({ template }) => template.subject);
@@ -149,14 +177,11 @@ export function ProductFields() {
         onChange={(name) => edit({ name })}
       />
       {(['price', 'sale'] as const).map((key) => (
-        <TextField
+        <PriceField
           key={key}
           label={INPUT[key]}
-          icon={<small>{INPUT[key]}</small>}
-          inputMode="numeric"
-          maxLength={13}
-          value={product?.[key]?.toLocaleString('ko') ?? ''}
-          onChange={(typed) => edit({ [key]: Number(typed.replace(/\D/g, '')) || undefined })}
+          value={product?.[key]}
+          onChange={(value) => edit({ [key]: value })}
         />
       ))}
     </div>

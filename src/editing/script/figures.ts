@@ -1,0 +1,165 @@
+// Carries a corrected number into the texts that repeat it, and tells which texts still say the old one.
+
+import { withDigits } from '#shared/amounts.ts';
+import { bareWord, PAIRED_PARTICLES, particleAfter, splitParticle } from '#shared/particles.ts';
+import { pricesIn } from '#shared/scratch/prices.ts';
+import { changedWords, respellingOf } from './respelling.ts';
+import { DENIED } from './speech-words.ts';
+
+export interface CorrectedLine {
+  before: string;
+  text: string;
+}
+
+interface Figure {
+  /** Equal for 2만 5,900원 and 25,900원. */
+  key: string;
+  unit: string;
+  start: number;
+  end: number;
+}
+
+/**
+ * A date, a time and a telephone number are one figure. All others end with their sign or the first letter of their unit; a
+ * year needs none.
+ */
+const FIGURE =
+  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|\d(?:[\d.,:/~]*\d)?(?: ?[\p{L}%℃])?|(?<!\p{L})(?:열 ?)?(?:[한두세네]|다섯|여섯|일곱|여덟|아홉|열|스무) \p{L}/gu;
+
+export function figuresIn(text: string): Figure[] {
+  const prices = pricesIn(text).map(({ value, start, end }) => ({
+    key: `${value}원`,
+    unit: '원',
+    start,
+    end,
+  }));
+  const others = [...text.matchAll(FIGURE)].flatMap(({ 0: words, index: start }) => {
+    const end = start + words.length;
+    const isPrice = prices.some((price) => start < price.end && end > price.start);
+    return isPrice
+      ? []
+      : {
+          key: withDigits(words).replace(' ', ''),
+          unit: /\p{L}|%|℃/u.exec(words.replace(/^\p{L}+ /u, ''))?.[0] ?? '',
+          start,
+          end,
+        };
+  });
+  return [...prices, ...others].sort((one, other) => one.start - other.start);
+}
+
+const withFigures = (text: string, figures: readonly Figure[], written: (figure: Figure) => string) =>
+  figures.reduceRight(
+    (words, figure) => words.slice(0, figure.start) + written(figure) + words.slice(figure.end),
+    text,
+  );
+
+/** What a line says beside its figures. The particle behind one depends on how it is read. */
+const frameOf = (text: string, figures: readonly Figure[]) =>
+  PAIRED_PARTICLES.reduce(
+    (frame, [one, other]) => frame.replaceAll(`#${other}`, `#${one}`),
+    withFigures(text, figures, ({ unit }) => `#${unit}#`).replace(/[^\p{L}#%℃]/gu, ''),
+  );
+
+/** Whether a line differs only in its figures, however many words they have: 3만 5천 원 and 4만 원. */
+export const isCorrected = (before: string, text: string): boolean =>
+  frameOf(before, figuresIn(before)) === frameOf(text, figuresIn(text));
+
+/** What the lines have corrected, by the old figure. One that has become two, or that stands among other words now, isn't sure. */
+function correctionsIn(lines: readonly CorrectedLine[]): Map<string, string | null> {
+  const next = new Map<string, string | null>();
+  for (const { before, text } of lines) {
+    if (!isCorrected(before, text)) continue;
+    const [was, is] = [figuresIn(before), figuresIn(text)];
+    for (const [at, { key }] of was.entries()) {
+      const { start, end } = is[at]!;
+      const now = text.slice(start, end);
+      next.set(key, next.has(key) && next.get(key) !== now ? null : now);
+    }
+  }
+  return next;
+}
+
+/** Returns a text with the figures that lines have corrected. Those that somebody still says stay. */
+export function followed(text: string, lines: readonly CorrectedLine[], said: Keys, unit?: string): string {
+  const next = correctionsIn(lines);
+  return figuresIn(text).reduceRight((words, figure) => {
+    const now = next.get(figure.key);
+    // 3만 원대 says more than one price.
+    const isRange = words.startsWith('대', figure.end);
+    if (!now || isRange || said.has(figure.key) || (unit && figure.unit !== unit)) return words;
+    const [, particle = '', rest = ''] = /^(\p{L}*)(.*)$/su.exec(words.slice(figure.end))!;
+    return words.slice(0, figure.start) + now + particleAfter(now, particle) + rest;
+  }, text);
+}
+
+type Keys = ReadonlySet<string>;
+
+export const saidIn = (lines: readonly string[]): Keys =>
+  new Set(lines.flatMap((line) => figuresIn(line).map(({ key }) => key)));
+
+/** Whether a text repeats an old figure that nobody says any more. */
+export const isOutOfDate = (text: string, old: Keys, said: Keys = new Set()): boolean =>
+  figuresIn(text).some(({ key }) => old.has(key) && !said.has(key));
+
+/** A line can also name a thing only to put another one in its place: 소금 대신 간장. */
+const isDenied = (line: string) => DENIED.test(line) || /대신|빼고/.test(line);
+
+/** Verbs keep how they begin in most forms: 썰기 and 썰어, 굽기 and 구워. */
+const beginningOf = (word: string, letters: number) => word.normalize('NFD').slice(0, letters);
+
+/** Whether a line still says a card's word in the form that it had, so that 데치기 doesn't stand above 데워 주세요. */
+function isStillSaid(word: string, { before, text }: CorrectedLine): boolean {
+  if (text.includes(word) || before.includes(word)) return text.includes(word);
+  const [was, is] = [before, text].map((line) =>
+    line
+      .split(' ')
+      .flatMap((each) => (beginningOf(each, 2) === beginningOf(word, 2) ? beginningOf(each, 3) : [])),
+  ) as [string[], string[]];
+  return was.every((each) => is.includes(each));
+}
+
+/**
+ * A price that stands only on the card stays beside one that is still said, or until the line names another one. So do other
+ * figures when the card's own was corrected (`isFollowed`).
+ */
+function hasSaidFigures(label: string, { before, text }: CorrectedLine, isFollowed: boolean): boolean {
+  const [shown, old, said] = [label, before, text].map((line) => saidIn([line])) as [Keys, Keys, Keys];
+  const unsaid = [...shown].filter((key) => !said.has(key));
+  const isOnlyOnCard = unsaid.every((key) => (isFollowed || key.endsWith('원')) && !old.has(key));
+  const hasNewPrice = [...said].some((key) => key.endsWith('원') && !old.has(key) && !shown.has(key));
+  return unsaid.length === 0 || (isOnlyOnCard && (unsaid.length < shown.size || !hasNewPrice));
+}
+
+/** Whether the first price on a card is lower than the next one. */
+function isRising(label: string): boolean {
+  const [first, next] = pricesIn(label);
+  return first !== undefined && next !== undefined && first.value < next.value;
+}
+
+/**
+ * Returns a card's label for an edited line: with the corrected figure or name, or as it was when all of it is still said. In
+ * any other case it is empty.
+ */
+export function labelAfterEdit(told: string, { before, text }: CorrectedLine): string {
+  const respelt = respellingOf(before, text);
+  const [label, first] = [respelt(told), respelt(before)];
+  const line = { before: first, text };
+  const { old, next } = changedWords(first.split(' '), text.split(' '));
+  const [was, is] = [old, next].map((words) => splitParticle(bareWord(words.join(' '))).stem);
+  const isName = old.length === 1 && next.length === 1 && !/\d/.test(`${was}${is}`);
+  const renamed = label
+    .split(' ')
+    .map((word) => (isName && word === was ? is : word))
+    .join(' ');
+  const now = followed(renamed, [line], new Set());
+  // Of two equal figures, only one may have changed.
+  const corrections = correctionsIn([line]);
+  const isSure =
+    figuresIn(label).every(({ key }) => corrections.get(key) !== null) &&
+    isDenied(text) === isDenied(first) &&
+    isRising(now) === isRising(label) &&
+    hasSaidFigures(now, line, now !== renamed) &&
+    (now.match(/\p{L}{2,}/gu) ?? []).every((word) => isStillSaid(word, line));
+  return isSure ? now : '';
+}
