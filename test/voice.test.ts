@@ -146,12 +146,12 @@ test.skipIf(lacksRealFaces)(
       }, soon);
 
     await press('화면', 'tab');
-    for (const button of ['두 사람', '말하는 사람 정확히 나누기']) {
+    for (const button of ['말하는 사람', '말하는 사람 정확히 나누기']) {
       await press(button);
       await sees('화면이 2번 바뀌어요');
       await cuts().toEqual(['top 5', 'bottom 10', 'top 15']);
       await picture(button);
-      expect(standIn.speech.asked.chunks).toHaveLength(button === '두 사람' ? 0 : 1);
+      expect(standIn.speech.asked.chunks).toHaveLength(button === '말하는 사람' ? 0 : 1);
       await chord('z');
       await cuts().toEqual(['undefined 15']);
     }

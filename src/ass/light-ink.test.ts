@@ -3,9 +3,9 @@ import { contrastRatio, readableKeywords, readableOnLight } from './light-ink.ts
 
 const WHITE_CANVAS = '#F7F7F5';
 
-test('palette colours get darker until they read, and keep their hue', () => {
+test('palette colours get darker until they read, and only yellow changes its hue', () => {
   const cases: [string, string, string][] = [
-    ['#FFF500', WHITE_CANVAS, '#8F8900'],
+    ['#FFF500', WHITE_CANVAS, '#D67200'],
     ['#67E8F9', WHITE_CANVAS, '#0799AC'],
     ['#FF9F1C', WHITE_CANVAS, '#C97400'],
     ['#32F077', WHITE_CANVAS, '#0B9C40'],
@@ -31,7 +31,7 @@ test('only keywords whose colour changes are replaced', () => {
   const ink = { text: '하늘', color: 'ink' };
   const yellow = { text: '바다', color: 'yellow' };
   const list = [ink, yellow];
-  expect(readableKeywords(list, WHITE_CANVAS, resolve)).toEqual([ink, { ...yellow, color: '#8F8900' }]);
+  expect(readableKeywords(list, WHITE_CANVAS, resolve)).toEqual([ink, { ...yellow, color: '#D67200' }]);
   expect(readableKeywords(list, WHITE_CANVAS, resolve)![0]).toBe(ink);
   expect(readableKeywords(list, WHITE_CANVAS, resolve, (keyword) => keyword === yellow)).toBe(list);
 });

@@ -1,7 +1,7 @@
 /**
  * Keeps coloured words readable on a light canvas. Yellow on white has a contrast of only 1.1. Such a colour keeps its
- * hue and saturation and is darkened until it is readable: yellow becomes mustard, and cyan becomes teal. Readable
- * colours are returned unchanged.
+ * hue and saturation and is darkened until it is readable: cyan becomes teal. Yellow becomes amber, because dark yellow is
+ * olive. Readable colours are returned unchanged.
  */
 
 import { clamp } from '#shared/numbers.ts';
@@ -22,6 +22,10 @@ export const MIN_LIGHT_CONTRAST = 3;
 const LIGHT_INK_FALLBACK = '#1a1a1a';
 
 const LIGHTNESS_STEP = 0.02;
+
+/** Hues in degrees. */
+const YELLOW = { from: 40, to: 70 };
+const AMBER = 32;
 
 /** The contrast of two colours, from 1 to 21. NaN when one of them is invalid, which is below any limit. */
 export function contrastRatio(a: string, b: string): number {
@@ -73,7 +77,8 @@ function hexOf(hue: number, saturation: number, lightness: number): string {
 export function readableOnLight(hex: string, canvasHex: string, min = MIN_LIGHT_CONTRAST): string {
   const color = normalizeHexColor(hex);
   if (!color || !normalizeHexColor(canvasHex) || contrastRatio(color, canvasHex) >= min) return hex;
-  const { hue, saturation, lightness } = hslOf(color);
+  const { hue: own, saturation, lightness } = hslOf(color);
+  const hue = own >= YELLOW.from && own <= YELLOW.to ? AMBER : own;
   // The number of steps is computed in advance. Subtracting repeatedly would add up rounding errors and could miss
   // black.
   const steps = Math.ceil(lightness / LIGHTNESS_STEP - 1e-9);

@@ -109,6 +109,7 @@ function layersOf(media: ClipMedia, seconds: number): Arbitrary<types.Layer> {
     pinned: rarely(on),
     brandRow: constant(undefined),
     laid: constant(undefined),
+    found: constant(undefined),
   };
   const preset = rarely(constantFrom(...media.fonts.presets), 4);
   const family = rarely(constantFrom(...media.fonts.families));

@@ -65,6 +65,10 @@ test('a review lays a text where its moment plays, and it follows a cut before i
   const layerAt = (at: number) =>
     reviewPointLayer({ kind: 'chapter', at, text: '둘째' }, start.clips[0]!, () => 'id');
   expect([layerAt(5), layerAt(9.9)]).toEqual([null, null]);
+  const teaser = { ...start.clips[0]!.segments[1]!, id: 'teaser', coldOpen: true, teaser: true } as const;
+  const opened = { ...start.clips[0]!, segments: [teaser, ...start.clips[0]!.segments] };
+  const later = reviewPointLayer({ kind: 'chapter', at: 6, text: '둘째' }, opened, () => 'id');
+  expect(later, 'a teaser only repeats the moment').toMatchObject({ layer: { from: 8 } });
   const made: EditCommand[] = [
     layerAt(6)!,
     add(text('mine', { from: 4, to: 5 })),

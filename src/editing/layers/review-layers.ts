@@ -29,10 +29,14 @@ const SKIP_KEY = /^(point|chapter):(\d+\.\d\d)-\d+\.\d\d$/;
 /** Seconds. Review keys round times to hundredths, so closer times are the same moment. */
 const SAME_MOMENT = 0.02;
 
-/** Returns null when no cut shows the moment. */
+/** Returns null when no cut shows the moment. A teaser only repeats what has its own place later. */
 function shownAt(clip: Clip, time: SourceSeconds): JoinedSeconds | null {
-  const isShown = clip.segments.some(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
-  return isShown ? outputTimeAt(time, cutSpans(clip)) : null;
+  const { segments } = clip;
+  const shown = segments.filter(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
+  if (!shown[0]) return null;
+  const at = segments.indexOf(shown.find(({ teaser }) => !teaser) ?? shown[0]);
+  const before = joinedLength({ ...clip, segments: segments.slice(0, at) });
+  return roundSeconds(before + outputTimeAt(time, cutSpans(clip).slice(at)));
 }
 
 function spanFrom(clip: Clip, time: SourceSeconds, seconds: number) {

@@ -23,6 +23,8 @@ export interface KnownPeople {
   pair?: readonly FaceSummary[] | null;
   /** What an earlier search found for the cut, null for the middle. It holds until the cut has been searched again. */
   earlier?: FramePart | null;
+  /** The cut shows another picture than the one before it, as in a film made of photos. */
+  isApart?: boolean;
 }
 
 const MIDDLE: FramePart = { zoom: 1, alignX: 50, alignY: 50 };
@@ -44,11 +46,11 @@ export function framesForPeople(
   let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
   const framed = segments.map((cut): [string, FramePart | null] => {
     const layout = cut.layout ?? design.layout;
-    const { face: found, pair, earlier } = peopleIn(cut);
+    const { face: found, pair, earlier, isApart } = peopleIn(cut);
     if (!showsPart(design, cut) || found === null) return [cut.id, null];
     const targetAspect = getFillTargetAspect(layout, renderSize, { room });
     const mirror = segmentMirrored(cut.mirror, design.mirror);
-    const isAlike = before.targetAspect === targetAspect && before.mirror === mirror;
+    const isAlike = !isApart && before.targetAspect === targetAspect && before.mirror === mirror;
     let frame = isAlike ? before.frame : MIDDLE;
     if (!found && earlier !== undefined) frame = earlier ?? MIDDLE;
     if (found) {

@@ -83,7 +83,10 @@ export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): Layout
       mirror,
     );
     const isRightOnTop = upper!.cx > lower!.cx !== mirror;
-    return result({ dualFrame }, isRightOnTop ? PLACE_NOTES.rightOnTop : PLACE_NOTES.leftOnTop);
+    return result(
+      { layout: 'top-gradient', dualFrame },
+      isRightOnTop ? PLACE_NOTES.rightOnTop : PLACE_NOTES.leftOnTop,
+    );
   }
   if (!anyFace) return result({ layout: 'blur-background' }, PLACE_NOTES.noFace);
   const note = kind === 'talk' ? PLACE_NOTES.noPair : PLACE_NOTES.follows;

@@ -18,6 +18,7 @@ import type {
   FaceSummary,
   FramePart,
   Layer,
+  LayerSpot,
   Layout,
   Lyrics,
   Narration,
@@ -164,8 +165,16 @@ interface Commands {
   'update-layer': OfClip & { layerId: string; patch: Patch<Layer> };
   /** Replaces a narration by the same one, joined anew for the clip's length. Ignored once the user has changed it. */
   'settle-narration': OfClip & { before: Narration; narration: Narration };
-  /** Moves a new element to a better place. Ignored once its place or size differs from what was inserted. */
-  'settle-layer': OfClip & { layerId: string; inserted: Layer; patch: { x: number; y: number; w?: number } };
+  /**
+   * Moves an element to a better place. Ignored once its place or size differs from what was inserted, and in another
+   * `arrangementOf` than `foundIn`.
+   */
+  'settle-layer': OfClip & {
+    layerId: string;
+    inserted: Layer;
+    patch: LayerSpot & Pick<Layer, 'found'>;
+    foundIn?: string;
+  };
   'move-layer': OfClip & { layerId: string; toIndex: number };
   'remove-layer': OfClip & { layerId: string };
 

@@ -898,6 +898,14 @@ export interface LayerBase {
   brandRow?: { part: 'name' | 'mark'; spot: BrandPlacement };
   /** A mosaic as the user laid it, and what it hides. Set while another look or framing shows that elsewhere. */
   laid?: MosaicBox & { hides: PicturePlace[] };
+  /** The place that the application found, and the one that was wanted. The layer is placed again while it is there. */
+  found?: { at: LayerSpot; wanted: LayerSpot };
+}
+
+export interface LayerSpot {
+  x: number;
+  y: number;
+  w?: number;
 }
 
 export interface MosaicBox {

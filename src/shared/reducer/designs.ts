@@ -177,12 +177,11 @@ export const designReducers: Reducers<DesignCommand> = {
       const fits = clean && layers.length < MAX_LAYERS && layers.every((other) => other.id !== clean.id);
       return fits ? [...layers, clean] : null;
     }),
-  'settle-layer': (project, { clipId, layerId, inserted, patch }) => {
-    const layer = project.clips
-      .find(({ id }) => id === clipId)
-      ?.design.layers?.find(({ id }) => id === layerId);
+  'settle-layer': (project, { clipId, layerId, inserted, patch, foundIn }) => {
+    const design = project.clips.find(({ id }) => id === clipId)?.design;
+    const layer = design?.layers?.find(({ id }) => id === layerId);
     const isUntouched = layer && same(placeOf(inserted), placeOf(layer));
-    return isUntouched
+    return isUntouched && (!foundIn || foundIn === arrangementOf(design!))
       ? designReducers['update-layer'](project, { type: 'update-layer', clipId, layerId, patch })
       : project;
   },

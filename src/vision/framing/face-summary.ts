@@ -145,5 +145,8 @@ export function summarizeCrowd(
       (still) => distance(face, still) <= Math.max(0.02, 0.5 * still.h) && heightRatio(face, still) < 1.3,
     );
   const frames = samples.map((sample) => facesOf(sample, minFace).filter((face) => !isPicture(face)));
-  return { people: twoPeople(frames, minSeen)?.map((side) => summaryOf(side, aspect)) ?? null, others: [] };
+  // Close-ups show people at other places than the shots of both.
+  const both = frames.filter((faces) => faces.length >= 2);
+  const shown = both.length / frames.length >= MIN_SEEN_RATIO ? both : frames;
+  return { people: twoPeople(shown, minSeen)?.map((side) => summaryOf(side, aspect)) ?? null, others: [] };
 }

@@ -53,7 +53,7 @@ test('frames keep the colours of their clip, and a span behind its end leaves no
   expect(apart(await pixelOf(join(dir, 'f-0001.jpg'), 40, 80), [0x2e, 0x8b, 0x57])).toBeLessThanOrEqual(3);
 });
 
-test('clip sounds lie at their moments over ducked music, and the sound is as long as the film', async () => {
+test('clip sounds lie at their moments over music that is quieter only under them, and the sound is as long as the film', async () => {
   const dir = testFolder();
   const made = (name: string, source: string) => {
     ffmpeg('-f', 'lavfi', '-i', source, join(dir, name));
@@ -85,12 +85,12 @@ test('clip sounds lie at their moments over ducked music, and the sound is as lo
   expect(both.music).toBe(true);
   const near = (...levels: number[]) => levels.map((level) => expect.closeTo(level, 1));
   expect([0.875, 1.25, 1.75, 2.25, 3].map(both.left)).toEqual(near(0, 0.7, 0.95, 0.7, 0));
-  expect([0, 0.8, 3.1, 3.9375].map(both.right)).toEqual(near(0, 0.28, 0.28, 0));
+  expect([0, 0.8, 3.1, 3.9375].map(both.right)).toEqual(near(0, 0.95, 0.95, 0.1));
   expect(both.right(1.75)).toBeLessThan(0.1);
 
   const mute = await mix({ clips: clips.slice(0, 1), music: video });
   expect([mute.music, mute.left(1.25), mute.right(0.5)]).toEqual([false, ...near(0.7, 0)]);
-  expect((await mix({ clips: clips.slice(2), music })).right(3)).toBeCloseTo(0.28, 1);
+  expect((await mix({ clips: clips.slice(2), music })).right(3)).toBeCloseTo(0.95, 1);
 
   const late = join(dir, 'late.mov');
   ffmpeg('-i', video, '-itsoffset', '1', '-i', voice, late);

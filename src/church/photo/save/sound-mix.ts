@@ -1,5 +1,5 @@
 /** Adds the clips' sound and the music to a baked film. The picture is copied without encoding. */
-import { getBgmFadeSeconds, LIMIT, MIX_TAIL_PAD_SECONDS } from '#audio/audio-graph.ts';
+import { getBgmFadeSeconds, LIMIT, MIX_TAIL_PAD_SECONDS, musicLevel } from '#audio/audio-graph.ts';
 import { mixAll } from '#audio/mix-all.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { loopedMusic, loopSeconds } from '#media/music/music-loop.ts';
@@ -10,8 +10,9 @@ import { type PhotoTools, QUIETLY, timeoutFor } from '../tools.ts';
 
 const SOUND_FADE = 0.15;
 const SHORTEST_SOUND = 0.05;
-/** The highest volume of music in the editor. */
+/** The highest volume of music in the editor, for music under a clip's sound. */
 const MUSIC_BED_VOLUME = 0.35;
+const MUSIC_ALONE = musicLevel({ volume: MUSIC_BED_VOLUME, isAlone: true });
 /** Sound that begins later than the picture stays in sync. */
 const IN_ITS_PLACE = 'aresample=48000:async=1:first_pts=0';
 const SOUND_FORMAT = `aformat=sample_fmts=fltp:sample_rates=48000,${IN_STEREO}`;
@@ -38,6 +39,15 @@ function clipChain({ seconds, at }: StageSound): string {
   ].join(',');
 }
 
+/** The music's volume goes down before each clip's sound and comes back after it. */
+function musicVolume(clips: readonly StageSound[]): string {
+  const under = clips.map(
+    ({ at, seconds }) => `clip(1+min(t-${fixed(at)},${fixed(at + seconds)}-t)/${SOUND_FADE},0,1)`,
+  );
+  const lowered = `${fixed(MUSIC_ALONE - MUSIC_BED_VOLUME)}*min(1,${['0', ...under].join('+')})`;
+  return `volume='${fixed(MUSIC_ALONE)}-${lowered}':eval=frame`;
+}
+
 function mixArgs({ video, clips, music, musicId, out }: MixInput, duration: number): string[] {
   const [padded, ended] = [`apad=whole_dur=${fixed(duration)}`, `atrim=end=${fixed(duration)}`];
   const graph = clips.map((clip, index) => `[${index + 1}:a:0]${clipChain(clip)}[clip${index}]`);
@@ -51,7 +61,7 @@ function mixArgs({ video, clips, music, musicId, out }: MixInput, duration: numb
     const fade = getBgmFadeSeconds(duration, true);
     const fades = `afade=t=in:d=${fixed(fade)},afade=t=out:st=${fixed(duration - fade)}:d=${fixed(fade)}`;
     graph.push(
-      `[${clips.length + 1}:a:0]${looped?.filters}${SOUND_FORMAT},volume=${MUSIC_BED_VOLUME},${ended},${fades}[bed]`,
+      `[${clips.length + 1}:a:0]${looped?.filters}${SOUND_FORMAT},${musicVolume(clips)},${ended},${fades}[bed]`,
     );
   }
 

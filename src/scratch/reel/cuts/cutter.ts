@@ -138,7 +138,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     history.seed += 1;
     const move = motionPlan(id, { seconds, base, focus, boxes, punchAt: punch ? ACCENT_AT : undefined });
     if (!('z' in move)) return move;
-    if (fit === 'contain' && closeUp) return keepInside(move, area);
+    if (fit === 'contain' && closeUp) return belowTitle(keepInside(move, area), boxes);
     return belowTitle(move, fit === 'cover' && faces === 0 ? boxes : place.faces);
   }
 

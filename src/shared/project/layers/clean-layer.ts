@@ -6,6 +6,7 @@ import {
   type Layer,
   type LayerBase,
   type LayerKind,
+  type LayerSpot,
   type PicturePlace,
 } from '../project-types.ts';
 import { type CleanField, LAYER_KIND_KEYS, rulesOf, seconds, share } from './layer-kinds.ts';
@@ -13,7 +14,9 @@ import { type CleanField, LAYER_KIND_KEYS, rulesOf, seconds, share } from './lay
 const mosaic = { x: share, y: share, w: share, h: share, strength: anyNumber };
 const place = recordOf<PicturePlace>({ start: seconds, end: seconds, ...mosaic }, { strict: 'all' });
 
-const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'laid'>>({
+const spot = recordOf<LayerSpot>({ x: share, y: share, w: anyNumber }, { required: ['x', 'y'] });
+
+const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'laid' | 'found'>>({
   pinned: onlyTrue,
   brandRow: recordOf(
     { part: oneOf(['name', 'mark']), spot: oneOf(BRAND_PLACEMENTS) },
@@ -23,6 +26,7 @@ const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'laid'>>({
     { ...mosaic, hides: listOf(place) },
     { required: ['x', 'y', 'w', 'h', 'strength', 'hides'] },
   ),
+  found: recordOf({ at: spot, wanted: spot }, { required: ['at', 'wanted'] }),
 });
 
 function clean(value: unknown, isForFilm: boolean): Layer | null {

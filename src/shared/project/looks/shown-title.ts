@@ -15,7 +15,8 @@ export const titleRoomOf = ({ design, autoTitle }: Pick<Clip, 'design' | 'autoTi
   WIDE_ASPECTS.includes(design.aspect) ? (autoTitle?.room ?? WHOLE_TITLE_ROOM) : undefined;
 
 /** Names what decides, besides a look's letters, whether a title lies on a face. */
-export const arrangementOf = ({ layout, aspect }: Design): string => `${layout} ${aspect}`;
+export const arrangementOf = ({ layout, aspect, dualFrame }: Design): string =>
+  `${dualFrame ? 'two frames' : layout} ${aspect}`;
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 

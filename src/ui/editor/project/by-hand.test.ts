@@ -3,6 +3,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { AUTOMATIC_STEPS, type AutomaticCommand } from '#shared/project/edit-commands.ts';
+import { arrangementOf } from '#shared/project/looks/shown-title.ts';
 import type { Clip, Project, Segment } from '#shared/project/project-types.ts';
 import { anyCommand } from '#shared/testing/any-command.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
@@ -147,4 +148,13 @@ test('an element and a narration are settled only as the application has left th
   expect(shown()).toEqual([0.1, '/anew.mp3']);
   editor.undo();
   expect(shown()).toEqual([0.7, '/anew.mp3']);
+
+  const { layers, layout, aspect } = editor.get().clip!.design;
+  editor.dispatch({ type: 'set-design', ...at, design: { aspect: aspect === '1:1' ? '9:16' : '1:1' } });
+  const foundIn = arrangementOf(editor.get().clip!.design);
+  const settled = { ...at, layerId: 'word', inserted: layers![0]!, patch: { x: 0.2, y: 0.2 }, foundIn };
+  editor.amend({ type: 'settle-layer', ...settled });
+  expect(shown()[0]).toBe(0.2);
+  editor.undo();
+  expect(shown()[0], `an undo brings ${layout} ${aspect} back`).toBe(0.7);
 });

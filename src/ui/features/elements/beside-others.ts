@@ -7,8 +7,7 @@ import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import { coversAll, type LayerMeasures } from '#shared/project/layers/layer-kinds.ts';
-import type { Aspect, Clip, Layer } from '#shared/project/project-types.ts';
-import { placeOf } from '#shared/reducer/designs.ts';
+import type { Aspect, Clip, Layer, LayerSpot } from '#shared/project/project-types.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layers/layer-boxes.ts';
@@ -26,17 +25,17 @@ const PICTURE_SIZES = [1, 0.85, 0.7, 0.55];
 
 const isPicture = ({ kind }: Layer) => kind === 'image' || kind === 'video';
 
-/** What is chosen for a new element. A picture may become smaller. */
-export const spotOf = (layer: Layer) => ({ x: layer.x, y: layer.y, ...('w' in layer && { w: layer.w }) });
+/** A picture may become smaller. */
+const placeIn = (layer: Layer): LayerSpot => ({
+  x: layer.x,
+  y: layer.y,
+  ...('w' in layer && { w: layer.w }),
+});
+/** What is chosen for an element. */
+export const spotOf = (layer: Layer) => ({ ...placeIn(layer), found: layer.found });
 
-/**
- * What was placed here since the start: its size, which the stage's latest document may not have yet, where it was
- * wanted, and the places that it was given.
- */
-const placed = new Map<
-  string,
-  { measures: LayerMeasures; wanted: ReturnType<typeof spotOf>; given: unknown[] }
->();
+/** The sizes of what was placed here since the start, which the stage's latest document may not have yet. */
+const sizes = new Map<string, LayerMeasures>();
 
 type Shown = Pick<StageCaptions, 'layerRects' | 'textRects'>;
 const shownNow = (): Shown | null => stageDocument()?.captions ?? null;
@@ -62,7 +61,7 @@ export function boxesBeside(
       const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
       return boxOf(other, aspectOf(clip), {
         ratio,
-        text: shown?.layerRects[other.id] ?? placed.get(other.id)?.measures.text,
+        text: shown?.layerRects[other.id] ?? sizes.get(other.id)?.text,
       });
     });
 }
@@ -76,21 +75,21 @@ export function besideOthers<New extends Layer>(
   heads: readonly Box[] = headsUnder(clip, layer),
 ): New {
   const free = freePlace(layer, clip, measures, shown, heads);
-  const given = [...(placed.get(layer.id)?.given ?? []), placeOf(free)];
-  placed.set(layer.id, { measures, wanted: spotOf(layer), given });
-  return free;
+  sizes.set(layer.id, measures);
+  return { ...free, found: { at: placeIn(free), wanted: placeIn(layer) } };
 }
 
 /** Places an element again after its size or the picture has changed, unless the user has moved it. */
 export function besideAgain<Placed extends Layer>(
   layer: Placed,
   clip: Clip,
-  measures?: LayerMeasures,
+  measures = sizes.get(layer.id),
   shown?: Shown | null,
 ): Placed {
-  const before = placed.get(layer.id);
-  if (!before?.given.some((place) => same(place, placeOf(layer)))) return layer;
-  return besideOthers({ ...layer, ...before.wanted }, clip, measures ?? before.measures, shown);
+  const { found } = layer;
+  return found && same(found.at, placeIn(layer))
+    ? besideOthers({ ...layer, ...found.wanted }, clip, measures, shown)
+    : layer;
 }
 
 function freePlace<New extends Layer>(

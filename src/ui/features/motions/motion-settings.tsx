@@ -11,7 +11,7 @@ import { type MotionLayer, roundSeconds } from '#shared/project/project-types.ts
 import { useWritingField } from '#ui/editor/controls/writing-field.ts';
 import { useEditSteps } from '#ui/editor/looks/edit-look.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
-import { besideAgain } from '#ui/features/elements/beside-others.ts';
+import { besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
 import shared from '#ui/features/elements/elements.module.css';
 import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
 import { FlagRow, SelectRow } from '#ui/features/elements/settings/layer-fields.tsx';
@@ -85,8 +85,8 @@ function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
     const to = roundSeconds(Math.min(end, joinedLength(clip)));
     const words = { lines, to, kicker: kicker === usual ? null : kicker, ...hide };
     const written = patched(layer, words);
-    const { x, y } = besideAgain(written, clip, motionMeasures(written, clip.design.aspect));
-    steps.send(layerCommand(layer, { ...words, x, y }), `layer:${layer.id}:words:${name}`);
+    const spot = spotOf(besideAgain(written, clip, motionMeasures(written, clip.design.aspect)));
+    steps.send(layerCommand(layer, { ...words, ...spot }), `layer:${layer.id}:words:${name}`);
   };
   const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
   const isEmpty = lines.every((line) => !line.trim());

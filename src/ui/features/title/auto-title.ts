@@ -1,11 +1,14 @@
 // Moves a title off eyes and mouth, once for each look and frame: in the open clip, or before the clip's export. After
 // that, only the user moves it.
+import { buildPayload } from '#shared/project/build-payload.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
 import { arrangementOf } from '#shared/project/looks/shown-title.ts';
 import { without } from '#shared/project/looks/templates.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project, TitleSpot } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { besideAgain, spotOf } from '#ui/features/elements/beside-others.ts';
 import { areFacesKnown, firstCuts, knownHeads, lookForFilm } from '#ui/features/stage/picture/known-faces.ts';
 import { useKnownFaces } from '#ui/features/stage/picture/use-known-faces.ts';
 import type { RenderStep } from '#ui/places/steps.ts';
@@ -17,14 +20,37 @@ export const textRectsOf = async (payload: RenderPayload) =>
 const isUnplaced = ({ autoTitle, design }: Clip) =>
   design.title && autoTitle && autoTitle.foundIn !== arrangementOf(design);
 
-const spotFor = (project: Project, clip: Clip) =>
-  freeTitleSpot(project, clip, knownHeads(project, clip, firstCuts(clip)), textRectsOf).catch(() => null);
+const spotFor = (project: Project, clip: Clip) => {
+  const cuts = firstCuts(clip);
+  // In a clip of two frames, a single person fills the whole frame, and is hidden more than one of two.
+  const alone = cuts.filter(({ dualTop }) => dualTop);
+  const heads = knownHeads(project, clip, alone.length > 0 ? alone : cuts);
+  return freeTitleSpot(project, clip, heads, textRectsOf).catch(() => null);
+};
 
 const placing = ({ id, design }: Clip, spot: TitleSpot): AutomaticCommand => ({
   type: 'set-auto-title',
   clipId: id,
   spot: { ...spot, foundIn: arrangementOf(design) },
 });
+
+/** Places the title, and then the elements that nobody has moved, since they keep clear of it. */
+async function withElements(before: Project, clip: Clip, spot: TitleSpot): Promise<AutomaticCommand[]> {
+  const commands = [placing(clip, spot)];
+  let project = applyCommand(before, commands[0]!);
+  const shown = await qxDesktop!.shorts.stage.captions(buildPayload(project, clip.id)!);
+  for (const { id: layerId } of clip.design.layers ?? []) {
+    const open = project.clips.find(({ id }) => id === clip.id)!;
+    const inserted = open.design.layers!.find(({ id }) => id === layerId)!;
+    const text = shown.layerRects[layerId];
+    const patch = spotOf(besideAgain(inserted, open, text && { text }, shown));
+    if (same(patch, spotOf(inserted))) continue;
+    const foundIn = arrangementOf(clip.design);
+    commands.push({ type: 'settle-layer', clipId: clip.id, layerId, inserted, patch, foundIn });
+    project = applyCommand(project, commands.at(-1)!);
+  }
+  return commands;
+}
 
 export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLooking }) => {
   const measured: AutomaticCommand[] = [];
@@ -34,8 +60,10 @@ export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLook
     const needsFaces = await mayCoverFaces(project, clip, textRectsOf).catch(() => true);
     if (needsFaces && (await lookForFilm(project, clip, onLooking))) continue;
     const spot = await spotFor(project, clip);
+    const commands = spot ? await withElements(project, clip, spot) : [];
     // That a title stays where it is needn't be noted before its clip is opened.
-    if (spot && !same(spot, without(clip.autoTitle!, ['foundIn']))) measured.push(placing(clip, spot));
+    const isSame = spot && same(spot, without(clip.autoTitle!, ['foundIn']));
+    measured.push(...(isSame ? commands.slice(1) : commands));
   }
   return { measured };
 };
@@ -43,7 +71,7 @@ export const placeTitles: RenderStep = async ({ project, clipIds, signal, onLook
 async function placeOpenTitle(project: Project, clip: Clip): Promise<AutomaticCommand[]> {
   if (!isUnplaced(clip) || !areFacesKnown(project, clip)) return [];
   const spot = await spotFor(project, clip);
-  return spot ? [placing(clip, spot)] : [];
+  return spot ? withElements(project, clip, spot) : [];
 }
 
 /** Renders nothing. */

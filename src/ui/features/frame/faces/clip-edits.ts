@@ -62,6 +62,14 @@ export const isFramedSince = (before: Clip, now: Clip) =>
 export const clipAfter = (project: Project, clipId: string, commands: readonly EditCommand[]) =>
   commands.reduce(applyCommand, project).clips.find(({ id }) => id === clipId)!;
 
+/** Divides the cuts where the camera changes, because a framing belongs to one shot. */
+export function dividedAtShots(project: Project, clipId: string, before: readonly EditCommand[]) {
+  const splits = splitAtShots(clipAfter(project, clipId, before), newId);
+  const faces =
+    splits.length > 0 ? [facesOfPieces(clipAfter(project, clipId, [...before, ...splits]), splits)] : [];
+  return { commands: [...before, ...splits, ...faces], count: splits.length };
+}
+
 /** `warning` is shown in addition to any other message. */
 export function followEdit(
   project: Project,
@@ -71,12 +79,10 @@ export function followEdit(
   note?: string,
   warning?: string,
 ): Edit {
-  const splits =
-    design.faceFollow === 'smooth' ? splitAtShots(clipAfter(project, clipId, before), newId) : [];
-  const faces =
-    splits.length > 0 ? [facesOfPieces(clipAfter(project, clipId, [...before, ...splits]), splits)] : [];
+  const { commands, count } =
+    design.faceFollow === 'smooth' ? dividedAtShots(project, clipId, before) : { commands: before, count: 0 };
   return {
-    commands: [...before, ...splits, ...faces, setDesign(clipId, design)],
-    note: warning ?? (splits.length > 0 ? FACE_TEXTS.split(splits.length) : note),
+    commands: [...commands, setDesign(clipId, design)],
+    note: warning ?? (count > 0 ? FACE_TEXTS.split(count) : note),
   };
 }

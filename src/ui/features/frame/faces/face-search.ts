@@ -12,7 +12,7 @@ export const showsSeveral = ({ id, segments }: Clip, manyIn?: string) =>
   segments.some((cut) => id === manyIn || cut.faceTrackPeople?.length);
 
 /** Whether both people are visible in the middle of the cut. */
-function showsBoth(cut: Segment): boolean {
+export function showsBoth(cut: Segment): boolean {
   const middle = (cut.sourceStart + cut.sourceEnd) / 2;
   return [0, 1]
     .map((person) => trackOfPerson(cut, person))

@@ -226,26 +226,44 @@ test('a talk is divided by its voices though word times have moved the cuts mean
     editor.amend(wordsMeasured(0.07));
     return TWO_VOICES;
   });
-  await actions.runLayout('talk');
-  expect(editor.get().clip!.segments.map(({ focus }) => focus)).toEqual(['top', 'bottom', 'bottom']);
+  await actions.runLayout('speaker');
+  expect(editor.get().clip!.segments.map(({ focus }) => focus)).toEqual(['top', 'top', 'bottom', 'bottom']);
 });
 
 test.each([
-  [TWO_VOICES, ['top', 'bottom', 'bottom'], TALK_TEXTS.switches(1)],
-  [{ ok: true, speakers: null }, [undefined, undefined], TALK_TEXTS.bothFrames(TALK_TEXTS.oneVoice)],
+  [TWO_VOICES, ['top', 'top', 'bottom', 'bottom'], TALK_TEXTS.switches(1)],
+  [
+    { ok: true, speakers: null },
+    [undefined, undefined, undefined],
+    TALK_TEXTS.bothFrames(TALK_TEXTS.oneVoice),
+  ],
   [
     { ok: false, reason: 'model' },
-    [undefined, undefined],
+    [undefined, undefined, undefined],
     TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit('model')),
   ],
 ])('a talk whose voices come as %j is laid out in one undo step', async (voices, focuses, note) => {
   const { editor, actions } = open(TALKING, null, null, voices);
-  await actions.runLayout('talk');
+  await actions.runLayout('speaker');
   const { design, segments } = editor.get().clip!;
   expect([Boolean(design.dualFrame), segments.map(({ focus }) => focus)]).toEqual([true, focuses]);
   expect(editor.get().notice?.text).toBe(note);
   editor.undo();
   expect(editor.get().project).toBe(sampleProject);
+});
+
+test('in two frames, a shot that shows only one person is one picture of that person', async () => {
+  const closeUp = mouthRows.filter(([time, , , , who]) => time! < 1 || who === 0);
+  const faceTrack = [sourceStart, sourceEnd - 0.01].map((time) => [time, 0.3, 0.4, 0.2]);
+  const track = {
+    ...{ ...TALKING.tracks.a, faceTrack },
+    ...{ faceTrackPeople: closeUp, faceTrackPeopleGaps: [[1, 5, 1]] },
+  };
+  const { editor, actions } = open({ ...TALKING, tracks: { a: track } });
+  await actions.runLayout('talk');
+  const [both, one] = editor.get().clip!.segments;
+  expect([both!.focus, both!.dualTop, one!.focus]).toEqual([undefined, undefined, 'top']);
+  expect(one!.dualTop).toBeDefined();
 });
 
 test('a queued talk waits until its clip is open, is finished when that was left halfway, and comes once', async () => {

@@ -1,15 +1,19 @@
 // Shows one or two speakers, and who speaks when.
 import { chosenCuts } from '#editing/cuts/chosen-cuts.ts';
+import { autoFocus } from '#editing/place/cut-pieces.ts';
 import { PLACE_NOTES } from '#editing/place/ko-place.ts';
-import { type PlaceFindings, placeLayoutResult } from '#editing/place/place-layouts.ts';
+import { type PlaceFindings, personInCell, placeLayoutResult } from '#editing/place/place-layouts.ts';
+import { spanFocusCommands } from '#editing/place/product-layout.ts';
+import { shownFace } from '#geometry/turn-mirror.ts';
+import { alignFor, segmentMirrored } from '#shared/orientation.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import type { Clip, PersonSeed } from '#shared/project/project-types.ts';
+import { type Clip, newId, type PersonSeed } from '#shared/project/project-types.ts';
 import type { PersonSpot, TrackedFaces } from '#vision/requests.ts';
 import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { clipAfter, followEdit, seedOf, shapeOf } from './clip-edits.ts';
-import { type FaceSearch, peopleRowsOf } from './face-search.ts';
+import { clipAfter, dividedAtShots, followEdit, seedOf, shapeOf } from './clip-edits.ts';
+import { type FaceSearch, peopleRowsOf, showsBoth } from './face-search.ts';
 import type { PlaceWork, Subject } from './place-work.ts';
 import { createTalkQueue } from './queued-talk.ts';
 import { createSpeakerLabels } from './speaker-labels.ts';
@@ -17,11 +21,26 @@ import { planTalk } from './talk-voices.ts';
 
 type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
 
+/** In a clip of two frames, a shot in which only one person is visible gets one picture. */
+function framesOfOne(clip: Clip): EditCommand[] {
+  const { id: clipId, design, segments } = clip;
+  const { size, rotate, mirror } = shapeOf(clip);
+  return segments.flatMap((cut): EditCommand[] => {
+    if (!cut.face || showsBoth(cut)) return [];
+    const part = personInCell(shownFace(cut.face, { crop: design.sourceCrop, rotate }), size);
+    const top = alignFor(part, false, segmentMirrored(cut.mirror, mirror));
+    return [
+      { type: 'set-segment-dual-top', clipId, segmentId: cut.id, top },
+      autoFocus(clipId, cut.id, 'top'),
+    ];
+  });
+}
+
 export type TalkActions = ReturnType<typeof createTalkActions>;
 
 export function createTalkActions(work: PlaceWork, search: FaceSearch) {
   const { editor, finders, store, latestProject, openClip, subjectNow, isOpen, frame, ask } = work;
-  const { trackFaces, peopleFound } = search;
+  const { cameraOf, trackFaces, peopleFound } = search;
   /** The last two frames that were set automatically, and the data they were based on. */
   let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
 
@@ -50,26 +69,31 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
       return made;
     });
 
-  /** Sets two frames and, in the same undo step, shows the speaker in the whole picture. */
+  /** Sets two frames. For a speaker, whoever talks fills the whole picture, in the same undo step. */
   async function applyTalk(
     at: Subject,
-    run: TrackedFaces & { note?: string },
-    before: readonly EditCommand[],
+    kind: 'speaker' | 'talk',
+    run: TrackedFaces & { note?: string; commands: EditCommand[] },
     since: Clip,
   ): Promise<void> {
-    const warning = run.note;
-    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
-    if (!run.people) return layOut(at, 'talk', found, before, warning, since);
+    const found = { anyFace: true, people: run.people };
     const { clipId, ...source } = at;
     const project = await latestProject(at.projectId);
-    const clip = project?.clips.find(({ id }) => id === clipId);
-    if (!project || !clip) return;
-    const wishes = { mouth: true, pair: run.people.map(seedOf), rotate: clip.design.rotate };
+    if (!project?.clips.some(({ id }) => id === clipId)) return;
+    const before = dividedAtShots(project, clipId, run.commands).commands;
+    const clip = clipAfter(project, clipId, before);
+    const lay = (commands: readonly EditCommand[], note?: string) => {
+      const all = [...before, ...commands];
+      const ones = framesOfOne(clipAfter(project, clipId, all));
+      return layOut(at, 'talk', found, [...all, ...ones], run.note ?? note, since);
+    };
+    if (kind === 'talk') return lay(spanFocusCommands(clip, [], newId));
+    const wishes = { mouth: true, pair: run.people!.map(seedOf), rotate: clip.design.rotate };
     isStopped = false;
     const plan = await ask('voices', () =>
       planTalk({
         project: before.reduce(applyCommand, project),
-        clip: clipAfter(project, clipId, before),
+        clip,
         peopleRows: peopleRowsOf(run),
         async trackMouths({ from: start, to: end }) {
           await peopleFound();
@@ -89,13 +113,12 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
     // The user may have changed the cuts since the splits were planned.
     const latest = await latestProject(at.projectId);
     const now = latest?.clips.find(({ id }) => id === clipId);
-    const isSame = latest && now && same(chosenCuts(project, clip), chosenCuts(latest, now));
-    if (isSame && 'commands' in plan)
-      await layOut(at, 'talk', found, [...before, ...plan.commands], warning ?? plan.note, since);
-    else await layOut(at, 'talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()), since);
+    const old = project.clips.find(({ id }) => id === clipId)!;
+    const isSame = latest && now && same(chosenCuts(project, old), chosenCuts(latest, now));
+    if (isSame && 'commands' in plan) await lay(plan.commands, plan.note);
+    else await lay([], TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()));
   }
 
-  /** `labels` are commands that join the undo step. */
   async function runLayout(
     kind: 'speaker' | 'talk',
     pair?: PersonSeed[],
@@ -105,17 +128,18 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
     const { clipId } = at;
     const { segments } = openClip();
     const follow = segments.find((cut) => cut.followPick)?.followPick;
-    const run = await trackFaces(segments, { pair, follow, ...(kind === 'talk' && { mouth: true }) });
+    // In the pictures of second cameras, a face is followed, since two frames belong to the source.
+    const mouth = kind === 'talk' || !segments.some(cameraOf);
+    const run = await trackFaces(segments, { pair, follow, mouth });
     if (!run) return;
-    const { commands } = run;
-    // Two people who are never visible together may be one person who walks, so two frames are only offered.
-    const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
-    if (kind === 'talk' && !isDoubtful) {
+    if (mouth && run.people && (run.many || pair)) {
       chosenPair = { clipId, pair };
-      return applyTalk(at, run, commands, since);
+      return applyTalk(at, kind, run, since);
     }
+    // Two people who are never visible together may be one person who walks, so two frames are only offered.
+    const isDoubtful = kind === 'talk' && run.people;
     const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
-    await layOut(at, 'speaker', found, commands, run.note, since);
+    await layOut(at, isDoubtful ? 'speaker' : kind, found, run.commands, run.note, since);
     if (!isDoubtful) return;
     const onClick = () => void layOut(at, 'talk', found);
     if (isOpen(at)) editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick } });
@@ -136,10 +160,10 @@ export function createTalkActions(work: PlaceWork, search: FaceSearch) {
 
   return {
     runLayout,
-    queueTalk: createTalkQueue(work, (since) => runLayout('talk', undefined, since)),
+    queueTalk: createTalkQueue(work, (since) => runLayout('speaker', undefined, since)),
     labelSpeakersPrecisely: createSpeakerLabels(work, {
       pairIn: (clipId) => (chosenPair?.clipId === clipId ? chosenPair.pair : undefined),
-      layOut: (pair) => runLayout('talk', pair),
+      layOut: (pair) => runLayout('speaker', pair),
     }),
     pickTalkPerson,
     /** Returns the frames of a clip and what they were based on, if the user hasn't changed them since. */

@@ -51,6 +51,7 @@ function faceOf(project: Project, clip: Clip, cut: Segment): FaceSummary | null 
 export const knownPeople = (project: Project, clip: Clip, cut: Segment): KnownPeople => ({
   face: faceOf(project, clip, cut),
   pair: lookOf(project, clip, cut)?.pair,
+  isApart: Boolean(project.source?.scratch),
 });
 
 export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
@@ -63,7 +64,7 @@ export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[
   return cuts.flatMap((cut) => {
     const look = cut.angle ? undefined : lookOf(project, clip, cut);
     const face = faceOf(project, clip, cut) ?? look?.inPhoto;
-    const people = (face && look?.pair) || [face];
+    const people = (face && !cut.dualTop && look?.pair) || [face];
     return people.flatMap((person) => (person && headOnFrame(clip, cut, person, project)) || []);
   });
 }
