@@ -49,6 +49,8 @@ export type ServerAnswer = (
   requestId?: string;
   /** When the order was first sent, in milliseconds. */
   orderedAt?: number;
+  /** Only the answer to an order was lost. Its result may still come. */
+  isComing?: true;
   /** What an order's answer said line by line. */
   lines?: unknown[];
   /**

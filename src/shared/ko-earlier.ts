@@ -26,6 +26,9 @@ export const tooLate = (what: string) => `${and(what, '는')} 하루가 지나�
 /** Nothing will come. `happened` tells why, as a whole sentence without a full stop. */
 export const orderAnew = (happened: string) => `${happened}. 다시 누르면 새로 만들어요`;
 
+/** An order has ended without a result, which the user was told would come by itself. */
+export const neverCame = (what: string) => orderAnew(`전에 맡긴 ${and(what, '가')} 오지 않았어요`);
+
 /** The user who had ordered something has signed out. */
 export const ofOtherAccount = (what: string) =>
   `다른 계정으로 만들던 ${and(what, '예요')}. 그 계정으로 로그인하면 이어서 할 수 있어요`;

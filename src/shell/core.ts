@@ -105,11 +105,12 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
       requests.handle(channel, (event, ...args) => {
         const { isWaiting } = event;
         const { projectId, madeFor = projectId } = asRecord(args[0]) ?? {};
-        const answer = ledger.duringPageRequest(
-          () => handler(event, ...args),
-          isWaiting,
-          typeof madeFor === 'string' ? madeFor : undefined,
-        );
+        const answer = () =>
+          ledger.duringPageRequest(
+            () => handler(event, ...args),
+            isWaiting,
+            typeof madeFor === 'string' ? madeFor : undefined,
+          );
         return runningRequests.follow(answer, { loss: REQUEST_LOSSES.get(channel) ?? null, isWaiting });
       });
     },
@@ -141,7 +142,11 @@ export function createCore({ desktop, brand, config: allConfig, args, startup, e
 
   return {
     shell,
-    os,
+    os: {
+      ...os,
+      openDialog: runningRequests.losingNothing(os.openDialog),
+      saveDialog: runningRequests.losingNothing(os.saveDialog),
+    },
     brand,
     config,
     args,

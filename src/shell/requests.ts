@@ -1,5 +1,5 @@
 import type { FfmpegCheck } from '#media/ffmpeg/check-ffmpeg.ts';
-import type { OrderName } from '#server/requests.ts';
+import type { OrderKind, OrderName } from '#server/requests.ts';
 import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
 import type { Flavor } from '#shared/edition.ts';
 import type { HeldKind } from './stores/held-results.ts';
@@ -46,11 +46,8 @@ export interface ShellRequests {
   'qx:shorts:jobs:quit-losses': (payload: { reload: boolean }) => QuitLoss[];
   /** Takes the ids of orders whose answers the page couldn't use. The same wishes then get them again. */
   'qx:shorts:orders:give-back': (ids: readonly string[]) => void;
-  /**
-   * Whether this project still gets something by itself that was ordered before. Without an id: whether something comes that
-   * belongs to no project.
-   */
-  'qx:shorts:orders:coming': (projectId?: string) => boolean;
+  /** Whether results of this kind that were ordered before come by themselves, for this project or for none. */
+  'qx:shorts:orders:coming': (payload: { kind: OrderKind; projectId?: string }) => boolean;
   /** Names what the user has ordered and can't get any more. Each order is named once. */
   'qx:shorts:orders:missed': () => OrderName[];
   'qx:shorts:held:take': (payload: HeldPayload) => unknown;

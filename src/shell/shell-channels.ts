@@ -101,7 +101,9 @@ export function registerShellChannels(
   );
 
   handle('qx:shorts:orders:give-back', (_, ids) => services.ledger.giveBack(Array.isArray(ids) ? ids : []));
-  handle('qx:shorts:orders:coming', (_, projectId) => services.ledger.areComing(projectId ?? undefined));
+  handle('qx:shorts:orders:coming', (_, payload) =>
+    services.ledger.areComing(payload?.kind, payload?.projectId),
+  );
   handle('qx:shorts:orders:missed', () => services.ledger.missed());
 
   // The store itself refuses requests without a valid project or kind.

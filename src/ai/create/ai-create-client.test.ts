@@ -33,7 +33,7 @@ test.each<[Reply, object, 'kept' | 'new']>([
   standIn.fail('/api/ai-create', reply, 1);
   standIn.fail('/api/ai-create', 400);
   const answers = await Promise.all([client.create(SOUND), client.create({ ...SOUND, unknown: 1 })]);
-  expect(answers).toEqual([1, 2].map(() => ({ ok: false, ...failure })));
+  expect(answers).toMatchObject([1, 2].map(() => ({ ok: false, ...failure })));
   await client.create(SOUND);
   await client.create(SOUND);
   const ids = standIn.requests('/api/ai-create').map(({ json }) => json.requestId);

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
 import type { PutImpl } from '#server/object-store.ts';
-import type { ServerCall } from '#server/own-server.ts';
+import type { ServerAnswer, ServerCall } from '#server/own-server.ts';
 import type { AiKind } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
@@ -54,6 +54,8 @@ export interface AiFailure {
   refunded?: true;
   /** This request has certainly not been carried out. An earlier one with its id may have. */
   unsent?: true;
+  /** Only the answer was lost, and the result may still come. */
+  isComing?: true;
   /** The result is finished, but this computer's disk has no room for it. */
   noRoom?: true;
 }
@@ -77,11 +79,9 @@ type Given = {
   wish?: unknown;
 };
 /** The server's answer. `status` is 0 when there was none. */
-interface Reply {
+interface Reply extends Pick<ServerAnswer, 'requestId' | 'orderedAt' | 'isComing'> {
   status: number;
   body: Record<string, unknown> | null;
-  requestId?: string;
-  orderedAt?: number;
 }
 
 export interface AiCreateClientOptions extends ResultFilesOptions {
@@ -115,6 +115,7 @@ function isEnded({ status, body }: Reply): boolean {
 const jobRefusalOf = (reply: Reply): AiFailure => ({
   ...refusalOf(reply),
   ...(isEnded(reply) && { refunded: true }),
+  ...(reply.isComing && { isComing: true }),
 });
 
 export function createAiCreateClient(options: AiCreateClientOptions) {
@@ -134,14 +135,15 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
       maxBytes: MAX_ANSWER_BYTES,
       ...call,
     });
-    const { requestId, orderedAt } = answer;
+    const { requestId, orderedAt, isComing } = answer;
     if ('status' in answer)
-      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt };
+      return { status: answer.status, body: asRecord(answer.body), requestId, orderedAt, isComing };
     if (answer.kind === 'no-space') return { status: 0, body: { error: 'space' } };
     if (answer.kind === 'not-open') return { status: 0, body: { error: 'gone' } };
     if (answer.kind === 'no-token') return { status: 401, body: null };
     if (answer.kind === 'never-sent') return { status: 0, body: { error: 'unsent' } };
-    return { status: answer.kind === 'malformed' || answer.kind === 'too-big' ? 200 : 0, body: null };
+    const isAnswered = answer.kind === 'malformed' || answer.kind === 'too-big';
+    return { status: isAnswered ? 200 : 0, body: null, isComing };
   }
 
   async function stoppable<Result>(jobId: string, work: (signal: AbortSignal) => Promise<Result>) {
@@ -155,7 +157,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     const { status, body } = reply;
     if (status !== 200 && status !== 202) return jobRefusalOf(reply);
     const job = pickJob(body, isResultUrl, kind);
-    if (!job) return failed('upstream');
+    if (!job) return jobRefusalOf(reply);
     if ('reason' in job) return { ...failed(job.reason), jobId: job.jobId, refunded: true };
     return { ok: true, ...job };
   }

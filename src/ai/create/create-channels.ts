@@ -13,7 +13,7 @@ import type { VoiceHandler } from '../voice/voice-handler.ts';
 import { createAiRuns, type RunServices } from './create-run.ts';
 import { isJobId } from './field-rules.ts';
 import type { AiCreateRequest } from './pick-create.ts';
-import { reasonForUser } from './pick-job.ts';
+import { reasonOrLate } from './pick-job.ts';
 import type { AiCreateResult } from './requests.ts';
 
 const MAX_LOGGED_STEP = 16;
@@ -55,8 +55,6 @@ export function registerAiChannels(
   const openRows = new Map<string, string[]>();
   /** The jobs that somebody waits for. */
   const polled = new Set<string>();
-  /** By wish, what the user was told would come by itself. */
-  const promised = new Map<string, { user: string | null; asked: Asked }>();
   const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
 
   function endRow(row: string, result: AiCreateResult): void {
@@ -101,20 +99,10 @@ export function registerAiChannels(
     const kind = aiKindOf(asked?.kind);
     const row = board.begin({ kind: 'ai', projectId: isValidId(asked?.projectId) ? asked.projectId : null });
     const before = await runs.orderedBefore(asked);
-    let body = before ?? asked;
-    promised.delete(runs.wishOf(body));
-    let result = await forPage(runCreate(body));
+    let result = await forPage(runCreate(before ?? asked));
     // The order never reached the server, which no longer takes its model.
-    if (before && !result.ok && result.reason === 'invalid') {
-      body = asked;
-      result = await forPage(runCreate(body));
-    }
-    // It is no failure yet, since the answer is fetched by itself.
-    if (!result.ok && ['unavailable', 'upstream'].includes(result.reason) && (await runs.isLost(body))) {
-      result = failed('late');
-      promised.set(runs.wishOf(body), { user: account(), asked: body as Asked });
-    }
-    if (!result.ok) result = { ...result, reason: reasonForUser(result) };
+    if (before && !result.ok && result.reason === 'invalid') result = await forPage(runCreate(asked));
+    if (!result.ok) result = { ...result, reason: reasonOrLate(result) };
     if (result.ok && result.status === 'running')
       openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
     else endRow(row, result);
@@ -149,11 +137,6 @@ export function registerAiChannels(
       if (listener && account() === user)
         pushToAsker(listener, 'qx:shorts:ai:received', { kind, option, prompt, result });
     };
-    for (const [wish, { user: owner, asked }] of promised) {
-      // The server has been unreachable for longer than it keeps results.
-      if (owner === user && !(await runs.isLost(asked)) && promised.delete(wish))
-        receive(failed('notfound'), asked);
-    }
     const { lost, jobIds } = await unattended();
     // When he signs in again, his page asks for the features, and with them for this.
     if (account() !== user || lost.length + jobIds.length === 0) return true;
@@ -167,11 +150,10 @@ export function registerAiChannels(
     for (const request of lost) {
       // While the others were fetched, the user may have received this one with another press.
       if (account() !== user || !(await runs.isLost(request))) continue;
-      const result = await forPage(runCreate(request));
+      const result = await forPage(runCreate(request, true));
       log(`fetch ${request.kind} -> ${logged(result)}`);
       // The user was told that it would come by itself, so he hears when the server has ended it without a result.
       if (!result.ok && (account() !== user || (await runs.isLost(request)))) continue;
-      promised.delete(runs.wishOf(request));
       if (result.ok && result.status === 'running') jobs.push(receiveJob(result.jobId));
       else {
         endRow(board.begin({ kind: 'ai' }), result);

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
-import { KEPT_MS } from '#server/orders/order-store.ts';
 import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
 import { createAiMadeStore } from '../made/made-store.ts';
 import { createAiPendingStore } from '../made/pending-store.ts';
@@ -325,19 +324,6 @@ test('a lost order that the server then refuses to make is told, since the user 
   await vi.waitFor(() => expect(received()).toHaveLength(1));
   expect(received()[0]![1]).toMatchObject({ prompt: '바다', result: { ok: false, reason: 'blocked' } });
   expect(await lostRequests()).toEqual([]);
-});
-
-test('the user hears that nothing comes when the server stays away for longer than it keeps results', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { call, received, standIn } = await openPage();
-  const mend = standIn.fail('POST /api/ai-create', 'drop');
-  expect(await call('create', PICTURE)).toMatchObject({ reason: 'late' });
-  expect(received()).toEqual([]);
-  vi.setSystemTime(Date.now() + KEPT_MS + 1);
-  await vi.waitFor(() => expect(received()).toHaveLength(1));
-  expect(received()[0]![1]).toMatchObject({ prompt: '바다', result: { ok: false, reason: 'notfound' } });
-  mend();
 });
 
 test('a lost order is not bought again if a press is faster', async () => {

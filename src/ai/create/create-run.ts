@@ -27,7 +27,7 @@ export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Pr
 export interface RunServices {
   client: AiCreateClient;
   /** The orders whose answers were lost. */
-  ledger: Pick<Ledger, 'open' | 'end' | 'comesByItself'>;
+  ledger: Pick<Ledger, 'open' | 'end'>;
   made: Pick<AiMadeStore, 'put' | 'shareOn'>;
   pending: Pick<AiPendingStore, 'list' | 'add' | 'remove'>;
   addLibraryFiles: AddLibraryFiles;
@@ -154,9 +154,9 @@ export function createAiRuns({
     return result;
   }
 
-  async function createOnce(request: AiCreateRequest): Promise<AiCreateResult> {
+  async function createOnce(request: AiCreateRequest, onlyOpen: boolean): Promise<AiCreateResult> {
     const user = account() ?? '';
-    const answer = await client.create(request as unknown);
+    const answer = await client.create(request as unknown, { onlyOpen });
     if (!answer.ok || 'comments' in answer) return answer;
     const { kind, option, prompt, refImage } = request;
     const share = await made.shareOn();
@@ -197,15 +197,10 @@ export function createAiRuns({
   /** Requests for the same thing have the same wish. */
   const wishOf = (body: unknown) => JSON.stringify(pickCreate(body, client.isResultUrl));
 
-  /**
-   * Returns the requests whose answers were lost, if they come without another press. Sent again, they get the ids that the ledger has kept, so nothing is
-   * made twice.
-   */
+  /** Returns the requests whose answers were lost. The ledger knows under which ids they can be asked for. */
   async function lostRequests(): Promise<AiCreateRequest[]> {
     const jobs = (await pending.list()).map(({ jobId }) => jobId);
-    const lost = (await ledger.open()).filter(
-      (order) => ledger.comesByItself(order) && !(order.jobId && jobs.includes(order.jobId)),
-    );
+    const lost = (await ledger.open()).filter(({ jobId }) => !(jobId && jobs.includes(jobId)));
     return lost.flatMap(({ json }) => {
       const request = pickCreate(json, client.isResultUrl);
       return request &&
@@ -238,20 +233,23 @@ export function createAiRuns({
   return {
     lostRequests,
     orderedBefore,
-    wishOf,
     isLost: async (body: unknown) => (await lostRequests()).some((lost) => wishOf(lost) === wishOf(body)),
 
-    /** Orders a result. If the same press is already being handled, both calls get one result and one file. */
-    async runCreate(body: unknown): Promise<AiCreateResult> {
+    /**
+     * Orders a result, or with `onlyOpen` fetches one that was ordered before. If the same press is already being handled,
+     * both calls get one result and one file.
+     */
+    async runCreate(body: unknown, onlyOpen = false): Promise<AiCreateResult> {
       const request = pickCreate(body, client.isResultUrl);
       // Sets of thumbnails consist of several files, so they are handled elsewhere.
       if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
       const key = wishOf(request);
       // Another user who asks for the same orders it for himself.
-      return joinPress(`${account()} ${key}`, () => {
+      const result = await joinPress(`${account()} ${key}`, () => {
         underWay.add(key);
-        return createOnce(request).finally(() => underWay.delete(key));
+        return createOnce(request, onlyOpen).finally(() => underWay.delete(key));
       });
+      return !result.ok && result.reason === 'gone' && !onlyOpen ? createOnce(request, false) : result;
     },
     /** What was asked for. */
     async askedFor(jobId: string) {

@@ -168,18 +168,14 @@ export function pickComments(body: unknown): AiComment[] | null {
 interface Failure {
   reason: string;
   limit?: string;
-  unsent?: true;
-  refunded?: true;
+  isComing?: true;
 }
 
 /** `reason` decides what becomes of the request, for which a limit is like a busy server. The user is told the limit. */
 export const reasonForUser = ({ reason, limit }: Failure) => limit ?? reason;
 
-/** The same for a result that is fetched without another press. With "late", only the answer was lost. */
-export const reasonOrLate = (failure: Failure) =>
-  ['unavailable', 'upstream'].includes(failure.reason) && !failure.unsent && !failure.refunded
-    ? 'late'
-    : reasonForUser(failure);
+/** The same for a result that is fetched without another press. With "late", it may still come. */
+export const reasonOrLate = (failure: Failure) => (failure.isComing ? 'late' : reasonForUser(failure));
 
 export function reasonOf(status: number, body: unknown): string {
   const error = asRecord(body)?.error;

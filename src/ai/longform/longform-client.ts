@@ -63,6 +63,7 @@ export function createLongformClient(server: AiServer, { timeoutMs = TIMEOUT_MS 
   async function ask(json: LongformRequest, signal: AbortSignal, place?: unknown): Promise<LongformAnswer> {
     const limits = { timeoutMs, maxBytes: MAX_RESPONSE_BYTES, signal };
     const answer = await server.call({ path: PLAN_PATH, json, place, bearer: 'required', ...limits });
+    if (place && answer.isComing) return failed('late');
     if (answer.kind === 'refused') return failed(REASONS[answer.status] ?? 'failed');
     if (answer.kind !== 'ok') return failed(REASONS[answer.kind] ?? 'unavailable');
     const plan = planIn(answer.body);

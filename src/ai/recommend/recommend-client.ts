@@ -74,7 +74,7 @@ export function createRecommendClient(
       const isEmpty = answer.status === 502 && asRecord(answer.body)?.error === 'empty';
       if (isEmpty && (avoidRanges || wishMust)) return failed('empty');
     }
-    const reason = REASONS[answer.kind];
+    const reason = place && answer.isComing ? 'late' : REASONS[answer.kind];
     return reason ? failed(reason) : { ok: false };
   }
 

@@ -113,6 +113,7 @@ export const createChannelClient = (server: OwnServer) => ({
       wish: planWish(json),
       timeoutMs: PLAN_TIMEOUT_MS,
     });
+    if (answer.isComing) return failed('late');
     if (answer.kind === 'unanswered' || answer.kind === 'never-sent') return failed('unavailable');
     if (answer.kind === 'no-space') return failed('space');
     if (answer.kind !== 'ok' && answer.kind !== 'refused') return failed('failed');

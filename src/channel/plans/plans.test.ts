@@ -158,7 +158,7 @@ test('ideas whose answer was lost are stored without another press, and the same
     if (isLost) throw new TypeError('fetch failed');
     return Response.json({ plans: [IDEA] });
   });
-  expect(await start()(request)).toEqual({ ok: false, reason: 'unavailable' });
+  expect(await start()(request)).toEqual({ ok: false, reason: 'late' });
   isLost = false;
   const press = start();
   await vi.waitUntil(press.fetchLost);

@@ -75,7 +75,7 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
     const shown = 'video' in event ? { ...event, videoUrl: urlOf(event.video) } : event;
     if (target) pushToAsker(target, 'church:drama-progress', shown);
   });
-  deps.busyTests.set(runner.isDriving, null);
+  deps.busyTests.set(runner.isDriving, 'late');
   deps.sourceUsers.set('drama', runner.usedSources);
   deps.onProjectRemoved(runner.projectRemoved);
 

@@ -258,10 +258,10 @@ test('a song is paid for once, whatever comes between the press and the library'
   const mend = standIn.fail('POST /api/ai-create', 'drop');
   expect(await songs.make(themed('여름 노래'))).toEqual({ ok: false, reason: 'late' });
   songs = open(against.restart());
+  mend();
   songs.fetchLost();
   await songs.idle();
   expect([await songs.heard(), ids().size]).toMatchObject([{ isComing: false }, 4]);
-  mend();
 
   // The application is closed while the server makes another song, and somebody else signs in first.
   const queued = async ({ json }: Asked) => ({

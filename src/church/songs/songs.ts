@@ -16,7 +16,6 @@ import { pushToAsker } from '#bridge/push.ts';
 import { createJoinedWork } from '#kit/joined-work.ts';
 import { type Patience, untilFinal } from '#kit/patience.ts';
 import { rm } from '#kit/patient-files.ts';
-import { createRunCount } from '#kit/run-count.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createArriving } from '#server/orders/arriving.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -359,16 +358,10 @@ export const registerSongIpc: ChurchStep = ({ deps }) => {
     quitting: quitting.signal,
   });
   deps.registerHandle('church:song-lyrics', safe(songs.lyrics));
-  const making = createRunCount();
   /** The page that last asked for the songs is told of the next one. */
   let listener: AskerEvent | undefined;
-  // Nobody is asked before quitting, because the same request then gets the song.
-  deps.busyTests.set(making.isRunning, null);
   deps.busyTests.set(songs.hasUnstored, 'unsaved');
-  deps.registerHandle(
-    'church:song-make',
-    safe((payload) => making.during(() => songs.make(payload))),
-  );
+  deps.registerHandle('church:song-make', safe(songs.make));
   deps.registerHandle(
     'church:song-heard',
     safe((_request, event) => {

@@ -356,7 +356,7 @@ test('a project knows that something comes to it, until that is laid in', async 
   const PATH = '/api/longform-plan';
   const call = { path: PATH, json: { sentences: [] }, place: { projectId: 'a' }, timeoutMs: 60_000 } as const;
   ledger().layWith(PATH, async () => true);
-  const comingTo = () => Promise.all(['a', 'b'].map(ledger().areComing));
+  const comingTo = () => Promise.all(['a', 'b'].map((id) => ledger().areComing('longform', id)));
   send.mockResolvedValue(LOST);
   await ledger().duringPageRequest(
     () => ledger().call({ ...call, bearer: 'required' }, send),
@@ -567,7 +567,7 @@ test('the same wish joins the one that is running', async () => {
   expect(send).toHaveBeenCalledOnce();
 });
 
-test('what the server may never have seen is sent again only in the run of its press, unless it has a job', async () => {
+test('what the server may never have seen is sent again only in the run of its press, and then asked for by its id', async () => {
   const { send, press, restart, ledger } = setUp();
   const [lost, made] = ['바다', '산'].map((prompt) => ({ kind: 'video', prompt }));
   const fetch = (json: object) =>
@@ -586,11 +586,13 @@ test('what the server may never have seen is sent again only in the run of its p
   await press('/api/ai-create', { ...lost, prompt: '강' });
   restart();
   send.mockClear();
+  send.mockResolvedValue({ kind: 'refused', status: 400, body: null } as ServerAnswer);
   expect([await coming(), await fetch({ ...lost, prompt: '강' })]).toEqual([
-    ['바다', '산'],
+    ['강', '바다', '산'],
     { kind: 'not-open' },
   ]);
-  expect(send).not.toHaveBeenCalled();
+  expect(send.mock.lastCall![0].json).toEqual({ requestId: expect.any(String) });
+  expect(await coming()).toEqual(['바다', '산']);
 });
 
 test('a wish about speech stays the same when the application improves the times of its lines', async () => {
@@ -661,7 +663,7 @@ async function leftOnItsWay(
   );
   await vi.waitFor(() => expect(send).toHaveBeenCalled());
   if (!timeoutMs) stop.abort();
-  expect(await left).toEqual(timeoutMs ? { kind: 'unanswered', timedOut: true } : { kind: 'stopped' });
+  expect(await left).toMatchObject(timeoutMs ? { kind: 'unanswered', timedOut: true } : { kind: 'stopped' });
   return { path, json, call, answer };
 }
 

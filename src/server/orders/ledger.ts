@@ -35,7 +35,7 @@ type Fate =
   /** The answer itself is the result. */
   | 'told';
 
-const NEVER_SENT: readonly string[] = ['no-server', 'no-token', 'never-sent'];
+const NEVER_SENT: readonly string[] = ['no-server', 'no-token', 'no-space', 'not-open', 'never-sent'];
 const UNREADABLE: readonly string[] = ['malformed', 'too-big'];
 
 /** Whether the server is still carrying out an earlier request with this id. */
@@ -64,6 +64,12 @@ function fateOf(answer: ServerAnswer, cost?: Cost): Fate {
 
 /** Whether the page may not have the result. */
 const isMissing = ({ receivedAt, mayBeLost }: Order) => receivedAt === undefined || mayBeLost === true;
+
+/** Whether the server may have the order, and its result hasn't been stored. */
+const isOpen = ({ answer, isUnheard }: Order) => !answer && !isUnheard;
+
+/** Whether the result comes without another press, to its place or to the feature that fetches it. */
+const isComing = (order: Order) => isMissing(order) && !order.isStopped && !order.isUnheard;
 
 const jobOf = (answer: ServerAnswer): string | undefined => {
   const jobId = 'body' in answer ? asRecord(answer.body)?.jobId : undefined;
@@ -226,12 +232,6 @@ export function createLedger({
 
   /** The ids of the orders that somebody has pressed for since the application was started. */
   const pressed = new Set<string>();
-  /**
-   * Whether an open order is fetched without another press. One that the server may never have seen would be ordered by
-   * that, so after a restart it needs a job, or a key that can be asked for alone.
-   */
-  const comesByItself = ({ id, answer, json, jobId, isUnheard }: Order) =>
-    !answer && !isUnheard && (!json || jobId !== undefined || pressed.has(id));
 
   const isMine = (order: Order) => order.account === (account() ?? '');
   const mine = async () => (await store.list()).filter(isMine);
@@ -402,8 +402,7 @@ export function createLedger({
     const joined = patienceMs > 0 ? known : undefined;
     const carriedOut = async (isAwaited: () => boolean): Promise<ServerAnswer> => {
       const open = await openFor(wish, cost);
-      if (asked.onlyOpen && !(open && (open.answer || comesByItself(open))))
-        return { kind: user ? 'not-open' : 'no-token' };
+      if (asked.onlyOpen && (!open || open.isUnheard)) return { kind: user ? 'not-open' : 'no-token' };
       const id = open?.id ?? randomUUID();
       if (!asked.onlyOpen) pressed.add(id);
       const usage = cost.usageOf?.(json) ?? undefined;
@@ -419,10 +418,11 @@ export function createLedger({
         placed.isStopped = true;
       });
       const call: ServerCall = { ...asked, payer: user, json: { requestId: isById ? id : given, ...json } };
+      // The name is enough. A server that doesn't know it refuses this, and would do the work of a whole request again.
+      const isByName = asked.onlyOpen && !(isById && pressed.has(id));
+      if (isByName) call.json = isById ? { requestId: id } : {};
       if (!isById) {
         call.headers = { ...asked.headers, 'idempotency-key': id };
-        // The key is enough. A server that doesn't know it refuses this, and would do the work of a whole request again.
-        if (asked.onlyOpen) call.json = {};
         // What was stopped can be fetched by its id. Any other answer still has to arrive, since it is paid for, even if
         // it takes twice as long as its caller waits.
         delete call.signal;
@@ -439,7 +439,7 @@ export function createLedger({
           return isById ? ask() : untilMade(ask, user);
         },
       );
-      const isNowhere = asked.onlyOpen && !isById && isInvalid(told);
+      const isNowhere = isByName && isInvalid(told);
       if (isNowhere) await store.put({ ...placed, isUnheard: true }).catch(() => {});
       const isLost = fateOf(told, cost) === 'open' && !isById;
       const isLeftToLay = placed.place !== undefined && !placed.isStopped && !isAwaited();
@@ -463,6 +463,7 @@ export function createLedger({
     if (isOthers) return order(asked, cost, send, wish);
     if (joined && cost.survives !== 'by caller' && fateOf(answer, cost) === 'told')
       joinReceiving(answer.requestId!);
+    if (answer.kind !== 'ok' && fateOf(answer, cost) === 'open') return { ...answer, isComing: true };
     const isCallers = cost.survives === 'by caller' && answer.kind === 'ok';
     return isCallers ? { ...answer, settle: () => store.remove(answer.requestId!) } : answer;
   }
@@ -489,7 +490,6 @@ export function createLedger({
   }
 
   return {
-    comesByItself,
     end,
     noteQuit: store.noteQuit,
 
@@ -516,10 +516,10 @@ export function createLedger({
     },
 
     /** The user's orders that may have reached the server, and whose result hasn't been stored. */
-    open: async () => (await mine()).filter(({ answer }) => !answer),
+    open: async () => (await mine()).filter(isOpen),
 
-    /** Those of all users that come by themselves. Each can only be fetched while its own user is signed in. */
-    openOfAll: async () => (await store.list()).filter(comesByItself),
+    /** Those of all users. Each can only be fetched while its own user is signed in. */
+    openOfAll: async () => (await store.list()).filter(isOpen),
 
     /**
      * Names what the user has ordered and the server has deleted before it could be fetched. Each order is named to one
@@ -549,7 +549,7 @@ export function createLedger({
      */
     async fetchTexts(send: OwnServer['call']): Promise<boolean> {
       // Only those that are repeated by their `requestId` are stored with their content.
-      const isLost = (order: Order) => comesByItself(order) && !order.json;
+      const isLost = (order: Order) => isOpen(order) && !order.json;
       const nobody = newPageRequest(() => false);
       const fetchText = ({ path: address, wish }: Order) => {
         const path = address as ServerAddress;
@@ -592,15 +592,10 @@ export function createLedger({
       return unlaid.length === 0 && !(await store.list()).some(isLost);
     },
 
-    /** Whether results that were ordered for this project will be laid into it without another press. */
-    areComing: async (projectId: unknown): Promise<boolean> =>
+    /** Whether results of this kind that were ordered for this project, or for none, come without another press. */
+    areComing: async (kind: unknown, projectId?: unknown): Promise<boolean> =>
       (await mine()).some(
-        (each) =>
-          layers.has(each.path) &&
-          !each.isStopped &&
-          isMissing(each) &&
-          !each.isUnheard &&
-          asRecord(each.place)?.projectId === projectId,
+        (each) => isComing(each) && each.name?.kind === kind && asRecord(each.place)?.projectId === projectId,
       ),
 
     /** Tells how results from this path are laid into their place when they come without another press. */

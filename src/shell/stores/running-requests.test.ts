@@ -8,8 +8,9 @@ test('reloading loses what the page waits for, and quitting also what an earlier
   const film = new Promise<void>((done) => {
     end = done;
   });
-  const answer = requests.follow(film, { loss: 'film', isWaiting: () => page.isThere });
-  void requests.follow(new Promise(() => {}), { loss: null, isWaiting: () => true });
+  const answer = requests.follow(() => film, { loss: 'film', isWaiting: () => page.isThere });
+  const choosing = requests.losingNothing(() => new Promise(() => {}));
+  void requests.follow(choosing, { loss: 'download', isWaiting: () => true });
   expect([requests.reloadLosses(), requests.quitLosses()]).toEqual([['film'], ['film']]);
   page.isThere = false;
   expect([requests.reloadLosses(), requests.quitLosses()]).toEqual([[], ['film']]);

@@ -39,7 +39,7 @@ export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
     if (answer.kind === 'no-space') return { status: 507, body: null, fields: { error: 'space' } };
     if (answer.kind === 'not-open') return { status: 410, body: null, fields: { error: 'gone' } };
     // As if a gateway had given up on the server.
-    if (answer.kind === 'unanswered') return { status: 504, body: null, fields: {} };
+    if (answer.kind === 'unanswered' || answer.isComing) return { status: 504, body: null, fields: {} };
     if (answer.kind === 'too-big' || answer.kind === 'malformed')
       return { status: 200, body: null, fields: {} };
     if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;

@@ -33,7 +33,7 @@ export type LyricSyncAnswer =
   | ({ ok: true } & LyricSyncResult)
   | {
       ok: false;
-      /** With "late", only the answer was lost. */
+      /** With "late", the result still comes. */
       reason:
         | 'invalid'
         | 'church_account'
@@ -116,8 +116,7 @@ export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promis
   );
   if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
   if (!reply) return { ok: false, reason: 'unreachable' };
-  // The server names its own reasons.
-  if (reply.status >= 500 && reply.fields.error === undefined) return { ok: false, reason: 'late' };
+  if (reply.status === 504) return { ok: false, reason: 'late' };
   const result = reply.status === 200 && read(reply.fields);
   if (result) return { ok: true, ...result };
   if (isRefusal(reply, 410, 'gone')) return { ok: false, reason: 'gone' };

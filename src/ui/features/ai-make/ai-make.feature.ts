@@ -10,10 +10,9 @@ function watchAiOffer(): void {
   globalThis.qxDesktop?.shorts.ai.onReceived(async (received) =>
     (await import('./make-runner.ts')).takeReceived(received),
   );
-  onUserChange(async ({ signedIn, email }) => {
+  onUserChange(({ email }) => {
     showMadeBy(email ?? '');
-    const features = await readAiFeatures();
-    if (signedIn && features?.pending.length) await (await import('./make-runner.ts')).resumePendingAiJobs();
+    void readAiFeatures();
   });
   for (const event of ['focus', 'online']) addEventListener(event, askAgain);
 }

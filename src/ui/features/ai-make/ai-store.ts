@@ -63,7 +63,6 @@ export const aiMake = createStore({
     tone: isMemberOf(COMMENT_TONES, keptChoices?.tone) ? keptChoices.tone : FIRST_DRAFT.tone,
   } as AiDraft,
   run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
-  isResuming: false,
   outcome: null as Outcome | null,
   /** The newest result comes first. */
   results: [] as readonly AiResult[],

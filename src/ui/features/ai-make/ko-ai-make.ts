@@ -1,6 +1,6 @@
 import type { VideoLook } from '#shared/ai-kinds.ts';
 import type { COMMENT_TONES } from '#shared/copy-types.ts';
-import { LIMITS_USED, orderAnew, stillComing } from '#shared/ko-earlier.ts';
+import { LIMITS_USED, neverCame, orderAnew, stillComing } from '#shared/ko-earlier.ts';
 import type { MakeKind } from './ai-request.ts';
 
 export const KINDS: Record<MakeKind, { name: string; example: string }> = {
@@ -65,10 +65,7 @@ export const AI_TEXTS = {
   queued: '차례를 기다리고 있어요',
   takesLong: '몇 분 걸려요. 다른 일을 해도 돼요',
   stopWaiting: '나중에 받기',
-  waiting: (count: number) => `아직 받지 않은 것이 ${count}개 있어요`,
-  resuming: (count: number) => stillComing(`${count}개`),
-  receive: '받기',
-  signInToReceive: '로그인하면 전에 맡긴 것을 받아요',
+  coming: (count: number) => stillComing(`${count}개`),
   made: '다 만들어서 보관함에 넣었어요',
   keyFailed: '배경을 지우지 못해서 그림 그대로 보관함에 넣었어요',
 
@@ -108,6 +105,7 @@ export const AI_FAILURES: Readonly<Record<string, string | undefined>> = {
   canceled: COMING,
   unavailable: '서버가 답하지 않아요. 인터넷 연결을 확인하고 다시 해 주세요',
   upstream: 'AI가 만들지 못했어요. 잠시 뒤에 다시 해 주세요',
+  gone: neverCame('것'),
   notfound: orderAnew('서버에서 결과를 받지 못했어요'),
   host: '믿을 수 없는 곳에서 온 파일이라 받지 않았어요',
   'too-large': '만든 파일이 너무 커서 받지 못했어요',

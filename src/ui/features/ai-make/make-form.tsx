@@ -25,7 +25,7 @@ import {
 } from './ai-request.ts';
 import { aiMake, editDraft, readAiFeatures } from './ai-store.ts';
 import { AI_TEXTS, ASPECT_NAMES, KINDS, LOOK_NAMES, OPTION_NAMES, TONE_NAMES } from './ko-ai-make.ts';
-import { makeFromForm, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
+import { makeFromForm, stopWaiting } from './make-runner.ts';
 
 interface ChoiceRowProps<Value extends string> {
   label: string;
@@ -117,7 +117,7 @@ function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatu
 }
 
 function Waiting() {
-  const { run, isResuming, features } = useStore(aiMake, (state) => state);
+  const { run, features } = useStore(aiMake, (state) => state);
   const others = features?.pending.filter(({ jobId }) => jobId !== run?.jobId) ?? [];
   const jobId = run?.jobId;
   return (
@@ -133,9 +133,8 @@ function Waiting() {
       )}
       {others.length > 0 && (
         <p className={styles.waiting} role="status">
-          {isResuming && <Spinner />}
-          <span>{(isResuming ? AI_TEXTS.resuming : AI_TEXTS.waiting)(others.length)}</span>
-          {!isResuming && <Button onClick={resumePendingAiJobs}>{AI_TEXTS.receive}</Button>}
+          <Spinner />
+          <span>{AI_TEXTS.coming(others.length)}</span>
         </p>
       )}
     </>

@@ -1,4 +1,4 @@
-// Sends AI requests, waits for long jobs, and collects results of jobs from earlier sessions.
+// Sends AI requests, waits for long jobs, and takes what the core has fetched by itself.
 import type { AiFeatures } from '#ai/create/ai-features.ts';
 import type { AiAsset, AiCreateBody, AiCreatePushes, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
@@ -121,38 +121,19 @@ export function makePicture(prompt: string, place: PicturePlace): ReturnType<typ
   return made;
 }
 
-function tellLate(answer: AiCreateResult): void {
-  if (answer.ok) return;
-  const { reason } = answer;
-  const text = AI_FAILURES[reason] ?? (reason === 'auth' ? AI_TEXTS.signInToReceive : reasonText(reason));
-  aiMake.set({ outcome: { text, failed: reason !== 'canceled' } });
-}
-
 /** Takes what the core has fetched by itself. */
 export async function takeReceived({
   result,
   ...asked
 }: AiCreatePushes['qx:shorts:ai:received']): Promise<void> {
   await keepResult(result, asked);
-  tellLate(result);
+  if (!result.ok)
+    aiMake.set({ outcome: { text: AI_FAILURES[result.reason] ?? reasonText(result.reason), failed: true } });
   // The same picture may have arrived with another press, which lays it in.
   await ordering;
   if ('asset' in result && asked.kind === 'image') await putOrdered(asked.prompt, result.asset);
   // The job no longer waits to be received.
   await readAiFeatures();
-}
-
-export async function resumePendingAiJobs(): Promise<void> {
-  if (aiMake.get().isResuming) return;
-  aiMake.set({ isResuming: true });
-  for (const { jobId, kind, option } of (await readAiFeatures())?.pending ?? []) {
-    const answer: AiCreateResult = await ai().poll({ jobId }).catch(broken);
-    await keepResult(answer, { kind, option, prompt: '' });
-    tellLate(answer);
-    if (!answer.ok && ['canceled', 'auth'].includes(answer.reason)) break;
-  }
-  await readAiFeatures();
-  aiMake.set({ isResuming: false });
 }
 
 export const stopWaiting = (jobId: string) => ai().cancel({ jobId }).catch(broken);

@@ -5,7 +5,7 @@ import { batchLine } from './batch-state.ts';
 import { batchStore, NO_BATCH } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
 
-/** How long the end of a batch is told. The bell keeps it. */
+/** How long the end of a batch is told whose films lack nothing. The bell keeps it. */
 const TOLD_MS = 60_000;
 
 /** The batch in one line, with the percentage that its project's card shows. */
@@ -20,7 +20,7 @@ export function useBatchLine() {
   );
   const ended = batch?.failed.length ? 'failed' : 'done';
   const state = batch?.phase === 'done' ? ended : 'running';
-  const mayLeave = state === 'done' && !isShown;
+  const mayLeave = state === 'done' && !isShown && !batch?.done.some(({ warnings }) => warnings?.length);
   useEffect(() => {
     if (!mayLeave) return;
     const timer = setTimeout(() => batchStore.set(NO_BATCH), TOLD_MS);

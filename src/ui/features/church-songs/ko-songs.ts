@@ -1,5 +1,5 @@
 import { type Lyrics, SECTION_LINES, SONG_MAX, type Song } from '#ai/create/pick-song.ts';
-import { backTo, cameBehind, ofOtherAccount, orderAnew, stillComing } from '#shared/ko-earlier.ts';
+import { backTo, cameBehind, neverCame, ofOtherAccount, orderAnew, stillComing } from '#shared/ko-earlier.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
@@ -64,6 +64,7 @@ export const FORM = {
   write: 'AI로 가사 쓰기',
   rewrite: '가사 새로 쓰기',
   coming: stillComing('가사'),
+  lost: neverCame('가사'),
   came: cameBehind('가사'),
 } as const;
 
@@ -79,6 +80,7 @@ export const LYRICS = {
   remake: '노래 다시 만들기',
   making: '노래를 만들고 있어요. 몇 분 걸릴 수 있고, 다른 화면에 가 있어도 돼요',
   coming: stillComing('노래'),
+  lost: neverCame('노래'),
 } as const;
 
 export const TAKES = {

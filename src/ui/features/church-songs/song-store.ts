@@ -12,7 +12,7 @@ import { askForOthers, noteSaved } from '#ui/kit/state/kept-answers.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { repeatLater } from '#ui/kit/state/repeat-later.ts';
 import { createStore } from '#ui/kit/state/store.ts';
-import { FORM, songFailureText } from './ko-songs.ts';
+import { FORM, LYRICS, songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
 
 export type SongStep = 'lyrics' | 'make' | 'keep';
@@ -132,6 +132,7 @@ async function fetchLyrics(lost: LostLyrics): Promise<boolean> {
   if (!answer.ok && answer.reason !== 'gone') return false;
   if (!isLost()) return true;
   songs.set({ lostLyrics: withoutLost(lost) });
+  if (!answer.ok) songs.set({ failure: songs.get().failure ?? { step: 'lyrics', text: FORM.lost } });
   if (!answer.ok) return true;
   layIn(sheetOf(answer.lyrics), sheetNow() === null);
   noteSaved(answer);
@@ -178,9 +179,12 @@ const findHeard = () =>
     const answer = await answered(church().songHeard());
     if (!answer.ok) return;
     const found = await Promise.all(answer.songs.map(heardOf));
-    const late = songs.get().running === 'make' ? [] : found.filter((song) => !shownAs(song));
+    const { running, isComing } = songs.get();
+    const late = running === 'make' ? [] : found.filter((song) => !shownAs(song));
     // The song that the last press couldn't get may have come.
     if (late.length > 0) songs.set({ failure: null });
+    else if (isComing && !answer.isComing && running !== 'make')
+      songs.set({ failure: { step: 'make', text: LYRICS.lost } });
     show(found);
     songs.set({ isComing: answer.isComing });
   });

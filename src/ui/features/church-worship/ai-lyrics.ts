@@ -177,6 +177,7 @@ async function fetchOrdered(order: OrderedLyrics): Promise<string | null> {
   if (ENDS.includes(answer.reason ?? '')) {
     setOrdered(clipId, null);
     forgetOrdered(clipId);
+    aiLyrics.set({ failure: aiLyrics.get().failure ?? { clipId, reason: 'lost' } });
   }
   return null;
 }

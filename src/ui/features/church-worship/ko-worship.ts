@@ -4,7 +4,7 @@ import {
   WORSHIP_MAX_FILES,
   WORSHIP_MAX_SECONDS,
 } from '#church/worship/worship-limits.ts';
-import { backTo, cameBehind, stillComing } from '#shared/ko-earlier.ts';
+import { backTo, cameBehind, neverCame, stillComing } from '#shared/ko-earlier.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 
 const MINUTES = WORSHIP_MAX_SECONDS / 60;
@@ -113,6 +113,7 @@ export const AI_FAILURES = {
   no_words: '노래에서 가사를 듣지 못했어요. 가사를 적고 손으로 맞춰 주세요',
   invalid: '이 영상은 맡길 수 없어요. 찬양 영상 화면에서 영상을 다시 넣어 주세요',
   busy: AI.busy,
+  lost: neverCame('가사'),
   space: NO_SPACE,
   waiting: SAVE_TEXTS.waiting,
   failed: '가사를 맞추지 못했어요. 다시 하거나 손으로 맞춰 주세요',

@@ -1,5 +1,4 @@
 import { onUserChange } from '#ui/account/auth-store.ts';
-import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 function watchMissedOrders(): void {
@@ -7,13 +6,6 @@ function watchMissedOrders(): void {
   onUserChange(tell);
   // The computer may have slept for days.
   addEventListener('focus', tell);
-  // The server may just have said that it has deleted a picture or a video.
-  let known = aiMake.get().outcome;
-  aiMake.subscribe(() => {
-    const { outcome } = aiMake.get();
-    if (outcome !== known && outcome?.failed) void tell();
-    known = outcome;
-  });
 }
 
 export const feature: Feature = {

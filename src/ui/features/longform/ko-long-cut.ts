@@ -47,7 +47,7 @@ export const PLAN_NOTES = {
   consent: 'AI 사용에 동의하지 않아서 쉬는 곳과 군말만 다듬었어요',
   cancelled: 'AI 없이 쉬는 곳과 군말만 다듬었어요',
   invalid: 'AI에게 보내기엔 말이 너무 많아서 쉬는 곳과 군말만 다듬었어요',
-  coming: `쉬는 곳과 군말만 다듬었어요. ${stillComing('AI 계획')}`,
+  late: `쉬는 곳과 군말만 다듬었어요. ${stillComing('AI 계획')}`,
   space: '디스크가 꽉 차서 쉬는 곳과 군말만 다듬었어요',
   failed: 'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요',
 } as const;

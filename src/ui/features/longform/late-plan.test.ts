@@ -20,9 +20,9 @@ function Screen() {
 test('a plan that comes after the cut was made without it becomes one more cut, and only one', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   vi.spyOn(pauses, 'wordsPlaced').mockResolvedValue(undefined as never);
-  const plan = vi.fn(async (_: { held: HeldLongform }) => ({ ok: false, reason: 'unavailable' }));
+  const plan = vi.fn(async (_: { held: HeldLongform }) => ({ ok: false, reason: 'late' }));
   const shorts = { longform: { plan, supported: async () => true } };
-  vi.stubGlobal('qxDesktop', { shorts, orders: { areComing: async () => true } });
+  vi.stubGlobal('qxDesktop', { shorts });
   editor.open({ ...sampleProject, clips: [] });
   const root = createRoot(document.createElement('div'));
   await act(async () => root.render(createElement(Screen)));

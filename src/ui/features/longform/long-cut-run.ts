@@ -28,7 +28,6 @@ import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import {
-  areComing,
   askForOthers,
   giveBack,
   keepAnswer,
@@ -116,8 +115,7 @@ async function askPlan(
   const maySettle = (reason === 'auth' || reason === 'terms') && takers.has(project.id);
   if (maySettle && (await answerRefusal(reason)).next === 'retry')
     return askPlan(project, { target, mustInclude }, held);
-  const note = NOTES[reason ?? ''] ?? ((await areComing(project.id)) ? PLAN_NOTES.coming : PLAN_NOTES.failed);
-  return { plan, answer, note };
+  return { plan, answer, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
 }
 
 /** Without a wish, no server is asked. A cut is made even if the plan fails. */

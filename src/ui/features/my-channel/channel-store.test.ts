@@ -73,7 +73,7 @@ test('a plan whose answer was lost takes the place of the message that it comes'
   const { channel, makePlans, readPlans } = await import('./channel-store.ts');
   await readPlans();
   channel.set({ picked: [video.id], open: null });
-  plan.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  plan.mockResolvedValueOnce({ ok: false, reason: 'late' });
   await makePlans();
   await readPlans();
   expect(channel.get()).toMatchObject({ planNote: { text: PLANS.coming }, open: null });

@@ -246,7 +246,7 @@ export const isPlanComing = ({ planNote }: Pick<ChannelState, 'planNote'>) => pl
 
 export async function readPlans(): Promise<void> {
   const isAwaited = isPlanComing(channel.get());
-  const isOver = isAwaited && !(await areComing());
+  const isOver = isAwaited && !(await areComing('channel-plan'));
   const [list, saved] = await Promise.all([
     qxDesktop!.shorts.channel.plans.list().catch(() => NOT_OK),
     qxDesktop!.shorts.discover.saved.list().catch(() => NOT_OK),
@@ -281,11 +281,10 @@ export async function makePlans(): Promise<void> {
   }
   const rows = 'plans' in answer ? unsavedPlans(answer.plans, request, ++turns, Date.now()) : [];
   const reason = answer.reason === 'unsaved' && rows.length === 0 ? 'empty' : answer.reason;
-  const isComing = reason === 'unavailable' && (await areComing());
   const { unsaved, open } = channel.get();
   channel.set({
     isMaking: false,
-    planNote: isComing ? { text: PLANS.coming } : failure(reason),
+    planNote: reason === 'late' ? { text: PLANS.coming } : failure(reason),
     unsaved: [...rows, ...unsaved],
     open: rows[0]?.id ?? open,
   });

@@ -237,7 +237,12 @@ const COMING: Outcome = { text: TEXTS.coming };
 
 async function fetchOrdered(key: string): Promise<void> {
   await fetchLater(key, layArrived);
-  if (!orderedVoices()[key] && narrating.get().told?.outcome === COMING) narrating.set({ told: null });
+  const { told } = narrating.get();
+  const isAwaited = Object.values(orderedVoices()).some(
+    (each) => each && 'clipId' in each && each.clipId === told?.clipId && !each.isOutdated,
+  );
+  if (told?.outcome === COMING && !isAwaited)
+    narrating.set({ told: { ...told, outcome: failure(TEXTS.lost) } });
 }
 
 /**

@@ -1,4 +1,4 @@
-import { backTo, cameBehind, stillComing } from '#shared/ko-earlier.ts';
+import { backTo, cameBehind, neverCame, stillComing } from '#shared/ko-earlier.ts';
 import { particleAfter } from '#shared/particles.ts';
 import {
   MAX_STITCH_INPUTS,
@@ -149,6 +149,7 @@ export const REVOICE_TEXTS = {
   dubbed: '더빙을 넣고 영상 소리는 껐어요',
   leftOut: (count: number) => `자막이 많아서 뒤의 ${count}줄은 읽지 않았어요`,
   coming: stillComing('목소리'),
+  lost: neverCame('목소리'),
   late: cameBehind('목소리'),
   useAnyway: '그래도 넣기',
   same: '이 목소리는 이미 들어 있어요',

@@ -694,7 +694,7 @@ test('after a restart, the panel says that a voice is still being made, until it
   expect(told()).toBe(REVOICE_TEXTS.coming);
   voice.mockResolvedValue({ ok: false, reason: 'gone' } as never);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(told()).toBeUndefined();
+  expect(told()).toBe(REVOICE_TEXTS.lost);
 });
 
 test('an own voice that was stopped stays out of the clip, and is fetched though its answer was lost', async () => {

@@ -1,4 +1,4 @@
-import { backTo, cameBehind, hereBefore, stillComing } from '#shared/ko-earlier.ts';
+import { backTo, cameBehind, hereBefore, neverCame, stillComing } from '#shared/ko-earlier.ts';
 import type { RecommendGenre } from '#shared/project/checks/recommendation.ts';
 
 export const PICK = {
@@ -108,6 +108,7 @@ export const RUN = {
   leave: '홈으로 나가도 계속 찾아요.',
   cancel: '그만 찾기',
   coming: stillComing('추천'),
+  lost: neverCame('추천'),
   busy: '장면을 찾는 중이에요',
   failed: 'AI 추천을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   unkept: '받은 추천을 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',

@@ -59,11 +59,11 @@ test('speech that was heard meanwhile becomes captions in the editor, unless the
 });
 
 test('scenes that come by themselves are shown to whoever asks for them, and not ordered again', async () => {
-  const recommend = vi.fn(async (): Promise<object> => ({ ok: false }));
+  const recommend = vi.fn(async (): Promise<object> => ({ ok: false, reason: 'late' }));
   const waiting: unknown[] = [];
   let latest: { candidates: RecommendCandidate[]; orders: string[] } | undefined;
   const held = { list: async () => ({}), take: async () => waiting.shift() ?? null, drop: async () => true };
-  vi.stubGlobal('qxDesktop', { held, shorts: { recommend }, orders: { areComing: async () => true } });
+  vi.stubGlobal('qxDesktop', { held, shorts: { recommend } });
   editor.open(sampleProject);
   onTestFinished(() => {
     vi.unstubAllGlobals();

@@ -3,6 +3,7 @@ import {
   cameBehind,
   hereBefore,
   LIMITS_USED,
+  neverCame,
   ofOtherAccount,
   stillComing,
 } from '#shared/ko-earlier.ts';
@@ -226,6 +227,7 @@ export const MESSAGES = {
   readingLink: '링크를 읽고 있어요',
   planning: '대본을 쓰고 있어요',
   comingPlan: stillComing('대본'),
+  lostPlan: neverCame('대본'),
   knownPlan: hereBefore('대본'),
   latePlan: cameBehind('대본'),
   unusablePlan: '대본이 제대로 오지 않았어요. 다시 써 주세요',

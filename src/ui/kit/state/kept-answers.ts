@@ -2,6 +2,7 @@
  * Answers of an AI that only the page knows, by what they were made for. They are kept on this computer, because asking
  * again would cost again.
  */
+import type { OrderKind } from '#server/requests.ts';
 import { ordersOf } from '#shared/answer.ts';
 import { idsFrom } from '#shared/ids.ts';
 import { newId } from '#shared/project/project-types.ts';
@@ -38,9 +39,9 @@ export async function giveBack(answer: unknown): Promise<void> {
   if (orders.length > 0) await qxDesktop!.orders.giveBack(orders).catch(() => {});
 }
 
-/** Whether something that was ordered before comes by itself, for this project or for none. */
-export const areComing = (projectId?: string): Promise<boolean> =>
-  qxDesktop!.orders.areComing(projectId).catch(() => false);
+/** Whether results of this kind that were ordered before come by themselves, for this project or for none. */
+export const areComing = (kind: OrderKind, projectId?: string): Promise<boolean> =>
+  qxDesktop!.orders.areComing({ kind, projectId }).catch(() => false);
 
 const SAVED_KEY = 'saved-orders';
 

@@ -83,8 +83,10 @@ export function RecommendFlow(props: RecommendFlowProps) {
   const elsewhere = useStore(jobs, () => runningAsk(id));
   useEffect(() => {
     async function look() {
-      const now = await areComing(id);
-      if (now !== flowOf(id).areComing) setFlow(id, { areComing: now });
+      const now = await areComing('recommend', id);
+      const { busy, areComing: were } = flowOf(id);
+      if (!busy && now !== were)
+        setFlow(id, { areComing: now, ...(were && { outcome: { text: RUN.lost, failed: true } }) });
     }
     void look();
     const timer = setInterval(look, LOOK_MS);

@@ -21,7 +21,7 @@ import { withGraft } from '#ui/editor/lines/dict-graft.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { putAside } from '#ui/features/jobs/job-store.ts';
-import { areComing, giveBack } from '#ui/kit/state/kept-answers.ts';
+import { giveBack } from '#ui/kit/state/kept-answers.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { RUN } from '../ko-pick.ts';
 import { saveSession } from '../pick.ts';
@@ -83,16 +83,11 @@ async function deliver(
   return { outcome: { text: hasLeft ? `${text}. ${RUN.left}` : text }, shown: id ? { id } : null };
 }
 
-async function failureOf(
-  projectId: string,
-  reason: string | undefined,
-  { wish }: RecommendAsk,
-): Promise<Partial<FlowState>> {
+function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<FlowState> {
   if (reason === 'cancelled' || reason === 'auto-not-first') return {};
   if (reason === 'empty') return { outcome: { text: wish ? RUN.noWish : RUN.noMore } };
   if (reason === 'too-long') return { outcome: { text: RUN.tooLong, failed: true } };
-  // Only the answer was lost.
-  if (await areComing(projectId)) return { view: 'cards', areComing: true };
+  if (reason === 'late') return { view: 'cards', areComing: true };
   const text = reason === 'space' ? reasonText(reason) : RUN.failed;
   return { view: 'cards', outcome: { text, failed: true } };
 }
@@ -154,7 +149,7 @@ export async function runRecommend(
       return end;
     }
     const refused = SHEET_REASONS[answer.reason ?? ''];
-    if (!refused) return failureOf(id, answer.reason, ask);
+    if (!refused) return failureOf(answer.reason, ask);
     const refusal: Refusal =
       unbidden || !isOpen(id) ? { next: 'stop', text: refusalText(refused) } : await answerRefusal(refused);
     return refusal.next === 'stop'

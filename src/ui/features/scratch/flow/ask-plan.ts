@@ -206,10 +206,11 @@ async function fetchPlan(lost: LostPlan): Promise<boolean> {
   if (!answer.ok && answer.reason !== 'gone') return false;
   const fetched = answer.ok ? scriptOf(lost, answer, await offeredMaterials()) : null;
   if (!isLost()) return true;
-  page.set({ lostPlans: withoutPlan(lost.request) });
-  if (!fetched) return true;
   const state = page.get();
   const { script, message } = state;
+  page.set({ lostPlans: withoutPlan(lost.request) });
+  if (!fetched) page.set({ message: message ?? { at: 'settings', text: MESSAGES.lostPlan } });
+  if (!fetched) return true;
   const isAsOrdered =
     same(script?.planned, lost.shown) &&
     same(wantedPlan(state), lost.request) &&

@@ -264,8 +264,9 @@ async function fetchPicture(requestId: string): Promise<boolean> {
     const isShown = isAsOrdered(each.planned, own);
     return { ...settled, planned: withPicture(each.planned, own.request, requestId, answer, isShown) };
   });
-  if (!isPicture(answer)) return true;
-  if (planned && ofPage) tellOfPicture(planned, ofPage);
+  if (!ofPage) return true;
+  if (isPicture(answer)) tellOfPicture(planned!, ofPage);
+  else sayFailure(ofPage.scene, failureText(FAILURES.preview, answer.ok ? undefined : whyOf(answer)));
   return true;
 }
 
