@@ -48,8 +48,7 @@ function changeOpen(open: Editor, change: Change): Placed {
   }
   const { plan, step } = change;
   const commands = plan(project);
-  if (step) commands?.forEach((command) => void open.dispatchCoalesced(command, step, { goesOn: true }));
-  else if (commands) open.dispatchAll(commands);
+  if (commands) open.lay(commands, step);
   if (commands?.length) saveAtOnce();
   return commands ? 'placed' : 'unfit';
 }

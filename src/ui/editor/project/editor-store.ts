@@ -4,6 +4,7 @@
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import { PICK_RULES, type Picked, type PickedKind } from '#editing/picked.ts';
 import { followWords, type OldFigures, withCorrected } from '#editing/script/follow-words.ts';
+import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
@@ -72,6 +73,8 @@ export interface Editor extends Readable<EditorState> {
     options?: { goesOn?: boolean; isWhole?: boolean },
   ): boolean;
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
+  /** Applies a result that has taken time. What the user has undone meanwhile can still be redone. */
+  lay(commands: readonly EditCommand[], key?: string): void;
   /**
    * Applies an automatic step, which is no undo step. Other states of the history receive it when they are shown.
    */
@@ -104,7 +107,7 @@ const NOTHING_PICKED = { picked: null, isWriting: false } as const;
 
 /** When undo or redo doesn't change the open clip, the clip that it changed is opened. */
 function clipToSee(before: Project, after: Project, openId: string | undefined): string | undefined {
-  const changed = after.clips.filter((clip) => !before.clips.includes(clip));
+  const changed = after.clips.filter((clip) => !before.clips.some((other) => same(other, clip)));
   return changed.some(({ id }) => id === openId) ? openId : (changed[0]?.id ?? openId);
 }
 
@@ -127,7 +130,7 @@ export function createEditor(now: () => number = Date.now): Editor {
   /** The key of the last drag. An arrow key right after it changes the same thing, but is a step of its own. */
   let dragKey: string | null = null;
   /** Automatic steps that a state of the history hasn't received yet. Updating all states at once would take seconds. */
-  const owed = new WeakMap<Project, readonly AutomaticCommand[]>();
+  const owed = new WeakMap<Project, readonly EditCommand[]>();
   /** The state that replaced another one when an automatic step arrived. */
   const replacedBy = new WeakMap<Project, Project>();
 
@@ -171,18 +174,18 @@ export function createEditor(now: () => number = Date.now): Editor {
     return true;
   };
   /** Applies an automatic step and what must follow it, so that elements stay on their scenes when cuts move. */
-  const afterStep = (project: Project, command: AutomaticCommand) => {
+  const afterStep = (project: Project, command: EditCommand) => {
     const next = applyCommand(project, command);
     return next === project
       ? project
       : [...rules].reduce((state, rule) => rule(project, state).reduce(applyCommand, state), next);
   };
-  const owe = ({ past, future }: HistoryState, commands: readonly AutomaticCommand[]) => {
+  const owe = ({ past, future }: Pick<HistoryState, 'past' | 'future'>, commands: readonly EditCommand[]) => {
     for (const state of new Set([...past, ...future]))
       owed.set(state, [...(owed.get(state) ?? []), ...commands]);
   };
   /** Returns the history with these steps applied to its current state. */
-  const amended = (before: HistoryState, commands: readonly AutomaticCommand[]) => {
+  const amended = (before: HistoryState, commands: readonly EditCommand[]) => {
     const history = { ...before, present: commands.reduce(afterStep, before.present) };
     if (history.present !== before.present) replacedBy.set(before.present, history.present);
     carryHistoryMeta(steps, before, history);
@@ -227,6 +230,12 @@ export function createEditor(now: () => number = Date.now): Editor {
       return dispatchAll([command], key, { isWhole, windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 });
     },
     dispatchAll: (commands, key) => dispatchAll(commands, key),
+    lay(commands, key) {
+      const { future } = store.get().history;
+      if (!dispatchAll(commands, key, { windowMs: Number.POSITIVE_INFINITY })) return;
+      owe({ past: [], future }, commands);
+      store.set({ history: { ...store.get().history, future } });
+    },
     owe,
     amend(command) {
       const before = store.get().history;
