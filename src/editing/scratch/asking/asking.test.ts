@@ -109,7 +109,9 @@ test('a link brings photos and a price and takes them away again, but never what
   expect(linked.product).toEqual({ name: '내 컵', price: 9900 });
   expect(inputSummary(linked)).toBe('글 4자 · 사진 1장');
   expect(withoutLink(linked, productOfLink(shop))).toEqual(own);
-  expect([EMPTY_INPUT, own].map((input) => missingNeeds(templateOf('product')!, input))).toEqual([
+  const unused = { ...own, photos: [{ ...photo('banner'), use: false }] };
+  expect([EMPTY_INPUT, unused, own].map((input) => missingNeeds(templateOf('product')!, input))).toEqual([
+    ['상품 사진'],
     ['상품 사진'],
     [],
   ]);

@@ -201,7 +201,7 @@ function kindsIn({
   product,
 }: ScratchInput): Record<TemplateNeed['kind'], boolean> {
   return {
-    photos: photos.length + videos.length > 0,
+    photos: photos.some(isUsed) || videos.length > 0,
     video: videos.length > 0,
     text: Boolean(text.trim() || link?.text.trim() || doc || pages?.length),
     price:

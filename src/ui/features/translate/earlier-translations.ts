@@ -2,7 +2,7 @@
  * The translations of a clip that others have replaced. They are paid for, too, and undo forgets them when the application is
  * closed.
  */
-import { captionsOf, lackingTranslation } from '#editing/translation/translate-captions.ts';
+import { captionsOf, shownCaptions } from '#editing/translation/translate-captions.ts';
 import { type Earlier, takeBack, withReplaced } from '#shared/earlier.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
@@ -52,23 +52,20 @@ export function keepReplaced(projectId: string, clip: Clip, language: string): v
   if (replaced) keepTranslation(projectId, clip, replaced.translation!.language);
 }
 
-/**
- * Gives the lines of a clip that lack a translation back the one that another language has replaced, if all of them still read
- * the same.
- */
+/** Gives a clip back the translation that another language has replaced, if all of its lines still read the same. */
 export function formerTranslation(
   projectId: string,
   clip: Clip,
   language: string,
 ): CommandOf<'set-caption-translations'>[] {
-  const former = earlierTranslations.get()[keyOf(clip, language, projectId)]?.at(-1) ?? [];
-  const lacking = lackingTranslation(clip, language);
-  const isSame = ({ captionId, text }: Caption) =>
-    former.some((line) => line.captionId === captionId && line.of === text);
-  const entries = former.filter((line) => lacking.some(({ captionId }) => captionId === line.captionId));
-  return lacking.length > 0 && lacking.every(isSame)
-    ? [{ type: 'set-caption-translations', clipId: clip.id, entries }]
-    : [];
+  const shown = shownCaptions(clip);
+  const languages = new Set(shown.map(({ translation }) => translation?.language));
+  // Where this language is still shown, or none, the latest earlier translation is one that the user has rejected.
+  if (languages.has(language) || !shown.some(({ translation }) => translation)) return [];
+  const entries = earlierTranslations.get()[keyOf(clip, language, projectId)]?.at(-1) ?? [];
+  const isKnown = ({ captionId, text }: Caption) =>
+    entries.some((line) => line.captionId === captionId && line.of === text);
+  return shown.every(isKnown) ? [{ type: 'set-caption-translations', clipId: clip.id, entries }] : [];
 }
 
 export function takeTranslationBack(clip: Clip, language: string): void {

@@ -290,16 +290,37 @@ test.each([
     }));
     editor.open(edited(project, ...translationCommands(clip, captions, entries)));
     await replace();
-    expect(captionsOf(editor.get().clip!)[0]!.translation?.language).toBe('fr');
+    const replaced = editor.get().clip!;
+    expect(captionsOf(replaced)[0]!.translation?.language).toBe('fr');
     await translateClip('en');
     const shown = captionsOf(editor.get().clip!).map(({ translation }) => translation?.text);
     expect([translate.mock.calls.length, shown]).toEqual([1, entries.map(({ text }) => text)]);
     vi.resetModules();
     const { formerTranslation } = await import('./earlier-translations.ts');
-    const [back] = formerTranslation(project.id, clip!, 'en');
+    const [back] = formerTranslation(project.id, replaced, 'en');
     expect(back?.entries.map(({ text }) => text)).toEqual(shown);
   },
 );
+
+test('a line that lacks its translation for a film gets a new one, and not one that the user has rejected', async () => {
+  const translate = serve(true);
+  editor.open(project);
+  for (const name of ['rejected', 'newest']) {
+    translate.mockImplementation(async ({ lines }) => ({
+      ok: true,
+      lines: lines.map(({ id }) => ({ id, text: name })),
+    }));
+    await translateClip('en');
+  }
+  const { id: segmentId, sourceStart, sourceEnd } = editor.get().clip!.segments[1]!;
+  for (const end of [sourceEnd - 2, sourceEnd])
+    editor.dispatch({ type: 'trim-segment', clipId: first, segmentId, sourceStart, sourceEnd: end });
+  const lacking = editor.get().project;
+  expect(captionsOf(lacking.clips[0]!).filter(({ translation }) => !translation)).toHaveLength(1);
+  const { measured = [] } = await fillTranslationsBeforeBake({ project: lacking, clipIds: [first] });
+  const film = measured.reduce(applyCommand, lacking).clips[0]!;
+  expect(new Set(captionsOf(film).map(({ translation }) => translation?.text))).toEqual(new Set(['newest']));
+});
 
 test('pauses that are cut before a film cost no line its translation, nor does the way back from another language', async () => {
   const translate = serve(true);

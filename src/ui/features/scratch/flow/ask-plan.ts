@@ -39,31 +39,19 @@ import { sceneModelOf } from './scene-model.ts';
 const requestOf = (state: PageState, answered: readonly PlanQuestion[] = []) =>
   planRequest(state.template.id, state.seconds, wholeInput(state), undefined, answerLines(answered));
 
-/** What a script or its questions are about. */
-const topicOf = ({ template, input }: ScratchPlanRequest) => ({ template, input });
+type Topic = PageState['questions'][number]['topic'];
+/** What a script is about. */
+const topicOf = ({ template, input }: ScratchPlanRequest): Topic => ({ template, input });
 
-/** The questions that were asked about the present material, with the user's answers. */
-function knownQuestions(state: PageState): readonly PlanQuestion[] | null {
+/** Questions are about the text. Another photo or price beside it leaves the answers as they are. */
+const isSameText = ({ template, input }: Topic, other: Topic) =>
+  template === other.template &&
+  (['text', 'link', 'doc'] as const).every((key) => same(input[key], other.input[key]));
+
+/** The questions that were asked about the present text, with the user's answers. */
+export function shownQuestions(state: PageState): readonly PlanQuestion[] | null {
   const now = topicOf(requestOf(state));
-  return state.questions.find(({ topic }) => same(topic, now))?.cards ?? null;
-}
-
-/** After a change of the material, the user sees the last questions for this template and decides whether they still fit. */
-export const shownQuestions = (state: PageState): readonly PlanQuestion[] | null =>
-  knownQuestions(state) ??
-  state.questions.findLast(({ topic }) => topic.template === state.template.id)?.cards ??
-  null;
-
-/** Photos and prices change nothing that is asked. */
-export function hasQuestionsFor(state: PageState): boolean {
-  const wordsOf = ({ template, input: { text, link, doc } }: ReturnType<typeof topicOf>) => ({
-    template,
-    text,
-    link,
-    doc,
-  });
-  const now = wordsOf(topicOf(requestOf(state)));
-  return state.questions.some(({ topic }) => same(wordsOf(topic), now));
+  return state.questions.find(({ topic }) => isSameText(topic, now))?.cards ?? null;
 }
 
 /** What a press would ask for now. */
@@ -71,7 +59,7 @@ const wantedPlan = (state: PageState) => requestOf(state, shownQuestions(state) 
 
 function keepQuestions(state: PageState, cards: readonly PlanQuestion[]): void {
   const topic = topicOf(requestOf(state));
-  const others = page.get().questions.filter((each) => !same(each.topic, topic));
+  const others = page.get().questions.filter((each) => !isSameText(each.topic, topic));
   page.set({ questions: [...others, { topic, cards }] });
 }
 
@@ -106,10 +94,12 @@ const emptiedPages = ({ user }: PageState) =>
 
 /** Brings back the questions that were answered for the same material, since the answers lead to its script. */
 function showKnownQuestions(state: PageState): boolean {
-  const questions = emptiedPages(state).flatMap((each) => each.questions);
-  const known = knownQuestions(state) ? null : knownQuestions({ ...state, questions });
-  if (known) keepQuestions(state, known);
-  return known !== null;
+  if (shownQuestions(state)) return false;
+  const now = topicOf(requestOf(state));
+  const asked = emptiedPages(state).flatMap(({ questions }) => questions);
+  const known = asked.find(({ topic }) => same(topic, now));
+  if (known) keepQuestions(state, known.cards);
+  return known !== undefined;
 }
 
 export async function askQuestions(): Promise<void> {

@@ -13,14 +13,7 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import {
-  askPlan,
-  askQuestions,
-  hasQuestionsFor,
-  isOutdated,
-  pickAnswer,
-  shownQuestions,
-} from './ask-plan.ts';
+import { askPlan, askQuestions, isOutdated, pickAnswer, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
 import { showFilmPictures } from './film-pictures.ts';
 import { pageKept, restorePage } from './kept-page.ts';
@@ -333,15 +326,16 @@ test('whoever enters a topic again after its film has his answers back, and with
   expect(shownQuestions(page.get())).toEqual(PRICED);
 });
 
-test('answers survive another price, and are seen again when the topic has changed', async () => {
+test('answers belong to the text, whatever photos and prices stand beside it', async () => {
   core.plan.mockResolvedValueOnce({ ok: true, questions: QUESTIONS });
   await askQuestions();
   editInput({ product: { price: 4900 } });
-  expect([shownQuestions(page.get()), hasQuestionsFor(page.get())]).toEqual([QUESTIONS, true]);
-  editInput({ text: '고양이 이야기예요' });
-  expect([shownQuestions(page.get()), hasQuestionsFor(page.get())]).toEqual([QUESTIONS, false]);
+  pickAnswer(0, 0);
+  editInput({ photos: [{ path: '/a.jpg', base64: 'AA==', width: 1, height: 1 }] });
   await askPlan();
-  expect(core.plan.mock.lastCall![0].brief).toHaveLength(1);
+  expect(core.plan.mock.lastCall![0].brief).toEqual(['누가 쓰나요? 가게 주인']);
+  editInput({ text: '강아지 이야기' });
+  expect(shownQuestions(page.get())).toBe(null);
 });
 
 test('a kept page that can’t be read at a start is never written over, and comes at the next try', async () => {

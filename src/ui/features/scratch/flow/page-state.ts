@@ -103,8 +103,12 @@ keepInMindWhile(
 /** What was emptied, by the user or after a film was made from it. */
 export const emptied = createStore({ pages: [] as Earlier<PageState> });
 
-/** Items count under every template, since the user may have typed them before choosing another one. */
-export const hasNoInput = ({ input, items }: PageState) => isEmptyInput(withItems(input, items));
+/**
+ * Photos that are switched off are still there. Items count under every template, since the user may have typed them before
+ * choosing another one.
+ */
+export const hasNoInput = ({ input, items }: PageState) =>
+  input.photos.length === 0 && isEmptyInput(withItems(input, items));
 
 /** The scripts that the user can take back are paid for like the one that he sees, with all that was ordered for them. */
 export const scriptsNow = () =>

@@ -29,14 +29,7 @@ import { Button } from '#ui/kit/controls/button.tsx';
 import { Segmented, Select } from '#ui/kit/controls/fields.tsx';
 import { useAnswer } from '#ui/kit/controls/form.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import {
-  askPlan,
-  askQuestions,
-  hasQuestionsFor,
-  pickAnswer,
-  shownQuestions,
-  whyNoPlan,
-} from '../flow/ask-plan.ts';
+import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '../flow/ask-plan.ts';
 import { changeInput, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
 import { MESSAGES, SETTINGS } from '../ko-scratch.ts';
@@ -148,7 +141,7 @@ export function SettingsSection({ whyOff }: { whyOff: string | false }) {
         />
         <VoicePick />
         <p className={styles.note}>{why ?? (helpful.length > 0 && SETTINGS.helpful(helpful))}</p>
-        {!isChurch() && !hasQuestionsFor(state) && (
+        {!isChurch() && !questions && (
           <Button
             kind="quiet"
             size="large"
