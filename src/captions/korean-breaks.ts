@@ -25,9 +25,12 @@ const ATTRIBUTIVE = /(의|하는|되는|있는|없는|드리는)$/;
  */
 const ATTRIBUTIVE_END = /[^\u1173][\u11ab\u11af]$/;
 
-/** Whether the word probably describes the next noun. Some nouns and adverbs have the same endings. 면 means "if". */
+/**
+ * Whether the word probably describes the next noun. Some nouns and adverbs have the same endings, and so do amounts. 면 means
+ * "if".
+ */
 export function isAttributive(word: string): boolean {
-  return ATTRIBUTIVE.test(word) || (ATTRIBUTIVE_END.test(word.normalize('NFD')) && !word.endsWith('면'));
+  return ATTRIBUTIVE.test(word) || (ATTRIBUTIVE_END.test(word.normalize('NFD')) && !/면$|\d|^원$/.test(word));
 }
 
 /** The first part of an amount, date or time: "3만 9,000원", "3분의 1", "9월 3일", "1시간 40분", "오후 2시". */
@@ -42,13 +45,15 @@ const COUNTED = /\d[가-힣a-z%]{0,3}$/i;
 const BEHIND_COUNT =
   /^(뒤|후|전|중|차|동안|안|이내|정도|이상|이하|미만|넘게|만|된|넘은|지난)(에는?|에서|부터|까지|의|이면|은|는)?[.,!?…]*$/;
 
-/** Whether the word is the unit of the number before it: "한 번". */
-const isUnit = (word: string, before: string) =>
-  ONE_SYLLABLE.test(word) && NUMERAL.test(before) && !/\d\D/.test(before);
+/** Whether the word is a number without its unit: "세", "12", "5만". */
+const isNumber = (word: string) => NUMERAL.test(word) && !/\d[^\d,십백천만억조]/.test(word);
+
+/** Whether the word is the unit of the number before it: "한 번", "5만 원". */
+const isUnit = (word: string, before: string) => ONE_SYLLABLE.test(word) && isNumber(before);
 
 const isCounted = (word: string, before: string) =>
   (COUNTED.test(word) && (/쯤$/.test(word) || roleOf(word) === 'bare')) ||
-  (NUMERAL.test(before) && !/\d\D/.test(before) && roleOf(word, before) === 'bare');
+  (isNumber(before) && roleOf(word, before) === 'bare');
 
 /**
  * The spaces at which text may break. An amount such as "1만 9,900원" counts as one word, because it would look like two
@@ -61,13 +66,14 @@ const PERIOD = /^[월연주일]$/;
 
 /**
  * Whether two words are said as one: a bound noun belongs to the word before it, and a number to what it counts, as in
- * "나가는 건" and "여덟 시". After a noun with a particle or a finished clause, a bound noun is another word, as 줄 in
- * "점심마다 줄 서는".
+ * "나가는 건", "여덟 시" and "떨어질까 봐". After a noun with a particle or a finished clause, a bound noun is another word, as
+ * 줄 in "점심마다 줄 서는".
  */
 const isOneThing = (before: string, tail: string, head: string) =>
   (BOUND_NOUN.test(head) && !['case', 'clause'].includes(roleOf(tail, before))) ||
   (/^[가-힣]+$/.test(tail) && NUMERAL.test(tail)) ||
-  (PERIOD.test(tail) && /^\d/.test(head));
+  (PERIOD.test(tail) && /^\d/.test(head)) ||
+  (/까$/.test(tail) && /^봐/.test(head));
 
 /** Whether the second word tells where the first one's place is: "학교 앞", "골목 끝". */
 const isPlaceOf = (noun: string, place: string) =>
@@ -207,10 +213,12 @@ function costOfGap({ tail, head, role, next }: Gap): number {
     (head.length === 1 && SHORT_MODIFIER.test(head.normalize('NFD')) && !NUMERAL.test(head));
   if (isUnitOf(tail, head)) return STRANDED;
   if (OPENING_WORD.test(tail)) return 4;
+  // A determiner begins another noun: "39,000원 / 이번 주만".
+  if (role === 'bare' && next === 'bare' && DETERMINERS.has(head)) return 4;
   // "2만 원대 캠핑 의자": a price describes the whole thing.
   if (/\d.*원(?:대|짜리)$/.test(tail)) return 4;
   // Breaks between words of another language cost nothing.
-  if (role === 'bare' && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
+  if (role === 'bare' && !/[가-힣]/.test(tail) && !/^\P{L}*[A-Z\d가-힣]/u.test(head)) return 0;
   if (isTitled(tail, head) && !TIME.test(tail.slice(0, -1))) return STRANDED;
   if (NUMBERED_PART.test(head) && role !== 'topic') return STRANDED;
   // An amount belongs to what it is about: "예금 2.8%".
@@ -225,8 +233,6 @@ function costOfGap({ tail, head, role, next }: Gap): number {
   if (isVerb && !isNoun && AUXILIARY.test(head) && (/[고지게]$/.test(tail) || CONVERB.test(tail))) return 8;
   // "쪼그려 앉아" and "썰어 넣고" are one movement.
   if (isVerb && role === 'clause' && CONVERB.test(tail) && !AS_PARTICLE.test(tail)) return TORN;
-  // "떨어질까 봐" is one verb.
-  if (/까$/.test(tail) && /^봐/.test(head)) return SPLIT;
   // "하면 안 되는" forbids, "하면 / 안 되는" would do the opposite for a moment.
   if (/면$/.test(tail) && head === '안') return 8;
   if (isNoun && (AS_PARTICLE.test(head) || (head === '함께' && /([와과랑]|하고)$/.test(tail)))) return 7;
