@@ -1,5 +1,6 @@
 // The selection in the script and the line being edited. Only affected rows render again.
 import { createStore, useStore } from '#ui/kit/state/store.ts';
+import { editor } from '../project/editor-store.ts';
 
 /** Token numbers, as counted by `scriptRows`. */
 export interface ScriptPick {
@@ -27,6 +28,14 @@ interface ScriptState {
 }
 
 export const script = createStore<ScriptState>({ pick: null, isPicking: false, edit: null });
+
+// The keys act on what was chosen last, so words and anything else let go of each other.
+script.subscribe(() => {
+  if (script.get().pick) editor.pick(null);
+});
+editor.subscribe(() => {
+  if (editor.get().picked) script.set({ pick: null });
+});
 
 export const pickedRange = ({ anchor, focus }: ScriptPick) => ({
   from: Math.min(anchor, focus),

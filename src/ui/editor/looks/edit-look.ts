@@ -48,6 +48,7 @@ export function useEditSteps(): EditSteps {
         goesOn = false;
       },
       end() {
+        if (goesOn) editor.endDrag({ canceled: false });
         goesOn = undefined;
       },
     };

@@ -70,6 +70,31 @@ test('a result reaches its project as it is now, open, closed or opened meanwhil
   expect(await add('여섯')).toBe('gone');
 });
 
+test('what was undone can be redone after a result has come, open or closed', async () => {
+  const { editor, change, files, read } = setUp();
+  const voice = (path: string) => {
+    const narration = { path, from: 0, volume: 1 };
+    return change(sampleProject.id, () => [{ type: 'set-design', clipId: 'clip', design: { narration } }]);
+  };
+  takeHistory(sampleProject);
+  editor.open(sampleProject);
+  for (const title of ['파도', '산']) editor.dispatch(rename(title));
+  editor.undo();
+  editor.undo();
+  await voice('/one.mp3');
+  editor.redo();
+  expect(editor.get().clip).toMatchObject({ title: '파도', design: { narration: { path: '/one.mp3' } } });
+
+  const { history } = editor.get();
+  keepHistory(history);
+  await files.save({ project: history.present });
+  editor.close();
+  await voice('/two.mp3');
+  editor.resume(takeHistory(read())!.history);
+  editor.redo();
+  expect(editor.get().clip).toMatchObject({ title: '산', design: { narration: { path: '/two.mp3' } } });
+});
+
 test('a full disk delays a result, and the question before quitting knows of it', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -64,11 +64,10 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
     if (!before) return 'gone';
     const steps = change.plan(before);
     if (!steps) return 'unfit';
-    const automatic = change.kind === 'automatic' ? (steps as AutomaticCommand[]) : null;
     const project = await applyEdits(before, steps);
     if (project === before) {
       // An earlier state may still contain what the steps are for, such as a clip that was deleted since.
-      if (automatic?.length) keepChange(project, open, automatic);
+      if (change.kind === 'automatic' && steps.length > 0) keepChange(project, open, steps, change.kind);
       return 'placed';
     }
     // The core rejects when the disk refuses, and answers when there is no such project.
@@ -76,7 +75,7 @@ export function createProjectChanges(open: Editor, files: () => ProjectFiles) {
       .save({ id, project })
       .catch(() => null);
     if (!saved?.ok) return saved ? 'gone' : 'waiting';
-    keepChange(project, open, automatic);
+    keepChange(project, open, steps, change.kind);
     return 'placed';
   }
 

@@ -12,6 +12,8 @@ export interface HistoryState {
   past: Project[];
   /** The state for the next redo comes first. */
   future: Project[];
+  /** What the step that made `present` has taken from `future`. It is back as soon as that step is dropped. */
+  erased: Project[];
   /** The key and time of the step that made `present`. */
   lastKey: string | null;
   lastAt: number | null;
@@ -30,7 +32,7 @@ export interface HistoryOptions {
 }
 
 export function startHistory(project: Project): HistoryState {
-  return { present: project, past: [], future: [], lastKey: null, lastAt: null, dropped: 0 };
+  return { present: project, past: [], future: [], erased: [], lastKey: null, lastAt: null, dropped: 0 };
 }
 
 /** Applies a command. If it changes nothing, the same history object is returned. */
@@ -53,7 +55,15 @@ export function pushHistory(
 
   const past = [...history.past, history.present];
   const over = Math.max(0, past.length - limit);
-  return { present, past: past.slice(over), future: [], lastKey, lastAt, dropped: history.dropped + over };
+  const dropped = history.dropped + over;
+  return { present, past: past.slice(over), future: [], erased: history.future, lastKey, lastAt, dropped };
+}
+
+export const otherStates = ({ past, future, erased }: HistoryState) => [...past, ...future, ...erased];
+
+/** Returns the history as if the last step had never been made. */
+export function dropStep({ past, erased, dropped }: HistoryState): HistoryState {
+  return { ...startHistory(past.at(-1)!), past: past.slice(0, -1), future: erased, dropped };
 }
 
 /** Moves back (negative) or forward by some states, as far as possible. The next edit starts a new step. */
@@ -65,6 +75,7 @@ function travel(history: HistoryState, steps: number): HistoryState {
     present: states[place]!,
     past: states.slice(0, place),
     future: states.slice(place + 1),
+    erased: [],
     lastKey: null,
     lastAt: null,
     dropped: history.dropped,

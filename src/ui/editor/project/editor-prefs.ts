@@ -14,7 +14,7 @@ interface PanelMemory {
   clipId?: string;
   tab?: string;
   ctxWidth?: number;
-  bookmarks?: SourceSeconds[];
+  bookmarks?: readonly SourceSeconds[];
   playhead?: { clipId: string; segmentId: string | null; sourceSeconds: SourceSeconds };
 }
 

@@ -36,6 +36,8 @@ test('picks fall away with what they named, and a step back shows the clip that 
   editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'a2' });
   expect(editor.get().picked).toBeNull();
   editor.openClip('other');
+  // What comes by itself meanwhile is no change that undo takes back.
+  editor.amend({ type: 'set-clip-exported', clipId: 'other', exportedAt: '2026-01-02T00:00:00.000Z' });
   editor.undo();
   expect(editor.get().clip?.id).toBe('clip');
 });
@@ -59,19 +61,21 @@ test('an arrow key right after a drag is a step of its own, and further ones joi
   expect(editor.get().project).toBe(sampleProject);
 });
 
-test('undo restores what was removed beside the project, unless an edit came first', () => {
+test('undo restores one by one what was changed beside the project, until an edit comes', () => {
   const editor = createEditor();
   editor.open(sampleProject);
   let restored = 0;
   const remove = () => editor.undoBy(() => (restored += 1));
   editor.dispatch(rename);
   remove();
+  remove();
   editor.undo();
-  expect([restored, editor.get().clip!.title]).toEqual([1, '파도']);
+  editor.undo();
+  expect([restored, editor.get().clip!.title]).toEqual([2, '파도']);
   remove();
   editor.dispatch(split);
   editor.undo();
-  expect([restored, editor.get().clip!.segments.length]).toEqual([1, 2]);
+  expect([restored, editor.get().clip!.segments.length]).toEqual([2, 2]);
 });
 
 test('where a clip is removed, the next one opens, and behind the last the one before', () => {
@@ -113,20 +117,24 @@ test('what an edit took from a line of the user is told beside what it did', () 
   expect(editor.get().notice?.text).toBe('잠겨 있어요');
 });
 
-test('a drag of an edge there and back loses nothing on the way, and is one step', () => {
+test('a drag of an edge there and back loses nothing on the way, and is no step', () => {
   const editor = createEditor();
   const own = { type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w3', text: '참 좋네요!' } as const;
   const faceTrack = [0, 4].map((time) => [time, 0.5, 0.5, 0.2]);
   const track = { type: 'set-segment-track', clipId: 'clip', segmentId: 'a', faceTrack } as EditCommand;
   editor.open(edited(sampleProject, own, track));
   const { project } = editor.get();
+  editor.dispatch(rename);
+  editor.undo();
   for (const sourceEnd of [3.4, 2, 5]) {
     const trim = { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 0, sourceEnd } as const;
     editor.dispatchCoalesced(trim, 'edge', { goesOn: sourceEnd !== 3.4, isWhole: true });
   }
   expect([editor.get().project, editor.get().notice]).toEqual([project, null]);
-  editor.undo();
+  editor.endDrag({ canceled: false });
   expect(editor.get().history.past).toEqual([]);
+  editor.redo();
+  expect(editor.get().clip!.title).toBe('파도');
 });
 
 test('the playhead stays on its moment while cuts change around it', () => {

@@ -13,11 +13,13 @@ import { tabFor } from '#ui/places/register.ts';
 import type { EditRule } from '#ui/places/steps.ts';
 import {
   carryHistoryMeta,
+  dropStep,
   type HistoryMeta,
   type HistoryOptions,
   type HistoryState,
   historyLabel,
   jumpTo,
+  otherStates,
   pushHistory,
   redo,
   startHistory,
@@ -50,7 +52,7 @@ export interface EditorState {
   notice: Notice | null;
   /** What titles and other texts shouldn't say any more. */
   oldFigures: OldFigures;
-  /** Restores what was removed last, if that isn't stored in the project. */
+  /** Takes back the last action, if what it changed isn't stored in the project. */
   bringBack: (() => void) | null;
 }
 
@@ -72,6 +74,8 @@ export interface Editor extends Readable<EditorState> {
     key: string,
     options?: { goesOn?: boolean; isWhole?: boolean },
   ): boolean;
+  /** Drops the step of a drag that was cancelled or led back to its start. What it had erased can be redone again. */
+  endDrag(how: { canceled: boolean }): void;
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
   /** Applies a result that has taken time. What the user has undone meanwhile can still be redone. */
   lay(commands: readonly EditCommand[], key?: string): void;
@@ -79,13 +83,13 @@ export interface Editor extends Readable<EditorState> {
    * Applies an automatic step, which is no undo step. Other states of the history receive it when they are shown.
    */
   amend(command: AutomaticCommand): void;
-  /** Lets the other states of a history receive automatic steps when they are shown. */
-  owe(history: HistoryState, commands: readonly AutomaticCommand[]): void;
+  /** Lets states of a history receive commands when they are shown. */
+  owe(states: readonly Project[], commands: readonly EditCommand[]): void;
   /** Returns an earlier state of the project with the measurements that have arrived since. */
   measured(project: Project): Project;
   /** Registers a rule whose commands join the undo step of each edit. The returned function removes it. */
   follow(rule: EditRule): () => void;
-  /** Lets the next undo restore something that isn't stored in the project, unless an edit comes first. */
+  /** Lets undo restore something that isn't stored in the project, until an edit comes. */
   undoBy(bringBack: () => void): void;
   undo(): void;
   redo(): void;
@@ -129,7 +133,7 @@ export function createEditor(now: () => number = Date.now): Editor {
   const rules = new Set<EditRule>();
   /** The key of the last drag. An arrow key right after it changes the same thing, but is a step of its own. */
   let dragKey: string | null = null;
-  /** Automatic steps that a state of the history hasn't received yet. Updating all states at once would take seconds. */
+  /** Commands that a state of the history hasn't received yet. Updating all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly EditCommand[]>();
   /** The state that replaced another one when an automatic step arrived. */
   const replacedBy = new WeakMap<Project, Project>();
@@ -180,9 +184,8 @@ export function createEditor(now: () => number = Date.now): Editor {
       ? project
       : [...rules].reduce((state, rule) => rule(project, state).reduce(applyCommand, state), next);
   };
-  const owe = ({ past, future }: Pick<HistoryState, 'past' | 'future'>, commands: readonly EditCommand[]) => {
-    for (const state of new Set([...past, ...future]))
-      owed.set(state, [...(owed.get(state) ?? []), ...commands]);
+  const owe = (states: readonly Project[], commands: readonly EditCommand[]) => {
+    for (const state of new Set(states)) owed.set(state, [...(owed.get(state) ?? []), ...commands]);
   };
   /** Returns the history with these steps applied to its current state. */
   const amended = (before: HistoryState, commands: readonly EditCommand[]) => {
@@ -190,6 +193,11 @@ export function createEditor(now: () => number = Date.now): Editor {
     if (history.present !== before.present) replacedBy.set(before.present, history.present);
     carryHistoryMeta(steps, before, history);
     return history;
+  };
+  const measured = (project: Project) => {
+    let state = project;
+    for (let next = replacedBy.get(state); next; next = replacedBy.get(state)) state = next;
+    return (owed.get(state) ?? []).reduce(afterStep, state);
   };
   /** Replaces states without changing the steps. An offer to undo remains valid. */
   const showInPlace = (history: HistoryState) => {
@@ -229,38 +237,45 @@ export function createEditor(now: () => number = Date.now): Editor {
       if (goesOn === undefined && !isAfterDrag) return dispatchAll([command], key, { isWhole });
       return dispatchAll([command], key, { isWhole, windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 });
     },
+    endDrag({ canceled }) {
+      const { history } = store.get();
+      const start = history.lastKey === dragKey && history.past.at(-1);
+      if (start && (canceled || same(history.present, measured(start)))) travel(dropStep(history));
+    },
     dispatchAll: (commands, key) => dispatchAll(commands, key),
     lay(commands, key) {
       const { future } = store.get().history;
       if (!dispatchAll(commands, key, { windowMs: Number.POSITIVE_INFINITY })) return;
-      owe({ past: [], future }, commands);
+      owe(future, commands);
       store.set({ history: { ...store.get().history, future } });
     },
     owe,
     amend(command) {
       const before = store.get().history;
-      owe(before, [command]);
+      owe(otherStates(before), [command]);
       const history = amended(before, [command]);
       if (history.present === before.present) return;
       showInPlace(history);
       const told = editNoticeFor(before.present, history.present);
       if (told) store.set({ notice: { text: told.text } });
     },
-    measured(project) {
-      let state = project;
-      for (let next = replacedBy.get(state); next; next = replacedBy.get(state)) state = next;
-      return (owed.get(state) ?? []).reduce(afterStep, state);
-    },
+    measured,
     follow(rule) {
       rules.add(rule);
       return () => void rules.delete(rule);
     },
-    undoBy: (bringBack) => store.set({ bringBack, notice: null }),
+    undoBy(bringBack) {
+      const { bringBack: earlier } = store.get();
+      const takeBack = () => {
+        store.set({ bringBack: earlier });
+        bringBack();
+      };
+      store.set({ bringBack: takeBack, notice: null });
+    },
     undo() {
       const { bringBack, history } = store.get();
-      if (!bringBack) return travel(undo(history));
-      store.set({ bringBack: null });
-      bringBack();
+      if (bringBack) bringBack();
+      else travel(undo(history));
     },
     redo: () => travel(redo(store.get().history)),
     jumpTo: (depth) => travel(jumpTo(store.get().history, depth)),

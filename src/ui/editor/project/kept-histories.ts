@@ -2,11 +2,11 @@
 
 import { same } from '#shared/project/checks/fields.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
-import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { HISTORY_LIMIT } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { carryHistoryMeta, type HistoryState } from './edit-history.ts';
+import { carryHistoryMeta, type HistoryState, otherStates } from './edit-history.ts';
 import type { Editor } from './editor-store.ts';
 
 /** The project of a two-hour video with 200 steps takes some 10 MB. */
@@ -33,31 +33,33 @@ export function keepHistory(history: HistoryState): void {
   const { past, present, future } = history;
   kept.delete(present.id);
   if (!isKeeping || past.length + future.length === 0) return;
-  kept.set(present.id, { ...history, lastKey: null, lastAt: null });
+  kept.set(present.id, { ...history, erased: [], lastKey: null, lastAt: null });
   for (const id of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(id);
 }
 
 /**
- * Adds a change of a closed project. An edit is a step, so that the user can undo it and everything before it. Automatic
- * steps reach all states, since no undo takes them back.
+ * Adds a change of a closed project. An edit is a step, so that the user can undo it and everything before it, and redo
+ * what he had undone. Automatic steps reach all states, since no undo takes them back.
  */
 export function keepChange(
   project: Project,
   editor: Pick<Editor, 'owe' | 'steps'>,
-  automatic: readonly AutomaticCommand[] | null,
+  commands: readonly EditCommand[],
+  kind: 'edit' | 'automatic',
 ): void {
   const before = kept.get(project.id);
   if (!before) return;
-  if (automatic) {
+  if (kind === 'automatic') {
     const history = { ...before, present: project };
-    editor.owe(history, automatic);
+    editor.owe(otherStates(before), commands);
     carryHistoryMeta(editor.steps, before, history);
     kept.set(project.id, history);
     return;
   }
   const past = [...before.past, before.present].slice(-HISTORY_LIMIT);
   const dropped = before.dropped + before.past.length + 1 - past.length;
-  kept.set(project.id, { ...before, past, present: project, future: [], dropped });
+  editor.owe(before.future, commands);
+  kept.set(project.id, { ...before, past, present: project, dropped });
 }
 
 /** Frees the memory. A project that is closed right after this isn't kept either. */

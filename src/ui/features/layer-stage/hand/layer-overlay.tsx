@@ -144,8 +144,8 @@ export function LayerOverlay({ live }: OverlayProps) {
       onEnd({ moved, canceled }) {
         if (!moved) openLayer(layer.id);
         else if (locked) editor.say(OFF_TEXTS.layersLocked);
-        if (canceled) gesture.cancel();
-        else if (last) gesture.update(last.patch);
+        if (last && !canceled) gesture.update(last.patch);
+        gesture.end({ canceled });
         const outdated = live.get().document.captions ?? captions;
         setDrag(last?.ghost && !canceled ? { ...last, outdated } : null);
       },

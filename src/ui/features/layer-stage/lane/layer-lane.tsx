@@ -66,8 +66,9 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
       },
       onEnd({ moved, canceled }) {
         setDrag(null);
-        if (canceled) gesture.cancel();
-        else if (!moved && presses.current === 2) openLayer(layer.id, { toWrite: true });
+        gesture.end({ canceled });
+        if (canceled) return;
+        if (!moved && presses.current === 2) openLayer(layer.id, { toWrite: true });
         else if (!moved) showLayer(layer);
         else if (locked) editor.say(OFF_TEXTS.layersLocked);
       },

@@ -1,10 +1,11 @@
 import type { PointerEvent } from 'react';
 import type { Point } from '#shared/render/caption-types.ts';
+import { beginDragStep } from '#ui/editor/project/drag-step.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import { draggedFrame, type SnappedAlign, type SourceWindow, snapFrameAlign } from '../texts/stage-keys.ts';
-import { beginDragStep, type FramingEditor } from './framing-editor.ts';
+import type { FramingEditor } from './framing-editor.ts';
 
 /**
  * Moves a framing with the pointer. It snaps to the face and the middle, unless Shift is pressed. `perPx` is the share

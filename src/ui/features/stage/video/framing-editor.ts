@@ -118,22 +118,3 @@ export function zoomCommand(
   lastZoom = { ...start, to };
   return commandFor(to);
 }
-
-interface DragStep {
-  send(command: EditCommand): void;
-  /** Ends the drag. If it was cancelled, its changes are undone. */
-  end(how: { canceled: boolean }): void;
-}
-
-/** One drag is one undo step, however long it takes. */
-export function beginDragStep(key: string): DragStep {
-  let goesOn = false;
-  return {
-    send(command) {
-      if (editor.dispatchCoalesced(command, key, { goesOn })) goesOn = true;
-    },
-    end({ canceled }) {
-      if (canceled && goesOn) editor.undo();
-    },
-  };
-}

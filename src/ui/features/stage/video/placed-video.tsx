@@ -11,13 +11,13 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { LAYER_SNAP_PX } from '#shared/project/editor-limits.ts';
 import type { VideoPlace } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
+import { beginDragStep } from '#ui/editor/project/drag-step.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { type DragMove, startDrag } from '#ui/kit/pointer/drag.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
 import type { LiveStage } from '../picture/live-stage.ts';
 import type { StageScene } from '../picture/stage-plan.ts';
 import { ARROWS } from '../texts/stage-keys.ts';
-import { beginDragStep } from './framing-editor.ts';
 import styles from './video.module.css';
 import { VideoBox } from './video-box.tsx';
 

@@ -3,6 +3,7 @@ import type { PickedKind } from '#editing/picked.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Clip, MAX_DUAL_SPLIT, MIN_DUAL_SPLIT, type Segment } from '#shared/project/project-types.ts';
 import { playhead } from '#ui/editor/playing/playhead.ts';
+import { beginDragStep } from '#ui/editor/project/drag-step.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { useStore } from '#ui/kit/state/store.ts';
@@ -12,7 +13,6 @@ import type { StagePart, StageScene } from '../picture/stage-plan.ts';
 import { nudgeSegmentFrame, pulledFrame } from '../texts/stage-keys.ts';
 import { dragFraming } from './drag-framing.ts';
 import {
-  beginDragStep,
   dualEditorProps,
   type FramingEditor,
   framingEditorProps,

@@ -7,6 +7,7 @@ import type { Caption, Segment } from '#shared/project/project-types.ts';
 import { CAPTION_SEEN_SECONDS } from '#ui/editor/lines/played-lines.ts';
 import { script } from '#ui/editor/lines/script-store.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
+import { beginDragStep } from '#ui/editor/project/drag-step.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import type { GestureFacts } from '../cuts/cut-gestures.ts';
@@ -75,7 +76,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
       const { axis, pxPerSecond, scroller } = facts.current;
       const rate = axis.spans.find(({ segmentId }) => segmentId === cut.id)?.rate ?? 1;
       const start = timesOf(cut, line);
-      let changed = false;
+      const step = beginDragStep(edgeKey(clipId, captionId), { isWhole: true });
       editor.pick({ kind: 'caption', id: captionId });
       playhead.pause();
       startDrag(event, scroller, {
@@ -83,15 +84,13 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
         onMove({ deltaPx }) {
           const by = (deltaPx / pxPerSecond) * rate;
           const times = movedEdge(cut, start, edge, by);
-          const command = { type: 'set-caption-times', clipId, captionId, times } as const;
-          const options = { goesOn: changed, isWhole: true };
-          changed = editor.dispatchCoalesced(command, edgeKey(clipId, captionId), options) || changed;
+          step.send({ type: 'set-caption-times', clipId, captionId, times });
           // The actual time, because neighbouring lines limit it.
           const now = lineWith(captionId)?.line ?? line;
           goTo(cut, edge === 'start' ? now.fromSeconds : now.toSeconds, true);
         },
-        onEnd({ canceled }) {
-          if (canceled && changed) editor.undo();
+        onEnd(end) {
+          step.end(end);
           playhead.endDrag();
         },
       });

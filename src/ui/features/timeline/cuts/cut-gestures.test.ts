@@ -92,11 +92,15 @@ test('an edge follows the pointer at any speed, shows its picture, and is one st
 
 test('Escape takes a drag back, a locked cut stays, and a click only goes there', () => {
   const before = ranges();
+  editor.dispatch({ type: 'rename-clip', clipId: 'first', title: '파도' });
+  editor.undo();
   grab('first-1', 'end');
   move(300);
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   move(100);
   expect(ranges()).toEqual(before);
+  editor.redo();
+  expect(editor.get().clip!.title).toBe('파도');
 
   handlers.onPress(pressed(120), cutWith('first-1'));
   release();

@@ -5,7 +5,6 @@ import {
   dragTrimEdge,
   type Edge,
   snapCandidates,
-  type TimelineView,
   type TrimAnswer,
   trimBounds,
   trimCommand,
@@ -15,6 +14,7 @@ import {
 import { same } from '#shared/project/checks/fields.ts';
 import { roundSeconds, type Segment } from '#shared/project/project-types.ts';
 import { playhead, secondsOf } from '#ui/editor/playing/playhead.ts';
+import { beginDragStep } from '#ui/editor/project/drag-step.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { startDrag } from '#ui/kit/pointer/drag.ts';
 import { bookmarks } from '../marks/bookmarks.ts';
@@ -53,19 +53,6 @@ function candidatesFor(cut: Segment) {
   return snapCandidates(sentences, clip?.segments ?? [], cut.id, { words, bookmarks: bookmarks.get().times });
 }
 
-function sendTrim(
-  cut: Segment,
-  answer: TrimAnswer | SourceRange,
-  view: TimelineView,
-  goesOn?: boolean,
-): boolean {
-  const { clip } = editor.get();
-  if (!clip) return false;
-  const command = trimCommand(clip, cut, answer, view);
-  return editor.dispatchCoalesced(command, trimKey(clip.id, cut.id), { goesOn, isWhole: true });
-}
-type SourceRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
-
 export function createCutHandlers(
   facts: RefObject<GestureFacts>,
 ): CutHandlers & { onBandPress: (event: PointerEvent<HTMLElement>) => void } {
@@ -81,7 +68,7 @@ export function createCutHandlers(
     const before = spanOf(axis, cut.id)!;
     const zoom = { pxPerSecond: pxPerSecond / before.rate };
     const lengthOf = ({ axisStart, axisEnd }: AxisSpan) => axisEnd - axisStart;
-    let changed = false;
+    const step = beginDragStep(trimKey(clip.id, cut.id), { isWhole: true });
     let last: TrimAnswer | undefined;
     editor.pick({ kind: 'cut', id: cut.id });
     playhead.pause();
@@ -94,7 +81,7 @@ export function createCutHandlers(
         // While an edge is snapped or at its limit, many pointer moves have the same result.
         if (same(answer, last)) return;
         last = answer;
-        changed = sendTrim(cut, answer, view, changed) || changed;
+        step.send(trimCommand(editor.get().clip!, cut, answer, view));
         const now = editor.get().clip!;
         const span = spanOf(timelineAxis(now, view), cut.id)!;
         // In the view of the playing clip, a cut begins where the previous one ends. So its front edge stays in place,
@@ -119,10 +106,10 @@ export function createCutHandlers(
         });
         showEdge(cut.id, edge, true);
       },
-      onEnd({ canceled }) {
+      onEnd(end) {
         gesture.set({ trim: null });
         slideBack(track, scroller);
-        if (canceled && changed) editor.undo();
+        step.end(end);
         playhead.endDrag();
       },
     });
@@ -150,7 +137,10 @@ export function createCutHandlers(
       sourceSeconds,
       bounds,
     );
-    if (range && sendTrim(cut, range, view)) showEdge(cut.id, edge, false);
+    if (!range) return;
+    const command = trimCommand(clip, cut, range, view);
+    if (editor.dispatchCoalesced(command, trimKey(clip.id, cut.id), { isWhole: true }))
+      showEdge(cut.id, edge, false);
   };
 
   /** A click selects the cut and moves the playhead there. A drag moves the cut to another place. */

@@ -14,19 +14,23 @@ const SAME_SECONDS = 0.2;
 
 export const bookmarks = createStore<{ times: readonly SourceSeconds[] }>({ times: [] });
 
-function keep(times: SourceSeconds[]): void {
+function keep(times: readonly SourceSeconds[]): void {
   bookmarks.set({ times });
   rememberPanel(localStorage, editor.get().project.id, { bookmarks: times }, Date.now());
 }
 
-export const addBookmark = (at: SourceSeconds) =>
-  keep([...bookmarks.get().times, roundSeconds(at)].sort((one, other) => one - other));
-
-export function removeBookmark(at: SourceSeconds): void {
+function change(times: readonly SourceSeconds[]): void {
   const { id } = editor.get().project;
-  keep(bookmarks.get().times.filter((time) => time !== at));
-  editor.undoBy(() => editor.get().project.id === id && addBookmark(at));
+  const before = bookmarks.get().times;
+  keep(times);
+  editor.undoBy(() => editor.get().project.id === id && keep(before));
 }
+
+export const addBookmark = (at: SourceSeconds) =>
+  change([...bookmarks.get().times, roundSeconds(at)].sort((one, other) => one - other));
+
+export const removeBookmark = (at: SourceSeconds) =>
+  change(bookmarks.get().times.filter((time) => time !== at));
 
 export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | null {
   const { times } = bookmarks.get();
