@@ -896,8 +896,6 @@ export interface LayerBase {
   pinned?: true;
   /** The layer is part of the brand's name and logo, which are placed automatically. */
   brandRow?: { part: 'name' | 'mark'; spot: BrandPlacement };
-  /** A mosaic as the user laid it, and what it hides. Set while another look or framing shows that elsewhere. */
-  laid?: MosaicBox & { hides: PicturePlace[] };
   /** The place that the application found, and the one that was wanted. The layer is placed again while it is there. */
   found?: { at: LayerSpot; wanted: LayerSpot };
 }
@@ -908,21 +906,23 @@ export interface LayerSpot {
   w?: number;
 }
 
-export interface MosaicBox {
+/**
+ * A place in shares of the stored picture that is hidden during some seconds of the source. The strength is that for a
+ * picture as wide as the frame.
+ */
+export interface PicturePlace {
+  start: SourceSeconds;
+  end: SourceSeconds;
   x: number;
   y: number;
   w: number;
   h: number;
   strength: number;
-}
-
-/**
- * A place in shares of the stored picture that is hidden during some seconds of the source. The strength is that for a
- * picture as wide as the frame.
- */
-export interface PicturePlace extends MosaicBox {
-  start: SourceSeconds;
-  end: SourceSeconds;
+  /** How far the place moves until its end, under a crop that glides. */
+  dx?: number;
+  dy?: number;
+  /** The camera angle whose picture it is; absent for the source itself. */
+  angle?: string;
 }
 
 export interface ImageLayer extends LayerBase {
@@ -968,6 +968,11 @@ export interface BlurLayer extends LayerBase {
   w: number;
   h: number;
   strength?: number;
+  /**
+   * What the mosaic hides in the source's picture, wherever the film shows it. Mosaics of older projects lack this until
+   * their clip is edited or filmed. The box itself then only hides inserted pictures.
+   */
+  hides?: PicturePlace[];
 }
 
 /** Blurs that were laid over the subtitles burned into the source. */

@@ -1,30 +1,22 @@
 /** Cleans layers for the project and for the film. Unknown fields are dropped. */
 import { asRecord } from '../../record.ts';
-import { anyNumber, type Clean, listOf, oneOf, onlyTrue, recordOf, text } from '../checks/fields.ts';
+import { anyNumber, type Clean, oneOf, onlyTrue, recordOf, text } from '../checks/fields.ts';
 import {
   BRAND_PLACEMENTS,
   type Layer,
   type LayerBase,
   type LayerKind,
   type LayerSpot,
-  type PicturePlace,
 } from '../project-types.ts';
 import { type CleanField, LAYER_KIND_KEYS, rulesOf, seconds, share } from './layer-kinds.ts';
 
-const mosaic = { x: share, y: share, w: share, h: share, strength: anyNumber };
-const place = recordOf<PicturePlace>({ start: seconds, end: seconds, ...mosaic }, { strict: 'all' });
-
 const spot = recordOf<LayerSpot>({ x: share, y: share, w: anyNumber }, { required: ['x', 'y'] });
 
-const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'laid' | 'found'>>({
+const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'found'>>({
   pinned: onlyTrue,
   brandRow: recordOf(
     { part: oneOf(['name', 'mark']), spot: oneOf(BRAND_PLACEMENTS) },
     { required: ['part', 'spot'] },
-  ),
-  laid: recordOf(
-    { ...mosaic, hides: listOf(place) },
-    { required: ['x', 'y', 'w', 'h', 'strength', 'hides'] },
   ),
   found: recordOf({ at: spot, wanted: spot }, { required: ['at', 'wanted'] }),
 });

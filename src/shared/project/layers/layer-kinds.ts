@@ -2,7 +2,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { sanitizeFontFamily } from '../../font-family.ts';
 import { clamp, looseNumber, positiveOr, roundTo } from '../../numbers.ts';
-import { type Clean, listOf, notEmpty, oneOf, onlyTrue, passing, recordOf, text } from '../checks/fields.ts';
+import { anyNumber, type Clean, listOf, notEmpty, oneOf, onlyTrue, passing, recordOf, text } from '../checks/fields.ts';
 import { hasPoint, LAYER_EFFECTS } from '../looks/effect-catalogue.ts';
 import * as types from '../project-types.ts';
 import { normalizeAnimated } from './animated-picture.ts';
@@ -127,6 +127,22 @@ const hiddenParts: Clean<(typeof HIDEABLE)[number][]> = (value) => {
   return hidden.length > 0 ? hidden : null;
 };
 
+const hiddenPlace = recordOf<types.PicturePlace>(
+  {
+    start: seconds,
+    end: seconds,
+    x: share,
+    y: share,
+    w: share,
+    h: share,
+    strength: anyNumber,
+    dx: anyNumber,
+    dy: anyNumber,
+    angle: text(),
+  },
+  { required: ['start', 'end', 'x', 'y', 'w', 'h', 'strength'] },
+);
+
 const onlyFor =
   <Value>(own: string, clean: Clean<Value>): CleanField<Value> =>
   (value, { template }) =>
@@ -204,7 +220,12 @@ const LAYER_KINDS = {
     box: () => null,
   },
   blur: {
-    fields: { w: share, h: share, strength: limited(1, MAX_BLUR_STRENGTH, { otherwise: 1 }) },
+    fields: {
+      w: share,
+      h: share,
+      strength: limited(1, MAX_BLUR_STRENGTH, { otherwise: 1 }),
+      hides: listOf(hiddenPlace),
+    },
     required: ['w', 'h'],
     plane: 1,
     drawnBy: 'filters',
