@@ -108,7 +108,7 @@ function layersOf(media: ClipMedia, seconds: number): Arbitrary<types.Layer> {
     y: between(0, 0.8),
     pinned: rarely(on),
     brandRow: constant(undefined),
-    laid: constant(undefined),
+    scene: constant(undefined),
     found: constant(undefined),
   };
   const preset = rarely(constantFrom(...media.fonts.presets), 4);
@@ -159,6 +159,7 @@ function layersOf(media: ClipMedia, seconds: number): Arbitrary<types.Layer> {
       w: between(0.1, 0.9),
       h: between(0.05, 0.4),
       strength: rarely(between(0.5, 3), 4),
+      hides: constant(undefined),
     },
     effect: {
       ...base,

@@ -53,7 +53,7 @@ test.each<[string, EditCommand[], object]>([
   ['a pause goes', [cut(2, 3)], { whole: [0, 9], a: [0, 4], b: [4, 9], one: [5, 7], voice: 5 }],
   ['the start goes', [trim(2, 5)], { whole: [0, 8], a: [0, 3], b: [3, 8], one: [4, 6], voice: 4 }],
   ['little of a cut stays', [trim(0, 1)], { whole: [0, 6], a: [0, 1], b: [1, 6], one: [2, 4], voice: 2 }],
-  ['the end goes', [trim(5, 7, 'b')], { whole: [0, 7], a: [0, 5], b: [5, 7], one: [6, 8], voice: 6 }],
+  ['the end goes', [trim(5, 7, 'b')], { whole: [0, 7], a: [0, 5], b: [5, 7], one: [6, 7], voice: 6 }],
   ['a scene goes from the end', [trim(5, 5.5, 'b')], { whole: [0, 5.5], one: [6, 8], voice: 6 }],
   ['a cut gets longer', [trim(5, 12, 'b')], { whole: [0, 12], a: [0, 5], b: [5, 12], one: [6, 8], voice: 6 }],
   ['a cut goes', [{ type: 'remove-segment', clipId, segmentId: 'a' }], { b: [0, 5], one: [1, 3], voice: 1 }],
@@ -74,6 +74,16 @@ test.each<[string, EditCommand[], object]>([
   expect(spans()).toMatchObject(after);
   editor.undo();
   expect(spans()).toEqual({ ...SPANS, voice: 6 });
+});
+
+test('elements come back with what was taken from their scene, until the user times them', () => {
+  const { editor, spans } = open();
+  for (const each of [trim(5, 6.5, 'b'), trim(5, 7.5, 'b'), trim(5, 10, 'b')]) editor.dispatch(each);
+  expect(spans()).toEqual({ ...SPANS, voice: 6 });
+  editor.dispatch(trim(5, 7, 'b'));
+  editor.dispatch({ type: 'update-layer', clipId, layerId: 'one', patch: { from: 5.5, to: 6.5 } });
+  editor.dispatch(trim(5, 10, 'b'));
+  expect(spans()).toMatchObject({ one: [5.5, 6.5] });
 });
 
 test('a hook that is taken out again and a drag that comes back leave them where they were', () => {

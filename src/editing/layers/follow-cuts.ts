@@ -18,6 +18,7 @@ import {
   type Layer,
   type Project,
   roundSeconds,
+  type SceneMoment,
 } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 
@@ -25,7 +26,7 @@ import { firstIndex } from '#shared/sorted.ts';
 const EDGE_SECONDS = 0.01;
 
 type Edge = 'start' | 'end';
-type Span = Pick<Layer, 'from' | 'to'>;
+type Span = Pick<Layer, 'from' | 'to' | 'scene'>;
 
 interface Laid {
   id: string;
@@ -71,57 +72,68 @@ export const hasSameCuts = (one: Clip, other: Clip): boolean =>
     );
   });
 
-/** Returns a function that maps a span on the old cuts to its place on the new ones. */
+const edgeOf = ({ sourceStart, sourceEnd }: Laid, edge: Edge) => (edge === 'start' ? sourceStart : sourceEnd);
+
+const positionIn = (cut: Laid, time: SourceSeconds): JoinedSeconds =>
+  cut.at + (clamp(time, cut.sourceStart, cut.sourceEnd) - cut.sourceStart) / cut.rate;
+
+/** Returns a function that moves a span from the old cuts to the moments on the new ones on which it was laid. */
 function follower(was: Clip, now: Clip): (span: Span) => Span {
   const [before, after] = [layoutOf(was), layoutOf(now)];
-  const [oldLength, length] = [before.length, after.length];
+  const { length } = after;
 
-  const follow = (place: JoinedSeconds, edge: Edge): JoinedSeconds => {
-    const isStart = edge === 'start';
-    const reach = isStart ? place + EDGE_SECONDS : place - EDGE_SECONDS;
-    const index = Math.max(0, firstIndex(before.cuts, ({ at }) => at > reach) - 1);
-    const cut = before.cuts[index]!;
+  const momentAt = (place: JoinedSeconds, edge: Edge): SceneMoment => {
+    const reach = edge === 'start' ? place + EDGE_SECONDS : place - EDGE_SECONDS;
+    const cut = before.cuts[Math.max(0, firstIndex(before.cuts, ({ at }) => at > reach) - 1)]!;
     const time = clamp(cut.sourceStart + (place - cut.at) * cut.rate, cut.sourceStart, cut.sourceEnd);
-    const positionIn = (other: Laid, moment: number) =>
-      other.at + (clamp(moment, other.sourceStart, other.sourceEnd) - other.sourceStart) / other.rate;
-    const shows = (other: Laid | undefined) =>
-      other !== undefined &&
-      (isStart
-        ? other.sourceStart <= time && time < other.sourceEnd
-        : other.sourceStart < time && time <= other.sourceEnd);
+    const isAtEdge = Math.abs(time - edgeOf(cut, edge)) <= EDGE_SECONDS;
+    return { cut: cut.id, ...(!isAtEdge && { time }) };
+  };
 
+  const follow = (moment: SceneMoment, edge: Edge): JoinedSeconds => {
+    const cut = before.byId.get(moment.cut)!;
     const own = after.byId.get(cut.id);
-    // When a cut gets longer, elements attached to its edge move with the edge.
-    if (own && isStart && time - cut.sourceStart <= EDGE_SECONDS && own.sourceStart <= time) return own.at;
-    if (own && !isStart && cut.sourceEnd - time <= EDGE_SECONDS && own.sourceEnd >= time)
-      return positionIn(own, own.sourceEnd);
-    if (shows(own)) return positionIn(own!, time);
+    const time = moment.time ?? edgeOf(cut, edge);
+    const isIn = (other: Laid | undefined) =>
+      other &&
+      other.sourceStart <= time &&
+      time <= other.sourceEnd &&
+      time !== edgeOf(other, edge === 'start' ? 'end' : 'start');
+    if (own && isIn(own)) return positionIn(own, moment.time ?? edgeOf(own, edge));
     // The moment moved to a new cut, after a split or when a neighbour took it over. A cut that showed the same moment
     // before the edit is only a copy and doesn't count.
-    const heir = after.cuts.find((other) => shows(other) && !shows(before.byId.get(other.id)));
+    const heir = after.cuts.find((other) => isIn(other) && !isIn(before.byId.get(other.id))) ?? own;
     if (heir) return positionIn(heir, time);
-    if (own) return positionIn(own, time);
-    const next = before.cuts.slice(index + 1).find(({ id }) => after.byId.has(id));
+    const next = before.cuts.slice(before.cuts.indexOf(cut) + 1).find(({ id }) => after.byId.has(id));
     return next ? after.byId.get(next.id)!.at : length;
   };
 
-  return ({ from, to }) => {
+  return ({ from, to, scene }) => {
+    if (from <= EDGE_SECONDS && to >= before.length - EDGE_SECONDS)
+      return { from: 0, to: roundSeconds(length) };
+    const isKnown =
+      scene?.from === from &&
+      scene.to === to &&
+      before.byId.has(scene.start.cut) &&
+      before.byId.has(scene.end.cut);
+    const { start, end, seconds } = isKnown
+      ? scene
+      : {
+          start: momentAt(from, 'start'),
+          end: momentAt(Math.min(to, before.length), 'end'),
+          seconds: to - from,
+        };
+    const place = follow(start, 'start');
     // Elements behind the clip's end stay there until their scene comes back.
-    if (from >= oldLength - EDGE_SECONDS) return { from, to };
-    const endsWithClip = to >= oldLength - EDGE_SECONDS;
-    if (from <= EDGE_SECONDS && endsWithClip) return { from: 0, to: roundSeconds(length) };
-    const own = to - from;
-    const start = follow(from, 'start');
-    if (start >= length - EDGE_SECONDS)
-      return { from: Math.max(from, length), to: Math.max(from, length) + own };
-    const end = follow(Math.min(to, oldLength), 'end');
-    const isCutOff = end >= length - EDGE_SECONDS && !endsWithClip;
-    const meetsCut = (place: number) => before.cuts.some(({ at }) => Math.abs(at - place) <= EDGE_SECONDS);
-    const coversCuts = meetsCut(from) && (endsWithClip || meetsCut(to));
-    // An element keeps its length when little of its scenes is left, or when other scenes came between them.
-    const least = coversCuts ? MIN_LAYER_SECONDS : own / 2;
-    const isWhole = !isCutOff && end - start >= least && end - start <= own * 2;
-    return { from: roundSeconds(start), to: roundSeconds(isWhole ? end : start + own) };
+    const found = place < length - EDGE_SECONDS ? place : Math.max(from, length);
+    const shown = follow(end, 'end') - found;
+    // An element keeps its length when other scenes came between its own.
+    const isTogether = start.cut === end.cut || shown <= 2 * seconds;
+    const own = {
+      from: roundSeconds(found),
+      to: roundSeconds(found + (isTogether && found < length ? Math.max(shown, MIN_LAYER_SECONDS) : seconds)),
+    };
+    return { ...own, scene: { ...own, start, end, seconds } };
   };
 }
 
@@ -143,7 +155,7 @@ export function onScenesOf<Element extends Span>(now: Clip, was: Clip, elements:
 export function followCuts(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {
     const was = before.clips.find(({ id }) => id === clip.id);
-    const { layers = [], narration, subtitleCover } = clip.design;
+    const { layers = [], narration } = clip.design;
     if (!was || was.segments === clip.segments || (layers.length === 0 && !narration)) return [];
     if (clip.segments.length === 0 || was.segments.length === 0 || hasSameCuts(was, clip)) return [];
 
@@ -153,8 +165,7 @@ export function followCuts(before: Project, after: Project): EditCommand[] {
       const earlier = was.design.layers?.find((other) => other.id === id);
       // The edit itself may have moved the element already, as a new opening does.
       const isPlaced = earlier?.from !== from || earlier.to !== to;
-      const isLaidAgain = subtitleCover?.band && subtitleCover.layers.includes(id);
-      return isPlaced || pinned || isLaidAgain ? layer : { ...layer, ...spanOf(layer) };
+      return isPlaced || pinned ? layer : { ...layer, ...spanOf(layer) };
     });
     const design: Partial<Design> = {};
     if (!same(moved, layers)) design.layers = moved;

@@ -4,8 +4,12 @@ import { buildPayload } from './build-payload.ts';
 import { areCaptionsHome, captionHomeOf, lookOf } from './looks/text-home.ts';
 import type { Aspect, Clip, Project } from './project-types.ts';
 
+/** What elements remember for later edits. It changes only along with what the film shows. */
+const REMEMBERED = ['hides', 'scene'];
+
 /** Sorts a record's fields by name, because saving and opening a project may change their order. */
-function withSortedFields(_name: string, value: unknown): unknown {
+function withSortedFields(name: string, value: unknown): unknown {
+  if (REMEMBERED.includes(name)) return undefined;
   const record = asRecord(value);
   return record ? Object.fromEntries(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))) : value;
 }

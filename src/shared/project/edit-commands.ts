@@ -26,6 +26,7 @@ import type {
   PauseAuto,
   PersonBlur,
   PersonSeed,
+  PicturePlace,
   ProjectSource,
   RecommendSession,
   Rotation,
@@ -172,7 +173,7 @@ interface Commands {
   'settle-layer': OfClip & {
     layerId: string;
     inserted: Layer;
-    patch: LayerSpot & Pick<Layer, 'found'>;
+    patch: LayerSpot & Pick<Layer, 'found'> & { hides?: PicturePlace[] };
     foundIn?: string;
   };
   'move-layer': OfClip & { layerId: string; toIndex: number };

@@ -896,8 +896,19 @@ export interface LayerBase {
   pinned?: true;
   /** The layer is part of the brand's name and logo, which are placed automatically. */
   brandRow?: { part: 'name' | 'mark'; spot: BrandPlacement };
+  /**
+   * The moments between which an element was laid, for how long, and the times that it has instead while its cuts are
+   * shorter. It counts until the user gives the element other times.
+   */
+  scene?: { from: JoinedSeconds; to: JoinedSeconds; start: SceneMoment; end: SceneMoment; seconds: number };
   /** The place that the application found, and the one that was wanted. The layer is placed again while it is there. */
   found?: { at: LayerSpot; wanted: LayerSpot };
+}
+
+/** A moment of the source in a cut; without a time, the edge of the cut. */
+export interface SceneMoment {
+  cut: string;
+  time?: SourceSeconds;
 }
 
 export interface LayerSpot {

@@ -7,16 +7,23 @@ import {
   type LayerBase,
   type LayerKind,
   type LayerSpot,
+  type SceneMoment,
 } from '../project-types.ts';
 import { type CleanField, LAYER_KIND_KEYS, rulesOf, seconds, share } from './layer-kinds.ts';
 
 const spot = recordOf<LayerSpot>({ x: share, y: share, w: anyNumber }, { required: ['x', 'y'] });
 
-const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'found'>>({
+const moment = recordOf<SceneMoment>({ cut: text(1), time: seconds }, { required: ['cut'] });
+
+const bound = recordOf<Pick<LayerBase, 'pinned' | 'brandRow' | 'scene' | 'found'>>({
   pinned: onlyTrue,
   brandRow: recordOf(
     { part: oneOf(['name', 'mark']), spot: oneOf(BRAND_PLACEMENTS) },
     { required: ['part', 'spot'] },
+  ),
+  scene: recordOf(
+    { from: seconds, to: seconds, start: moment, end: moment, seconds },
+    { required: ['from', 'to', 'start', 'end', 'seconds'] },
   ),
   found: recordOf({ at: spot, wanted: spot }, { required: ['at', 'wanted'] }),
 });

@@ -2,7 +2,17 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { sanitizeFontFamily } from '../../font-family.ts';
 import { clamp, looseNumber, positiveOr, roundTo } from '../../numbers.ts';
-import { anyNumber, type Clean, listOf, notEmpty, oneOf, onlyTrue, passing, recordOf, text } from '../checks/fields.ts';
+import {
+  anyNumber,
+  type Clean,
+  listOf,
+  notEmpty,
+  oneOf,
+  onlyTrue,
+  passing,
+  recordOf,
+  text,
+} from '../checks/fields.ts';
 import { hasPoint, LAYER_EFFECTS } from '../looks/effect-catalogue.ts';
 import * as types from '../project-types.ts';
 import { normalizeAnimated } from './animated-picture.ts';

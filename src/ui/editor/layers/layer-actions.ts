@@ -95,6 +95,12 @@ interface Spread {
   skipped: number;
 }
 
+/** What copies of a layer have in common. Those of a mosaic hide the same place, wherever their clips show it. */
+function sharedByCopies({ id, ...layer }: Layer): unknown {
+  const place = layer.kind === 'blur' && layer.hides?.[0];
+  return place ? [layer.from, layer.to, place.x, place.y, place.w, place.h] : layer;
+}
+
 /** Skips clips that are full or empty, or already contain the same layer. */
 export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Spread {
   const others = clips.filter(({ id }) => id !== clip.id);
@@ -104,7 +110,8 @@ export function planSpread(clips: readonly Clip[], clip: Clip, layer: Layer): Sp
     const span = spansWholeClip(layer, clip)
       ? { from: 0, to: roundSeconds(length) }
       : spanAt(other, layer.from, layer.to - layer.from);
-    const hasIt = layers.some((own) => same(own, { ...layer, ...span, id: own.id, laid: own.laid }));
+    const copy = sharedByCopies({ ...layer, ...span });
+    const hasIt = layers.some((own) => same(sharedByCopies(own), copy));
     return length > 0 && layers.length < MAX_LAYERS && !hasIt ? [{ clipId: other.id, span }] : [];
   });
   return { targets, skipped: others.length - targets.length };

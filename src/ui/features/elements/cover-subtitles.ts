@@ -3,23 +3,32 @@ import { buildPayload } from '#shared/project/build-payload.ts';
 import { joinedLength } from '#shared/project/cuts/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MAX_BLUR_STRENGTH } from '#shared/project/layers/layer-kinds.ts';
-import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
-import { type LayerSpan, layersOf } from '#ui/editor/layers/layer-actions.ts';
+import {
+  type BlurLayer,
+  type Clip,
+  newId,
+  type PicturePlace,
+  type Project,
+} from '#shared/project/project-types.ts';
+import type { LayerSpan } from '#ui/editor/layers/layer-actions.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { mapOf } from '#ui/features/stage/picture/stage-document.ts';
-import { bandInBackground, type ClipPicture, coverPieces, joinPieces } from './cover-layers.ts';
+import { boxOver, type ClipPicture } from './cover-layers.ts';
 import { tellAdded, whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 
 const USUAL_BAND: Box = { x: 0.02, y: 0.74, w: 0.96, h: 0.16 };
 const MIN_COVER_SECONDS = 0.5;
-/**
- * Limits the covers, because a talk between two people has many short pieces and the clip needs room for other layers.
- */
-const MAX_COVERS = 8;
+/** Seconds. No source is longer. */
+const WHOLE_SOURCE = 1e6;
 
-const coverOf = (piece: LayerSpan & Box): BlurLayer => ({
-  ...piece,
+const wholeClip = (clip: Clip): LayerSpan => ({
+  from: 0,
+  to: Math.max(joinedLength(clip), MIN_COVER_SECONDS),
+});
+
+const coverOf = (place: LayerSpan & Box): BlurLayer => ({
+  ...place,
   id: newId(),
   kind: 'blur',
   strength: MAX_BLUR_STRENGTH,
@@ -43,31 +52,35 @@ export function clipPicture(project: Project, clip: Clip): ClipPicture | null {
   return { payload, map: mapOf(payload), natural: { width, height }, angles: project.angles ?? [] };
 }
 
-/** The mosaics that hide a band of the source wherever the clip shows it, including its blurred background. */
-export function coversOfClip(project: Project, clip: Clip, band: Box, room = MAX_COVERS): BlurLayer[] {
+/** The subtitles are hidden in the whole source, also in scenes that the clip gets later. */
+export const placeOfBand = (band: Box): PicturePlace => ({
+  start: 0,
+  end: WHOLE_SOURCE,
+  ...band,
+  strength: MAX_BLUR_STRENGTH,
+});
+
+/** The mosaic that hides a band of the source; null where the clip doesn't show it. */
+export function coverOfClip(project: Project, clip: Clip, band: Box): BlurLayer | null {
   const picture = clipPicture(project, clip);
-  if (!picture) return [];
-  const behind = bandInBackground(band, picture);
-  const pieces = [
-    ...coverPieces(band, picture),
-    ...(behind ? [{ ...behind, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) }] : []),
-  ];
-  return joinPieces(pieces, Math.min(room, MAX_COVERS)).map(coverOf);
+  const span = wholeClip(clip);
+  const hides = [placeOfBand(band)];
+  const box = picture && boxOver(hides, span, picture);
+  return box && { ...coverOf({ ...span, ...box }), hides };
 }
 
-/** Adds covers and removes earlier ones. Later they follow the band (`follow-covers`). */
+/** Adds a cover and removes earlier ones. Clips that are made later get one for the same band. */
 export function coverCommands(
   { id: clipId, design }: Clip,
-  covers: readonly BlurLayer[],
+  layer: BlurLayer,
   band?: Box | null,
 ): EditCommand[] {
-  const subtitleCover = { ...(band && { band }), layers: covers.map(({ id }) => id) };
   return [
-    ...covers.map((layer) => ({ type: 'add-layer', clipId, layer }) as const),
+    { type: 'add-layer', clipId, layer },
     ...(design.subtitleCover?.layers ?? []).map(
       (layerId) => ({ type: 'remove-layer', clipId, layerId }) as const,
     ),
-    { type: 'set-design', clipId, design: { subtitleCover } },
+    { type: 'set-design', clipId, design: { subtitleCover: { ...(band && { band }), layers: [layer.id] } } },
   ];
 }
 
@@ -80,15 +93,12 @@ export async function coverBurnedSubtitles(): Promise<void> {
   const why = whyNoLayer(editor.get());
   if (why) return editor.say(why);
 
-  const found = band ? coversOfClip(project, clip, band) : [];
-  const [first = coverOf({ ...USUAL_BAND, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) })] =
-    found;
-  if (layersOf(clip).length + found.length > MAX_LAYERS) {
-    editor.dispatch({ type: 'add-layer', clipId: clip.id, layer: first });
-    return tellAdded(first, ELEMENT_TEXTS.coverPartly);
-  }
-  const commands = found.length > 0 ? coverCommands(clip, found, band) : coverCommands(clip, [first]);
-  editor.dispatchAll(commands, `subtitle-cover:${clip.id}:${first.id}`);
+  const found = band && coverOfClip(project, clip, band);
+  const layer = found || coverOf({ ...USUAL_BAND, ...wholeClip(clip) });
+  editor.dispatchAll(
+    coverCommands(clip, layer, found ? band : null),
+    `subtitle-cover:${clip.id}:${layer.id}`,
+  );
   const missed = band === null ? ELEMENT_TEXTS.noSubtitles : ELEMENT_TEXTS.noBand;
-  tellAdded(first, found.length > 0 ? ELEMENT_TEXTS.covered : missed);
+  tellAdded(layer, found ? ELEMENT_TEXTS.covered : missed);
 }

@@ -1,6 +1,7 @@
 import { CaptionsOff, MessageCircle, Shapes } from 'lucide-react';
 import { LAYER_FACES } from '#ui/editor/layers/layer-faces.ts';
 import type { Feature } from '#ui/places/feature.ts';
+import { RENDER_ORDER } from '#ui/places/steps.ts';
 
 const inserts = () => import('./insert-layers.ts');
 const effects = () => import('./settings/effect-views.tsx');
@@ -23,6 +24,14 @@ export const feature: Feature = {
   ],
   editRules: [
     { id: 'covers', order: 100, load: async () => (await import('./follow-covers.ts')).coversAfter },
+  ],
+  renderSteps: [
+    {
+      id: 'covers',
+      order: RENDER_ORDER.source,
+      pictureOnly: true,
+      load: async () => (await import('./follow-covers.ts')).notePlaces,
+    },
   ],
   overlays: [
     { id: 'stage-facts', order: 0, view: async () => (await import('./stage-facts.ts')).StageFacts },

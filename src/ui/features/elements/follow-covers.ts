@@ -1,25 +1,24 @@
-// Keeps mosaics on what they hide when the picture moves under them: after a change of layout, crop or cut.
+// Notes what mosaics hide in the source's picture, and keeps their boxes on it when the picture moves under them.
 
-import type { Box } from '#geometry/crop-framing.ts';
-import { patched, same } from '#shared/project/checks/fields.ts';
-import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import {
-  type BlurLayer,
-  type Clip,
-  type Design,
-  MAX_LAYERS,
-  type Project,
-  type Segment,
-} from '#shared/project/project-types.ts';
+import { same } from '#shared/project/checks/fields.ts';
+import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
+import type { BlurLayer, Clip, Design, PicturePlace, Project } from '#shared/project/project-types.ts';
 import { layersOf } from '#ui/editor/layers/layer-actions.ts';
-import { boxOf, boxOver, type ClipPicture, meet, placesUnder } from './cover-layers.ts';
-import { clipPicture, coversOfClip } from './cover-subtitles.ts';
+import type { RenderStep } from '#ui/places/steps.ts';
+import {
+  boxOf,
+  boxOver,
+  type ClipPicture,
+  meet,
+  placesInCut,
+  placesUnder,
+  secondsUnder,
+} from './cover-layers.ts';
+import { clipPicture, placeOfBand } from './cover-subtitles.ts';
 
 const PLACING = [
   'aspect',
   'layout',
-  'background',
-  'title',
   'videoZoom',
   'videoAlignX',
   'videoAlignY',
@@ -33,101 +32,104 @@ const PLACING = [
   'sourceCrop',
 ] as const satisfies (keyof Design)[];
 
-const FRAMING = [
-  'layout',
-  'frame',
-  'mirror',
-  'focus',
-  'dualTop',
-  'faceZoom',
-  'followPick',
-  'angle',
-] as const satisfies (keyof Segment)[];
-
-const placingOf = ({ design, segments }: Clip) => [
+/** The settings that decide where the frame shows the picture. Of the title only whether it needs room of its own. */
+const placingOf = ({ design, autoTitle }: Clip) => [
   PLACING.map((key) => design[key]),
-  segments.map(({ captions, ...cut }) => cut),
+  [design.title?.mode, Boolean(design.title?.line1), Boolean(design.title?.tagColor), autoTitle?.room],
 ];
-
-/** Whether the user has chosen another framing for the clip or for one of its cuts. */
-const isReframed = (was: Clip, clip: Clip) =>
-  PLACING.some((key) => !same(was.design[key], clip.design[key])) ||
-  clip.segments.some((cut) => {
-    const old = was.segments.find(({ id }) => id === cut.id);
-    return old && FRAMING.some((key) => !same(old[key], cut[key]));
-  });
+const cutsOf = ({ segments }: Clip) => segments.map(({ captions, ...cut }) => cut);
+const isPlacedAlike = (one: Clip, other: Clip) =>
+  same(placingOf(one), placingOf(other)) &&
+  (one.segments === other.segments || same(cutsOf(one), cutsOf(other)));
 
 const mosaicsOf = (clip: Clip) => layersOf(clip).filter((layer) => layer.kind === 'blur');
 
-const laidBox = (of: Box & Pick<BlurLayer, 'strength'>) => ({ ...boxOf(of), strength: of.strength ?? 1 });
+const laidBox = (mosaic: BlurLayer) => [boxOf(mosaic), mosaic.strength ?? 1];
 
-/** Lays a mosaic over what `old`, its earlier state, hid in the picture as it was. */
-function laidOver(mosaic: BlurLayer, old: BlurLayer, was: ClipPicture, now: ClipPicture): Patch<BlurLayer> {
-  const known = mosaic.laid?.hides ?? [];
-  // The user may have lengthened the mosaic since these places were noted.
-  const added = placesUnder({ ...old, ...laidBox(old) }, was).filter(
-    (place) => !known.some((other) => meet(place, other)),
-  );
-  const hides = [...known, ...added];
-  const own = laidBox(mosaic.laid ?? mosaic);
-  const box = boxOver(hides, own, mosaic, now);
-  return box ? { ...box, laid: box === own ? null : { ...own, hides } } : {};
+/** A box that was rounded on its way may be this much off, as a share of the frame. */
+const ROUNDED = 0.003;
+
+/** What a mosaic hides of which nothing is noted yet. */
+function firstPlaces(mosaic: BlurLayer, { design }: Clip, picture: ClipPicture): PicturePlace[] {
+  const { band, layers = [] } = design.subtitleCover ?? {};
+  if (band && layers.includes(mosaic.id)) return [placeOfBand(band)];
+  // A copy from another clip hides the same place of the picture, as long as it lasts.
+  const [copied] = mosaic.hides ?? [];
+  if (!copied) return placesUnder(mosaic, picture);
+  const { dx, dy, ...place } = copied;
+  return secondsUnder(mosaic, picture).map((seconds) => ({ ...place, ...seconds }));
 }
 
-/** Lays the covers of burned-in subtitles anew, since another look shows the band in other places. */
-function coversAgain(project: Project, clip: Clip, band: Box, ids: readonly string[]): EditCommand[] {
-  const layers = layersOf(clip);
-  const covers = mosaicsOf(clip).filter(({ id }) => ids.includes(id));
-  const others = layers.filter(({ id }) => !ids.includes(id));
-  const [first] = covers;
-  const place = first ? layers.indexOf(first) : others.length;
-  const fresh = coversOfClip(project, clip, band, MAX_LAYERS - others.length).map((layer, at) => ({
-    ...layer,
-    id: covers[at]?.id ?? layer.id,
-    strength: first?.strength ?? layer.strength,
-  }));
-  if (same(fresh, covers)) return [];
-  const subtitleCover = { band, layers: fresh.map(({ id }) => id) };
-  const design = { layers: others.toSpliced(place, 0, ...fresh), subtitleCover };
-  return [{ type: 'set-design', clipId: clip.id, design }];
+/** What the user has hidden by hand. Places that the clip doesn't show during the mosaic's time stay hidden. */
+function placesByHand(mosaic: BlurLayer, old: BlurLayer, picture: ClipPicture): PicturePlace[] {
+  const seen = [...secondsUnder(old, picture), ...secondsUnder(mosaic, picture)];
+  const elsewhere = (old.hides ?? []).filter((place) => !seen.some((seconds) => meet(place, seconds)));
+  return [...elsewhere, ...placesUnder(mosaic, picture)];
 }
 
-const spanAndBox = (mosaic: BlurLayer | undefined) => mosaic && [mosaic.from, mosaic.to, boxOf(mosaic)];
+/** When a cut gets longer, a mosaic that reaches its edge hides the new seconds, too. */
+function placesAdded(
+  mosaic: BlurLayer,
+  known: readonly PicturePlace[],
+  picture: ClipPicture,
+): PicturePlace[] {
+  return picture.map.spans.flatMap((_, index) => {
+    const places = placesInCut(mosaic, index, picture);
+    const own = known.filter((place) => places.some((other) => meet(place, other)));
+    const first = Math.min(...own.map(({ start }) => start));
+    const last = Math.max(...own.map(({ end }) => end));
+    return places
+      .flatMap((place) => [
+        { ...place, end: Math.min(place.end, first) },
+        { ...place, start: Math.max(place.start, last) },
+      ])
+      .filter(({ start, end }) => own.length > 0 && end > start);
+  });
+}
 
 export function coversAfter(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {
-    const { id: clipId } = clip;
-    const { subtitleCover } = clip.design;
-    const was = before.clips.find(({ id }) => id === clipId);
-    const mosaics = new Map(mosaicsOf(clip).map((mosaic) => [mosaic.id, mosaic]));
-    if (!was || was === clip || (mosaics.size === 0 && !subtitleCover)) return [];
-    const earlier = new Map(mosaicsOf(was).map((mosaic) => [mosaic.id, mosaic]));
-    const isMoved = before.source !== after.source || !same(placingOf(was), placingOf(clip));
-    const commands: EditCommand[] = [];
-
-    const { band, layers: covers = [] } = subtitleCover ?? {};
-    const isLaidByHand =
-      subtitleCover === was.design.subtitleCover &&
-      covers.some((id) => !same(spanAndBox(earlier.get(id)), spanAndBox(mosaics.get(id))));
-    if (band && isLaidByHand) {
-      // Without their band, the covers are mosaics like any other.
-      commands.push({ type: 'set-design', clipId, design: { subtitleCover: { layers: covers } } });
-    } else if (band) {
-      if (isMoved) commands.push(...coversAgain(after, clip, band, covers));
-      for (const id of covers) mosaics.delete(id);
-    }
-
-    // A crop that glides with a face moves under a mosaic anyway. Other edges or newly found faces only change its way.
-    const isFollowed = isMoved && (clip.design.faceFollow !== 'smooth' || isReframed(was, clip));
-    const [oldPicture, picture] = isFollowed ? [clipPicture(before, was), clipPicture(after, clip)] : [];
-    for (const [layerId, mosaic] of mosaics) {
-      const old = earlier.get(layerId);
-      let patch: Patch<BlurLayer> = {};
-      if (!old || !same(laidBox(old), laidBox(mosaic))) patch = { laid: null };
-      else if (oldPicture && picture) patch = laidOver(mosaic, old, oldPicture, picture);
-      if (!same(patched(mosaic, patch), mosaic))
-        commands.push({ type: 'update-layer', clipId, layerId, patch });
-    }
-    return commands;
+    const was = before.clips.find(({ id }) => id === clip.id);
+    const mosaics = mosaicsOf(clip);
+    if (was === clip || mosaics.length === 0) return [];
+    const earlier = new Map(was && mosaicsOf(was).map((mosaic) => [mosaic.id, mosaic]));
+    const isMoved = !was || before.source !== after.source || !isPlacedAlike(was, clip);
+    const isAsLaid = (mosaic: BlurLayer) => {
+      const old = earlier.get(mosaic.id);
+      return old?.from === mosaic.from && old.to === mosaic.to && same(laidBox(old), laidBox(mosaic));
+    };
+    const open = mosaics.filter((mosaic) => !mosaic.hides || (was && (isMoved || !isAsLaid(mosaic))));
+    const picture = open.length > 0 && clipPicture(after, clip);
+    if (!picture) return [];
+    return open.map((mosaic) => {
+      const old = earlier.get(mosaic.id);
+      let hides: PicturePlace[];
+      if (was && old && isMoved) {
+        const known = old.hides ?? firstPlaces(old, was, clipPicture(before, was) ?? picture);
+        hides = [...known, ...placesAdded(mosaic, known, picture)];
+      } else if (old?.hides) hides = placesByHand(mosaic, old, picture);
+      else hides = firstPlaces(mosaic, clip, picture);
+      // The box that the user has just laid stays as it is, even beside the picture.
+      const box = (old ? isMoved : mosaic.hides) ? boxOver(hides, mosaic, picture) : null;
+      const isOff =
+        box && (['x', 'y', 'w', 'h'] as const).some((side) => Math.abs(mosaic[side] - box[side]) > ROUNDED);
+      const patch = { hides, ...(isOff && box) };
+      return { type: 'update-layer', clipId: clip.id, layerId: mosaic.id, patch };
+    });
   });
 }
+
+/** Notes what the mosaics of older projects hide, before their clips are filmed. */
+export const notePlaces: RenderStep = ({ project, clipIds }) => ({
+  measured: project.clips
+    .filter(({ id }) => clipIds.includes(id))
+    .flatMap((clip) =>
+      mosaicsOf(clip).flatMap((inserted): AutomaticCommand[] => {
+        const picture = !inserted.hides && clipPicture(project, clip);
+        if (!picture) return [];
+        const { x, y } = inserted;
+        const patch = { x, y, hides: firstPlaces(inserted, clip, picture) };
+        return [{ type: 'settle-layer', clipId: clip.id, layerId: inserted.id, inserted, patch }];
+      }),
+    ),
+});

@@ -40,7 +40,6 @@ export const ELEMENT_TEXTS = {
   added: '클립에 넣었어요',
   show: '보기',
   covered: '영상에 박힌 자막을 가렸어요',
-  coverPartly: '자리가 모자라 앞부분만 가렸어요',
   noSubtitles: '영상에 박힌 자막이 없어서 아래쪽을 가렸어요. 끌어서 맞춰 주세요',
   noBand: '자막 자리를 찾지 못해 아래쪽을 가렸어요. 끌어서 맞춰 주세요',
 } as const;

@@ -63,6 +63,11 @@ function removeCamera(id: string): void {
 function showCamera(cut: Segment, angle: string | null): void {
   const { id: clipId, design } = editor.get().clip!;
   editor.dispatch({ type: 'set-segment-angles', clipId, angles: { [cut.id]: angle } });
+  const hidden = (design.layers ?? [])
+    .flatMap((layer) => (layer.kind === 'blur' && layer.hides) || [])
+    .filter(({ start, end }) => start < cut.sourceEnd && end > cut.sourceStart);
+  if (hidden.length > 0 && !hidden.some((place) => (place.angle ?? null) === angle))
+    editor.say(TEXTS.uncovered);
   if (design.faceFollow) void actions.setFaceFollow(design.faceFollow);
 }
 

@@ -111,6 +111,7 @@ export const ANGLE_TEXTS = {
   offsetHelp: '원본보다 5초 먼저 찍기 시작했으면 5, 5초 늦게 시작했으면 -5를 적어 주세요.',
   remove: (name: string) => `${name} 빼기`,
   removed: '카메라를 뺐어요',
+  uncovered: '이 카메라의 화면은 가려져 있지 않아요. 모자이크를 여기에 새로 놓아 주세요',
   misses: '이 카메라에는 이 컷이 다 찍혀 있지 않아요',
   showsSource: '고른 카메라에 이 컷이 다 찍혀 있지 않아서 원본이 나와요.',
 } as const;

@@ -2,14 +2,8 @@ import { musicCommand } from '#editing/music/music-choice.ts';
 import { storedSession } from '#editing/proposals/asking/ask.ts';
 import { hookCommands } from '#editing/proposals/opening-hook.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import {
-  type Clip,
-  MAX_LAYERS,
-  newId,
-  type Project,
-  type RecommendSession,
-} from '#shared/project/project-types.ts';
-import { coverCommands, coversOfClip } from '#ui/features/elements/cover-subtitles.ts';
+import { type Clip, newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
+import { coverCommands, coverOfClip } from '#ui/features/elements/cover-subtitles.ts';
 import { musicTaste, musicTracks } from '#ui/features/sound/music-store.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 import { sceneClips, sceneMusic } from './scene-music.ts';
@@ -56,7 +50,7 @@ export const sceneMusicStep = sceneStep(async (scenes, session, project) => {
 
 export const coverStep = sceneStep((scenes, { cover }, project) =>
   scenes.flatMap(({ clip }) => {
-    const room = MAX_LAYERS - (clip.design.layers?.length ?? 0);
-    return cover?.band ? coverCommands(clip, coversOfClip(project, clip, cover.band, room), cover.band) : [];
+    const layer = cover?.band && coverOfClip(project, clip, cover.band);
+    return layer ? coverCommands(clip, layer, cover.band) : [];
   }),
 );

@@ -43,6 +43,8 @@ export function pasteLayer(
   const copy = { ...layer, id, ...spanAt(clip, at, copied.spannedClip ? length : layer.to - layer.from) };
   const staysPut = isCredit(layer) || (layer.kind === 'blur' && copied.spannedClip);
   if (staysPut) return { layer: copy };
+  // A mosaic hides what lies under it at its new place.
+  if (copy.kind === 'blur') copy.hides = undefined;
   const inView = intoView(copy, aspectOf(clip), view);
   // A copied picture is placed slightly beside its original.
   if (copy.kind === 'image' || copy.kind === 'video')

@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import { followCuts } from '#editing/layers/follow-cuts.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import type { BlurLayer, Design, Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { coversAfter, notePlaces } from './follow-covers.ts';
+
+const clipId = 'clip';
+const look = (design: Patch<Design>): EditCommand => ({ type: 'set-design', clipId, design });
+const trim = (sourceStart: number, sourceEnd: number, segmentId = 'cut'): EditCommand => ({
+  type: 'trim-segment',
+  clipId,
+  segmentId,
+  sourceStart,
+  sourceEnd,
+});
+const mosaicOf = ({ clips }: Project, at = 0) => clips[at]!.design.layers![0] as BlurLayer;
+const change = (patch: Patch<BlurLayer>): EditCommand => ({
+  type: 'update-layer',
+  clipId,
+  layerId: 'mosaic',
+  patch,
+});
+const step = (project: Project, ...commands: EditCommand[]) => {
+  const next = edited(project, ...commands);
+  const followed = edited(next, ...followCuts(project, next));
+  return edited(followed, ...coversAfter(project, followed));
+};
+
+// An upright frame is filled by 0.316 of a wide video's width. A whole video takes 0.316 of the frame's height.
+const BOX = { x: 0.4, y: 0.4, w: 0.2, h: 0.1 };
+const plain = edited(
+  { ...sampleProject, clips: [], source: { ...sampleProject.source!, durationSeconds: 99 } },
+  {
+    type: 'add-clip',
+    clipId,
+    title: '',
+    segments: [
+      { id: 'cut', sourceStart: 10, sourceEnd: 20 },
+      { id: 'next', sourceStart: 40, sourceEnd: 50 },
+      { id: 'last', sourceStart: 80, sourceEnd: 90 },
+    ],
+  },
+  look({ aspect: '9:16', layout: 'top-gradient', videoAlignX: 0 }),
+);
+const MOSAIC: BlurLayer = { id: 'mosaic', kind: 'blur', from: 0, to: 10, ...BOX, strength: 1 };
+const covered = step(plain, { type: 'add-layer', clipId, layer: MOSAIC });
+const PLACE = { x: 0.126, y: 0.399, w: 0.064, h: 0.102 };
+const near = (of: object) =>
+  expect.objectContaining(
+    Object.fromEntries(Object.entries(of).map(([key, value]) => [key, expect.closeTo(value, 2)])),
+  );
+
+test('what a mosaic hides stays the same in every look, and its box follows', () => {
+  expect(mosaicOf(covered)).toMatchObject({ ...MOSAIC, hides: [near({ start: 10, end: 20, ...PLACE })] });
+  let project = covered;
+  for (const [design, box] of [
+    [{ layout: 'original-fit' }, { x: 0.127, w: 0.063, y: 0.468, h: 0.032 }],
+    [{ aspect: '1:1' }, { x: 0.127, w: 0.063, y: 0.444, h: 0.056 }],
+    [{ mirror: true }, { x: 0.81, w: 0.063 }],
+    [{ mirror: null, layout: 'top-gradient', aspect: '9:16', videoAlignX: 100 }, {}],
+    [{ videoAlignX: 0 }, BOX],
+  ] as [Patch<Design>, Partial<BlurLayer>][]) {
+    project = step(project, look(design));
+    expect(mosaicOf(project), JSON.stringify(design)).toEqual(near(box));
+    expect(mosaicOf(project).hides).toEqual(mosaicOf(covered).hides);
+  }
+  // Moved by hand in another look, it hides something else.
+  const whole = step(covered, look({ layout: 'original-fit' }));
+  const byHand = step(whole, change({ x: 0.2 }));
+  expect(mosaicOf(byHand).hides).toEqual([near({ x: 0.2, y: PLACE.y })]);
+});
+
+const seconds = (project: Project, at = 0) =>
+  mosaicOf(project, at).hides!.map(({ start, end }) => [start, end]);
+
+test.each<[string, EditCommand[], number[][]]>([
+  ['shorter and longer again', [trim(14, 20), trim(14, 16), trim(10, 20)], [[10, 20]]],
+  [
+    'longer than before',
+    [trim(12, 18), trim(8, 22)],
+    [
+      [10, 20],
+      [8, 10],
+      [20, 22],
+    ],
+  ],
+  ['moved', [{ type: 'move-segment', clipId, segmentId: 'cut', toIndex: 1 }], [[10, 20]]],
+  [
+    'shown twice',
+    [{ type: 'add-segment', clipId, segmentId: 'more', sourceStart: 12, sourceEnd: 14, like: 'cut' }],
+    [[10, 20]],
+  ],
+  ['left by the mosaic, which the user shortens', [change({ to: 6 })], [[10, 16]]],
+  [
+    'joined by the next one, to which the user extends it',
+    [change({ to: 12 })],
+    [
+      [10, 20],
+      [40, 42],
+    ],
+  ],
+])('the seconds that are hidden when their cut is %s', (_, commands, hidden) => {
+  expect(seconds(commands.reduce((project, command) => step(project, command), covered))).toEqual(hidden);
+});
+
+test('a mosaic over two scenes keeps hiding the one that moved away, also when it is moved over the other', () => {
+  const both = step(covered, change({ to: 20 }));
+  const apart = step(
+    both,
+    { type: 'add-segment', clipId, segmentId: 'between', sourceStart: 70, sourceEnd: 99, like: 'cut' },
+    { type: 'move-segment', clipId, segmentId: 'between', toIndex: 1 },
+  );
+  expect(seconds(apart)).toEqual([
+    [10, 20],
+    [40, 50],
+  ]);
+  const { from } = mosaicOf(apart);
+  const moved = step(apart, change({ x: 0.5, from, to: from + 5 }));
+  expect(seconds(moved)).toContainEqual([40, 50]);
+});
+
+test('a copy for another clip hides the same place, and mosaics of older projects get theirs before a film', () => {
+  const other: EditCommand = {
+    type: 'add-clip',
+    clipId: 'other',
+    title: '',
+    segments: [{ id: 'o', sourceStart: 60, sourceEnd: 65 }],
+  };
+  const design = { aspect: '16:9', layout: 'original-fit' } as const;
+  const two = edited(covered, other, { type: 'set-design', clipId: 'other', design });
+  const copied = step(two, {
+    type: 'add-layer',
+    clipId: 'other',
+    layer: { ...mosaicOf(two), id: 'copy', from: 0, to: 5 },
+  });
+  expect(mosaicOf(copied, 1)).toMatchObject({
+    ...near(PLACE).sample,
+    hides: [near({ start: 60, end: 65, ...PLACE })],
+  });
+
+  const old = edited(plain, { type: 'add-layer', clipId, layer: MOSAIC });
+  const { measured = [] } = notePlaces({ project: old, clipIds: [clipId] }) as { measured?: EditCommand[] };
+  expect(mosaicOf(edited(old, ...measured))).toEqual(mosaicOf(covered));
+});
+
+test('under a crop that glides, a mosaic hides what passes below it', () => {
+  const faceTrack = Array.from({ length: 40 }, (_, at) => [10 + at / 4, 0.15 + at / 60, 0.4, 0.3]);
+  const face = { cx: 0.5, cy: 0.4, w: 0.2, h: 0.3, aspect: 16 / 9 };
+  const gliding = edited(
+    plain,
+    look({ faceFollow: 'smooth' }),
+    { type: 'set-segment-faces', clipId, faces: { cut: face } },
+    { type: 'set-segment-track', clipId, segmentId: 'cut', faceTrack },
+  );
+  const { hides = [] } = mosaicOf(step(gliding, { type: 'add-layer', clipId, layer: MOSAIC }));
+  expect(hides.at(-1)!.x - hides[0]!.x).toBeGreaterThan(0.4);
+  for (const [at, { end, x, dx = 0 }] of hides.slice(0, -1).entries()) {
+    expect(hides[at + 1]!.start).toBe(end);
+    expect(x + dx).toBeCloseTo(hides[at + 1]!.x, 2);
+  }
+});
