@@ -6,7 +6,7 @@ import { templateLayers } from './template-motion.ts';
 function shown(text: string, label: string, isTyped = false): string[] {
   const plan = planOf([{ text, card: { kind: 'price', label, isTyped } }], 'product');
   return templateLayers(plan, [{ start: 0, end: 6, voiceAt: 0.1, voiceSeconds: 5.8 }], 'm').map((layer) =>
-    layer.kind === 'motion' ? layer.lines.join(' < ') : (layer as { text: string }).text,
+    layer.kind === 'motion' ? layer.lines.join(' < ') : (layer as { text: string }).text.replace('\n', ' '),
   );
 }
 
@@ -42,4 +42,17 @@ test.each([
 ])('%s, with the card %s, shows %j', (line, label, texts) => {
   expect(shown(line, label)).toEqual(texts);
   expect(shown(line, label, true), 'a price that the user has typed').not.toEqual([]);
+});
+
+test('the price that the user has typed is shown, whatever cards the script has besides', () => {
+  const cards = [{ label: '쿠키 2,000원' }, { label: '라떼 5,800원', isTyped: true }];
+  const plan = planOf(
+    cards.map((card) => ({ card: { kind: 'price', ...card } })),
+    'product',
+  );
+  const scenes = [0, 4].map((start) => ({ start, end: start + 4, voiceAt: start, voiceSeconds: 4 }));
+  expect(templateLayers(plan, scenes, 'm')).toMatchObject([
+    { lines: ['5,800원'], from: 4 },
+    { text: '라떼' },
+  ]);
 });

@@ -73,8 +73,11 @@ const PLACE_ROW_WIDTH = 930;
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
 
-const priceSceneOf = ({ scenes }: ScratchPlan) =>
-  scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
+/** The price that the user has typed comes before those of the script. */
+function priceSceneOf({ scenes }: ScratchPlan): number {
+  const typed = scenes.findIndex(({ card }) => card?.isTyped && card.label);
+  return typed < 0 ? scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim()) : typed;
+}
 
 /**
  * Returns the scene in which the motion appears: for a comparison the one that completes it, and for a title card the
@@ -87,12 +90,6 @@ function cardSceneOf({ scenes }: ScratchPlan, motion: string): number {
 
 function linesOf(plan: ScratchPlan, motion: string): string[] {
   if (motion.startsWith('intro-')) return [titleCardOf(plan)].filter(Boolean);
-  if (motion === 'price-tag') {
-    const scene = plan.scenes[priceSceneOf(plan)];
-    if (!scene?.card || !isSurePrice(scene)) return [];
-    const { price, old } = priceLabelOf(scene.card.label) ?? { price: scene.card.label };
-    return old ? [price, old] : [price];
-  }
   const lines = ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? []);
   return lines.length === 2 ? lines : [];
 }
@@ -100,11 +97,11 @@ function linesOf(plan: ScratchPlan, motion: string): string[] {
 const boxOf = (layer: MotionLayer) => motionBoxOf(drawPlainly(layer, FRAME).events, FRAME);
 
 /** An old price above the new one makes the card taller, so that it could reach the title or the captions. */
-function betweenTexts(layers: readonly MotionLayer[]): MotionLayer[] {
-  const boxes = layers.flatMap((layer) => boxOf(layer) ?? []);
-  const up = Math.max(0, ...boxes.map(({ y, h }) => y + h - FREE_BAND.bottom));
-  const down = Math.max(0, ...boxes.map(({ y }) => FREE_BAND.top - (y - up)));
-  return layers.map((layer) => ({ ...layer, y: roundTo(layer.y - up + down, 3) }));
+function betweenTexts(layer: MotionLayer): MotionLayer {
+  const { y, h } = boxOf(layer) ?? { y: FREE_BAND.top, h: 0 };
+  const up = Math.max(0, y + h - FREE_BAND.bottom);
+  const down = Math.max(0, FREE_BAND.top - (y - up));
+  return { ...layer, y: roundTo(layer.y - up + down, 3) };
 }
 
 /**
@@ -173,24 +170,10 @@ function templateMotion(
     const half = (scene.end - scene.start) * (1 - SHOWN_RESULT);
     layer.to = Math.min(layer.to, roundSeconds(scene.start + Math.max(half, READ_SECONDS)));
   }
-  if (motion !== 'price-tag') {
-    const placed = calmly(layer, scene.cardY);
-    if (placed || template !== 'before-after') return placed;
-    const words = { ...layer, template: 'vs', ...motionDefaultPlace('vs'), lines: told };
-    return calmly(words, scene.cardY);
-  }
-  const priced = scenes[priceSceneOf(plan)];
-  if (!priced || priced.end <= priced.start) return layer;
-  const { start, end, cardY } = priced;
-  const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= LOWEST_CALM_Y;
-  // The number doesn't count up, because every value before the last would be a wrong price.
-  return {
-    ...layer,
-    from: start,
-    to: end,
-    y: isCalm ? Math.min(cardY, CARD_Y.max) : layer.y,
-    still: true,
-  };
+  const placed = calmly(layer, scene.cardY);
+  if (placed || template !== 'before-after') return placed;
+  const words = { ...layer, template: 'vs', ...motionDefaultPlace('vs'), lines: told };
+  return calmly(words, scene.cardY);
 }
 
 /** When a place and its name need two rows, the name isn't torn if it fits one. */
@@ -219,7 +202,7 @@ function drawnPlace(
   return calmly(layer, scene.cardY);
 }
 
-function placeLabel({ text }: ToldPlace, scene: ReelScene, id: string): TextLayer {
+function textCard(text: string, scene: ReelScene, id: string): TextLayer {
   // When every place would cover a face, the lowest one covers the least of it.
   const { cardY = CALM_Y } = scene;
   const calmY = clamp(cardY ?? CARD_Y.max, CARD_Y.min, CARD_Y.max);
@@ -250,38 +233,62 @@ function placeLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     if (!scene) return [];
     const own = placeId(id, place.at);
     const drawn = card && scene.isPlain && place.name && drawnPlace(card, place, scene, own);
-    return [drawn || placeLabel(place, scene, own)];
+    return [drawn || textCard(place.text, scene, own)];
   });
 }
 
-/**
- * Returns the layers of the template's graphic. A price also gets the name of its product, and changes to the sale
- * price when that is said.
- */
-export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
-  const { motion } = templateOf(lookOf(plan)) ?? {};
-  if (!motion || !scenes[0]) return [];
-  if (motion === 'rank' || motion === 'step') return placeLayers(plan, scenes, id, motion);
-  const layer = templateMotion(plan, scenes, id, motion);
-  if (layer?.template !== 'price-tag') return layer ? [layer] : [];
+/** A price in large letters, with what costs that. */
+function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
+  const at = priceSceneOf(plan);
+  const [planned, scene] = [plan.scenes[at], scenes[at]];
+  if (!planned?.card || !scene || !isSurePrice(planned)) return [];
+  const told = priceLabelOf(planned.card.label);
+  // A longer text would be too small to read in the letters of a price.
+  if (!told) return [textCard(planned.card.label, scene, id)];
 
-  const { name: told = '' } = priceLabelOf(plan.scenes[priceSceneOf(plan)]!.card!.label) ?? {};
-  const { from, to, x } = layer;
-  const placed = betweenTexts([layer]);
-  const { y } = placed[0]!;
-  const name = inTwoRows(told, NAME.room);
-  if (name.length === 0) return placed;
-  const look = {
+  const { cardY } = scene;
+  const isCalm = typeof cardY === 'number' && cardY >= CARD_Y.min && cardY <= LOWEST_CALM_Y;
+  const price = betweenTexts({
+    id,
+    ...spanOf(scene.start, scene.end),
+    kind: 'motion',
+    template: 'price-tag',
+    theme: 'white',
+    ...motionDefaultPlace('price-tag'),
+    ...(isCalm && { y: Math.min(cardY, CARD_Y.max) }),
+    lines: told.old ? [told.price, told.old] : [told.price],
+    // The number doesn't count up, because every value before the last would be a wrong price.
+    still: true,
+  });
+  const name = inTwoRows(told.name, NAME.room);
+  if (name.length === 0) return [price];
+  const { from, to, x, y } = price;
+  const rise = (told.old ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
+  const named: TextLayer = {
+    id: nameIdOf(id),
+    kind: 'text',
+    text: name.join('\n'),
+    from,
+    to,
+    x,
+    y: y < NAME_ABOVE_FROM ? y + NAME.below : y - rise,
     size: NAME.size,
     color: 'white',
     bold: true,
     align: 'center',
     outline: { color: 'ink', width: 6 },
-  } as const;
-  const isStruck = placed.some(({ lines }) => lines.length > 1);
-  const rise = (isStruck ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
-  const top = y < NAME_ABOVE_FROM ? y + NAME.below : y - rise;
-  return [...placed, { id: nameIdOf(id), kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
+  };
+  return [price, named];
+}
+
+/** Returns the layers of the template's graphic. */
+export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
+  const { motion } = templateOf(lookOf(plan)) ?? {};
+  if (!motion || !scenes[0]) return [];
+  if (motion === 'rank' || motion === 'step') return placeLayers(plan, scenes, id, motion);
+  if (motion === 'price-tag') return priceLayers(plan, scenes, id);
+  const layer = templateMotion(plan, scenes, id, motion);
+  return layer ? [layer] : [];
 }
 
 const SHOWN_CARDS: Record<string, readonly string[]> = {

@@ -14,6 +14,8 @@ const IDEA_MAX = 600;
 const ACTION = /^[A-Za-z\d ,.'"!?;:()/&-]+$/;
 const SHOT = /^[A-Za-z\d ,.'/:()&-]+$/;
 const BRANDS_MAX = 5;
+/** The discount behind a price, which would be wrong as soon as that is corrected: 39,000원 → 19,900원 (49%). */
+const DISCOUNT = / *\([^()\d]*\d+ ?%[^()\d]*\)$/;
 
 export const sceneSeconds = (seconds: number) => roundTo(clamp(seconds, 1.5, 10), 1);
 
@@ -38,7 +40,10 @@ export function cleanPlanScene(
 
   const [stock, video] = [oneLine(told.stock, 60), oneLine(told.video, IDEA_MAX)];
   const kind = oneLine(asRecord(told.card)?.kind, 12).toLowerCase();
-  const label = oneLine(asRecord(told.card)?.label, LIMITS.label);
+  const label = oneLine(asRecord(told.card)?.label, LIMITS.label).replace(
+    kind === 'price' ? DISCOUNT : '',
+    '',
+  );
   const clip = asRecord(told.clip) ?? {};
   if (isIndexOf(told.photo, photoCount)) scene.photo = told.photo;
   if (stock) scene.stock = stock;

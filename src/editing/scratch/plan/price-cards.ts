@@ -47,13 +47,7 @@ export function addPriceCard(plan: PagePlan, { price, sale = price }: ProductFac
   const named = `${name} ${typed}`.trim();
   const label = named.length > LIMITS.label ? typed : named;
   const card = { kind: 'price', label, isTyped: true };
-  return {
-    ...plan,
-    scenes: scenes.map((scene, index) => {
-      if (index === at) return { ...scene, card };
-      return isPriced(scene) ? { ...scene, card: undefined } : scene;
-    }),
-  };
+  return { ...plan, scenes: scenes.with(at, { ...scenes[at]!, card }) };
 }
 
 /**
