@@ -16,6 +16,7 @@ export const PROPOSALS = {
 /** First words of the lines that hold the user's wishes. */
 export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
 
+/** Shown as long as a text of a clip has a figure that was corrected in its captions. */
 export const OUTDATED = (text: string) => `「${text}」에는 고치기 전 말이 남아 있어요`;
 
 /** Shown after an edit that changed more than the user asked for. Most take the number of caption lines. */

@@ -22,6 +22,7 @@ type UnseenClipField =
   | 'exportedAt'
   | 'exportedDigest'
   | 'reviewSkip'
+  | 'oldFigures'
   | 'pausePicks'
   | 'bgmPick'
   | 'lyrics';

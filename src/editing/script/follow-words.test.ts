@@ -3,8 +3,9 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Layer, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { OUTDATED } from '../ko-editing.ts';
 import { captionEditCommandsFor } from './caption-inline.ts';
-import { followWords, outdatedText, titleFor, withCorrected } from './follow-words.ts';
+import { followWords, outdatedNote, titleFor } from './follow-words.ts';
 
 const at = { clipId: 'clip' };
 
@@ -77,10 +78,9 @@ test('a title stays as it was written when a date, a word or a spelling is corre
     const film = edited(typed(sampleProject, line), { type: 'set-title', ...at, title: { line1: title } });
     const now = typed(film, correctedLine);
     expect(titlesOf(now)).toEqual([title]);
-    const old = withCorrected(new Map(), film, now);
-    expect(outdatedText(now, old)).toBe(outdated);
     const retitled = edited(now, { type: 'set-title', ...at, title: { line1: '개강!' } });
-    expect([retitled, film].map((each) => outdatedText(each, old))).toEqual([undefined, undefined]);
+    const notes = [film, now, retitled].map(({ clips }) => outdatedNote(clips[0]!));
+    expect(notes).toEqual([undefined, outdated && OUTDATED(outdated), undefined]);
   }
 });
 

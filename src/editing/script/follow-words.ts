@@ -4,8 +4,8 @@ import { bareWord, particleAfter, splitParticle } from '#shared/particles.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
-import { saysPrice } from '#shared/scratch/prices.ts';
+import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
+import { OUTDATED } from '../ko-editing.ts';
 import { type CorrectedLine, followed, isOutOfDate, saidIn } from './figures.ts';
 import { changedWords } from './respelling.ts';
 
@@ -117,50 +117,46 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     const was = before.clips.find(({ id }) => id === clip.id);
     if (!was || was.segments === clip.segments) continue;
     const lines = correctedLines(was, clip);
-    // A replacement can correct thousands of lines at once, so the others are read once, and only if they matter.
-    const said = lines.some((line) => saysPrice(line.before))
-      ? saidIn(clip.segments.flatMap(({ captions }) => captions.map(({ text }) => text)))
-      : null;
-    for (const line of lines) {
-      if (said && saysPrice(line.before))
-        send(
-          shownTexts(now.clips[place]!).flatMap(({ texts, written }) => {
-            const next = texts.map((text) => followed(text, [line], said, '원'));
-            return same(next, texts) ? [] : written(next);
-          }),
-        );
-      send(keywordCommands(now.clips[place]!, line));
-    }
+    for (const line of lines) send(keywordCommands(now.clips[place]!, line));
+    const old = saidIn(lines.map((line) => line.before));
+    if (!shownTexts(clip).some(({ texts }) => texts.some((text) => isOutOfDate(text, old)))) continue;
+    const said = saidBy(clip);
+    send(
+      shownTexts(clip).flatMap(({ texts, written }) => {
+        const next = texts.map((text) => followed(text, lines, said, '원'));
+        return same(next, texts) ? [] : written(next);
+      }),
+    );
+    const kept = shownTexts(now.clips[place]!).flatMap(({ texts }) => [...saidIn(texts)]);
+    const figures = new Set([...(clip.oldFigures ?? []), ...kept.filter((figure) => old.has(figure))]);
+    if (figures.size > 0) send([{ type: 'set-old-figures', clipId: clip.id, figures: [...figures] }]);
   }
   return commands;
 }
 
-/** Figures that the user has corrected in captions, by the clip's id. */
-export type OldFigures = ReadonlyMap<string, ReadonlySet<string>>;
+/** The figures of captions that were read before. A long clip has thousands, and is looked at for each move of a drag. */
+const known = new WeakMap<Caption, ReadonlySet<string>>();
 
-/** Adds the figures that an edit has corrected. */
-export function withCorrected(old: OldFigures, before: Project, after: Project): OldFigures {
-  const corrected = after.clips.flatMap((clip) => {
-    const was = before.clips.find(({ id }) => id === clip.id);
-    const lines = was && was.segments !== clip.segments ? correctedLines(was, clip) : [];
-    const figures = saidIn(lines.map((line) => line.before));
-    return figures.size > 0 ? [[clip.id, new Set([...(old.get(clip.id) ?? []), ...figures])] as const] : [];
-  });
-  return corrected.length > 0 ? new Map([...old, ...corrected]) : old;
+function figuresOf(caption: Caption): ReadonlySet<string> {
+  const figures = known.get(caption) ?? saidIn([caption.text]);
+  known.set(caption, figures);
+  return figures;
 }
 
-/** Returns a text of a clip that still says a corrected figure, such as the day of an event. */
-export function outdatedText({ clips }: Project, old: OldFigures): string | undefined {
-  for (const clip of clips) {
-    const figures = old.get(clip.id) ?? new Set();
-    const texts = shownTexts(clip)
-      .flatMap((shown) => shown.texts)
-      .filter((text) => isOutOfDate(text, figures));
-    // A long clip has thousands of lines, and this runs for each move of a drag.
-    if (texts.length === 0) continue;
-    const said = saidIn(clip.segments.flatMap(({ captions }) => captions.map(({ text }) => text)));
-    const outdated = texts.find((text) => isOutOfDate(text, figures, said));
-    if (outdated) return outdated;
-  }
-  return undefined;
+const saidBy = ({ segments }: Clip) =>
+  new Set(
+    segments.flatMap(({ captions }) =>
+      captions.flatMap((line) => (line.excluded ? [] : [...figuresOf(line)])),
+    ),
+  );
+
+/** Says that a title or another text of the clip has a figure that was corrected, such as the day of an event. */
+export function outdatedNote(clip: Clip): string | undefined {
+  if (!clip.oldFigures) return undefined;
+  const old = new Set(clip.oldFigures);
+  const texts = shownTexts(clip).flatMap((shown) => shown.texts.filter((text) => isOutOfDate(text, old)));
+  if (texts.length === 0) return undefined;
+  const said = saidBy(clip);
+  const outdated = texts.find((text) => isOutOfDate(text, old, said));
+  return outdated && OUTDATED(outdated);
 }

@@ -1,10 +1,10 @@
 import { same, text } from '../project/checks/fields.ts';
 import {
   cleanBgmPick,
+  cleanKeys,
   cleanPausePicks,
   cleanPick,
   cleanPlan,
-  cleanReviewSkip,
 } from '../project/checks/project-normalize.ts';
 import { mirrorClip, turnClip } from '../project/cuts/clip-orientation.ts';
 import { buildSegment } from '../project/cuts/segment-builder.ts';
@@ -16,6 +16,7 @@ import { changeClip, changeDesign, cutRange, type Reducers } from './steps.ts';
 type ClipCommand =
   | Extract<CommandType, `${string}-clip` | `set-clip-${string}`>
   | 'set-review-skip'
+  | 'set-old-figures'
   | 'set-pause-pick'
   | 'set-pause-rule-ran'
   | 'apply-template'
@@ -104,8 +105,14 @@ export const clipReducers: Reducers<ClipCommand> = {
 
   'set-review-skip': (project, { clipId, skip }) =>
     changeClip(project, clipId, (clip) => {
-      const reviewSkip = cleanReviewSkip(skip);
+      const reviewSkip = cleanKeys(skip);
       return reviewSkip && { ...clip, reviewSkip };
+    }),
+
+  'set-old-figures': (project, { clipId, figures }) =>
+    changeClip(project, clipId, (clip) => {
+      const oldFigures = cleanKeys(figures);
+      return oldFigures && { ...clip, oldFigures };
     }),
 
   'set-pause-pick': (project, { clipId, key, cut }) =>

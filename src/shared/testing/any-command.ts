@@ -157,6 +157,7 @@ const fields: Fields = {
   'set-clip-exported': record({ clipId, exportedAt: text }),
   'set-clip-bgm-pick': record({ clipId, pick: option(record({ by: constant('ai'), id })) }),
   'set-review-skip': record({ clipId, skip: list(text) }),
+  'set-old-figures': record({ clipId, figures: list(text) }),
   'set-pause-pick': record({ clipId, key: constantFrom('0', '<3', ''), cut: flag }),
   'set-pause-rule-ran': record({
     clipId,

@@ -383,7 +383,7 @@ export const cleanPlan = recordOf<ClipPlan>(
   { required: ['sourceSeconds', 'keptSeconds'] },
 );
 
-export const cleanReviewSkip = listOf(text(1));
+export const cleanKeys = listOf(text(1));
 
 export const cleanPausePicks: Clean<Record<string, boolean>> = (value) => {
   const picks = Object.entries(asRecord(value) ?? {}).filter(
@@ -422,7 +422,8 @@ const clip = recordOf<Clip>(
     plan: cleanPlan,
     exportedAt: text(1),
     exportedDigest: text(1),
-    reviewSkip: cleanReviewSkip,
+    reviewSkip: cleanKeys,
+    oldFigures: cleanKeys,
     pausePicks: cleanPausePicks,
     bgmPick: cleanBgmPick,
     lyrics: cleanLyrics,

@@ -3,7 +3,7 @@
 
 import { followCuts } from '#editing/layers/follow-cuts.ts';
 import { PICK_RULES, type Picked, type PickedKind } from '#editing/picked.ts';
-import { followWords, type OldFigures, withCorrected } from '#editing/script/follow-words.ts';
+import { followWords } from '#editing/script/follow-words.ts';
 import { same } from '#shared/project/checks/fields.ts';
 import type { AutomaticCommand, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -50,8 +50,6 @@ export interface EditorState {
   cutsLocked: boolean;
   layersLocked: boolean;
   notice: Notice | null;
-  /** What titles and other texts shouldn't say any more. */
-  oldFigures: OldFigures;
   /** Takes back the last action, if what it changed isn't stored in the project. */
   bringBack: (() => void) | null;
 }
@@ -101,8 +99,6 @@ export interface Editor extends Readable<EditorState> {
   /** Shows a message in the notice line. `undo` adds a button that undoes the last step. */
   say(text: string, options?: { undo?: boolean } & Pick<Notice, 'tone' | 'action'>): void;
   hush(): void;
-  /** Lets texts say what captions said before they were corrected. */
-  forgetOldFigures(): void;
   /** Names of the steps, by the state that each has made. */
   readonly steps: HistoryMeta;
 }
@@ -126,7 +122,6 @@ export function createEditor(now: () => number = Date.now): Editor {
     cutsLocked: false,
     layersLocked: false,
     notice: null,
-    oldFigures: new Map(),
     bringBack: null,
   });
   const steps: HistoryMeta = new WeakMap();
@@ -174,7 +169,6 @@ export function createEditor(now: () => number = Date.now): Editor {
       const { text } = told;
       store.set({ notice: { text, loss: text, ...(told.undo && { undoes: present }) } });
     }
-    store.set({ oldFigures: withCorrected(store.get().oldFigures, last, present) });
     return true;
   };
   /** Applies an automatic step and what must follow it, so that elements stay on their scenes when cuts move. */
@@ -219,7 +213,6 @@ export function createEditor(now: () => number = Date.now): Editor {
       cutsLocked: false,
       layersLocked: false,
       notice: null,
-      oldFigures: new Map(),
       bringBack: null,
     });
 
@@ -296,7 +289,6 @@ export function createEditor(now: () => number = Date.now): Editor {
       });
     },
     hush: () => store.set({ notice: null }),
-    forgetOldFigures: () => store.set({ oldFigures: new Map() }),
     steps,
   };
 }

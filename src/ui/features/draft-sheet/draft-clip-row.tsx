@@ -13,6 +13,7 @@ import { retryClip, rowLine } from './sheet-actions.ts';
 import { sheetRun } from './sheet-store.ts';
 
 export interface ShownClip extends DraftClip {
+  outdated?: string;
   durationSeconds: number;
   still: { src: string; at: number };
 }
@@ -37,7 +38,7 @@ function toneOf(row: DraftScheduleRow) {
 
 export function DraftClipRow(props: DraftClipRowProps) {
   const { clip, isChosen, onChoose, at, warning, sentSince, problem } = props;
-  const { clipId, title, rank, durationSeconds, still } = clip;
+  const { clipId, title, outdated, rank, durationSeconds, still } = clip;
   const { rows, working } = useStore(sheetRun, (run) => run);
   const row = rows[clipId];
   const facts = [
@@ -62,6 +63,7 @@ export function DraftClipRow(props: DraftClipRowProps) {
           <span>{facts.filter(Boolean).join(' · ')}</span>
           {row && <ToneLine tone={toneOf(row)}>{rowLine(row)}</ToneLine>}
           {onChoose && warning && <em>{warning}</em>}
+          {onChoose && outdated && <em>{outdated}</em>}
           {onChoose && problem && <em data-draft-prep-clip>{problem}</em>}
         </span>
       </label>

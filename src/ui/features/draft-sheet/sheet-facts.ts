@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { givenTitle } from '#editing/copy/given-title.ts';
+import { outdatedNote } from '#editing/script/follow-words.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { useAuth } from '#ui/account/auth-store.ts';
 import { libraryRecord } from '#ui/editor/films/bake.ts';
@@ -21,6 +22,7 @@ export function draftClipsOf(project: Project): ShownClip[] {
       return {
         clipId: clip.id,
         title: givenTitle(clip.title),
+        outdated: outdatedNote(clip),
         rank: order.indexOf(clip.id) + 1 || UNRANKED + place,
         credit: libraryRecord(project, clip.id).credit,
         durationSeconds: lengthOf(clip),

@@ -4,6 +4,7 @@ import { type ClipFacts, clipFacts } from '#channel/publish/rules/clip-facts.ts'
 import { type CreatorState, cleanCreatorInfo } from '#channel/publish/rules/tiktok-review.ts';
 import type { FormFacts } from '#channel/publish/rules/upload-form.ts';
 import { type ClipChapters, clipChapters } from '#channel/publish/rules/youtube-chapters.ts';
+import { outdatedNote } from '#editing/script/follow-words.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { clipState, isOutdated } from '#shared/project/clip-digest.ts';
@@ -20,6 +21,7 @@ export interface FilmFacts extends ClipChapters {
   clip: ClipFacts | null;
   /** The clip has changed since its export. */
   stale: boolean;
+  outdated?: string;
   youtubeStandard: boolean;
   credits: string[];
 }
@@ -101,6 +103,7 @@ async function readFacts(rows: readonly LibraryItem[]) {
         clip,
         videoPath: project?.source?.path,
         stale,
+        outdated: clip && outdatedNote(clip),
         youtubeStandard,
         credits: [...new Set(lines)],
       };

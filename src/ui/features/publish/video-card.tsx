@@ -69,6 +69,7 @@ export function VideoCard({ item, index, facts, stats, time }: VideoCardProps) {
   const jobs = useStore(posts, (all) => all.jobs);
   const posted = publishedStats({ marks: countedMarks(row.marks, jobs) }, stats, Date.now());
   const notes = [
+    facts?.outdated,
     facts?.youtubeStandard && VIDEO.standard,
     (row.aiKinds?.length || row.aiMarks?.length || row.aiVoice) && VIDEO.ai,
     item.reExportFailed && VIDEO.reExportFailed,

@@ -1,6 +1,5 @@
-import { useEffect, useMemo } from 'react';
-import { OUTDATED } from '#editing/ko-editing.ts';
-import { outdatedText } from '#editing/script/follow-words.ts';
+import { useEffect, useMemo, useState } from 'react';
+import { outdatedNote } from '#editing/script/follow-words.ts';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { nameOf } from '#ui/editor/controls/workspace-actions.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -19,9 +18,9 @@ const SHOWN_MS = 5000;
 export function NoticeLine({ saver }: { saver: ProjectSaver }) {
   const failure = useStore(saver, (state) => state.failure);
   const notice = useEditor((state) => state.notice);
-  const project = useEditor((state) => state.project);
-  const oldFigures = useEditor((state) => state.oldFigures);
-  const outdated = useMemo(() => outdatedText(project, oldFigures), [project, oldFigures]);
+  const clips = useEditor((state) => state.project.clips);
+  const outdated = useMemo(() => clips.map(outdatedNote).find(Boolean), [clips]);
+  const [closed, setClosed] = useState<string>();
   const canUndo = useEditor((state) => notice?.undoes !== undefined && notice.undoes === state.project);
   useEffect(() => {
     if (!notice) return;
@@ -46,8 +45,8 @@ export function NoticeLine({ saver }: { saver: ProjectSaver }) {
           action={canUndo ? { label: nameOf('undo'), onClick: editor.undo } : notice.action}
         />
       )}
-      {failure === null && !notice && outdated && (
-        <Toast text={OUTDATED(outdated)} onClose={editor.forgetOldFigures} />
+      {failure === null && !notice && outdated && outdated !== closed && (
+        <Toast text={outdated} onClose={() => setClosed(outdated)} />
       )}
     </div>
   );
