@@ -56,6 +56,8 @@ test('a hand-timed line goes on in the second part of its cut, and both parts ar
     clips[0]!.segments.map((part) => part.captions.map(({ text, hand }) => [text, hand?.from, hand?.to]));
   expect(shown(split(15))).toEqual([[[own.text, 13, 15]], [[own.text, 15, 17]]]);
   expect(shown(split(13.1))).toEqual([[], [[own.text, 13.1, 17]]]);
+  // Whoever follows the line finds it in the other part.
+  expect(split(13.1).clips[0]!.segments[1]!.captions[0]!.captionId).toBe(own.captionId);
   expect(shown(split(16.9))).toEqual([[[own.text, 13, 17]], []]);
 
   const at = { clipId: 'clip', captionId: 'l' };

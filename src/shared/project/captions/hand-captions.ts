@@ -140,7 +140,7 @@ export function splitHandLines(clip: Clip, whole: Segment, at: SourceSeconds, ta
       tail.push(caption);
       continue;
     }
-    const captionId = `${tailId.replaceAll('#', '').slice(0, 56)}-${place}-lyric`;
+    const captionId = moves ? line.captionId : `${tailId.replaceAll('#', '').slice(0, 56)}-${place}-lyric`;
     tail.push({ ...line, captionId, hand: { from: at, to: hand.to } });
     if (moves) continue;
     head.push({ ...line, hand: { from: hand.from, to: at } });
