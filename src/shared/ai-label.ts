@@ -138,6 +138,9 @@ export function exportAiInfo({ payload, record, made }: FinishedExport): AiInfo 
   return { kinds, providers: kinds.length > 0 ? aiMarksProviders(marks, made) : [] };
 }
 
+/** Whether a film's metadata says, with this comment, that it contains AI-made material. */
+export const isAiMark = (comment: unknown) => /\bAI\b/.test(String(comment));
+
 export function labelText(productName: string, kinds: readonly AiLabelKind[]): string {
   const names = inLabelOrder(kinds).map((kind) => AI_LABEL_KIND_NAMES[kind]);
   return `AI 생성 콘텐츠 포함 · ${productName}${names.length > 0 ? ` (${names.join(', ')})` : ''}`;

@@ -97,6 +97,7 @@ export interface ChurchDeps {
   /** Moves a file that the edition made itself and no longer needs. */
   persistMoved(filePath: string, options?: TakeOptions): Promise<StoredVideo>;
   probeVideo: MediaProbe['probeMediaPath'];
+  fileMarks: MediaProbe['fileMarks'];
   videoPayload(video: Pick<StoredVideo, 'filePath' | 'originalName'>): Promise<QxVideoFile>;
   /** Returns the beginning of a file's sound in the format that `estimateOffset` expects. */
   pcm(filePath: string): Promise<Buffer>;

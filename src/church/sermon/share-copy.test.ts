@@ -16,6 +16,7 @@ test('a share copy is made once of each film, and a failed one leaves the older 
   const shareCopy = createShareCopy({
     resolveOutput: async (asked) => (asked === filePath ? filePath : null),
     probeVideo: async () => ({ durationSeconds: 3600, hasAudio: true }) as MediaInfo,
+    fileMarks: async () => ({}),
     reveal() {},
     async runFfmpeg(args, { signal, timeoutMs = 0 } = {}) {
       expect(timeoutMs).toBeGreaterThan(3 * 3_600_000);

@@ -27,7 +27,7 @@ const isPath = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= MAX_PATH && !value.includes('\0') && isAbsolute(value);
 
 export function createShareCopy(
-  deps: Pick<ChurchDeps, 'runFfmpeg' | 'probeVideo' | 'resolveOutput' | 'reveal'>,
+  deps: Pick<ChurchDeps, 'runFfmpeg' | 'probeVideo' | 'fileMarks' | 'resolveOutput' | 'reveal'>,
 ) {
   /** Aborted when the application quits. No conversion can start afterwards. */
   const stop = new AbortController();
@@ -39,7 +39,9 @@ export function createShareCopy(
     if (!durationSeconds) throw new Error('the film has no length');
     signal.throwIfAborted();
     const options = { level: 'small' } as const;
-    const { args } = buildToolArgs({ tool: 'compress', options, input, output, durationSeconds, hasAudio });
+    const marks = await deps.fileMarks(input);
+    const film = { input, output, durationSeconds, hasAudio, marks };
+    const { args } = buildToolArgs({ tool: 'compress', options, ...film });
     const timeoutMs = Math.max(SHARE_TIMEOUT_MS, TIMEOUT_MS_A_SECOND * durationSeconds);
     await deps.runFfmpeg(args, { signal, killSignal: 'SIGKILL', timeoutMs });
     if ((await fileSize(output)) === 0) throw new Error('ffmpeg wrote nothing');

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { isStoredLying, shownAspect, shownSize, shownTurn } from '#geometry/shown-picture.ts';
 import { hasRefused, ProcessFailure, type RunOptions, runProcess } from '#kit/process/run-process.ts';
+import { isAiMark } from '#shared/ai-label.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord, listOf } from '#shared/record.ts';
@@ -33,6 +34,9 @@ interface SeeThrough {
   decoder?: string;
 }
 
+/** What a copy says as its original does: the mark of AI use, and a camera's timecode. Named as in ffmpeg's metadata. */
+export type FileMarks = Readonly<Record<string, string>>;
+
 interface SourceFacts {
   /** A file of this format lists where each picture lies, whether it is there or not. */
   isIndexed: boolean;
@@ -41,6 +45,7 @@ interface SourceFacts {
   shownAspect: number | null;
   turn: number;
   colours: PictureColours;
+  marks: FileMarks;
   plainPicture: string[];
   seeThrough: SeeThrough | null;
   frameSeconds: number | null;
@@ -232,6 +237,8 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     /** Returns the clockwise degrees by which players turn the video. */
     sourceTurn: async (path: unknown): Promise<number> => (await factsOrNull(path))?.turn ?? 0,
 
+    fileMarks: async (path: unknown): Promise<FileMarks> => (await factsOrNull(path))?.marks ?? {},
+
     sourceColours: async (path: unknown): Promise<PictureColours | null> =>
       (await factsOrNull(path))?.colours ?? null,
 
@@ -295,6 +302,7 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
     shownAspect: shownAspect(video),
     turn: shownTurn(video),
     colours: pictureColours(video),
+    marks: marksIn({ ...asRecord(video?.tags), ...asRecord(asRecord(format)?.tags) }),
     plainPicture: plainPictureFilters(video),
     seeThrough: seeThroughOf(video),
     // Other formats state a rate without having counted the pictures, so a screen recording may seem even.
@@ -302,6 +310,12 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
     frameSeconds: isIndexed ? evenFrameSeconds(video) : null,
     pictureEnd: pictureEndOf(video, fileStart),
   };
+}
+
+function marksIn(tags: Record<string, unknown>): FileMarks {
+  const isMark = ([name, text]: [string, unknown]) =>
+    name === 'timecode' || (['comment', 'description'].includes(name) && isAiMark(text));
+  return Object.fromEntries(Object.entries(tags).filter(isMark)) as FileMarks;
 }
 
 function seeThroughOf(video: Record<string, unknown> | undefined): SeeThrough | null {

@@ -20,6 +20,8 @@ export function buildTools(core: Core): Concern {
     askSavePath,
     probe: core.mediaProbe,
     resolveMediaBinary,
+    createShortsTempDir: core.tempFolders.createShortsTempDir,
+    dropRenderTempDir: core.tempFolders.dropRenderTempDir,
     findFaces: (path, seconds) =>
       findVideoFaces(path, seconds, { ...slots.faces, heavyFinderTurn: queues.heavyFinderTurn }),
     smokePick: smokeOutputDir ? core.env.QX_SMOKE_TOOL_PICK : undefined,

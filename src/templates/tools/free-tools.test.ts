@@ -49,6 +49,8 @@ function setUp() {
     askSavePath: createSaveDialog({ saveDialog, smokeOutputDir: null }),
     probe,
     resolveMediaBinary: (name) => name,
+    createShortsTempDir: async () => mkdtempSync(join(dir, 'work-')),
+    dropRenderTempDir: async (path) => rmSync(path, { recursive: true }),
     findFaces,
   });
   // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
@@ -81,6 +83,35 @@ test.each([
   expect(send).toHaveBeenCalled();
   for (const path of [at(file), outputPath]) call('reveal', { path });
   expect(showItem.mock.calls).toEqual([[outputPath]]);
+});
+
+test('a copy has the mark of AI use and the timecode, and not where and by whom it was filmed', async () => {
+  const tags = [
+    'comment=AI 생성 콘텐츠 포함',
+    'timecode=01:00:00:00',
+    'artist=민수',
+    'location=+37.5+126.9/',
+  ];
+  const film = '-v error -f lavfi -i testsrc=s=160x120:r=25:d=1'.split(' ');
+  execFileSync('ffmpeg', [...film, ...tags.flatMap((tag) => ['-metadata', tag]), at('marked.mov')]);
+  const { run } = setUp();
+  const toldBy = async (tool: string, options: object) => {
+    const { outputPath } = await run('marked.mov', tool, options);
+    const told = JSON.stringify(await probe.probeStreams(outputPath));
+    return tags.filter((tag) => told.includes(tag.slice(tag.indexOf('=') + 1)));
+  };
+  expect(await toldBy('convert', { format: 'mp4' })).toEqual(tags.slice(0, 2));
+  expect(await toldBy('trim', { start: 0.5, end: 1 })).toEqual(tags.slice(0, 1));
+});
+
+test('a GIF of an HDR video keeps its strong colours', async () => {
+  const hdr = '-colorspace bt2020nc -color_primaries bt2020 -color_trc arib-std-b67';
+  const red = `-v error -f lavfi -i color=0xc02020:s=64x64:r=5:d=1 -c:v ffv1 -pix_fmt yuv444p10le ${hdr}`;
+  execFileSync('ffmpeg', [...red.split(' '), at('hdr.mkv')]);
+  const { outputPath } = await setUp().run('hdr.mkv', 'convert', { format: 'gif' });
+  const pixel = '-vf scale=1:1 -frames:v 1 -pix_fmt rgb24 -f rawvideo -'.split(' ');
+  const [, green, blue] = execFileSync('ffmpeg', ['-v', 'error', '-i', outputPath, ...pixel]);
+  expect(Math.max(green!, blue!)).toBeLessThan(10);
 });
 
 const face = (x: number, y: number, size: number) => ({ x, y, w: size, h: size });
@@ -148,8 +179,10 @@ test('no file is lost: not the input under another name, nor one that a stopped 
   });
   expect(call('cancel')).toEqual({ ok: false });
 
+  expect(await run('odd.mp4', 'compress')).toEqual({ ok: false, reason: 'not-smaller' });
+
   saveAs('old');
-  expect(await run('odd.mp4', 'compress')).toMatchObject({ name: 'old (2).mp4' });
+  expect(await run('odd.mp4', 'crop', { aspect: '1:1' })).toMatchObject({ name: 'old (2).mp4' });
   expect(readFileSync(join(out, 'old.mp4'), 'utf8')).toBe('old');
   expect(readdirSync(out).sort()).toEqual(['hard.mp4', 'old (2).mp4', 'old.mp4']);
 });

@@ -3,7 +3,7 @@
  */
 import { randomUUID } from 'node:crypto';
 import { lstat, stat } from 'node:fs/promises';
-import { basename, dirname, extname, isAbsolute, resolve } from 'node:path';
+import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import type { AskerEvent, RegisterHandle } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import { askOpenPath } from '#exports/open-dialog.ts';
@@ -14,6 +14,7 @@ import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { saveThrough } from '#media/place-file.ts';
 import type { Os } from '#platform/types.ts';
@@ -32,12 +33,17 @@ export const SAVE_TITLE = '저장할 곳';
 interface FreeToolServices {
   os: Pick<Os, 'openDialog' | 'showItem'>;
   askSavePath: AskSavePath;
-  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture'>;
+  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture' | 'sourceColours' | 'fileMarks'>;
   resolveMediaBinary: ResolveMediaBinary;
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
   findFaces(videoPath: string, durationSeconds: number): Promise<Box[]>;
   /** File that an automatic test picks without a dialog. */
   smokePick?: string;
 }
+
+/** The file is small already, so its copy isn't kept. */
+class NotSmallerError extends Error {}
 
 interface ToolJob {
   input: ToolInput;
@@ -63,6 +69,7 @@ export async function isSameFile(one: string, other: string): Promise<boolean> {
 
 export function createFreeTools(services: FreeToolServices) {
   const { os, askSavePath, probe, resolveMediaBinary, findFaces, smokePick } = services;
+  const { createShortsTempDir, dropRenderTempDir } = services;
   const toolInputs = new Map<string, ToolInput>();
   const toolOutputs = new Set<string>();
   const knownFaces = new WeakMap<ToolInput, Promise<Box[]>>();
@@ -121,10 +128,11 @@ export function createFreeTools(services: FreeToolServices) {
     if (await isSameFile(input.path, wanted)) return failed('same-file');
 
     const finalOptions = await placed(options, input);
-    const encode = (output: string) => {
-      const job = { ...input, input: input.path, output, tool, options: finalOptions };
+    const marks = await probe.fileMarks(input.path);
+    const encode = async (output: string, colours?: string) => {
+      const job = { ...input, input: input.path, output, tool, options: finalOptions, marks, colours };
       const { args, durationSeconds } = buildToolArgs(job);
-      return runProcess(resolveMediaBinary('ffmpeg'), args, {
+      await runProcess(resolveMediaBinary('ffmpeg'), args, {
         signal,
         killSignal: 'SIGKILL',
         onStdout(text) {
@@ -133,8 +141,20 @@ export function createFreeTools(services: FreeToolServices) {
           pushToAsker(event, 'qx:shorts:tools:progress', { ratio: Math.min(1, seconds / durationSeconds) });
         },
       });
+      if (tool === 'compress' && (await fileSize(output)) >= (await fileSize(input.path)))
+        throw new NotSmallerError();
     };
-    const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, encode));
+    const encodeGif = async (output: string) => {
+      const tempDir = await createShortsTempDir();
+      try {
+        const colours = toDrawingColours(probe.sourceColours(input.path), join(tempDir, 'hdr.cube'));
+        await encode(output, await colours);
+      } finally {
+        await dropRenderTempDir(tempDir);
+      }
+    };
+    const write = extension === 'gif' ? encodeGif : (output: string) => encode(output);
+    const outputPath = await savingInto(dirname(wanted), saveThrough(wanted, write));
     toolOutputs.add(outputPath);
     return { ok: true, outputPath, name: basename(outputPath), sizeBytes: await fileSize(outputPath) };
   }
@@ -175,6 +195,7 @@ export function createFreeTools(services: FreeToolServices) {
         return await run(event, { input, tool, options }, signal);
       } catch (error) {
         if (signal.aborted) return failed('cancelled');
+        if (error instanceof NotSmallerError) return failed('not-smaller');
         const detail = (error instanceof Error ? error.message : '').slice(-DETAIL_MAX);
         return { ...failed('failed'), detail, ...causeOf(error) };
       } finally {

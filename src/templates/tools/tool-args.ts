@@ -1,5 +1,6 @@
 /** Builds the ffmpeg arguments for each tool, and names its output file. */
 import { basename } from 'node:path';
+import type { FileMarks } from '#media/ffmpeg/media-probe.ts';
 import { clamp, finiteNumber, fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import {
@@ -30,8 +31,9 @@ const AUDIO_CODECS = {
   m4a: ['-c:a', 'aac', '-b:a', '192k'],
   wav: ['-c:a', 'pcm_s16le'],
 };
-const GIF_FILTER =
-  'fps=12,scale=480:-2:flags=lanczos,split[a][b];[a]palettegen=stats_mode=diff[p];[b][p]paletteuse=dither=bayer:bayer_scale=4';
+const GIF_SIZE = 'fps=12,scale=480:-2:flags=lanczos';
+const GIF_PALETTE =
+  'split[a][b];[a]palettegen=stats_mode=diff[p];[b][p]paletteuse=dither=bayer:bayer_scale=4';
 const HEAD = ['-y', '-hide_banner', '-nostats', '-progress', 'pipe:1'];
 const FAST_START = ['-movflags', '+faststart'];
 
@@ -84,6 +86,8 @@ interface ToolSource {
   hasAudio: boolean;
   hasOddSide: boolean;
   pixelAspect: number;
+  /** A filter from `toDrawingColours`. Without it, HDR turns grey in a GIF. */
+  colours: string;
 }
 
 interface ToolCommand {
@@ -130,7 +134,8 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
       ]);
     const seconds = Math.min(source.durationSeconds || GIF_MAX_SECONDS, GIF_MAX_SECONDS);
     // GIFs only support square pixels.
-    const filter = source.pixelAspect === 1 ? GIF_FILTER : `scale=iw*sar:ih,setsar=1,${GIF_FILTER}`;
+    const square = source.pixelAspect === 1 ? '' : 'scale=iw*sar:ih,setsar=1';
+    const filter = [square, GIF_SIZE, source.colours, GIF_PALETTE].filter(Boolean).join();
     return {
       args: ['-t', fixedText(seconds, 3), '-i', source.input, '-filter_complex', filter, '-loop', '0'],
       durationSeconds: seconds,
@@ -157,16 +162,27 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
 };
 
 export function buildToolArgs<Name extends Tool>(
-  job: { tool: Name; options: ToolOptions[Name]; input: string; output: string } & Partial<ToolSource>,
+  job: {
+    tool: Name;
+    options: ToolOptions[Name];
+    input: string;
+    output: string;
+    marks?: FileMarks;
+  } & Partial<ToolSource>,
 ): ToolCommand {
   const { tool, options, input, output, hasAudio = true, hasOddSide = false, pixelAspect = 1 } = job;
+  const { colours = '', marks = {} } = job;
   const source = {
     input,
     hasAudio,
     hasOddSide,
     pixelAspect,
+    colours,
     durationSeconds: positiveOr(job.durationSeconds, 0),
   };
   const { args, durationSeconds } = COMMANDS[tool](options, source);
-  return { args: [...HEAD, ...args, output], durationSeconds };
+  // A part of a video doesn't begin at the timecode of the whole.
+  const kept = Object.entries(marks).filter(([name]) => name !== 'timecode' || tool !== 'trim');
+  const metadata = kept.flatMap(([name, text]) => ['-metadata', `${name}=${text}`]);
+  return { args: [...HEAD, ...args, ...metadata, output], durationSeconds };
 }

@@ -104,6 +104,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     persistVideo: sources.persistShortsSourceVideo,
     persistMoved: (path, options) => sources.persistShortsSourceVideo(path, { ...options, move: true }),
     probeVideo: mediaProbe.probeMediaPath,
+    fileMarks: mediaProbe.fileMarks,
     videoPayload: ({ filePath, originalName }) =>
       sources.createVideoFilePayload(filePath, { name: originalName, sourceType: 'local-file' }),
     pcm: (path) => captureProcessOutput(ffmpegPath(), buildPcmArgs(path)),

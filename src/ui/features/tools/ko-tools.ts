@@ -62,6 +62,7 @@ export const TOOL_FAILURES: Readonly<Record<string, string | undefined>> = {
   'no-input': '영상을 다시 골라 주세요',
   'no-video': '화면이 없는 파일이에요',
   'same-file': '원본 위에는 저장할 수 없어요. 다른 이름을 적어 주세요',
+  'not-smaller': '이미 작은 영상이라 더 줄지 않아요. 원본을 그대로 쓰세요',
   cancelled: '멈췄어요. 파일은 그대로예요',
 };
 
