@@ -67,16 +67,19 @@ test('the head of a recording tells neither that its sound begins late nor that 
   expect(await probe.soundStart(at('phone.mp4'))).toBe(0);
 });
 
-test('a video that claims to last weeks is as long as what it holds', async () => {
+test('a video is as long as what it holds, whether it claims to last weeks or is only half there', async () => {
   const probe = createMediaProbe((program) => program);
   ffmpeg('-i', 'lying.mp4', '-c', 'copy', 'lying.mkv');
   const [mkv, mp4] = await Promise.all(['lying.mkv', 'lying.mp4'].map((name) => readFile(at(name))));
   mkv!.writeDoubleBE(21 * 86_400_000, mkv!.indexOf('448988', 0, 'hex') + 3);
   // This stands for an unknown length, but ffprobe takes it for seven weeks.
   mp4!.writeUInt32BE(0xffffffff, mp4!.indexOf('mvhd') + 20);
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=640x360:r=10:d=1.1', '-c:v', 'ffv1', 'whole.mkv');
+  const whole = await readFile(at('whole.mkv'));
   for (const [name, bytes] of [
     ['weeks.mkv', mkv!],
     ['weeks.mp4', mp4!],
+    ['half.mkv', whole.subarray(0, whole.length / 2)],
   ] as const) {
     await writeFile(at(name), bytes);
     const info = await probe.probeMediaPath(at(name));

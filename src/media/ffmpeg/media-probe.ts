@@ -11,7 +11,7 @@ import { requireSourceFile } from '../source-path.ts';
 import { parseProgress } from './encode-progress.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
 import { plainPictureFilters } from './plain-picture.ts';
-import { credibleLength } from './true-length.ts';
+import { credibleLength, isBeginningOnly } from './true-length.ts';
 
 /** Facts that the library stores about a user's video. Unknown facts are absent. */
 type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
@@ -83,7 +83,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
 
   async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
     const { size } = await requireSourceFile(path);
-    const facts = readFacts(await probeStreams(path, options), size);
+    const answer = await probeStreams(path, options);
+    const isMatroska = /matroska/.test(String(asRecord(asRecord(answer)?.format)?.format_name));
+    const facts = readFacts(answer, size, isMatroska && (await isBeginningOnly(path, size)));
     facts.info.durationSeconds ??= await measureLength(path, options);
     return facts;
   }
@@ -282,7 +284,8 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   };
 }
 
-function readFacts(answer: unknown, bytes: number): SourceFacts {
+/** With `isCutOff`, the file tells of pictures and sound that it doesn't hold. */
+function readFacts(answer: unknown, bytes: number, isCutOff: boolean): SourceFacts {
   const { format, streams } = asRecord(answer) ?? {};
   const list = listOf(streams).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
@@ -292,7 +295,7 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
   return {
     isIndexed,
     info: {
-      durationSeconds: credibleLength(asRecord(format) ?? {}, list, bytes),
+      durationSeconds: isCutOff ? null : credibleLength(asRecord(format) ?? {}, list, bytes),
       width: size?.width ?? null,
       height: size?.height ?? null,
       codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
@@ -308,7 +311,7 @@ function readFacts(answer: unknown, bytes: number): SourceFacts {
     // Other formats state a rate without having counted the pictures, so a screen recording may seem even.
     starts: {},
     frameSeconds: isIndexed ? evenFrameSeconds(video) : null,
-    pictureEnd: pictureEndOf(video, fileStart),
+    pictureEnd: isCutOff ? null : pictureEndOf(video, fileStart),
   };
 }
 

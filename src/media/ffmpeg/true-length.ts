@@ -2,6 +2,7 @@
  * Checks the length that a file claims. Some recorders write "unknown" as a length of weeks, and whatever is made for
  * each second of such a video would fill the memory.
  */
+import { open } from 'node:fs/promises';
 import { finiteNumber } from '#shared/numbers.ts';
 
 type Stream = Record<string, unknown>;
@@ -18,6 +19,24 @@ function lastEnd(streams: readonly Stream[]): number | null {
     ({ start_time, duration }) => (finiteNumber(duration) || NaN) + (finiteNumber(start_time) ?? 0),
   );
   return ends.length > 0 && ends.every(Number.isFinite) ? Math.max(...ends) : null;
+}
+
+/** In Matroska files, the element that holds everything but the head. Its size follows. */
+const SEGMENT = Buffer.from('18538067', 'hex');
+const HEAD_BYTES = 4096;
+
+/** Whether a Matroska file is only the beginning of one, as after an unfinished copy. It still tells the whole length. */
+export async function isBeginningOnly(path: string, bytes: number): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { buffer: head } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    const at = head.indexOf(SEGMENT) + SEGMENT.length;
+    // All programs write this size with eight bytes. In a recording that a crash has ended, it is unknown.
+    const isTold = at >= SEGMENT.length && head.readUInt16BE(at) === 0x0100;
+    return isTold && at + 8 + head.readUIntBE(at + 2, 6) > bytes;
+  } finally {
+    await file.close();
+  }
 }
 
 /** Returns null for a length that is missing or can't be true. It must then be measured. */
