@@ -98,18 +98,23 @@ test('quick save asks nobody and offers to move the film; saving elsewhere leave
   ]);
 });
 
-test('a film that ends after its project was left is noted there', async () => {
-  const { editor, jobs, project, renders } = open();
-  void jobs.exportOneClip();
-  await vi.waitFor(() => expect(renders).toHaveLength(1));
-  editor.open({ ...sampleProject, id: 'next' });
-  renders[0]!.done('/out/a.mp4');
-  await vi.waitFor(() => expect(project.save).toHaveBeenCalledOnce());
-  expect(project.save.mock.calls[0]).toMatchObject([
-    { id: 'project', project: { clips: [{ exportedAt: expect.any(String) }] } },
-  ]);
-  expect(editor.get().clip?.exportedAt).toBeUndefined();
-});
+test.each(['before', 'after'])(
+  'a film whose project is left %s the press is made and noted there',
+  async (when) => {
+    const { editor, jobs, project, renders } = open();
+    const leave = () => editor.open({ ...sampleProject, id: 'next' });
+    if (when === 'before') leave();
+    void jobs.exportOneClip({}, { project: sampleProject, clip: sampleProject.clips[0]! });
+    await vi.waitFor(() => expect(renders).toHaveLength(1));
+    if (when === 'after') leave();
+    renders[0]!.done('/out/a.mp4');
+    await vi.waitFor(() => expect(project.save).toHaveBeenCalledOnce());
+    expect(project.save.mock.calls[0]).toMatchObject([
+      { id: 'project', project: { clips: [{ exportedAt: expect.any(String) }] } },
+    ]);
+    expect(editor.get().clip?.exportedAt).toBeUndefined();
+  },
+);
 
 test('a failure is told and reported, a closed dialog is none', async () => {
   const { jobs, shorts, renders } = open();

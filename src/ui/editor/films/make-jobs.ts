@@ -91,9 +91,14 @@ export interface MakeJobsOptions {
   timing: FilmTiming;
 }
 
+interface ShownClip {
+  project: Project;
+  clip: Clip | null;
+}
+
 interface MakeJobs extends Readable<MakeState> {
-  /** Returns the open clip's film once it is finished; null when it wasn't made. */
-  exportOneClip(options?: ExportOptions): Promise<FinishedMake | null>;
+  /** Returns the film of a clip, or of the open one, once it is finished; null when it wasn't made. */
+  exportOneClip(options?: ExportOptions, shown?: ShownClip): Promise<FinishedMake | null>;
   /** Moves the last exported file to another folder, which is then also used for later exports. */
   moveLastOutput(): Promise<void>;
   /** Call this when something else has moved an exported file. */
@@ -150,12 +155,8 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
   /** Aborts the waiting export's wait for exact word times. */
   let timingWait: AbortController | undefined;
 
-  const openClip = (): OfClip | null => {
-    const { project, clip } = editor.get();
-    return clip && !renderWhy(project, clip)
-      ? { projectId: project.id, clipId: clip.id, title: clip.title }
-      : null;
-  };
+  const filmable = ({ project, clip }: ShownClip = editor.get()): OfClip | null =>
+    clip && !renderWhy(project, clip) ? { projectId: project.id, clipId: clip.id, title: clip.title } : null;
 
   const reportRenderFailure = (kind: RenderKind, error: unknown, { projectId, clipId, title }: OfClip) => {
     const detail = rejectionText(error, MAKE_TEXTS.unknownFailure);
@@ -270,9 +271,9 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     get: store.get,
     subscribe: store.subscribe,
 
-    async exportOneClip(options = {}) {
-      const of = openClip();
-      const { project: seen } = editor.get();
+    async exportOneClip(options = {}, shown = editor.get()) {
+      const of = filmable(shown);
+      const { project: seen } = shown;
       const shorts = bridge()?.shorts;
       if (!of || !shorts || isAsking) return null;
       isAsking = true;
@@ -303,7 +304,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
     readPlace,
 
     async renderFullPreview() {
-      const of = openClip();
+      const of = filmable();
       const { project: seen } = editor.get();
       if (!of || !bridge() || store.get().running) return;
       const isDeclined = timing.pendingFor(of.projectId, of.clipId) && !(await timing.confirm());
@@ -316,7 +317,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
 
     readyPayload(signal, wishes) {
       const prepare = async () => {
-        const of = openClip();
+        const of = filmable();
         const { project: seen } = editor.get();
         if (!of) return null;
         // Waiting can take minutes, so the user gets a message.

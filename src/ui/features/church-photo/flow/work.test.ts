@@ -149,7 +149,7 @@ test.each([true, false])('the project adds nothing but unbaked music (baked: %s)
   expect(segments).toMatchObject([{ sourceStart: 0, sourceEnd: plan.total, captions: [] }]);
   expect(design).toMatchObject({ aspect: '16:9', endFade: false });
   expect([design.title, design.bgm?.id]).toEqual([undefined, musicBaked ? undefined : 'hymn.m4a']);
-  expect(onSaved.mock.calls).toEqual([[id, true]]);
+  expect(onSaved.mock.calls).toEqual([[expect.objectContaining({ id }), true]]);
 });
 
 test('every failed save says why and keeps the work; only an unwritten project drops its video', async () => {

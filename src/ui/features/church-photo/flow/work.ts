@@ -8,6 +8,7 @@ import {
 } from '#church/photo-stage/plan/photo-content.ts';
 import type { PageLook } from '#church/photo-stage/plan/photo-look.ts';
 import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
+import type { Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
 import { notePress } from '#ui/editor/project/note-press.ts';
@@ -56,7 +57,7 @@ export type Work = ReturnType<typeof createWork>;
 export const handed: { work: Work | null } = { work: null };
 
 /** `onSaved` learns whether the film is awaited: the user has done nothing else since he pressed for it. */
-export function createWork(onSaved: (projectId: string, isAwaited: boolean) => void) {
+export function createWork(onSaved: (project: Project, isAwaited: boolean) => void) {
   const store = createStore<WorkState>({
     templateId: PHOTO_TEMPLATES[0]!.id,
     content: emptyContent(Math.floor(Math.random() * 2 ** 31)),
@@ -159,8 +160,8 @@ export function createWork(onSaved: (projectId: string, isAwaited: boolean) => v
     });
   }
 
-  /** Returns the new project's id. */
-  async function bake(state: WorkState): Promise<string | Notice> {
+  /** Returns the new project. */
+  async function bake(state: WorkState): Promise<Project | Notice> {
     const { content } = state;
     const plan = planOf(state)!;
     const baked = isStopped()
@@ -177,7 +178,7 @@ export function createWork(onSaved: (projectId: string, isAwaited: boolean) => v
       const fingerprint = 'fingerprint' in known ? known.fingerprint : '';
       const film = { video, fingerprint, seconds: plan.total, musicBaked };
       const project = photoProject(film, content, id, new Date().toISOString());
-      if ((await qxDesktop!.project.create({ id, name: project.name, project })).ok) return id;
+      if ((await qxDesktop!.project.create({ id, name: project.name, project })).ok) return project;
     } catch (error) {
       failure = errorText(error);
     }
@@ -311,11 +312,11 @@ export function createWork(onSaved: (projectId: string, isAwaited: boolean) => v
           await measuring;
           const state = store.get();
           const told = await bake(state);
-          if (typeof told === 'string') await keepRecipe(told, state);
+          if ('clips' in told) await keepRecipe(told.id, state);
           return told;
         }),
       );
-      if (typeof made === 'string') onSaved(made, isAwaited());
+      if (made && 'clips' in made) onSaved(made, isAwaited());
       else if (hasLeft && made) tellFailedPress(made.text);
       else if (made) tell(made);
       if (hasLeft) close();

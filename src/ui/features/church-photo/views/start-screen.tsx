@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from 'react';
 import type { RecipeRow } from '#church/photo/requests.ts';
 import { templateOf } from '#church/photo-stage/plan/templates.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
-import { onceOpen } from '#ui/editor/project/once-open.ts';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { projectList } from '#ui/features/home/home-store.ts';
@@ -23,13 +22,14 @@ import { START, WORK } from '../ko-photo.ts';
 import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import styles from './start.module.css';
 
-/** The photos first become a project. The user has asked for a film, so that is made as soon as the project is open. */
+/** The photos first become a project. The user has asked for a film, so that is made wherever he is by now. */
 const newWork = () =>
-  createWork((projectId, isAwaited) => {
-    onceOpen(projectId, () => makeJobs.exportOneClip());
-    if (isAwaited) return go({ screen: 'editor', projectId });
-    madeNews.set({ news: { projectId, lacks: null } });
-    void projectList.refresh();
+  createWork(async (project, isAwaited) => {
+    const projectId = project.id;
+    if (isAwaited) go({ screen: 'editor', projectId });
+    else void projectList.refresh();
+    const film = await makeJobs.exportOneClip({}, { project, clip: project.clips[0]! });
+    if (film) madeNews.set({ news: { projectId, lacks: null } });
   });
 
 /** The film that is being made belongs to the work that was left. */
