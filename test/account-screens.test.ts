@@ -249,9 +249,13 @@ test('a build without servers shows nothing of an account, and offers the diagno
   const user = await userOf(app);
   await user.press('진단 기록 복사');
   await user.sees('줄을 복사했어요');
-  // A feature that needs a server still opens its page, which says that there is none.
+  // A feature that needs a server still opens its page, which says that there is none. Nothing explains how to use it.
   await user.press('영상 없이 만들기');
   await user.sees('이 버전에는 연결된 서버가 없어요');
+  await user.picture('no scripts');
+  await user.press('가이드');
+  await user.sees('링크로 시작하기');
+  expect(await user.text()).not.toContain('찍어 둔 영상 없이 만들기');
   await user.press('설정');
   await user.sees('이 앱은 계정 없이 써요');
   await user.sees('오픈소스 라이선스');

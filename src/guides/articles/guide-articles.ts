@@ -15,6 +15,8 @@ export interface GuideArticle {
   summary: string;
   steps: readonly string[];
   action?: 'make' | 'connections';
+  /** What it explains is done by the server, for users who have signed in. */
+  needsAccount?: true;
 }
 
 interface GuideSources {

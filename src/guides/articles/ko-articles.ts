@@ -49,6 +49,7 @@ export const FIRST_ARTICLES: readonly GuideArticle[] = [
   },
   {
     id: 'scratch',
+    needsAccount: true,
     section: 'start',
     title: '찍어 둔 영상 없이 만들기',
     summary: '주제, 링크, 문서, 사진으로 시작해요',
@@ -143,6 +144,7 @@ export const MORE_ARTICLES: readonly GuideArticle[] = [
   },
   {
     id: 'drafts',
+    needsAccount: true,
     section: 'channels',
     title: '새 영상이 올라오면 초안 받기',
     summary: '앱이 켜져 있는 동안 채널을 지켜봐요',
@@ -204,6 +206,7 @@ export const CHURCH_ARTICLES: readonly GuideArticle[] = [
   },
   {
     id: 'church-library',
+    needsAccount: true,
     section: 'church',
     title: '예배 때 틀 영상 받기',
     summary: '절기와 예배 순서에 맞는 영상이 있어요',
@@ -214,6 +217,7 @@ export const CHURCH_ARTICLES: readonly GuideArticle[] = [
   },
   {
     id: 'church-drama',
+    needsAccount: true,
     section: 'church',
     title: '설교 속 이야기를 드라마로 만들기',
     summary: 'AI 그림에 설교하신 목소리를 입혀요',
@@ -225,6 +229,7 @@ export const CHURCH_ARTICLES: readonly GuideArticle[] = [
   },
   {
     id: 'church-songs',
+    needsAccount: true,
     section: 'church',
     title: '우리 교회 노래 만들기',
     summary: '가사를 함께 쓰고 AI가 불러요',

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { type GuideArticle, guideArticles } from '#guides/articles/guide-articles.ts';
 import { GUIDE_SECTIONS } from '#guides/articles/ko-articles.ts';
 import { isChurch } from '#shared/edition.ts';
+import { canSignIn } from '#ui/account/auth-store.ts';
 import { EDITOR_TIP_COPY } from '#ui/features/coach/ko-coach.ts';
 import { openFeedback } from '#ui/features/feedback/feedback-store.ts';
 import { castVote, guideVotes } from '#ui/features/feedback/guide-votes.ts';
@@ -78,12 +79,16 @@ function Article({ id, title, summary, steps, action }: GuideArticle) {
 
 export function GuideScreen() {
   const screens = useRegistered('screens');
-  // Without a server there are no accounts to connect, so nothing explains them.
+  const hasAccounts = useStore(canSignIn, (can) => can);
+  // Without a server there is nothing to sign in to and no account to connect, so nothing explains it.
   const articles = guideArticles({
     tips: Object.values(EDITOR_TIP_COPY),
     news: NEWS,
     church: isChurch(),
-  }).filter(({ action }) => !action || screens.some(({ id }) => id === SCREENS[action]));
+  }).filter(
+    ({ action, needsAccount }) =>
+      (hasAccounts || !needsAccount) && (!action || screens.some(({ id }) => id === SCREENS[action])),
+  );
   return (
     <div className="cguide">
       <header>

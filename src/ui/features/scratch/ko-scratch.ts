@@ -16,16 +16,11 @@ import { OTHER_USER } from '#ui/account/ko-sign-in.ts';
 export const PAGE = {
   title: '영상 없이 만들기',
   hint: '주제나 링크, 사진만 있으면 대본부터 목소리와 자막까지 만들어요',
-  /** `none`: the build has no server. `away`: it can't be reached, or doesn't write now. */
+  noServer: '대본은 AI 서버가 쓰는데, 이 버전에는 연결된 서버가 없어요',
+  /** The server can't be reached, or doesn't write now. */
   off: {
-    none: {
-      why: '이 버전에서는 대본을 쓸 수 없어요',
-      next: '대본은 AI 서버가 쓰는데, 이 버전에는 연결된 서버가 없어요. 찍어 둔 영상은 홈에서 쇼츠로 만들 수 있어요',
-    },
-    away: {
-      why: '지금은 대본을 쓸 수 없어요',
-      next: '대본을 쓰려면 AI 서버에 연결돼야 해요. 재료는 미리 모아 둘 수 있어요',
-    },
+    why: '지금은 대본을 쓸 수 없어요',
+    next: '대본을 쓰려면 AI 서버에 연결돼야 해요. 재료는 미리 모아 둘 수 있어요',
   },
   checkAgain: '다시 확인',
   lastMade: (title: string) => `마지막으로 만든 영상 · ${title}`,

@@ -26,26 +26,29 @@ export function ScratchPage() {
   useListeningEnds();
   const isOff = useStore(aiMake, ({ features }) => features !== null && !features.on.includes('scratch'));
   const hasServer = useStore(mayHaveServer, (has) => has);
-  const off = isOff && PAGE.off[hasServer ? 'away' : 'none'];
   const script = useStore(page, (state) => state.script);
   const hasEarlier = useStore(page, ({ earlierScripts }) => earlierScripts.length > 0);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
   const made = useStore(runs, (state) => state.made);
   const result = useRef<HTMLElement>(null);
+  const header = (
+    <header>
+      <h1>{PAGE.title}</h1>
+      <p>{hasServer ? PAGE.hint : PAGE.noServer}</p>
+    </header>
+  );
+  if (!hasServer) return <div className={styles.page}>{header}</div>;
   return (
     <div className={styles.page}>
-      <header>
-        <h1>{PAGE.title}</h1>
-        <p>{PAGE.hint}</p>
-      </header>
-      {off && (
+      {header}
+      {isOff && (
         <div className={styles.banner} role="status">
           <CircleSlash2 size={18} />
           <span>
-            <strong>{off.why}</strong>
-            {off.next}
+            <strong>{PAGE.off.why}</strong>
+            {PAGE.off.next}
           </span>
-          {hasServer && <Button onClick={() => void readAiFeatures()}>{PAGE.checkAgain}</Button>}
+          <Button onClick={() => void readAiFeatures()}>{PAGE.checkAgain}</Button>
         </div>
       )}
       {made && (
@@ -55,7 +58,7 @@ export function ScratchPage() {
         </div>
       )}
       <InputSection />
-      <SettingsSection whyOff={off ? off.why : false} />
+      <SettingsSection whyOff={isOff && PAGE.off.why} />
       {script && !isRunning && <PlanSection script={script} />}
       {!script && !isRunning && hasEarlier && (
         <div className={styles.actions}>
