@@ -1,5 +1,5 @@
 /**
- * The six sentences about results that come late, come back or were kept. Every feature says them with the name of its
+ * The sentences about results that come late, come back or were kept. Every feature says them with the name of its
  * result, such as 대본 or 목소리.
  */
 import { particleAfter } from './particles.ts';

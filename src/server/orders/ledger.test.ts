@@ -368,6 +368,35 @@ test('a project knows that something comes to it, until that is laid in', async 
   expect(await comingTo()).toEqual([false, false]);
 });
 
+test.each([
+  ['has never seen', answered({}, 400)],
+  ['has ended without a result', answered({ error: 'upstream' }, 502)],
+])(
+  'what was promised to a project and the server %s is named to its user once, each time',
+  async (_, end) => {
+    const { send, restart, ledger } = setUp();
+    const json = { sentences: [{ text: '바다' }] };
+    const call: ServerCall = {
+      path: '/api/longform-plan',
+      json,
+      place: 'a',
+      bearer: 'required',
+      timeoutMs: 60_000,
+    };
+    const inPage = <Told>(work: () => Promise<Told>) => ledger().duringPageRequest(work, () => true);
+    for (const _press of [1, 2]) {
+      send.mockResolvedValueOnce(LOST);
+      expect(await inPage(() => ledger().call(call, send))).toMatchObject({ isComing: true });
+      restart();
+      expect(await inPage(ledger().missed)).toEqual([]);
+      send.mockResolvedValueOnce(end);
+      await ledger().fetchTexts(send);
+      for (const names of [[{ kind: 'longform', text: '바다' }], []])
+        expect(await inPage(ledger().missed)).toEqual(names);
+    }
+  },
+);
+
 test('a text that a page received just before a power cut is laid into its place, once', async () => {
   const { send, restart, ledger } = setUp();
   const PATH = '/api/longform-plan';

@@ -235,7 +235,7 @@ export function createLedger({
 
   const isMine = (order: Order) => order.account === (account() ?? '');
   const mine = async () => (await store.list()).filter(isMine);
-  /** The user's orders that can't be fetched any more, and of which he hasn't been told. */
+  /** The user's orders of which nothing comes any more, and he hasn't been told. */
   const missed = async () => (await store.missed()).filter(isMine);
 
   /** `work` learns whether somebody still waits for the answer. */
@@ -409,11 +409,10 @@ export function createLedger({
       const name = cost.nameOf?.(json, asked.place) ?? undefined;
       const ordered = { id, account: user, path: asked.path, wish, at: now(), usage, name };
       const placed: Order = {
-        ...(open ?? { ...ordered, ...(isById && { json }) }),
+        ...(open && !open.isUnheard ? open : { ...ordered, ...(isById && { json }) }),
         ...(asked.place !== undefined && { place: asked.place, isStopped: undefined }),
-        isUnheard: undefined,
       };
-      if (open?.isUnheard && !asked.onlyOpen) await store.put(placed).catch(() => {});
+      if (open?.isUnheard) await store.put(placed).catch(() => {});
       asked.signal?.addEventListener('abort', () => {
         placed.isStopped = true;
       });
@@ -441,6 +440,9 @@ export function createLedger({
       );
       const isNowhere = isByName && isInvalid(told);
       if (isNowhere) await store.put({ ...placed, isUnheard: true }).catch(() => {});
+      // The same wish is a new order then. Until it comes, its user can be told.
+      else if (asked.onlyOpen && placed.place !== undefined && fateOf(told, cost) === 'over')
+        await store.put({ ...placed, id: randomUUID(), isUnheard: true }).catch(() => {});
       const isLost = fateOf(told, cost) === 'open' && !isById;
       const isLeftToLay = placed.place !== undefined && !placed.isStopped && !isAwaited();
       if (!asked.onlyOpen && (isLost || isLeftToLay)) onLostText?.();
@@ -521,16 +523,15 @@ export function createLedger({
     /** Those of all users. Each can only be fetched while its own user is signed in. */
     openOfAll: async () => (await store.list()).filter(isOpen),
 
-    /**
-     * Names what the user has ordered and the server has deleted before it could be fetched. Each order is named to one
-     * page only.
-     */
+    /** Names what the user has ordered and nothing brings any more. Each order is named to one page only. */
     async missed(): Promise<OrderName[]> {
       const told = (await missed()).filter(
         ({ jobId, isMade, name, wish }) =>
           !(jobId && !isMade && ASKED_FOR.includes(name!.kind)) && !onTheirWay.has(wish),
       );
-      ofPage.getStore()?.endings.push(() => Promise.all(told.map(({ id }) => store.remove(id))));
+      ofPage
+        .getStore()
+        ?.endings.push(() => Promise.all(told.map((each) => keepForNext({ ...each, name: undefined }))));
       return told.map(({ name }) => name!);
     },
 

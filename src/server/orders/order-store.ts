@@ -29,7 +29,7 @@ export interface Order {
   place?: unknown;
   /** The user goes on without it, so it isn't laid into its place until he asks for something there again. */
   isStopped?: true;
-  /** The server has never seen it, so nothing will come. The same wish sends it again. */
+  /** The server doesn't know it, so nothing will come. The same wish sends it again. */
   isUnheard?: true;
   /** The server works on the result, or holds it, under this id. */
   jobId?: string;
@@ -75,9 +75,16 @@ function orderOf(text: string | null): Order | null {
   return isWhole && typeof at === 'number' ? (order as unknown as Order) : null;
 }
 
-/** Whether its user has to hear of it once it can't be fetched any more. */
-const isMissed = ({ answer, name, receivedAt, isStopped, isUnheard }: Order) =>
-  !answer && name !== undefined && receivedAt === undefined && !isStopped && !isUnheard;
+/**
+ * Whether its user has to hear of it once nothing comes any more. What has no place is fetched by its feature, which tells
+ * him at once.
+ */
+const isMissed = ({ answer, name, receivedAt, isStopped, isUnheard, place }: Order) =>
+  !answer &&
+  name !== undefined &&
+  receivedAt === undefined &&
+  !isStopped &&
+  (!isUnheard || place !== undefined);
 
 export type OrderStore = ReturnType<typeof createOrderStore>;
 
@@ -152,10 +159,12 @@ export function createOrderStore(dir: string, now = Date.now) {
       return known.filter((order) => !isOver(order)).sort((one, other) => one.at - other.at);
     },
 
-    /** The orders that can't be fetched any more, and whose users haven't been told. The oldest come first. */
+    /** The orders of which nothing comes any more, and whose users haven't been told. The oldest come first. */
     async missed(): Promise<Order[]> {
       await ready();
-      const missed = [...orders.values()].filter((order) => isOver(order) && !isOld(order));
+      const missed = [...orders.values()].filter(
+        (order) => isMissed(order) && (order.isUnheard || isOver(order)) && !isOld(order),
+      );
       return missed.sort((one, other) => one.at - other.at);
     },
 

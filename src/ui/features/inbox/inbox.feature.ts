@@ -1,11 +1,12 @@
 import { onUserChange } from '#ui/account/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
+const LOOK_MS = 60_000;
+
 function watchMissedOrders(): void {
   const tell = async () => (await import('./missed-orders.ts')).noticeMissedOrders();
   onUserChange(tell);
-  // The computer may have slept for days.
-  addEventListener('focus', tell);
+  setInterval(tell, LOOK_MS);
 }
 
 export const feature: Feature = {

@@ -1,5 +1,5 @@
 import type { OrderKind } from '#server/requests.ts';
-import { tooLate } from '#shared/ko-earlier.ts';
+import { neverCame } from '#shared/ko-earlier.ts';
 
 export const INBOX = {
   title: '알림',
@@ -11,8 +11,7 @@ export const INBOX = {
 } as const;
 
 export const MISSED_ORDERS = {
-  text: (names: string, others: number) =>
-    tooLate(`전에 맡긴 ${names}${others > 0 ? ` 외 ${others}개` : ''}`),
+  text: (names: string, others: number) => neverCame(`${names}${others > 0 ? ` 외 ${others}개` : ''}`),
   kinds: {
     image: '그림',
     video: '영상',

@@ -15,6 +15,6 @@ test('however much was missed, its user gets one notice, and nobody else does', 
   auth.set({ state: { signedIn: true, email } as never });
   await Promise.all([noticeMissedOrders(), noticeMissedOrders()]);
   const [notice, ...others] = shownNotices(inbox.get(), ownerOf(email));
-  expect(notice!.text).toContain('찬양 「새벽」, 디자인, 찬양 「새벽」 외 2개는');
+  expect(notice!.text).toContain('찬양 「새벽」, 디자인, 찬양 「새벽」 외 2개가');
   expect([...others, ...shownNotices(inbox.get(), ownerOf('jiyoung@stand-in.test'))]).toEqual([]);
 });

@@ -85,5 +85,7 @@ export const QUIT_TEXTS = {
     ends: '이 창을 그대로 두면 끝난 뒤에 저절로 새로고침해요.',
     quit: '그냥 새로고침',
   },
+  /** Everything else that was ordered comes by itself. */
+  again: '제목과 번역, 말로 고치기는 그 뒤에 한 번 더 눌러야 들어가요.',
   stay: '계속하기',
 } as const;

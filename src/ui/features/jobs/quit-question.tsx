@@ -55,7 +55,7 @@ export function QuitQuestion() {
   const text = [
     ...lost,
     lost.length > 0 && texts.lost,
-    found.includes('late') && `${QUIT_TEXTS.running.late} ${texts.late}`,
+    found.includes('late') && `${QUIT_TEXTS.running.late} ${texts.late} ${QUIT_TEXTS.again}`,
     !found.some((loss) => OF_USER.includes(loss)) && texts.ends,
   ];
   return (

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { KEEP_MS } from '#channel/fetched-fields.ts';
 import { EXAMPLE } from './example.ts';
-import { PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
+import { PLANS } from './ko-my-channel.ts';
 
 test('a paid analysis is there again for who returns to its channel, and after the next start', async () => {
   const kept = new Map<string, string>();
@@ -83,7 +83,7 @@ test('a plan whose answer was lost takes the place of the message that it comes'
   channel.set({ planNote: { text: PLANS.coming } });
   areComing.mockResolvedValue(false);
   await readPlans();
-  expect(channel.get().planNote).toEqual({ text: PLAN_FAILURES.failed, failed: true });
+  expect(channel.get().planNote).toEqual({ text: PLANS.lost, failed: true });
 
   // The core brings them once more to whoever presses just then.
   await makePlans();

@@ -256,7 +256,7 @@ export async function readPlans(): Promise<void> {
     list,
     unsaved: withoutStored(list.ok ? list.items : []),
     saved: saved.ok ? saved.items : [],
-    ...(isOver && { planNote: failure('failed') }),
+    ...(isOver && { planNote: { text: PLANS.lost, failed: true } }),
     ...(late && { planNote: { text: PLANS.madeCount(1) }, open: late.id }),
   });
 }

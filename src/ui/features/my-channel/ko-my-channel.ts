@@ -1,4 +1,4 @@
-import { backTo, hereBefore, stillComing } from '#shared/ko-earlier.ts';
+import { backTo, hereBefore, neverCame, stillComing } from '#shared/ko-earlier.ts';
 
 export const CHANNEL = {
   title: '내 채널',
@@ -66,6 +66,7 @@ export const PLANS = {
   needPick: '참고할 영상을 골라 주세요',
   madeCount: (count: number) => `기획 ${count}개를 만들었어요`,
   coming: stillComing('기획'),
+  lost: neverCame('기획'),
   known: hereBefore('기획'),
   list: '내 기획',
   loading: '기획을 읽고 있어요',
