@@ -8,6 +8,7 @@ export const PICK = {
   askAgain: '다시 추천받기',
   earlier: backTo('추천'),
   otherWay: '다른 방법으로 만들기',
+  facts: (clock: string, sentences: number) => `전체 ${clock} · 문장 ${sentences}개`,
   hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요. 길이는 편집할 때 바꿀 수 있어요.',
   none: '말이 없는 영상이라 장면을 찾지 못했어요',
   noneNext: '앞부분으로 시작해서 직접 잘라 보세요.',

@@ -8,9 +8,11 @@ import { isTextSession } from '#editing/proposals/text-session.ts';
 import { candidateRanges } from '#shared/project/checks/recommendation.ts';
 import type { Template } from '#shared/project/looks/templates.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
+import { clockText } from '#shared/time-text.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { templateOfKept } from '#ui/features/kept-look/kept-look.ts';
 import { useKeep } from '#ui/features/kept-look/use-keep.ts';
+import { AutoMusicCheck } from '#ui/features/sound/auto-music-check.tsx';
 import { candidateLanes } from '#ui/features/timeline/scale/timeline-layout.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
@@ -246,6 +248,9 @@ function Cards(props: CardsProps) {
           <h1>{(isOwn ? PICK.title : PICK.aiTitle)(session.candidates.length)}</h1>
           <p>{unplayed ? UNPLAYED_TEXTS[unplayed] : PICK.hint}</p>
         </div>
+        <p className="figures">
+          {PICK.facts(clockText(source.durationSeconds), transcript.sentences.length)}
+        </p>
         {(session.earlier?.length ?? 0) > 0 && (
           <Button
             kind="quiet"
@@ -279,6 +284,7 @@ function Cards(props: CardsProps) {
         wish={takesWishes ? { limit: offers.instructionsLimit, off: wishOff } : null}
         onView={setView}
       >
+        <AutoMusicCheck />
         <ClipChoices {...{ project, session, cover }} />
       </CardTools>
       <div className={styles.told}>

@@ -6,8 +6,7 @@ const steps = () => import('./scene-steps.ts');
 export const feature: Feature = {
   newClipSteps: [
     { id: 'hook', order: NEW_CLIP_ORDER.hook, load: async () => (await steps()).hookStep },
-    // Comes before the step that gives music to all remaining clips.
-    { id: 'scene-music', order: NEW_CLIP_ORDER.music - 1, load: async () => (await steps()).sceneMusicStep },
+    { id: 'scene-music', order: NEW_CLIP_ORDER.music, load: async () => (await steps()).sceneMusicStep },
     { id: 'cover', order: NEW_CLIP_ORDER.cover, load: async () => (await steps()).coverStep },
   ],
 };

@@ -1,14 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Clip } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { addMusic, musicStep } from './auto-music.ts';
-import { setAutoMusic } from './music-store.ts';
+import { addMusic, musicForClips } from './auto-music.ts';
+import { musicTracks } from './music-store.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('new clips get music only when it is wished, keep what their look brought, and avoid what others have', async () => {
+test('a clip gets music that no other clip has', async () => {
   const tracks = ['a', 'b', 'c'].map((id) => ({ id, source: 'bundled', genre: 'lofi' }));
   vi.stubGlobal('qxDesktop', { shorts: { listBgmTracks: () => tracks } });
+  await musicTracks.reload();
   const clip = (id: string, music?: string): Clip => ({
     id,
     title: '',
@@ -16,17 +17,9 @@ test('new clips get music only when it is wished, keep what their look brought, 
     segments: [],
     design: music ? { bgm: { id: music, volume: 0.2, fade: true, ducking: true } } : {},
   });
-  const project = {
-    ...sampleProject,
-    clips: [clip('silent'), clip('new'), clip('old', 'a'), clip('styled', 'c')],
-  };
-  const musicAfter = async () => {
-    const commands = await musicStep.commands!({ project, clipIds: ['new', 'styled'] }, {});
-    return edited(project, ...commands).clips.map(({ design }) => design.bgm?.id);
-  };
-  expect(await musicAfter()).toEqual([undefined, undefined, 'a', 'c']);
-  setAutoMusic(true);
-  expect(await musicAfter()).toEqual([undefined, 'b', 'a', 'c']);
+  const project = { ...sampleProject, clips: [clip('new'), clip('old', 'a'), clip('styled', 'c')] };
+  const commands = musicForClips(project, project.clips.slice(0, 1));
+  expect(edited(project, ...commands).clips.map(({ design }) => design.bgm?.id)).toEqual(['b', 'a', 'c']);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-// Chooses music automatically: for new clips, for all clips at once, and for typed requests.
+// Chooses music automatically: for all clips at once, and for typed requests.
 import { assignClipMusic, musicCommand } from '#editing/music/music-choice.ts';
 import { tracksNamed } from '#editing/music/named-music.ts';
 import { WHY_TEXTS } from '#editing/say/ko-say.ts';
@@ -6,9 +6,9 @@ import { has, SWITCH_ON } from '#editing/say/read/words.ts';
 import type { MusicTrack } from '#media/music/types.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, DEFAULT_BGM_VOLUME, type Project } from '#shared/project/project-types.ts';
-import type { IntentRunner, NewClipStep } from '#ui/places/steps.ts';
+import type { IntentRunner } from '#ui/places/steps.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
-import { musicTaste, musicTracks } from './music-store.ts';
+import { musicTracks } from './music-store.ts';
 
 const QUIET_VOLUME = 0.1;
 
@@ -33,16 +33,6 @@ function chooseFor(
 
 export const musicForClips = (project: Project, clips: readonly Clip[], skip?: number): EditCommand[] =>
   chooseFor(project, clips, skip).map(({ clip, track }) => musicCommand(clip, track.id));
-
-/** Music that came with a template stays. */
-export const musicStep: NewClipStep = {
-  async commands({ project, clipIds }) {
-    if (!musicTaste.get().auto) return [];
-    await musicTracks.reload();
-    const silent = project.clips.filter(({ id, design }) => clipIds.includes(id) && !design.bgm);
-    return musicForClips(project, silent);
-  },
-};
 
 /** A clip that already has music gets another track, unless the request only asks that there is some. */
 export const addMusic: IntentRunner<'bgm-add'> = async ({ args, text }, { project, clip }) => {

@@ -53,7 +53,6 @@ export const MUSIC_TEXTS = {
   everyClip: '모든 클립에 골라 넣기',
   everyClipDone: (count: number) => `클립 ${count}개에 음악을 넣었어요`,
   auto: '배경음 넣기',
-  autoInPanel: '새 클립에 음악 넣기',
   browser: '모든 곡',
   count: (count: number) => `${count}곡`,
   search: '곡 이름이나 분위기로 찾기',

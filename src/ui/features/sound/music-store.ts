@@ -24,7 +24,7 @@ export const musicTaste = createStore({
   favorites: keptIds(KEYS.favorites),
   /** The most recent track comes first. */
   recent: keptIds(KEYS.recent),
-  /** Whether new clips get music automatically. */
+  /** Whether clips made of proposed scenes get music. */
   auto: readChoices().bgmAuto === true,
 });
 

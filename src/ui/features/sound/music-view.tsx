@@ -17,7 +17,7 @@ import { MUSIC_TEXTS, SOUND_TEXTS } from './ko-sound.ts';
 import { previewMusicTrack } from './listening.ts';
 import { MusicBrowser } from './music-browser.tsx';
 import { askAiMusicPick, createMusicPicker, type MusicPicker } from './music-picker.ts';
-import { musicGenres, musicTaste, musicTracks, setAutoMusic, unplayedMusic } from './music-store.ts';
+import { musicGenres, musicTracks, unplayedMusic } from './music-store.ts';
 import styles from './sound.module.css';
 import { ListenButton, PercentSlider } from './sound-controls.tsx';
 import { TrackRow } from './track-row.tsx';
@@ -101,7 +101,6 @@ function Suggestions({ tracks, picker }: { tracks: readonly MusicTrack[]; picker
   const clip = useClip();
   const language = useEditor(({ project }) => project.transcript?.language);
   const hasOthers = useEditor(({ project }) => project.clips.length > 1);
-  const auto = useStore(musicTaste, (taste) => taste.auto);
   const suggestions = useMemo(() => {
     const pace = speechPace(spokenLines(clip), language);
     return recommendMusicTracks(tracks, { clipId: clip.id, pace, clipSeconds: playedLength(clip) });
@@ -134,9 +133,6 @@ function Suggestions({ tracks, picker }: { tracks: readonly MusicTrack[]; picker
           {MUSIC_TEXTS.everyClip}
         </Button>
       )}
-      <FieldRow label={MUSIC_TEXTS.autoInPanel}>
-        <Switch label={MUSIC_TEXTS.autoInPanel} on={auto} onToggle={setAutoMusic} />
-      </FieldRow>
     </PanelSection>
   );
 }

@@ -4,7 +4,6 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { selected } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 import { VOICE_TEXTS } from './ko-sound.ts';
 import { SOUND_WORDS, showFoundSound } from './sound-view.ts';
 
@@ -46,12 +45,6 @@ export const feature: Feature = {
       when: selected(editor, ({ clip }) => Boolean(clip?.design.removeMusic || clip?.design.musicLevel)),
       view: async () => (await import('./plate-views.tsx')).PlateRow,
     },
-    {
-      id: 'auto-music',
-      order: 10,
-      slot: 'pick-foot',
-      view: async () => (await import('./auto-music-check.tsx')).AutoMusicCheck,
-    },
   ],
   sounds: [
     { id: 'music', order: 200, load: async () => (await import('./stage-music.ts')).createStageMusic },
@@ -76,13 +69,6 @@ export const feature: Feature = {
       order: 0,
       tabs: ['audio'],
       load: async () => (await import('./auto-music.ts')).addMusic,
-    },
-  ],
-  newClipSteps: [
-    {
-      id: 'music',
-      order: NEW_CLIP_ORDER.music,
-      load: async () => (await import('./auto-music.ts')).musicStep,
     },
   ],
 };
