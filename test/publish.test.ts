@@ -229,8 +229,6 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await signIn(app, standIn);
   await openEditor(app, source, ...THREE_CLIPS);
   await sizeWindow(app);
-  // Hides a question that appears at some point after the third film and covers a corner. On the publish page it stays.
-  await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });
   await press('다르게 내보내기');
   await click('::-p-text(클립 모두 만들기)');
   await sees('영상 3편을 다 만들었어요');

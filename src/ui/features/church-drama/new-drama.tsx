@@ -113,8 +113,7 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
     if (!isHearing && failure === 'no-words') void chooseSermon(projectId, clipId);
   }, [isHearing]);
 
-  if (!sermons) return null;
-  if (sermons.length === 0) {
+  if (sermons?.length === 0) {
     return (
       <PanelState
         kind="empty"
@@ -131,7 +130,7 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
         <Select
           label={FORM.project}
           value={projectId}
-          choices={sermons.map(({ id, name }) => ({ value: id, label: name }))}
+          choices={(sermons ?? []).map(({ id, name }) => ({ value: id, label: name }))}
           disabled={busy !== null}
           onChange={(id) => chooseSermon(id)}
         />

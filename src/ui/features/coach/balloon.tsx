@@ -38,7 +38,11 @@ function putBeside(balloon: HTMLElement, anchor: Box, obstacles: readonly Box[])
 
 /** One step of a tour. The editor stays usable, so the balloon follows elements that move. */
 export function Balloon({ tour: { steps, index } }: { tour: PanelCoach }) {
-  const { target, text } = steps[index]!;
+  const step = steps[index]!;
+  const { target, text } = step;
+  /** A step whose target is missing will be left out. */
+  const shown = steps.filter((each) => each === step || document.querySelector(each.target));
+  const place = shown.indexOf(step) + 1;
   const balloon = useRef<HTMLDivElement>(null);
   const ring = useRef<HTMLDivElement>(null);
   const next = useRef<HTMLButtonElement>(null);
@@ -98,12 +102,12 @@ export function Balloon({ tour: { steps, index } }: { tour: PanelCoach }) {
         <p>{text}</p>
         <IconButton icon={<X size={14} />} label={KIT.close} onClick={() => coach.onCoachStep('close')} />
         <footer>
-          <span className="figures">{steps.length > 1 && `${index + 1}/${steps.length}`}</span>
+          <span className="figures">{shown.length > 1 && `${place}/${shown.length}`}</span>
           <Button kind="quiet" onClick={() => coach.onCoachStep('never')}>
             {COACH_TEXTS.never}
           </Button>
           <Button ref={next} onClick={() => coach.onCoachStep('ok')}>
-            {index + 1 < steps.length ? COACH_TEXTS.next : COACH_TEXTS.done}
+            {place < shown.length ? COACH_TEXTS.next : COACH_TEXTS.done}
           </Button>
         </footer>
       </div>

@@ -58,6 +58,12 @@ export const feature: Feature = {
       when: selected(startNotes, ({ crash, note }) => Boolean(crash ?? note)),
       view: async () => (await import('./start-note-lines.tsx')).StartNoteLines,
     },
+    {
+      id: 'rating',
+      order: 60,
+      when: selected(rating, ({ made }) => made !== null),
+      view: async () => (await import('./rating-prompt.tsx')).RatingPrompt,
+    },
   ],
   dialogs: [
     {
@@ -65,12 +71,6 @@ export const feature: Feature = {
       order: 700,
       when: selected(feedback, ({ form, threadId, toast }) => form || Boolean(threadId ?? toast)),
       view: async () => (await import('./feedback-host.tsx')).FeedbackHost,
-    },
-    {
-      id: 'rating',
-      order: 710,
-      when: selected(rating, ({ made }) => made !== null),
-      view: async () => (await import('./rating-prompt.tsx')).RatingPrompt,
     },
   ],
   noticeTargets: [{ id: 'inquiry-reply', order: 110, open: ({ id }) => id && openInquiry(id) }],

@@ -16,7 +16,7 @@ const THANKS_MS = 3000;
 
 const close = () => rating.set({ made: null });
 
-/** A small card that doesn't take the focus or cover the screen, because the user has just finished a video. */
+/** A question beside the screen, because the user has just finished a video and is busy with it. */
 export function RatingPrompt() {
   const texts = ratingPromptTexts(document.title);
   const [score, setScore] = useState(0);
@@ -49,7 +49,6 @@ export function RatingPrompt() {
         <IconButton icon={<X size={16} />} label={texts.close} onClick={close} />
       </header>
       <div className={styles.stars}>
-        <small>{texts.low}</small>
         {SCORES.map((each) => (
           <IconButton
             key={each}
@@ -60,6 +59,9 @@ export function RatingPrompt() {
             onClick={() => setScore(each)}
           />
         ))}
+      </div>
+      <div className={styles.stars}>
+        <small>{texts.low}</small>
         <small>{texts.high}</small>
       </div>
       {score > 0 && (

@@ -15,7 +15,7 @@ import { useKeep } from '#ui/features/kept-look/use-keep.ts';
 import { AutoMusicCheck } from '#ui/features/sound/auto-music-check.tsx';
 import { candidateLanes } from '#ui/features/timeline/scale/timeline-layout.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
-import { Button, IconButton } from '#ui/kit/controls/button.tsx';
+import { Button } from '#ui/kit/controls/button.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { UNPLAYED_TEXTS } from '#ui/kit/controls/ko-kit.ts';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
@@ -114,13 +114,14 @@ export function PickScreen(props: PickScreenProps) {
       <FlowBar project={project} at={2} onHome={onHome}>
         {session && (
           <>
-            <IconButton
+            <Button
+              kind="quiet"
               icon={muted ? <VolumeOff size={16} /> : <Volume2 size={16} />}
-              label={muted ? PICK.sound : PICK.mute}
-              pressed={!muted}
               off={lacksSound(unplayed) && UNPLAYED_TEXTS.sound}
               onClick={() => setMuted(!muted)}
-            />
+            >
+              {muted ? PICK.sound : PICK.mute}
+            </Button>
             <Button
               kind="quiet"
               icon={<ScrollText size={16} />}
