@@ -55,6 +55,7 @@ export async function filmPictures(
     projectId: run.projectId ?? undefined,
     scenes: scenes.map((scene) => ({
       id: run.plan.scenes[scene]!.id,
+      text: run.plan.scenes[scene]!.text,
       prompt: run.scenes[scene]!.prompt,
       file: shown[scene]?.file,
       isDrawn: isDrawn(run, scene),

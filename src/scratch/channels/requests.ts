@@ -135,6 +135,8 @@ export type PicturesAnswer = OkAnswer<{
   scenes: {
     /** The `id` of the scene in its script. */
     id?: number;
+    /** The line that the film was made from. */
+    text: string;
     prompt: string;
     /** What the scene showed at first. */
     file?: string;

@@ -36,17 +36,28 @@ export const filmLines = ({ clips, source }: Project): string[] =>
   );
 
 /**
- * Returns the run with the lines as the user has corrected them in the finished film, such as a new price. A line of
- * another length was shortened or rewritten for that film alone. Without corrections, the same run is returned.
+ * Returns the lines of a script as the user has corrected them in the finished film, such as a new price. A line of another
+ * length was shortened or rewritten for that film alone.
  */
-export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRunRequest {
+export function correctedIn(film: Project, script: readonly string[]): string[] {
   const lines = filmLines(film);
-  const scenes = made.plan.scenes.map((scene, at) => {
-    const [text, before] = [lines[at], oneLine(scene.text)];
+  return script.map((line, at) => {
+    const [text, before] = [lines[at], oneLine(line)];
     const isCorrected =
       text && text !== before && wordCount(text) === wordCount(respellingOf(before, text)(before));
-    return isCorrected ? withLine(scene, text) : scene;
+    return isCorrected ? text : line;
   });
+}
+
+/** Returns the run with its lines as they were corrected in the film. Without corrections, the same run is returned. */
+export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRunRequest {
+  const lines = correctedIn(
+    film,
+    made.plan.scenes.map(({ text }) => text),
+  );
+  const scenes = made.plan.scenes.map((scene, at) =>
+    lines[at] === scene.text ? scene : withLine(scene, lines[at]!),
+  );
   const isSame = scenes.every((scene, at) => scene === made.plan.scenes[at]);
   if (isSame) return made;
   const corrected = scenes.map(({ text }, at) => ({ before: made.plan.scenes[at]!.text, text }));

@@ -13,9 +13,9 @@ import { AI_FAILURES } from '#ui/features/ai-make/ko-ai-make.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { MESSAGES, RESULT, PLAN as TEXTS } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
+import { showAsFilmed } from './as-filmed.ts';
 import { askPlan, askQuestions, isOutdated, pickAnswer, shownQuestions } from './ask-plan.ts';
 import { askFeels, choicesOf, runFeel } from './feel-flow.ts';
-import { showFilmPictures } from './film-pictures.ts';
 import { pageKept, restorePage } from './kept-page.ts';
 import {
   backToEarlierPicture,
@@ -848,7 +848,7 @@ test('the script of a film that was stopped or is finished can be corrected, and
 
 test('the script of a film shows its pictures, first those that were chosen in the editor, and orders none again', async () => {
   await makeFilm();
-  const scenes = [0, 1, 2, 3].map((id) => ({ id, prompt: '', file: `${id}.png`, isDrawn: id < 3 }));
+  const scenes = [0, 1, 2, 3].map((id) => ({ id, text: '', prompt: '', file: `${id}.png`, isDrawn: id < 3 }));
   const pictures = ['0.png', '1.png', '2.png', 'new.png', 'new.mp4'].map((file) => ({
     file,
     requestId: file,
@@ -857,10 +857,10 @@ test('the script of a film shows its pictures, first those that were chosen in t
   const choose = (...images: (string | undefined)[]) =>
     core.load.mockResolvedValue({
       ok: true,
-      project: { source: { scratch: { scenes: images.map((image) => ({ image })) } } },
+      project: { clips: [], source: { scratch: { scenes: images.map((image) => ({ image })) } } },
     });
   const shown = async () => {
-    await showFilmPictures();
+    await showAsFilmed();
     const { planned, request } = page.get().script!;
     const { scenes, picks } = prepareRun(planned, request, page.get().input, page.get().script!.settings);
     return scenes.map(({ preview }, at) => `${picks[at]} ${preview}`);
@@ -877,13 +877,41 @@ test('the script of a film shows its pictures, first those that were chosen in t
   expect((await shown()).slice(0, 2)).toEqual(['image new.png', 'image 2.png']);
 });
 
+test('the script of a film has its lines as they were corrected last, in the film or in the script', async () => {
+  await askPlan();
+  const script = ['어서 오세요.', '커피는 3,000원이에요.', '11시에 닫아요.', '또 오세요.'];
+  const edit = (scene: number, text: string) => editPlan((planned) => setSceneLine(planned, scene, text));
+  for (const [scene, text] of script.entries()) edit(scene, text);
+  editPlan((planned) => ({ ...planned, plan: { ...planned.plan, hook: '커피 3,000원' } }));
+  core.run.mockImplementation(async (run) => built(run));
+  await runScript();
+  backToEarlierScript();
+  const scenes = page.get().script!.planned.plan.scenes.map(({ id, text }) => ({ id, text, prompt: '' }));
+  core.pictures.mockResolvedValue({ ok: true, projectId: 'made', scenes, pictures: [] });
+  const correctFilm = async (price: string) => {
+    const lines = script.with(1, `커피는 ${price}이에요.`);
+    const spans = lines.map((_, at) => ({ start: at * 2, end: at * 2 + 2 }));
+    const cuts = lines.map((text, at) => ({ sourceStart: at * 2, captions: [{ fromSeconds: 0, text }] }));
+    const project = { source: { scratch: { scenes: spans } }, clips: [{ segments: cuts }] };
+    core.load.mockResolvedValue({ ok: true, project });
+    await showAsFilmed();
+    const { plan } = page.get().script!.planned;
+    return [plan.hook, ...plan.scenes.slice(1, 3).map(({ text }) => text)];
+  };
+  edit(2, '10시에 닫아요.');
+  expect(await correctFilm('3,500원')).toEqual(['커피 3,500원', '커피는 3,500원이에요.', '10시에 닫아요.']);
+  edit(1, '커피는 3,900원이에요.');
+  expect((await correctFilm('3,500원'))[1]).toBe('커피는 3,900원이에요.');
+  expect((await correctFilm('4,000원'))[1]).toBe('커피는 4,000원이에요.');
+});
+
 test('a picture that a stopped film has ordered comes with the same press, and not by itself', async () => {
   await askPlan();
   const ordered = crypto.randomUUID();
   const { prompt } = preparedRun(page.get().script!, page.get()).scenes[2]!;
   core.pictures.mockResolvedValue({ ok: true, scenes: [{ id: 2, prompt, ordered }], pictures: [] });
   core.asset.mockResolvedValue({ ok: true, kind: 'image', file: 'late.png' });
-  await showFilmPictures();
+  await showAsFilmed();
   expect(core.asset).not.toHaveBeenCalled();
   await previewScene(2);
   expect(core.asset.mock.calls).toMatchObject([[{ requestId: ordered }]]);
@@ -1034,7 +1062,7 @@ test('another version of a film has a script of its own, which is corrected with
   const drawn = { id: page.get().script!.planned.plan.scenes[0]!.id, file: 'seed.png', isDrawn: true };
   const pictures = [{ file: 'seed.png', requestId: 'copy', thumb: 'small' }];
   core.pictures.mockResolvedValueOnce({ ok: true, scenes: [drawn], pictures });
-  await showFilmPictures();
+  await showAsFilmed();
   expect(page.get().script!.planned.previews![0]).toMatchObject({ file: 'seed.png', thumb: 'small' });
   editPlan((planned) => setSceneLine(planned, 0, '고친 말'));
   await runScript();

@@ -42,6 +42,8 @@ export interface Script {
   from?: string;
   /** The files that its film showed when they were last taken over, by the `id` of their scene. */
   filmed?: Readonly<Record<number, string>>;
+  /** The lines that the user had corrected in its film when they were last taken over, by the `id` of their scene. */
+  corrected?: Readonly<Record<number, string>>;
 }
 
 /** After this time, the server draws no more pictures for a script. */

@@ -12,7 +12,7 @@ import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { FAILURES, RESULT } from '../ko-scratch.ts';
 import { madeNews } from '../made-news.ts';
-import { showFilmPictures } from './film-pictures.ts';
+import { showAsFilmed } from './as-filmed.ts';
 import { restorePage } from './kept-page.ts';
 import { type BuiltAnswer, lacksOf, openMadeRun } from './made-run.ts';
 import {
@@ -145,7 +145,7 @@ export async function runScript(): Promise<void> {
     const owner = await callAsOwner(async () => ({ ok: true }) as const);
     return owner.ok ? runScript() : sayFailure('plan', failureText(FAILURES.plan, owner.reason));
   }
-  const { isMade, filmed: _, ...known } = state.script;
+  const { isMade, filmed: _, corrected: _lines, ...known } = state.script;
   const { settings } = known;
   const anew = { ...known, from: settings.flow, settings: { ...settings, flow: newId() } };
   const script = withVoice({ ...(isMade ? anew : known), isUsed: true });
@@ -183,7 +183,7 @@ export async function goOn(flow: string): Promise<void> {
   // The home screen offers the film before the page was shown. Without the page, it goes on as it was begun.
   await restorePage().catch(() => {});
   if (page.get().script?.settings.flow !== flow) return resumeRun(flow);
-  await showFilmPictures();
+  await showAsFilmed();
   return runScript();
 }
 

@@ -7,8 +7,8 @@ import { plannedSeconds } from '#editing/scratch/text.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
+import { showAsFilmed } from '../flow/as-filmed.ts';
 import { isOutdated } from '../flow/ask-plan.ts';
-import { showFilmPictures } from '../flow/film-pictures.ts';
 import {
   backToEarlierScript,
   cutPlan,
@@ -40,7 +40,7 @@ export function PlanSection({ script }: { script: Script }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: an earlier script may have come back
   useEffect(() => {
     fetchLost();
-    void showFilmPictures();
+    void showAsFilmed();
   }, [run.flow]);
   const { planned, request } = script;
   const { scenes, asks, brandAsk } = planned.plan;

@@ -16,7 +16,7 @@ import { TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
-import { filmPictures } from '../flow/film-pictures.ts';
+import { filmPictures } from '../flow/as-filmed.ts';
 import { backToEarlierPicture, cutPlan, editPlan, page, type Script } from '../flow/page-state.ts';
 import { isPictureComing, listenScene, previewScene } from '../flow/scene-previews.ts';
 import { PICK_NAMES, PLAN, ROLE_NAMES, SETTINGS } from '../ko-scratch.ts';

@@ -1,6 +1,9 @@
-// Shows a film's pictures in its script, so that whoever corrects it sees them and orders none of them again.
+// Shows a film's pictures in its script, so that whoever corrects it sees them and orders none of them again, and the lines
+// as he has corrected them in the film.
+import { correctedIn } from '#editing/scratch/made/film-lines.ts';
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
-import { addPicture, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
+import { addPicture, setSceneLine, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
+import { titleFor } from '#editing/script/follow-words.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -16,7 +19,14 @@ async function filmOf(flow: string) {
   if (!film.ok) return null;
   const id = film.projectId;
   const loaded = id ? await qxDesktop!.project.load({ id }).catch(() => null) : null;
-  return { ...film, swaps: swapsOf(loaded?.ok ? (loaded.project as Project).source?.scratch : undefined) };
+  const project = loaded?.ok ? (loaded.project as Project) : null;
+  const lines = film.scenes.map(({ text }) => text);
+  return {
+    ...film,
+    swaps: swapsOf(project?.source?.scratch),
+    /** Null without a project, in which nothing can have been corrected. */
+    lines: project && correctedIn(project, lines),
+  };
 }
 
 type Film = NonNullable<Awaited<ReturnType<typeof filmOf>>>;
@@ -54,6 +64,30 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
   };
 }
 
+/** A line that the user has changed in the script since it was taken over stays, until he corrects it in the film again. */
+function withCorrections({ scenes, lines }: Film, script: Script): Script {
+  if (!lines) return script;
+  const { corrected = {} } = script;
+  const told = scenes.flatMap(({ id, text }, at) =>
+    id === undefined ? [] : { id, before: corrected[id] ?? text, text: lines[at]! },
+  );
+  const changed = told.filter(({ before, text }) => before !== text);
+  if (changed.length === 0) return script;
+  const planned = changed.reduce((known, { id, text }) => {
+    const scene = known.plan.scenes.findIndex((each) => each.id === id);
+    return setSceneLine(known, scene, text);
+  }, script.planned);
+  const { plan } = planned;
+  return {
+    ...script,
+    planned: {
+      ...planned,
+      plan: { ...plan, title: titleFor(plan.title, told), hook: titleFor(plan.hook, told) },
+    },
+    corrected: { ...corrected, ...Object.fromEntries(changed.map(({ id, text }) => [id, text])) },
+  };
+}
+
 /** The script of another version only names the pictures that it has taken over from the first film. */
 function withThumbs({ pictures }: Film, script: Script): Script {
   const { planned } = script;
@@ -67,8 +101,8 @@ function withThumbs({ pictures }: Film, script: Script): Script {
 /** Until its film's pictures are there, a script offers to draw what the user has. */
 export const filmPictures = createStore({ areComing: false });
 
-/** Brings the script on the page what its film has drawn, if it has one. */
-export async function showFilmPictures(): Promise<void> {
+/** Brings the script on the page what its film has drawn, if it has one, and what was corrected there. */
+export async function showAsFilmed(): Promise<void> {
   const { script } = page.get();
   if (!script) return;
   filmPictures.set({ areComing: true });
@@ -76,7 +110,6 @@ export async function showFilmPictures(): Promise<void> {
   filmPictures.set({ areComing: false });
   const now = page.get().script;
   if (!film || now?.settings !== script.settings || runs.get().progress) return;
-  page.set({
-    script: film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), withThumbs(film, now!)),
-  });
+  const pictured = film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), withThumbs(film, now!));
+  page.set({ script: withCorrections(film, pictured) });
 }
