@@ -3,6 +3,7 @@ import type { Clip, Project, ScratchScene } from '#shared/project/project-types.
 import type { ScratchBuild } from '#shared/scratch/bake.ts';
 import { numbersIn, pricesIn } from '#shared/scratch/prices.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import type { SwapInfo } from '#shared/scratch/swap.ts';
 import { titleFor } from '../../script/follow-words.ts';
 import { respellingOf } from '../../script/respelling.ts';
 import { withLine } from '../plan/price-cards.ts';
@@ -65,8 +66,18 @@ export function withFilmLines(made: ScratchRunRequest, film: Project): ScratchRu
   return { ...made, plan: { ...made.plan, title: title!, hook: hook!, scenes } };
 }
 
-/** Whether a caption names a price, a time or a count that the voice doesn't say. */
-export function saysOtherNumber(spoken: string, caption: string): boolean {
-  const said = numbersIn(spoken);
-  return numbersIn(caption).some((number) => !said.includes(number));
+/** Whether a clip's captions name a price, a time or a count that the voice doesn't say, since they were corrected. */
+export function isVoiceOld(
+  { source }: Project,
+  clip: Clip,
+  scenes: readonly Pick<SwapInfo['scenes'][number], 'spoken'>[],
+): boolean {
+  const { sourceVolume, narration } = clip.design;
+  const isDubbed = narration?.recording !== undefined && 'lang' in narration.recording;
+  if (sourceVolume === 0 || isDubbed) return false;
+  return (source?.scratch?.scenes ?? []).some((scene, at) => {
+    const { spoken } = scenes[at] ?? {};
+    const said = spoken ? numbersIn(spoken) : null;
+    return said !== null && numbersIn(sceneLine(clip, scene)).some((number) => !said.includes(number));
+  });
 }

@@ -7,7 +7,7 @@ import { motionRow } from '#motion/rows.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { MotionLayer, Project, TextLayer } from '#shared/project/project-types.ts';
+import type { Design, MotionLayer, Project, TextLayer } from '#shared/project/project-types.ts';
 import { CAPTIONS_FROM, type ScratchBuild } from '#shared/scratch/bake.ts';
 import { CARD_COLORS } from '#shared/scratch/cards.ts';
 import type { ScratchRunRequest } from '#shared/scratch/run.ts';
@@ -16,7 +16,7 @@ import { followCuts } from '../../layers/follow-cuts.ts';
 import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
 import type { PagePlan, ScratchScene } from '../plan/planned.ts';
 import { planOf } from '../testing.ts';
-import { sceneLine, withFilmLines } from './film-lines.ts';
+import { isVoiceOld, sceneLine, withFilmLines } from './film-lines.ts';
 import { followFrame } from './follow-frame.ts';
 import { followPlaces } from './follow-places.ts';
 import { leaveOutSlides } from './left-out-slides.ts';
@@ -391,6 +391,29 @@ test('review notes point at the scenes that went wrong', () => {
 test('an invitation to a wedding looks like a story, and a notice about marriages like news', () => {
   const lookAs = (title: string) => lookOf({ ...planOf([{}], 'news'), title });
   expect(['준호와 서연의 결혼식', '결혼 지원금 안내'].map(lookAs)).toEqual(['story', 'news']);
+});
+
+test('a film knows that its voice says an old price, until that is corrected back, dubbed or muted', () => {
+  const plan = planOf([{ text: '커피는 3,000원이에요.' }, { text: '밤 10시에 닫아요.' }], 'product');
+  const film = projectOf(plan);
+  const clipId = film.clips[0]!.id;
+  const { captionId } = film.clips[0]!.segments[0]!.captions[0]!;
+  const rewrite = (text: string): EditCommand => ({ type: 'edit-caption-text', clipId, captionId, text });
+  const design = (change: Design): EditCommand => ({ type: 'set-design', clipId, design: change });
+  const isOld = (...commands: EditCommand[]) => {
+    const now = edited(film, ...commands);
+    return isVoiceOld(now, now.clips[0]!, [{ spoken: plan.scenes[0]!.text }, {}]);
+  };
+  const corrected = rewrite('커피는 3,500원이에요.');
+  const recording = { path: '/dub.wav', lang: 'en', lines: [] };
+  const narration = { path: '/dub.wav', from: 0 as never, volume: 1, recording };
+  expect([isOld(), isOld(corrected), isOld(corrected, rewrite('커피는 3천 원!'))]).toEqual([
+    false,
+    true,
+    false,
+  ]);
+  expect(isOld(corrected, design({ sourceVolume: 0 }))).toBe(false);
+  expect(isOld(corrected, design({ narration }))).toBe(false);
 });
 
 test('another version begins with the lines as they were corrected in the film', () => {

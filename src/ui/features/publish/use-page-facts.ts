@@ -4,6 +4,7 @@ import { type ClipFacts, clipFacts } from '#channel/publish/rules/clip-facts.ts'
 import { type CreatorState, cleanCreatorInfo } from '#channel/publish/rules/tiktok-review.ts';
 import type { FormFacts } from '#channel/publish/rules/upload-form.ts';
 import { type ClipChapters, clipChapters } from '#channel/publish/rules/youtube-chapters.ts';
+import { isVoiceOld } from '#editing/scratch/made/film-lines.ts';
 import { outdatedNote } from '#editing/script/follow-words.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -23,6 +24,7 @@ export interface FilmFacts extends ClipChapters {
   stale: boolean;
   outdated?: string;
   youtubeStandard: boolean;
+  isVoiceOld: boolean;
   credits: string[];
 }
 
@@ -78,6 +80,12 @@ async function chaptersOf(
   });
 }
 
+async function hasOldVoice(project: Project, clip: Clip): Promise<boolean> {
+  if (!project.source?.scratch) return false;
+  const film = await qxDesktop!.shorts.scratch.scenes({ projectId: project.id }).catch(() => null);
+  return film?.ok === true && isVoiceOld(project, clip, film.scenes);
+}
+
 async function readFacts(rows: readonly LibraryItem[]) {
   const ids = [...new Set(rows.flatMap(({ projectId }) => projectId ?? []))];
   const hasStock = rows.some(({ stockPaths }) => stockPaths?.length);
@@ -105,6 +113,7 @@ async function readFacts(rows: readonly LibraryItem[]) {
         stale,
         outdated: clip && outdatedNote(clip),
         youtubeStandard,
+        isVoiceOld: !stale && !!project && !!clip && (await hasOldVoice(project, clip)),
         credits: [...new Set(lines)],
       };
     }),

@@ -10,6 +10,7 @@ import {
   type ReviewLine,
   reviewLines,
 } from '#channel/publish/rules/upload-review.ts';
+import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { POST_LIMITS } from '#shared/social.ts';
 import { clockText } from '#shared/time-text.ts';
@@ -71,6 +72,7 @@ export function VideoCard({ item, index, facts, stats, time }: VideoCardProps) {
   const notes = [
     facts?.outdated,
     facts?.youtubeStandard && VIDEO.standard,
+    facts?.isVoiceOld && SWAP_TEXTS.voiceOld,
     (row.aiKinds?.length || row.aiMarks?.length || row.aiVoice) && VIDEO.ai,
     item.reExportFailed && VIDEO.reExportFailed,
     facts?.chapterSkip && VIDEO.chapterSkips[facts.chapterSkip],

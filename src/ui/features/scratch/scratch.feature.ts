@@ -103,6 +103,13 @@ export const feature: Feature = {
       when: selected(cardWork, ({ percent }) => percent !== null),
       view: async () => (await import('./swap/card-row.tsx')).CardRow,
     },
+    {
+      id: 'scratch-voice',
+      slot: 'stage-notes',
+      order: 150,
+      when: isMade,
+      view: async () => (await import('./swap/voice-row.tsx')).VoiceRow,
+    },
   ],
   dialogs: [
     {

@@ -30,7 +30,6 @@ function open() {
   const scenes = [{ start: first!.sourceStart, end: first!.sourceEnd, pick: 'card' }];
   const source = { ...sampleProject.source!, fingerprint: 'old' };
   editor.open({ ...sampleProject, source: { ...source, scratch: { template: 'news', ai: false, scenes } } });
-  swapView.set({ info: { scenes: [{ spoken: '저녁 7시에 만나요' }] } as never });
   onTestFinished(followCards(sampleProject.id));
   return cards;
 }
@@ -44,7 +43,7 @@ test('cards follow a correction and its undo, without a step of their own', asyn
   editor.subscribe(() => void told.push(editor.get().notice?.text));
   await vi.advanceTimersByTimeAsync(2000);
   expect(print()).toBe(`저녁 8시에 만나요 ${rest}`);
-  expect(told).toEqual(expect.arrayContaining([SWAP_TEXTS.voiceOff, SWAP_TEXTS.cardsNew]));
+  expect(told).toContain(SWAP_TEXTS.cardsNew);
   editor.undo();
   await vi.advanceTimersByTimeAsync(2000);
   expect(print()).toBe(LINE);

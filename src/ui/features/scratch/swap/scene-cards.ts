@@ -1,6 +1,6 @@
 // Keeps the words on a made film's text cards the same as those of their lines. They are part of the reel, so it is made
 // again after a correction.
-import { filmLines, saysOtherNumber } from '#editing/scratch/made/film-lines.ts';
+import { filmLines } from '#editing/scratch/made/film-lines.ts';
 import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
 import { applyCards, saidOf, swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import type { AutomaticCommand } from '#shared/project/edit-commands.ts';
@@ -58,16 +58,6 @@ export function followCards(projectId: string): () => void {
   /** A reel that was made beside another one would be for a source that is no longer there. */
   let isMaking = false;
 
-  function tellVoice(lines: readonly string[]): void {
-    const { info } = swapView.get();
-    if (!info || typeof info === 'string') return;
-    const isOff = lines.some((line, at) => {
-      const spoken = info.scenes[at]?.spoken;
-      return line !== seen[at] && spoken && saysOtherNumber(spoken, line);
-    });
-    if (isOff) editor.say(SWAP_TEXTS.voiceOff);
-  }
-
   async function look(): Promise<void> {
     const { project } = editor.get();
     // The result of a swap belongs to the reel for which it was ordered.
@@ -76,7 +66,6 @@ export function followCards(projectId: string): () => void {
     const edited = lines.flatMap((line, at) => (line === seen[at] ? [] : at));
     // Making a reel takes long, so after a failure it waits for another line, or for the film.
     if (edited.length === 0 && failedFor && failedFor === project.source) return;
-    if (edited.length > 0) tellVoice(lines);
     seen = lines;
     isMaking = true;
     const command = await cardsCommand(project);
