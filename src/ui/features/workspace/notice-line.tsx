@@ -1,5 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
-import { outdatedNote } from '#editing/script/follow-words.ts';
+import { useEffect } from 'react';
 import { SAVE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { nameOf } from '#ui/editor/controls/workspace-actions.ts';
 import { editor, useEditor } from '#ui/editor/project/editor-store.ts';
@@ -11,16 +10,10 @@ import styles from './notice-line.module.css';
 
 const SHOWN_MS = 5000;
 
-/**
- * Shows the outcome of the last action in one line. A failed save is shown until it succeeds, and an outdated text until it is
- * changed.
- */
+/** Shows the outcome of the last action in one line. A failed save is shown until it succeeds. */
 export function NoticeLine({ saver }: { saver: ProjectSaver }) {
   const failure = useStore(saver, (state) => state.failure);
   const notice = useEditor((state) => state.notice);
-  const clips = useEditor((state) => state.project.clips);
-  const outdated = useMemo(() => clips.map(outdatedNote).find(Boolean), [clips]);
-  const [closed, setClosed] = useState<string>();
   const canUndo = useEditor((state) => notice?.undoes !== undefined && notice.undoes === state.project);
   useEffect(() => {
     if (!notice) return;
@@ -44,9 +37,6 @@ export function NoticeLine({ saver }: { saver: ProjectSaver }) {
           tone={notice.tone}
           action={canUndo ? { label: nameOf('undo'), onClick: editor.undo } : notice.action}
         />
-      )}
-      {failure === null && !notice && outdated && outdated !== closed && (
-        <Toast text={outdated} onClose={() => setClosed(outdated)} />
       )}
     </div>
   );

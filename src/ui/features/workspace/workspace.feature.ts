@@ -39,6 +39,14 @@ export const feature: Feature = {
       run: async () => (await import('./failure-notices.ts')).noticeFailedExports(),
     },
   ],
+  parts: [
+    {
+      id: 'outdated-text',
+      slot: 'stage-notes',
+      order: 145,
+      view: async () => (await import('./outdated-row.tsx')).OutdatedRow,
+    },
+  ],
   controls: [
     {
       id: 'undo',

@@ -1,0 +1,20 @@
+import { X } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { outdatedNote } from '#editing/script/follow-words.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
+import { useEditor } from '#ui/editor/project/editor-store.ts';
+import { IconButton } from '#ui/kit/controls/button.tsx';
+import { StatusRow } from '#ui/kit/controls/status-row.tsx';
+
+/** Shown below the stage until a text that still says what was corrected is changed, or the user closes it. */
+export function OutdatedRow() {
+  const clips = useEditor((state) => state.project.clips);
+  const note = useMemo(() => clips.map(outdatedNote).find(Boolean), [clips]);
+  const [closed, setClosed] = useState<string>();
+  if (!note || note === closed) return null;
+  return (
+    <StatusRow warns text={note}>
+      <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={() => setClosed(note)} />
+    </StatusRow>
+  );
+}
