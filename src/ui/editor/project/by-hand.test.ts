@@ -56,9 +56,10 @@ function setByHand({ clips, angles, dictionary }: Project): Record<string, unkno
     for (const cut of segments) {
       found[`${id} cut ${cut.id}`] = without(cut, MEASURED_IN_CUT);
       if (cut.boundaryEditedByUser) found[`${id} edges ${cut.id}`] = [cut.sourceStart, cut.sourceEnd];
-      for (const { text, hand, editedByUser, hidden } of cut.captions) {
+      for (const { captionId, text, hand, editedByUser, hidden } of cut.captions) {
         if (hand || editedByUser) found[`${id} line ${text}`] = { hidden };
-        if (hand) found[`${id} times of ${text}`] = hand;
+        // A song repeats its lines.
+        if (hand) found[`${id} times of ${captionId} ${text}`] = hand;
       }
     }
   }
