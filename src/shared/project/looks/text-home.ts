@@ -1,14 +1,12 @@
 import type { Clip, Design, TextPositionPreset, TitleBlock } from '../project-types.ts';
 import { shownTitle } from './shown-title.ts';
 
-type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode' | 'dualFrame'> & {
-  positionPreset?: TextPositionPreset;
-};
+type Look = Pick<Design, 'aspect' | 'layout' | 'captionLineMode'> & { positionPreset?: TextPositionPreset };
 
 /**
  * In steps of `captionOffsetY`: captions with their outline end above the lowest fifth, or begin below the top tenth. A
  * square video reaches down to that fifth, so its captions lie over its lower edge. Captions of one row over a video that
- * fills the frame stand lower, off the speaker's mouth, and so do all captions over two frames.
+ * fills the frame stand lower, off the speaker's mouth.
  */
 const CAPTION_HOME = { bottom: -48, row: -30, top: 9, square: -50 };
 const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-gradient', undefined];
@@ -17,15 +15,13 @@ const FULL_LAYOUTS: readonly (string | undefined)[] = ['blur-background', 'top-g
  * The `captionOffsetY` of captions that nobody has moved. In an upright video, platforms show the channel's name and the
  * description where most layouts have their captions, so captions keep clear of them.
  */
-export function captionHomeOf(look: Look): number {
-  const { aspect = '9:16', layout, positionPreset, captionLineMode, dualFrame } = look;
+export function captionHomeOf({ aspect = '9:16', layout, positionPreset, captionLineMode }: Look): number {
   // The whole picture fills this frame, so captions needn't keep clear of it.
   if (aspect === '16:9' && layout === 'original-fit') return 52;
   if (aspect !== '9:16' || positionPreset === 'bottom-info') return 0;
   const isSquare = layout === 'square-title';
   if (!isSquare && !FULL_LAYOUTS.includes(layout)) return 0;
   if (positionPreset === 'title-bottom-caption-top') return isSquare ? 0 : CAPTION_HOME.top;
-  if (dualFrame) return CAPTION_HOME.row;
   if (isSquare) return CAPTION_HOME.square;
   return layout === 'top-gradient' && captionLineMode === 'one' ? CAPTION_HOME.row : CAPTION_HOME.bottom;
 }

@@ -52,7 +52,7 @@ function setByHand({ clips, angles, dictionary }: Project): Record<string, unkno
     found[`${id} narration`] = narration && { ...narration, from: null };
     found[`${id} elements`] = layers.map((layer) => layer.id);
     found[`${id} cuts`] = segments.map((cut) => cut.id);
-    for (const { from, to, ...layer } of layers) found[`${id} element ${layer.id}`] = layer;
+    for (const { from, to, scene, ...layer } of layers) found[`${id} element ${layer.id}`] = layer;
     for (const cut of segments) {
       found[`${id} cut ${cut.id}`] = without(cut, MEASURED_IN_CUT);
       if (cut.boundaryEditedByUser) found[`${id} edges ${cut.id}`] = [cut.sourceStart, cut.sourceEnd];
