@@ -14,7 +14,7 @@ import {
   type SourceCrop,
 } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { framingAround } from '#vision/framing/face-framing.ts';
+import { FACE_Y_IN_WINDOW, framingAround } from '#vision/framing/face-framing.ts';
 import { PLACE_NOTES } from './ko-place.ts';
 
 type PlaceKind = 'speaker' | 'talk' | 'product';
@@ -51,17 +51,22 @@ const CELL_SIDE_ROOM = 0.44;
 /** Largest share of the cell's height that a face may fill. A larger face would come too close to the cell's sides. */
 const CELL_LARGEST_FACE = 0.6;
 
+/** Where a face's centre is in its cell, from the top: the title stands above the upper face, captions below the lower. */
+const CELL_FACE_Y = { top: 0.7, bottom: 0.22 };
+
 /**
- * Frames a person for one half of a frame of this size. The face comes to the middle of the cell, so a face near the
+ * Frames a person for one half of a frame of this size. The face comes to its place in the cell, so a face near the
  * source's edge is enlarged until that is possible.
  */
-export function personInCell(face: FaceSummary, size: Size) {
+export function personInCell(face: FaceSummary, size: Size, faceY = FACE_Y_IN_WINDOW) {
   const targetAspect = size.width / (size.height / 2);
   const sideRoom = Math.min(face.cx, 1 - face.cx) * positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
-  const centring = Math.min(CELL_LARGEST_FACE / face.h, (CELL_SIDE_ROOM * targetAspect) / sideRoom);
+  const centring = Math.max((CELL_SIDE_ROOM * targetAspect) / sideRoom, faceY / face.cy);
+  const share = Math.max(DUAL_FACE_SHARE, Math.min(CELL_LARGEST_FACE, centring * face.h));
   return framingAround(face, {
     targetAspect,
-    zoomFor: (widest) => clamp(widest * Math.max(DUAL_FACE_SHARE / face.h, centring), 1, MAX_VIDEO_ZOOM),
+    faceY,
+    zoomFor: (widest) => clamp((widest * share) / face.h, 1, MAX_VIDEO_ZOOM),
   });
 }
 
@@ -78,7 +83,11 @@ export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): Layout
   if (kind === 'talk' && people?.length === 2) {
     const [upper, lower] = people.map((person) => shownFace(person, { crop, rotate }));
     const dualFrame = dualFrameFor(
-      { split: 0.5, top: personInCell(upper!, size), bottom: personInCell(lower!, size) },
+      {
+        split: 0.5,
+        top: personInCell(upper!, size, CELL_FACE_Y.top),
+        bottom: personInCell(lower!, size, CELL_FACE_Y.bottom),
+      },
       false,
       mirror,
     );

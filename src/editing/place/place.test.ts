@@ -34,10 +34,10 @@ test('two people get a frame each, also in a mirrored clip; fewer get one', () =
   const talk = placeLayoutResult('talk', found).design;
   expect(talk).toMatchObject({
     faceFollow: null,
-    dualFrame: { top: { zoom: 1.5, alignX: 7 }, bottom: { alignX: 93 } },
+    dualFrame: { top: { zoom: 1.75, alignX: 11 }, bottom: { alignX: 93 } },
   });
   expect(talk).not.toHaveProperty('sourceCrop');
-  expect(placeLayoutResult('talk', { ...found, mirror: true }).design.dualFrame?.top.alignX).toBe(93);
+  expect(placeLayoutResult('talk', { ...found, mirror: true }).design.dualFrame?.top.alignX).toBe(89);
   expect(placeLayoutResult('talk', { ...found, people: [faceAt(0.3)] })).toMatchObject({
     design: { layout: 'top-gradient', faceFollow: 'smooth', dualFrame: null },
     note: '두 사람을 못 찾아 말하는 사람 중심으로',

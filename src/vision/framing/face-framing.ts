@@ -36,16 +36,21 @@ interface FaceWindow {
   targetAspect?: number;
   /** Returns the wanted zoom for the height of the widest window. */
   zoomFor(widest: number): number;
+  /** Where the face's centre is in the window, from the top. */
+  faceY?: number;
 }
 
-export function framingAround(face: FaceSummary, { targetAspect, zoomFor }: FaceWindow): FaceFraming {
+export function framingAround(
+  face: FaceSummary,
+  { targetAspect, zoomFor, faceY = FACE_Y_IN_WINDOW }: FaceWindow,
+): FaceFraming {
   const sourceAspect = positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
   const { w, h } = sourceWindowRect({}, { sourceAspect, targetAspect });
   const zoom = zoomFor(h);
   return {
     zoom: roundTo(zoom, 2),
     alignX: alignPercent(face.cx, w / zoom, lookAt(face.look)),
-    alignY: alignPercent(face.cy, h / zoom, FACE_Y_IN_WINDOW),
+    alignY: alignPercent(face.cy, h / zoom, faceY),
   };
 }
 

@@ -16,7 +16,7 @@ export const titleRoomOf = ({ design, autoTitle }: Pick<Clip, 'design' | 'autoTi
 
 /** Names what decides, besides a look's letters, whether a title lies on a face. */
 export const arrangementOf = ({ layout, aspect, dualFrame }: Design): string =>
-  `${dualFrame ? 'two frames' : layout} ${aspect}`;
+  `${dualFrame ? 'two frames ' : ''}${layout} ${aspect}`;
 
 const PLACE_FIELDS = ['positionPreset', 'offsetX', 'offsetY'] as const satisfies (keyof TitleBlock)[];
 

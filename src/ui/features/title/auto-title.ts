@@ -20,13 +20,8 @@ export const textRectsOf = async (payload: RenderPayload) =>
 const isUnplaced = ({ autoTitle, design }: Clip) =>
   design.title && autoTitle && autoTitle.foundIn !== arrangementOf(design);
 
-const spotFor = (project: Project, clip: Clip) => {
-  const cuts = firstCuts(clip);
-  // In a clip of two frames, a single person fills the whole frame, and is hidden more than one of two.
-  const alone = cuts.filter(({ dualTop }) => dualTop);
-  const heads = knownHeads(project, clip, alone.length > 0 ? alone : cuts);
-  return freeTitleSpot(project, clip, heads, textRectsOf).catch(() => null);
-};
+const spotFor = (project: Project, clip: Clip) =>
+  freeTitleSpot(project, clip, knownHeads(project, clip, firstCuts(clip)), textRectsOf).catch(() => null);
 
 const placing = ({ id, design }: Clip, spot: TitleSpot): AutomaticCommand => ({
   type: 'set-auto-title',
