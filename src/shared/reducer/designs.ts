@@ -112,8 +112,13 @@ export const designReducers: Reducers<DesignCommand> = {
       if (changed === before && !isPlaced) return null;
       const design = { ...clip.design, title: changed };
       const words = wordsOf(changed);
-      const isNamed = keepsName || clip.firstTitle === undefined || words === wordsOf(before);
-      return { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
+      const isSaidAlike = words === wordsOf(before);
+      const isNamed = keepsName || clip.firstTitle === undefined || isSaidAlike;
+      // A longer title may reach a face that the first letters were clear of.
+      const { positionPreset, room } = clip.autoTitle ?? {};
+      const isSeenAnew = clip.autoTitle && !isSaidAlike && !positionPreset && !room;
+      const named = { ...clip, design, title: isNamed ? clip.title : words || clip.firstTitle! };
+      return isSeenAnew ? { ...named, autoTitle: {} } : named;
     }),
 
   /** An undo brings back other frames, in which the title keeps the place that was found there. */
