@@ -11,7 +11,7 @@ import { getTranslationFontFamily } from '#media/shorts-font-presets.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
 import { sizeBoostOf } from '#shared/translation.ts';
-import { CAPTION_SAFE_BOTTOM, getCaptionAnchor } from '../style/text-style.ts';
+import { getCaptionAnchor } from '../style/text-style.ts';
 import { sizeForWidth } from '../titles/title-fit.ts';
 import { wrapTitleRows } from '../titles/title-rows.ts';
 import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
@@ -19,6 +19,8 @@ import type { DrawnCaption } from './caption-lines.ts';
 import type { DocumentContext } from './context.ts';
 
 export const TRANSLATION_STYLE = 'Translation';
+/** The least margin below translations, on the 1080×1920 grid. */
+const SAFE_BOTTOM = 78;
 
 interface Translation {
   style: string;
@@ -50,9 +52,7 @@ function translationStyle(
   return { language, family, style: { ...caption, fontSize, marginV } };
 }
 
-/**
- * How much captions at the bottom are raised, so that translations of two rows end at the same height as those of one.
- */
+/** How much captions at the bottom are raised, so that the longest translation ends clear of the frame's edge. */
 export function translationLift(
   events: readonly CaptionEvent[],
   caption: CaptionStyleOptions,
@@ -61,7 +61,7 @@ export function translationLift(
   if (document.options.captionBilingual !== 'below' || alignmentCell(caption.alignment).row !== 'bottom')
     return 0;
   const { family, style } = translationStyle('below', events, caption, document);
-  const lowest = Math.min(style.marginV, scalePlayResPx(CAPTION_SAFE_BOTTOM, document.scale));
+  const lowest = scalePlayResPx(SAFE_BOTTOM, document.scale);
   const lifts = events.map(({ translationText }) => {
     const text = escapeAssText(translationText);
     if (!text) return 0;
