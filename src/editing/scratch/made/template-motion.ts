@@ -273,6 +273,8 @@ function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     x,
     y: y < NAME_ABOVE_FROM ? y + NAME.below : y - rise,
     size: NAME.size,
+    // The font of the captions may be a thin pen, which the outline would fill.
+    fontPreset: 'pretendard-bold',
     color: 'white',
     bold: true,
     align: 'center',
