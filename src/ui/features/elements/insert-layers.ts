@@ -1,3 +1,4 @@
+import { layoutPhraseLines } from '#captions/caption-lines.ts';
 import { fittedRankY } from '#editing/layers/rank-items.ts';
 import {
   newTextDefaults,
@@ -5,6 +6,7 @@ import {
   type TextPreset,
   withTextLook,
 } from '#editing/layers/text-styles.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerSettle } from '#layers/compositor/text-layer.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
@@ -35,6 +37,8 @@ import { panelView } from './panel-view.ts';
 
 /** The size of new text layers, the same as for captions. */
 const NEW_TEXT_SIZE = 80;
+/** How much of the frame's width the rows of a new text may take. */
+const TEXT_ROOM = 0.86;
 /** Seconds inside a layer's time at which the displayed frame surely contains the layer. */
 const EDGE_SECONDS = 0.05;
 
@@ -157,6 +161,8 @@ export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer
       color: 'white',
     };
     const styled = withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style);
+    const room = (TEXT_ROOM * geometryFor(aspectOf(clip)).playRes.x) / styled.size!;
+    if (!styled.brandRow) styled.text = layoutPhraseLines(text, room, Infinity)!.join('\n');
     return intoView(styled, aspectOf(clip), stageView());
   });
 }
