@@ -79,5 +79,7 @@ test('before a film each title leaves the face that its look would put it on, bu
   faceLooks.set({ looks: [] });
   const longer: EditCommand = { type: 'set-title', clipId: 'left', title: { line1: '제목이 길어요' } };
   const begun: EditCommand = { ...moved, spot: { foundIn: 'blur-background 9:16' } };
-  expect([await movesAfter(begun), await movesAfter(begun, longer), await movesAfter(longer)]).toEqual([0, 1, 0]);
+  expect([await movesAfter(begun), await movesAfter(begun, longer), await movesAfter(longer)]).toEqual([
+    0, 1, 0,
+  ]);
 });
