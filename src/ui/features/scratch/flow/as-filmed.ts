@@ -3,7 +3,6 @@
 import { correctedIn } from '#editing/scratch/made/film-lines.ts';
 import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
 import { addPicture, setSceneLine, showChosenPicture } from '#editing/scratch/plan/plan-edits.ts';
-import { titleFor } from '#editing/script/follow-words.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isMovie } from '#shared/scratch/ids.ts';
 import { createStore } from '#ui/kit/state/store.ts';
@@ -65,26 +64,16 @@ function withSceneOf(film: Film, script: Script, at: number): Script {
 }
 
 /** A line that the user has changed in the script since it was taken over stays, until he corrects it in the film again. */
-function withCorrections({ scenes, lines }: Film, script: Script): Script {
-  if (!lines) return script;
-  const { corrected = {} } = script;
-  const told = scenes.flatMap(({ id, text }, at) =>
-    id === undefined ? [] : { id, before: corrected[id] ?? text, text: lines[at]! },
-  );
-  const changed = told.filter(({ before, text }) => before !== text);
-  if (changed.length === 0) return script;
-  const planned = changed.reduce((known, { id, text }) => {
-    const scene = known.plan.scenes.findIndex((each) => each.id === id);
-    return setSceneLine(known, scene, text);
-  }, script.planned);
-  const { plan } = planned;
+function withCorrection(film: Film, script: Script, at: number): Script {
+  const { id, text } = film.scenes[at]!;
+  const { planned, corrected = {} } = script;
+  const line = film.lines?.[at];
+  if (id === undefined || line === undefined || line === (corrected[id] ?? text)) return script;
+  const scene = planned.plan.scenes.findIndex((each) => each.id === id);
   return {
     ...script,
-    planned: {
-      ...planned,
-      plan: { ...plan, title: titleFor(plan.title, told), hook: titleFor(plan.hook, told) },
-    },
-    corrected: { ...corrected, ...Object.fromEntries(changed.map(({ id, text }) => [id, text])) },
+    planned: setSceneLine(planned, scene, line),
+    corrected: { ...corrected, [id]: line },
   };
 }
 
@@ -110,6 +99,10 @@ export async function showAsFilmed(): Promise<void> {
   filmPictures.set({ areComing: false });
   const now = page.get().script;
   if (!film || now?.settings !== script.settings || runs.get().progress) return;
-  const pictured = film.scenes.reduce((known, _, at) => withSceneOf(film, known, at), withThumbs(film, now!));
-  page.set({ script: withCorrections(film, pictured) });
+  page.set({
+    script: film.scenes.reduce(
+      (known, _, at) => withCorrection(film, withSceneOf(film, known, at), at),
+      withThumbs(film, now!),
+    ),
+  });
 }

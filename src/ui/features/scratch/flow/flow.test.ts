@@ -878,16 +878,17 @@ test('the script of a film shows its pictures, first those that were chosen in t
 });
 
 test('the script of a film has its lines as they were corrected last, in the film or in the script', async () => {
-  await askPlan();
   const script = ['어서 오세요.', '커피는 3,000원이에요.', '11시에 닫아요.', '또 오세요.'];
-  const edit = (scene: number, text: string) => editPlan((planned) => setSceneLine(planned, scene, text));
-  for (const [scene, text] of script.entries()) edit(scene, text);
-  editPlan((planned) => ({ ...planned, plan: { ...planned.plan, hook: '커피 3,000원' } }));
-  core.run.mockImplementation(async (run) => built(run));
-  await runScript();
+  const plan = planOf(
+    script.map((text) => ({ text })),
+    'cartoon',
+  );
+  core.plan.mockResolvedValueOnce({ ok: true, plan: { ...plan, hook: '커피 3,000원' } });
+  await makeFilm();
   backToEarlierScript();
   const scenes = page.get().script!.planned.plan.scenes.map(({ id, text }) => ({ id, text, prompt: '' }));
   core.pictures.mockResolvedValue({ ok: true, projectId: 'made', scenes, pictures: [] });
+  const edit = (scene: number, text: string) => editPlan((planned) => setSceneLine(planned, scene, text));
   const correctFilm = async (price: string) => {
     const lines = script.with(1, `커피는 ${price}이에요.`);
     const spans = lines.map((_, at) => ({ start: at * 2, end: at * 2 + 2 }));
@@ -895,8 +896,8 @@ test('the script of a film has its lines as they were corrected last, in the fil
     const project = { source: { scratch: { scenes: spans } }, clips: [{ segments: cuts }] };
     core.load.mockResolvedValue({ ok: true, project });
     await showAsFilmed();
-    const { plan } = page.get().script!.planned;
-    return [plan.hook, ...plan.scenes.slice(1, 3).map(({ text }) => text)];
+    const next = preparedRun(page.get().script!, page.get()).plan;
+    return [next.hook, ...next.scenes.slice(1, 3).map(({ text }) => text)];
   };
   edit(2, '10시에 닫아요.');
   expect(await correctFilm('3,500원')).toEqual(['커피 3,500원', '커피는 3,500원이에요.', '10시에 닫아요.']);
