@@ -33,6 +33,14 @@ test('the catalogue names every template once, and cleans lines by code points',
   expect(normalizeMotionLines(['가'.repeat(121)], 'chat')).toEqual(['가'.repeat(120)]);
 });
 
+test.each([
+  ['pros-cons', ['2,800원이라 싸요, 커요', '12,000원부터'], ['2,800원이라 싸요', '커요', '12,000원부터']],
+  ['phone-notice', ['마트', '오늘 12:30 마감'], ['오늘 12:30 마감']],
+  ['testimony', ['손님: 맛있어요', '9:00에 열어요'], ['손님', '맛있어요', '9:00에 열어요']],
+])('%s keeps prices and times whole', (template, lines, parts) => {
+  expect(textsOf({ template, lines })).toEqual(expect.arrayContaining(parts));
+});
+
 test.each([{ template: 'unknown' }, { to: 2 }, { to: Infinity }, { from: 'soon' }])(
   'refuses a layer with %o',
   (fields) => {

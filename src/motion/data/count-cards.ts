@@ -22,12 +22,13 @@ import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, sayRows, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
-import { labelsOf, linesOr, textsOf, topScore } from './series.ts';
+import { labelsOf, linesOr, percentText, textsOf, topScore } from './series.ts';
 import { numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
   const { U } = k;
-  const percent = Math.round(percentOf(k.line(0, '37')));
+  const percent = percentOf(k.line(0, '37'));
+  const full = Math.round(percent);
   const size = panelWidth(k);
   const [side, gap] = [Math.min(430 * U, 0.52 * size.inner), 7 * U];
   const p = panel(k, size, side + 2 * size.pad);
@@ -41,14 +42,14 @@ export function waffle(k: MotionKit): void {
       p.top + p.pad + (9 - Math.floor(i / 10)) * (cell + gap),
     ),
   );
-  if (percent < 100) put(k, p, 0, 0, cells.slice(percent).join(' '), fading(k, p.look.grid, 'E0', 200, 220));
-  for (let row = 0; 10 * row < percent; row += 1) {
-    const lit = cells.slice(10 * row, Math.min(percent, 10 * row + 10)).join(' ');
+  if (full < 100) put(k, p, 0, 0, cells.slice(full).join(' '), fading(k, p.look.grid, 'E0', 200, 220));
+  for (let row = 0; 10 * row < full; row += 1) {
+    const lit = cells.slice(10 * row, Math.min(full, 10 * row + 10)).join(' ');
     const color = k.mixColor(p.accent, WHITE, (p.look.lift * row) / 14);
     put(k, p, 0, 0, lit, fading(k, color, '00', 420 + 80 * row, 120));
   }
 
-  const [x, text] = [p.x0 + side + 50 * U, `${percent}%`];
+  const [x, text] = [p.x0 + side + 50 * U, percentText(percent)];
   const np = numberFit(k, [text], 140, p.x1 - x);
   const { px, rows } = infoWrap(k, k.line(1), 48, p.x1 - x, 3);
   const top = p.cy - (1.05 * np + (rows.length > 0 ? 14 * U + rows.length * 1.3 * px : 0)) / 2;

@@ -32,6 +32,7 @@ import {
   indexOfLargest,
   labelsOf,
   percentText,
+  plainNumber,
   seriesOf,
   sumOf,
   tenth,
@@ -46,7 +47,7 @@ export function pie(k: MotionKit): void {
   const { title, items } = seriesOf(k, SAMPLES.pie);
   const values = valuesOf(items);
   const total = sumOf(values) || 1;
-  const shares = values.map((value) => percentText((value / total) * 100));
+  const shares = values.map((value) => percentText(Math.round((value / total) * 100)));
   const size = panelWidth(k);
   const D = Math.min(380 * U, 0.48 * size.inner);
   const legendW = size.inner - D - 46 * U;
@@ -205,7 +206,7 @@ export function gauge(k: MotionKit): void {
   dot(k, p, [cx, cy], 46 * U, ink, 300);
   dot(k, p, [cx, cy], 20 * U, p.accent, 340);
   const color = light ? ink : toneOf(k, value / 100);
-  count(k, p, cx, cy + 0.5 * R, String(Math.round(value)), np, { an: 8, color, delay: 380, dur: 1040 });
+  count(k, p, cx, cy + 0.5 * R, plainNumber(value), np, { an: 8, color, delay: 380, dur: 1040 });
   if (caption) say(k, p, cx, cy + 0.5 * R + 1.1 * np, caption, lp, { ...TITLE, an: 8, delay: 500 });
 }
 

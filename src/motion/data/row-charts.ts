@@ -115,7 +115,7 @@ export function funnel(k: MotionKit): void {
   function conversion(row: number, y: number, delay: number): void {
     const before = items[row - 1]?.value;
     if (!before) return;
-    const rate = percentText((items[row]!.value / before) * 100);
+    const rate = percentText(Math.round((items[row]!.value / before) * 100));
     const isCrowded = cx + widths[row - 1]! / 2 + 16 * U > p.x1 - infoWidth(rate, 40 * U) - 50 * U;
     const x = isCrowded ? cx : cx + widths[row]! / 2 + 24 * U;
     const arrow = scalePath('m 0 0 l 1 0 l 0.5 1', 22 * U, 14 * U);

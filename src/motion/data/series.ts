@@ -125,4 +125,4 @@ export function plainNumber(value: number): string {
 /** Returns the highest score of the scale on which this one was probably given: 5 stars, 10 or 100 points. */
 export const topScore = (score: number) => [5, 10, 100].find((top) => score <= top) ?? score;
 
-export const percentText = (value: number) => `${plainNumber(Math.round(value))}%`;
+export const percentText = (value: number) => `${plainNumber(value)}%`;

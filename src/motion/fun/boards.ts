@@ -199,7 +199,7 @@ export function progress(k: MotionKit): void {
   const length = 700 / COUNT_STEPS;
   for (let step = 1; step <= COUNT_STEPS; step += 1) {
     const isLast = step === COUNT_STEPS;
-    emit(k, X + w, Y + 0.95 * num, `${Math.round((percent * step) / COUNT_STEPS)}%`, num, {
+    emit(k, X + w, Y + 0.95 * num, `${isLast ? percent : Math.round((percent * step) / COUNT_STEPS)}%`, num, {
       an: 3,
       color,
       tags: isLast

@@ -1,6 +1,7 @@
 /** Draws notices like those of a live stream, a desktop and a phone. */
 
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
+import { taggedLine } from '../kit/texts.ts';
 import {
   appear,
   card,
@@ -110,18 +111,13 @@ function desktopNotice(k: MotionKit): void {
   panel.shimmer(1000);
 }
 
-/** The colon in 12:30 ends no name. */
-function splitSender(line: string): [sender: string, message: string] {
-  const [, sender = '', message = line] = /^([^:：]{1,12})[:：](?!(?<=\d.)\d)\s*(.+)$/u.exec(line) ?? [];
-  return [sender.trim(), message];
-}
-
 function phoneNotice(k: MotionKit): void {
   const { X, Y, U, W } = k;
   const [w, m, icon] = [Math.min(roomLeft(k), 0.88 * W), 30 * U, 92 * U];
   const [tx, right, top] = [X + m + icon + 24 * U, X + w - m, Y + m];
   const app = k.line(0, '메시지').toUpperCase();
-  const [sender, text] = splitSender(k.line(1, '엄마: 밥은 먹었니?'));
+  const told = k.line(1, '엄마: 밥은 먹었니?');
+  const { name: sender, text } = taggedLine(told, 12) ?? { name: '', text: told };
   const a = infoFit(k, app, 34, right - tx - 100 * U);
   const s = sender ? infoFit(k, sender, 46, right - tx, TITLE) : 0;
   const message = infoWrap(k, text, 46, right - tx);

@@ -3,7 +3,7 @@
 import { breakableParts, isTorn } from '#captions/korean-breaks.ts';
 import { amountAt, quantityAtEnd, readEach } from '#shared/amounts.ts';
 import { graphemesOf } from '#shared/letters.ts';
-import { clamp } from '#shared/numbers.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
 
 /** Returns the width that letter spacing adds to a text. `track` is a share of the font size. */
 export const trackingWidth = (text: string, px: number, track: number) =>
@@ -86,7 +86,7 @@ export function wholeAndPart(text: string): [whole: number, part: number] | null
 
 export function percentOf(text: string): number {
   const [whole, part] = wholeAndPart(text) ?? [100, trailingNumber(text) ?? 0];
-  return clamp((100 * part) / whole, 0, 100);
+  return clamp(whole === 100 ? part : roundTo((100 * part) / whole, 1), 0, 100);
 }
 
 /** Returns the number at the end of a line as it is written, with its sign and its unit joined to it. */
@@ -112,10 +112,10 @@ interface ChatTurn {
 
 const MY_NAMES = ['나', '내', '저', 'me', 'Me', 'ME'];
 
-/** Times and links also contain a colon, but name no speaker. */
-function taggedLine(line: string): { name: string; text: string } | null {
-  const [, name, text] = /^([^\s:：]{1,10})\s*[:：]\s*(\S.*)$/u.exec(line) ?? [];
-  return name && text && !/^(?:\d+|https?)$/i.test(name) ? { name, text } : null;
+/** Divides "name: text". Times and links also contain a colon, but name no speaker. */
+export function taggedLine(line: string, longestName = 10): { name: string; text: string } | null {
+  const [, name = '', text] = /^([^:：]+?)\s*[:：](?!(?<=\d.)\d|\/\/)\s*(\S.*)$/u.exec(line) ?? [];
+  return text && name.trim() && name.length <= longestName ? { name: name.trim(), text: text.trim() } : null;
 }
 
 /**
@@ -123,7 +123,10 @@ function taggedLine(line: string): { name: string; text: string } | null {
  * person.
  */
 export function chatTurns(lines: readonly string[]): ChatTurn[] {
-  const tagged = lines.map(taggedLine);
+  const tagged = lines.map((line) => {
+    const turn = taggedLine(line);
+    return turn && !/\s|^\d+$/.test(turn.name) ? turn : null;
+  });
   if (!tagged.some(Boolean)) return lines.map((text, index) => ({ mine: index % 2 === 1, name: '', text }));
   let speaker = '';
   return lines.map((line, index) => {

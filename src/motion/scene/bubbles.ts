@@ -1,6 +1,7 @@
 /** Draws speech bubbles, the speaker's label, and two voices side by side. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
+import { taggedLine } from '../kit/texts.ts';
 import {
   appear,
   BLACK,
@@ -186,12 +187,6 @@ export function speaker(k: MotionKit): void {
   }
 }
 
-/** The colon in 12:30 ends no name. */
-function parseSpeaker(text: string, fallback: string): { name: string; body: string } {
-  const [, name, body] = /^([^:：]{1,10})\s*[:：](?!(?<=\d.)\d)\s*(.+)$/.exec(text) ?? [];
-  return name && body ? { name: name.trim(), body: body.trim() } : { name: fallback, body: text };
-}
-
 const COMMA = `m 0.03 0.7 b 0.03 0.35 0.2 0.1 0.46 0.03 l 0.48 0.15 b 0.34 0.22 0.27 0.34 0.26 0.48
   b 0.4 0.48 0.48 0.58 0.48 0.7 b 0.48 0.83 0.38 0.93 0.25 0.93 b 0.12 0.93 0.03 0.83 0.03 0.7`;
 
@@ -199,27 +194,27 @@ export function testimony(k: MotionKit): void {
   const { U, X } = k;
   const look = sceneLook(k);
   const voices = [
-    parseSpeaker(k.line(0, 'A: 저는 못 봤어요'), 'A'),
-    parseSpeaker(k.line(1, 'B: 분명히 봤어요'), 'B'),
-  ].filter(({ body }) => body);
+    { name: 'A', line: k.line(0, 'A: 저는 못 봤어요') },
+    { name: 'B', line: k.line(1, 'B: 분명히 봤어요') },
+  ].flatMap(({ name, line }) => (line ? (taggedLine(line) ?? { name, text: line }) : []));
   const total = cardW(k, { share: 0.88, cap: 960 });
   const [cw, pad, av, qm] = [(total - 22 * U) / 2, 28 * U, 76 * U, 120 * U];
   const { px, rowsOf } = wrapAll(
     k,
-    voices.map(({ body }) => body),
+    voices.map(({ text }) => text),
     52,
     cw - 2 * pad,
     4,
     SPOKEN,
   );
-  const rowCount = Math.max(...voices.map(({ body }) => rowsOf(body).length));
+  const rowCount = Math.max(...voices.map(({ text }) => rowsOf(text).length));
   const h = 1.9 * pad + av + 30 * U + 0.66 * qm + rowCount * 1.3 * px;
   const top = k.Y - h / 2;
   const comma = scalePath(COMMA, 0.6 * qm);
   const quoteMark = `${comma} ${k.shiftPath(comma, 0.54 * 0.6 * qm, 0)}`;
 
   const edges = columnEdges(k, voices.length, cw, 22 * U);
-  for (const [i, { name, body }] of voices.entries()) {
+  for (const [i, { name, text }] of voices.entries()) {
     const [t, color] = [160 * i, onPanel(k, look.chips[1 - i]!)];
     const side = panel(k, edges[i]!, top, cw, h, { dx: i ? 80 : -80, delay: t });
     const [x, ay, qy] = [side.left + pad, top + pad + av / 2, top + pad + av + 30 * U];
@@ -235,7 +230,7 @@ export function testimony(k: MotionKit): void {
       tags: side.glide,
     });
     k.shape(x, qy - 0.06 * qm, quoteMark, { color, tags: popAt(t + 300, 112) });
-    for (const [r, row] of rowsOf(body).entries()) {
+    for (const [r, row] of rowsOf(text).entries()) {
       say(k, x, qy + 0.66 * qm + 1.3 * px * r, row, px, {
         ...SPOKEN,
         an: 7,
