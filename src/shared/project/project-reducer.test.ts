@@ -224,6 +224,9 @@ test('a clip is called what its title says, until the user names it', () => {
     now = applyCommand(now, command);
     expect(clipOf(now).title).toBe(name);
   }
+  const source = { ...project.source!, scratch: { template: '', ai: false, scenes: [] } };
+  const made = applyCommand({ ...project, name: '파도가 · 바다', source }, type({ line1: '여름' }));
+  expect(made.name, 'the project of a film that was made of a script').toBe('파도가 · 여름');
   const copied = edited(
     now,
     { type: 'duplicate-clip', clipId: 'clip', newClipId: 'copy', title: '내 영상 2' },

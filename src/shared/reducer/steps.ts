@@ -30,7 +30,11 @@ export function changeClip(project: Project, clipId: string, step: Step<Clip>): 
   const place = project.clips.findIndex((clip) => clip.id === clipId);
   const clip = project.clips[place];
   const clips = clip ? replaced(project.clips, place, step(clip)) : project.clips;
-  return clips === project.clips ? project : { ...project, clips };
+  if (clips === project.clips) return project;
+  const [was, title] = [clip!.title, clips[place]!.title];
+  // The project of a film that was made of a script has its name, behind the opening line of another version.
+  const isNamed = project.source?.scratch && was && title;
+  return { ...project, clips, name: isNamed ? project.name.replace(was, () => title) : project.name };
 }
 
 export function changeDesign(project: Project, clipId: string, step: Step<Design, [Clip]>): Project {
