@@ -2,7 +2,7 @@
 import type { PlanScene } from './plan.ts';
 import { priceOf, pricesIn } from './prices.ts';
 
-interface PriceLabel {
+export interface PriceLabel {
   /** What costs that. Empty when the label is only a price. */
   name: string;
   price: string;

@@ -171,7 +171,7 @@ test('words share their voice by their weight', () => {
   ]);
 });
 
-test('the price stands whole at its scene’s calm place, clear of title and captions', () => {
+test('the price stands whole at its scene’s calm place, and turns when the new one is said', () => {
   const priced = (text: string, label: string, spot = 0.3) =>
     layersOf([{}, { text, card: { kind: 'price', label } }], 'store', {
       spots: spot === undefined ? undefined : [null, spot],
@@ -181,14 +181,20 @@ test('the price stands whole at its scene’s calm place, clear of title and cap
     { kind: 'text', text: '2인 세트', from: 4, to: 8 },
   ]);
   // With the old price above it, the card would reach the title there.
-  const [struck] = priced('정가 3만 원에서 1.5만 원으로', '3만원→1.5만원')! as MotionLayer[];
+  const [struck] = priced('오늘은 1.5만 원', '3만원→1.5만원')! as MotionLayer[];
   expect(struck!.lines).toHaveLength(2);
   expect(struck!.y).toBeGreaterThan(0.3);
   // At the lowest place, it would reach the captions.
-  const [low] = priced('정가 3만 원에서 1.5만 원으로', '3만원→1.5만원', 0.7)! as MotionLayer[];
+  const [low] = priced('오늘은 1.5만 원', '3만원→1.5만원', 0.7)! as MotionLayer[];
   const box = motionBoxOf(drawPlainly(low!, { x: 1080, y: 1920 }).events, { x: 1080, y: 1920 })!;
   expect(box.y + box.h).toBeLessThan(0.675);
   expect(priced('지금은 1.5만 원', '1.5만원', 0.9)).toMatchObject([{ y: 0.4 }]);
+  // The new price comes when it is said.
+  const [old, sale] = priced('정가 3만 원인데, 지금은 1.5만 원', '3만 원 → 1.5만 원')!;
+  expect([old, sale]).toMatchObject([
+    { lines: ['3만 원'], from: 4 },
+    { lines: ['1.5만 원', '3만 원'], from: old!.to, to: 8 },
+  ]);
 });
 
 const placesIn = (

@@ -9,8 +9,8 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import { type Layer, type MotionLayer, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
 import { CAPTIONS_FROM } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { isSurePrice, priceLabelOf } from '#shared/scratch/price-label.ts';
-import { wonText } from '#shared/scratch/prices.ts';
+import { isSurePrice, type PriceLabel, priceLabelOf } from '#shared/scratch/price-label.ts';
+import { priceOf, pricesIn, wonText } from '#shared/scratch/prices.ts';
 import { type ScratchTemplate, templateOf } from '../ko-templates.ts';
 import { lookOf, titleCardOf } from './title-card.ts';
 import { type ToldPlace, toldPlaces } from './told-places.ts';
@@ -237,6 +237,18 @@ function placeLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
   });
 }
 
+/** The second at which a line moves on from the old price on its card to the new one. Null when it doesn't say both. */
+function priceTurnAt(line: string, { old = '', value }: PriceLabel, { voiceAt, voiceSeconds }: ReelScene) {
+  const prices = pricesIn(line);
+  const was = prices.find((price) => price.value === priceOf(old));
+  const sale = was && prices.find((price) => price.start > was.start && price.value === value);
+  if (!sale || !(voiceSeconds > 0)) return null;
+  const before = line.slice(0, sale.start);
+  const wordStart = before.trimEnd().search(/\S*$/);
+  const turn = Math.max(before.lastIndexOf(','), wordStart, Math.min(was.end + 1, sale.start));
+  return roundTo(voiceAt + (voiceSeconds * turn) / line.length, 3);
+}
+
 /** A price in large letters, with what costs that. */
 function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string): Layer[] {
   const at = priceSceneOf(plan);
@@ -260,9 +272,17 @@ function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     // The number doesn't count up, because every value before the last would be a wrong price.
     still: true,
   });
-  const name = inTwoRows(told.name, NAME.room);
-  if (name.length === 0) return [price];
   const { from, to, x, y } = price;
+  const turn = priceTurnAt(planned.text, told, scene);
+  const turns = told.old && turn && turn - from >= SHORTEST_SECONDS && to - turn >= SHORTEST_SECONDS;
+  const prices = turns
+    ? [
+        { ...price, to: turn, lines: [told.old!] },
+        { ...price, id: `${id}-sale`, from: turn },
+      ]
+    : [price];
+  const name = inTwoRows(told.name, NAME.room);
+  if (name.length === 0) return prices;
   const rise = (told.old ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
   const named: TextLayer = {
     id: nameIdOf(id),
@@ -280,7 +300,7 @@ function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
     align: 'center',
     outline: { color: 'ink', width: 6 },
   };
-  return [price, named];
+  return [...prices, named];
 }
 
 /** Returns the layers of the template's graphic. */
