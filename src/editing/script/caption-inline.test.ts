@@ -28,6 +28,21 @@ test('typing into a line corrects words as long as they are still its words', ()
     expect(linesOf(edited(sampleProject, ...typed(text).commands))[0]?.text).toBe(text);
 });
 
+test('a price of more or fewer words is corrected wherever its words are shown', () => {
+  const sold = edited(
+    sampleProject,
+    { type: 'set-transcript', transcript: transcriptOf('수업은 3만 5천 원이에요', '다음에 또 올게요') },
+    { type: 'duplicate-clip', ...at, newClipId: 'copy', title: '' },
+    { type: 'trim-segment', clipId: 'copy', segmentId: 'copy-1', sourceStart: 1, sourceEnd: 4 },
+    { type: 'add-segment', ...at, segmentId: 'again', sourceStart: 0, sourceEnd: 4, repeat: true },
+  );
+  const linesIn = ({ clips }: Project) =>
+    clips.flatMap(({ segments }) => segments.map(({ captions }) => captions[0]!.text));
+  const corrected = edited(sold, ...typed('수업은 4만 원이에요', sold).commands);
+  expect(linesIn(sold).filter((line) => line.includes('5천'))).toHaveLength(3);
+  expect(linesIn(corrected)).toEqual(linesIn(sold).map((line) => line.replace('3만 5천', '4만')));
+});
+
 test('an edit of a line that has changed meanwhile is not put on other words', () => {
   const cut: EditCommand = { type: 'trim-segment', ...at, segmentId: 'a', sourceStart: 0, sourceEnd: 2 };
   const later = applyCommand(sampleProject, cut);

@@ -9,7 +9,7 @@ import { MAX_WORD_CHARS } from '#shared/project/editor-limits.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
 import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
-import { isCorrected } from './figures.ts';
+import { followed, isCorrected } from './figures.ts';
 import { tidy } from './speech.ts';
 
 interface WordChange {
@@ -45,17 +45,22 @@ function replayed(caption: Caption, transcript: Transcript, changes: readonly Wo
   return line;
 }
 
-/** The same line in other clips. */
-const copiesOf = ({ clips }: Project, clipId: string, { text, wordStart, wordEnd }: Caption) =>
-  clips.flatMap(({ id, segments }) =>
+/** Corrects a figure of more or fewer words wherever the same words are shown, like one of as many. */
+function copiesOf({ clips }: Project, own: string, caption: Caption, text: string): EditCommand[] {
+  if (!hasWords(caption) || !isCorrected(caption.text, text)) return [];
+  const { wordStart, wordEnd } = caption;
+  return clips.flatMap(({ id: clipId, segments }) =>
     segments.flatMap(({ captions }) =>
-      captions.flatMap((line) =>
-        id !== clipId && line.text === text && line.wordStart === wordStart && line.wordEnd === wordEnd
-          ? { clipId: id, captionId: line.captionId }
-          : [],
-      ),
+      captions.flatMap((line): EditCommand[] => {
+        const { captionId } = line;
+        const isOther = clipId !== own || captionId !== caption.captionId;
+        if (!isOther || !hasWords(line) || line.wordStart > wordEnd || line.wordEnd < wordStart) return [];
+        const now = followed(line.text, [{ before: caption.text, text }], new Set());
+        return now === line.text ? [] : [{ type: 'edit-caption-text', clipId, captionId, text: now }];
+      }),
     ),
   );
+}
 
 export function captionEditCommandsFor(
   project: Project,
@@ -72,12 +77,7 @@ export function captionEditCommandsFor(
   if (text === tidy(caption.text)) return [];
   const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
   const changes = wordChanges(project, caption, text);
-  if (!changes?.length) {
-    // A price of more or fewer words is corrected wherever it is said, like one of as many.
-    const copies =
-      hasWords(caption) && isCorrected(caption.text, text) ? copiesOf(project, clipId, caption) : [];
-    return [rewrite, ...copies.map((copy): EditCommand => ({ type: 'edit-caption-text', ...copy, text }))];
-  }
+  if (!changes?.length) return [rewrite, ...copiesOf(project, clipId, caption, text)];
   const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
   const follows =
     !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;

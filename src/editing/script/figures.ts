@@ -20,11 +20,11 @@ interface Figure {
 }
 
 /**
- * A date, a time and a telephone number are one figure. All others end with their sign or the first letter of their unit; a
- * year needs none.
+ * A date, a time and a telephone number are one figure. All others end with their sign or the first letter of their unit, or
+ * with more where two units begin alike; a year needs none.
  */
 const FIGURE =
-  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|\d(?:[\d.,:/~]*\d)?(?: ?[\p{L}%℃])?|(?<!\p{L})(?:열 ?)?(?:[한두세네]|다섯|여섯|일곱|여덟|아홉|열|스무) \p{L}/gu;
+  /\d+월(?: ?\d+일)?|\d+시(?!간)(?: ?\d+분| ?반)?|\d+-[\d-]*\d|\d{4}(?![\d,.])|\d(?:[\d.,:/~]*\d)?(?: ?(?:시간|개월|[\p{L}%℃]))?|(?<!\p{L})(?:열 ?)?(?:[한두세네]|다섯|여섯|일곱|여덟|아홉|열|스무) (?:시간|개월|\p{L})/gu;
 
 export function figuresIn(text: string): Figure[] {
   const prices = pricesIn(text).map(({ value, start, end }) => ({

@@ -92,6 +92,7 @@ test('the title of a film that isn’t made yet follows its lines, unless anothe
     ['3월 5일 마감', '3월 5일 마감', [start, moved], ['접수는 3월 5일까지예요', '접수는 3월 9일까지예요']],
     ['예배는 10시', '예배는 10시 30분', ['예배는 10시에 시작해요', '예배는 10시 30분에 시작해요']],
     ['비결이 있어요', '비결이 있어요', ['재고가 아직 있어요', '재고가 아직 없어요']],
+    ['3개에 만 원', '3개에 만 원', ['3개월 동안 해요', '4개월 동안 해요']],
     ['10분 찌개', '15분 찌개', ['찌개를 10분 끓여요', '찌개를 15분 끓여요']],
   ] as const) {
     const told = lines.map(([before, text = before]) => ({ before, text }));
