@@ -32,6 +32,7 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     typed(sampleProject, '정가 39,000원, 이번 주만 29,900원이에요.'),
     layer({ id: 'card', kind: 'motion', template: 'price-tag', theme: 'white', lines }),
     { type: 'set-title', ...at, title: { line1: '텀블러가 29,900원?' } },
+    { type: 'toggle-emphasis', ...at, keywordId: 'price', text: '29,900원', color: 'yellow' },
   );
   const cardAfter = (text: string, project = shop) => cardsOf(typed(project, text))[0];
   const cheaper = typed(shop, '정가 39,000원, 이번 주만 2만 5,900원이에요.');
@@ -39,6 +40,7 @@ test('a corrected price is corrected on its card and in other texts, in every cl
     [['2만 5,900원', '39,000원']],
     ['텀블러가 2만 5,900원?'],
   ]);
+  expect(cheaper.clips[0]!.design.emphasis).toMatchObject([{ text: '2만 5,900원' }]);
   // In a line of other words, the price may be for something else.
   for (const other of [
     '이번 주만 할인해요.',

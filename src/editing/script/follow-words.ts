@@ -5,6 +5,7 @@ import { same } from '#shared/project/checks/fields.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, type Project, TITLE_LINES } from '#shared/project/project-types.ts';
+import { saysPrice } from '#shared/scratch/prices.ts';
 import { OUTDATED } from '../ko-editing.ts';
 import { type CorrectedLine, followed, isOutOfDate, saidIn } from './figures.ts';
 import { changedWords } from './respelling.ts';
@@ -84,10 +85,11 @@ export function isSaidIn({ design: { title }, segments }: Clip, word: string): b
 /** Lets the colour stay on a highlighted word that was corrected. */
 function keywordCommands(clip: Clip, line: CorrectedLine): EditCommand[] {
   const { emphasis = [] } = clip.design;
-  const correction = emphasis.length > 0 && correctionOf(line);
-  if (!correction) return [];
+  if (emphasis.length === 0) return [];
+  const correction = correctionOf(line);
   return emphasis.flatMap(({ id: keywordId, text: word }): EditCommand[] => {
-    const text = correctedQuote(wordsOf(word), correction)?.join(' ');
+    const quote = correction && correctedQuote(wordsOf(word), correction)?.join(' ');
+    const text = quote || (saysPrice(word) && followed(word, [line], new Set()));
     return text && emphasis.every((other) => other.text !== text) && !isSaidIn(clip, word)
       ? [{ type: 'set-emphasis', clipId: clip.id, keywordId, text }]
       : [];
@@ -117,19 +119,20 @@ export function followWords(before: Project, after: Project): EditCommand[] {
     const was = before.clips.find(({ id }) => id === clip.id);
     if (!was || was.segments === clip.segments) continue;
     const lines = correctedLines(was, clip);
-    for (const line of lines) send(keywordCommands(now.clips[place]!, line));
     const old = saidIn(lines.map((line) => line.before));
-    if (!shownTexts(clip).some(({ texts }) => texts.some((text) => isOutOfDate(text, old)))) continue;
-    const said = saidBy(clip);
-    send(
-      shownTexts(clip).flatMap(({ texts, written }) => {
-        const next = texts.map((text) => followed(text, lines, said, '원'));
-        return same(next, texts) ? [] : written(next);
-      }),
-    );
-    const kept = shownTexts(now.clips[place]!).flatMap(({ texts }) => [...saidIn(texts)]);
-    const figures = new Set([...(clip.oldFigures ?? []), ...kept.filter((figure) => old.has(figure))]);
-    if (figures.size > 0) send([{ type: 'set-old-figures', clipId: clip.id, figures: [...figures] }]);
+    if (shownTexts(clip).some(({ texts }) => texts.some((text) => isOutOfDate(text, old)))) {
+      const said = saidBy(clip);
+      send(
+        shownTexts(clip).flatMap(({ texts, written }) => {
+          const next = texts.map((text) => followed(text, lines, said, '원'));
+          return same(next, texts) ? [] : written(next);
+        }),
+      );
+      const kept = shownTexts(now.clips[place]!).flatMap(({ texts }) => [...saidIn(texts)]);
+      const figures = new Set([...(clip.oldFigures ?? []), ...kept.filter((figure) => old.has(figure))]);
+      if (figures.size > 0) send([{ type: 'set-old-figures', clipId: clip.id, figures: [...figures] }]);
+    }
+    for (const line of lines) send(keywordCommands(now.clips[place]!, line));
   }
   return commands;
 }

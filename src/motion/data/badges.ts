@@ -123,7 +123,10 @@ export function priceTag(k: MotionKit): void {
   const centre: Pair = [Math.min(W - D / 2 - 20 * U, X + nw / 2 + 0.12 * D), y - 0.6 * np - 0.18 * D];
   const tags = `\\frz-12${stampIn(k, 1560)}`;
   k.shape(...centre, k.spikes(D, 18, 0.88), { an: 5, color: RED, tags });
-  badgeText(k, centre, `-${percentText(Math.round(((before - now) / before) * 100))}`, 0.34 * D, { color: WHITE, tags });
+  badgeText(k, centre, `-${percentText(Math.round(((before - now) / before) * 100))}`, 0.34 * D, {
+    color: WHITE,
+    tags,
+  });
 }
 
 /** Fixed colours for two themes. In the others, the colour depends on the word. */
