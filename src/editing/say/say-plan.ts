@@ -129,8 +129,12 @@ export function mergeServerSteps(
 ): SayStep[] {
   const partWith = (text: string) => parts?.find((part) => holds(part, text)) ?? request;
   const added = server
-    .filter(({ intent, text }) => intent !== 'image-add' || !isElsewhere(partWith(text)))
-    .map((step) => (step.intent === 'image-add' ? { ...step, args: { subject: step.args.subject } } : step))
+    .flatMap((step) => {
+      if (step.intent !== 'image-add') return step;
+      const { subject } = step.args;
+      // In 「책상 위에 놓인 책 사진」 the place belongs to what the picture shows.
+      return isElsewhere(partWith(step.text).replace(subject, '')) ? [] : { ...step, args: { subject } };
+    })
     .filter((step) => !local.some((own) => isSameWish(own, step) && overlaps(own, step)))
     .filter(({ text }) => text.trim() && holds(request, text))
     .filter(({ text }) => !parts || parts.some((part) => holds(part, text) && !clauseRefusal(part)))

@@ -64,7 +64,7 @@ export function readImageAdd(clause: string): Reading[] | null {
   const subject = imageSubjectOf(text);
   if (!subject || /썸네일|섬네일|표지|커버|thumbnail|cover/i.test(clause)) return [unknown()];
   const isWhole =
-    hasSubjectBehind || knowsAll(plainOf(text.slice(afterFirst)), ADD_PICTURE, TO_DRAW, HERE, /한\s*장/g);
+    hasSubjectBehind || knowsAll(plainOf(text.slice(afterFirst)), ADD_PICTURE, TO_DRAW, HERE, /^도|한\s*장/g);
   if (!isWhole || isElsewhere(text)) return [unknown()];
   const args = has(text, TO_DRAW) ? { subject, via: 'ai' as const } : { subject };
   if (!second) return [reading('image-add', args)];

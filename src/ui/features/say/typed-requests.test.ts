@@ -284,16 +284,22 @@ test('the server gets only what the rules left, and adds only steps for that', a
   ]);
 });
 
-test('a picture for another moment is not put at the playhead, whatever the server says', async () => {
-  open();
-  const text = '10초에 강아지 사진 넣어줘';
-  const step: SayStep = { intent: 'image-add', args: { subject: '강아지' }, text: '강아지 사진 넣어줘' };
-  await answerTypedRequest(
-    text,
-    serverThat(() => ({ ok: true, steps: [step], near: null })),
-  );
-  expect([turn().state, steps()]).toEqual(['unknown', 0]);
-});
+test.each([
+  ['10초에 강아지 사진 넣어줘', '강아지', 'unknown'],
+  ['책상 위에 강아지 사진 넣어줘', '강아지', 'unknown'],
+  ['책상 위에 놓인 책 사진 넣어줘', '책상 위에 놓인 책', 'done'],
+])(
+  'of pictures that the server reads, only those for the playhead come: %s',
+  async (text, subject, state) => {
+    open();
+    const step: SayStep = { intent: 'image-add', args: { subject }, text: `${subject} 사진 넣어줘` };
+    await answerTypedRequest(
+      text,
+      serverThat(() => ({ ok: true, steps: [step], near: null })),
+    );
+    expect([turn().state, steps()]).toEqual([state, Number(state === 'done')]);
+  },
+);
 
 test('a server that is off or fails costs only the clause that it was asked about', async () => {
   for (const supported of [false, true]) {
