@@ -1,11 +1,12 @@
 import { Mic, Square, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { languageName } from '#editing/translation/ko-languages.ts';
 import { shownCaptions } from '#editing/translation/translate-captions.ts';
 import { cutSpans } from '#shared/project/cuts/cut-times.ts';
 import { LookRow } from '#ui/editor/looks/look-row.tsx';
 import { playhead } from '#ui/editor/playing/playhead.ts';
 import { duringWork } from '#ui/editor/project/activity.ts';
-import { useClip } from '#ui/editor/project/editor-store.ts';
+import { useClip, useEditor } from '#ui/editor/project/editor-store.ts';
 import { stopListening } from '#ui/features/sound/listening.ts';
 import sound from '#ui/features/sound/sound.module.css';
 import { Button } from '#ui/kit/controls/button.tsx';
@@ -176,10 +177,11 @@ export function ChangeFold() {
 
 /** `option` is the server's name for the kind of voice; undefined when it can't be used for dubbing. */
 export function DubFold({ option }: { option: string | undefined }) {
-  const isKorean = useStore(manner, ({ lang }) => lang === 'ko');
+  const lang = useStore(manner, (state) => state.lang);
+  const spoken = useEditor(({ project }) => project.transcript?.language);
   const hasCaptions = shownCaptions(useClip()).length > 0;
   const off =
-    (isKorean && REVOICE_TEXTS.dubLanguage) ||
+    (lang === spoken && REVOICE_TEXTS.dubLanguage(languageName(lang))) ||
     (!hasCaptions && NARRATION_TEXTS.noCaptions) ||
     (!option && NARRATION_TEXTS.noVoice);
   return (

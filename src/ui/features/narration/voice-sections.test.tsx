@@ -9,7 +9,7 @@ import { editor } from '#ui/editor/project/editor-store.ts';
 import { NARRATION_TEXTS, REVOICE_TEXTS, VOICE_TEXTS } from './ko-narration.ts';
 import { manner, narrating } from './narration-store.ts';
 import { NarrationView } from './narration-view.tsx';
-import { ChangeFold } from './own-voice-folds.tsx';
+import { ChangeFold, DubFold } from './own-voice-folds.tsx';
 import { ownVoices } from './own-voices.ts';
 import { removeNarration } from './remove-narration.ts';
 import { VoiceSections } from './voice-sections.tsx';
@@ -88,4 +88,17 @@ test('a clip’s speech is changed to the same voice again, whichever the list b
     await act(() => vi.waitUntil(() => !narrating.get().busy));
   }
   expect([...asked]).toEqual([mine]);
+});
+
+test('a clip is dubbed into Korean unless Korean is spoken in it', async () => {
+  const translate = vi.fn(async (_: { language: string }) => ({ ok: false }));
+  vi.stubGlobal('qxDesktop', { shorts: { translate } });
+  manner.set({ lang: 'ko' });
+  for (const language of ['ko', 'en']) {
+    editor.open({ ...sampleProject, transcript: { ...sampleProject.transcript!, language } });
+    const press = await show(<DubFold option="hd" />);
+    await press(REVOICE_TEXTS.dubNow);
+    await act(() => vi.waitUntil(() => !narrating.get().busy));
+    expect(translate.mock.calls.map(([asked]) => asked.language)).toEqual(language === 'ko' ? [] : ['ko']);
+  }
 });
