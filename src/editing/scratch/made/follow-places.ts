@@ -1,9 +1,10 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, Project } from '#shared/project/project-types.ts';
+import { saysPrice } from '#shared/scratch/prices.ts';
 import { hasSameCuts } from '../../layers/follow-cuts.ts';
 import { isOutOfDate, labelAfterEdit, saidIn } from '../../script/figures.ts';
 import { sceneLine } from './film-lines.ts';
-import { isPlaceOf } from './template-motion.ts';
+import { isOfPrice, isPlaceOf } from './template-motion.ts';
 
 /** The number before a name that stands in the same text: 2. and 5위. */
 const NUMBERED = /^(\d+(?:\.|위)\s)(.+)$/su;
@@ -31,6 +32,20 @@ function placesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
   });
 }
 
+/** Takes a price card away when its line names another price, in words that don't tell whether it is for the same. */
+function oldPricesIn(was: Clip, clip: Clip, { source }: Project): EditCommand[] {
+  const lines = source!.scratch!.scenes.map((scene) => [was, clip].map((each) => sceneLine(each, scene)));
+  const old = saidIn(
+    lines.flatMap(([before = '', now = '']) => (before !== now && saysPrice(now) ? before : [])),
+  );
+  const said = saidIn(lines.flatMap(([, now = '']) => now));
+  const own = (clip.design.layers ?? []).filter(isOfPrice);
+  // The old price comes first where the card turns to the new one.
+  const card = own.findLast((layer) => layer.kind === 'motion');
+  const isOld = card?.kind === 'motion' && isOutOfDate(card.lines[0] ?? '', old, said);
+  return isOld ? own.map(({ id: layerId }) => ({ type: 'remove-layer', clipId: clip.id, layerId })) : [];
+}
+
 /**
  * Corrects the card of a step or a place along with its line. A card of other words stays, unless it has a number that the
  * line no longer gives. A line that only lost words because its cut was trimmed isn't corrected, and gets them back with it.
@@ -39,6 +54,7 @@ export function followPlaces(before: Project, after: Project): EditCommand[] {
   if (!after.source?.scratch || before.clips === after.clips) return [];
   return after.clips.flatMap((clip) => {
     const was = before.clips.find(({ id }) => id === clip.id);
-    return was && was.segments !== clip.segments && hasSameCuts(was, clip) ? placesIn(was, clip, after) : [];
+    if (!was || was.segments === clip.segments || !hasSameCuts(was, clip)) return [];
+    return [...placesIn(was, clip, after), ...oldPricesIn(was, clip, after)];
   });
 }

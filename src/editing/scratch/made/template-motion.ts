@@ -218,6 +218,10 @@ function textCard(text: string, scene: ReelScene, id: string): TextLayer {
 export const MOTION_ID = '-motion';
 /** The id of the text that names what a price is for. */
 export const nameIdOf = (price: string) => `${price}-name`;
+const saleIdOf = (price: string) => `${price}-sale`;
+/** Whether a layer belongs to a film's own price card. */
+export const isOfPrice = ({ id }: Layer): boolean =>
+  [MOTION_ID, nameIdOf(MOTION_ID), saleIdOf(MOTION_ID)].some((end) => id.endsWith(end));
 const placeId = (id: string, scene: number) => `${id}-${scene + 1}`;
 /** Whether a layer is the card of the step or place that this scene tells. */
 export const isPlaceOf =
@@ -278,7 +282,7 @@ function priceLayers(plan: ScratchPlan, scenes: readonly ReelScene[], id: string
   const prices = turns
     ? [
         { ...price, to: turn, lines: [told.old!] },
-        { ...price, id: `${id}-sale`, from: turn },
+        { ...price, id: saleIdOf(id), from: turn },
       ]
     : [price];
   const name = inTwoRows(told.name, NAME.room);
