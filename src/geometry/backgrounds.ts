@@ -4,7 +4,7 @@
  */
 
 import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
-import type { Layer, VideoCard } from '#shared/project/project-types.ts';
+import type { VideoCard } from '#shared/project/project-types.ts';
 import type { PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { BackgroundImage, Size, TextRoom } from '#shared/render/render-types.ts';
@@ -13,11 +13,6 @@ import { exifTurnSuffix, pictureSource } from './picture-source.ts';
 
 /** The strength of the blur on a frame whose shorter side has 1080 pixels. */
 export const BACKGROUND_BLUR_SIGMA = 22;
-/**
- * The blur is this much stronger in a clip with a mosaic. The background shows the video enlarged, so a phone number that
- * the user has covered could be read there.
- */
-const HIDING_BLUR = 5;
 /**
  * The shorter side of the copy that is blurred. A small copy takes less than half the time of a whole render, and looks
  * the same.
@@ -94,14 +89,10 @@ export function buildBackgroundImageBase(
   return `${pictureSource(escapePath(path))},${still}${exifTurnSuffix(orientation)},${cover(renderSize)},${IN_FILM_RANGE},format=yuv420p${darken}[bg]`;
 }
 
-export const hasMosaic = (layers: readonly Layer[] | null | undefined): boolean =>
-  layers?.some(({ kind }) => kind === 'blur') ?? false;
-
 /** The strength of the blur. It is stronger on larger frames, so that it looks alike at every size. */
-export function backgroundBlurSigma({ width, height }: Size, hides = false): number {
-  const sigma = BACKGROUND_BLUR_SIGMA * (hides ? HIDING_BLUR : 1);
-  if (!(width > 0 && height > 0)) return sigma;
-  return roundTo((sigma * Math.min(width, height)) / 1080, 2);
+export function backgroundBlurSigma({ width, height }: Size): number {
+  if (!(width > 0 && height > 0)) return BACKGROUND_BLUR_SIGMA;
+  return roundTo((BACKGROUND_BLUR_SIGMA * Math.min(width, height)) / 1080, 2);
 }
 
 /** The size of the copy that is blurred instead of a large frame; null when the frame itself is small. */
@@ -113,17 +104,11 @@ export function blurWorkSize({ width, height }: Size): Size | null {
 }
 
 /** Draws the blurred source over the whole frame, as `[bg]`. */
-export function buildBlurBackgroundBase(
-  source: string,
-  renderSize: Size,
-  colourFilter = '',
-  hides = false,
-): string {
+export function buildBlurBackgroundBase(source: string, renderSize: Size, colourFilter = ''): string {
   const work = blurWorkSize(renderSize);
   const size = work ?? renderSize;
   const enlarge = work ? `,scale=${renderSize.width}:${renderSize.height}:flags=bilinear` : '';
-  // A single step leaves a sharp core, in which letters stay legible.
-  const sigma = decimalText(backgroundBlurSigma(size, hides)) + (hides ? ':steps=4' : '');
+  const sigma = decimalText(backgroundBlurSigma(size));
   return `${source},${cover(size)}${colourFilter},gblur=sigma=${sigma},eq=brightness=-0.08${enlarge}[bg]`;
 }
 

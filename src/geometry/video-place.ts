@@ -114,8 +114,6 @@ export interface PlacedChain {
   fillFraming: FramePart | null;
   /** Both filters are empty or begin with a comma. `colourFilter` converts the source to the colours of the graph. */
   colourFilter?: string;
-  /** Whether the blurred background must hide what the video shows. */
-  hides?: boolean;
   toneFilter: string;
   canvasColor: string;
   /** Used only for layouts with a visible canvas. */
@@ -125,12 +123,12 @@ export interface PlacedChain {
 
 /** Draws the placed video over the background of its layout. The caller adds the rest of the graph. */
 export function buildPlacedChain(layout: string | undefined, chain: PlacedChain): string {
-  const { source, renderSize, rect, fillFraming, colourFilter = '', toneFilter, hides } = chain;
+  const { source, renderSize, rect, fillFraming, colourFilter = '', toneFilter } = chain;
   const { canvasColor, backgroundImage, escapePath } = chain;
   const { width, height } = renderSize;
   const { x, y, w, h } = rect;
 
-  let base = buildBlurBackgroundBase(source, renderSize, colourFilter, hides);
+  let base = buildBlurBackgroundBase(source, renderSize, colourFilter);
   if (isPadLayout(layout)) {
     // The canvas is painted over the source, so that it lasts exactly as long. `setsar` is needed because scaling would
     // mark the pixels as not square, and players would then stretch the whole film.

@@ -1,16 +1,23 @@
 /** Options for filter graph and subtitles that depend on the source's picture and sound. */
 import { croppedAspect, rotatedAspect } from '#geometry/render-geometry.ts';
+import { placesHidden } from '#layers/model/hidden-places.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, VideoFilterOptions } from '#shared/render/render-types.ts';
+import type { CutRecording } from './cameras/cut-recording.ts';
+import type { DrawnSpan } from './cuts/cut-picture.ts';
 
 export type SourceOptions = ReturnType<typeof createSourceOptions>;
+
+/** Stands for a source that tells nothing about itself. */
+const USUAL_PICTURE = { width: 1920, height: 1080, isDeep: false, colours: { fullRange: false } };
 
 export function createSourceOptions({
   placeSourceAspect,
   plainPicture,
   waveSourceInfo,
-}: Pick<MediaProbe, 'placeSourceAspect' | 'plainPicture' | 'waveSourceInfo'>) {
+  decodedPicture,
+}: Pick<MediaProbe, 'placeSourceAspect' | 'plainPicture' | 'waveSourceInfo' | 'decodedPicture'>) {
   /** Crop and rotation apply only to the source, not to second cameras. */
   async function aspectOf(payload: RenderPayload, videoPath: string, isAngle: boolean) {
     const aspect = await placeSourceAspect(videoPath);
@@ -21,6 +28,21 @@ export function createSourceOptions({
     async plainPictureOptions(videoPath: string): Promise<Pick<VideoFilterOptions, 'plainPicture'>> {
       const filters = await plainPicture(videoPath);
       return filters.length > 0 ? { plainPicture: filters } : {};
+    },
+
+    /** Options for what mosaics hide in these pictures. */
+    async hiddenOptions(
+      { layers }: Pick<RenderPayload, 'layers'>,
+      { startSeconds: start, endSeconds: end }: Pick<PlanSegment, 'startSeconds' | 'endSeconds'>,
+      { path, isAngle }: Pick<CutRecording, 'path' | 'isAngle'>,
+      { from, to, since }: DrawnSpan,
+    ): Promise<Pick<VideoFilterOptions, 'hidden'>> {
+      const boxes = placesHidden(layers, { start, end, ...(isAngle && { angle: path }) }).filter(
+        (box) => box.from <= to && box.to >= from,
+      );
+      if (boxes.length === 0) return {};
+      const { width, height, isDeep, colours } = (await decodedPicture(path)) ?? USUAL_PICTURE;
+      return { hidden: { boxes, since, width, height, isDeep, fullRange: colours.fullRange } };
     },
 
     async videoPlaceSourceOptions(

@@ -130,7 +130,7 @@ export function buildVideoCardComposition(
 
   const { backgroundImage, escapePath } = params;
   const picture = isBlurred
-    ? buildBlurBackgroundBase(source, renderSize, colourFilter, params.hides)
+    ? buildBlurBackgroundBase(source, renderSize, colourFilter)
     : backgroundImage && buildBackgroundImageBase(backgroundImage, renderSize, escapePath);
   if (picture) {
     const cutOut = buildCardAlpha(video + toneFilter, geometry, borderRgb(card));

@@ -8,6 +8,7 @@ import { blendedLayers } from '#shared/project/layers/blend-modes.ts';
 import { isAssLayer } from '#shared/project/layers/layer-kinds.ts';
 import type { LayerVideo } from '#shared/render/render-types.ts';
 import { effectLayerEvents } from '../effects/effect-events.ts';
+import { layersOnFrame } from '../model/hidden-places.ts';
 import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 import { blendChain } from './blend-chain.ts';
 import { blendAssName } from './blend-files.ts';
@@ -55,7 +56,7 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
   const fills: string[] = [];
   const overs: string[] = [];
 
-  for (const layer of layers) {
+  for (const layer of layersOnFrame(layers)) {
     if (isAssLayer(layer)) continue;
     if (layer.kind === 'blur') {
       overs.push(blurChain(overs.length, layer, base));

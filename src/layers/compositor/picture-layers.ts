@@ -129,13 +129,13 @@ export function videoOverlay(
 
 /**
  * Returns radius and number of passes for a plane with this shorter side. The result looks like `radius` passes of that
- * radius, but fewer and wider passes are much faster.
+ * radius, but fewer and wider passes are much faster. The plane may be `shrunk` by a factor.
  */
-function blurPasses(radius: number, side: number): string {
-  const spread = radius * radius * (radius + 1);
+export function blurPasses(radius: number, side: number, shrunk = 1): string {
+  const spread = (radius * radius * (radius + 1)) / shrunk ** 2;
   const widest = Math.floor(side / 2) - 1;
   const least = Math.max(LEAST_BLUR_PASSES, Math.ceil(spread / (widest * (widest + 1))));
-  if (least >= radius) return `${radius}:${radius}`;
+  if (shrunk === 1 && least >= radius) return `${radius}:${radius}`;
   const choices = Array.from({ length: BLUR_CHOICES }, (_, more) => {
     const passes = least + more;
     const wider = Math.round(Math.sqrt(spread / passes + 0.25) - 0.5);

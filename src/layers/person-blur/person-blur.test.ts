@@ -121,14 +121,14 @@ test('without a usable mask a cut is drawn plain, with a warning and its reason 
     [{ probeSource: async () => null }, 'no-probe'],
     [{ fingerprintFile: async () => 'another' }, 'no-cover'],
     [{ readMasks: async () => [{ ...mask, end: 1.999 } as StoredMask] }, 'no-cover'],
-    [{ probeSource: async () => ({ ...SIZE, colours, uniform: false }) }, 'no-times-vfr'],
+    [{ probeSource: async () => ({ ...SIZE, colours, uniform: false, isDeep: false }) }, 'no-times-vfr'],
     [{ maskFrameStarts: async () => [0, 99] }, 'damaged'],
   ];
   for (const [change, reason] of table) {
     const [log, warn] = [vi.fn(), vi.fn()];
     const personBlurOptions = createPersonBlurOptions({
       fingerprintFile: async () => 'f',
-      probeSource: async () => ({ ...SIZE, colours, uniform: true }),
+      probeSource: async () => ({ ...SIZE, colours, uniform: true, isDeep: false }),
       readMasks: async () => [mask as StoredMask],
       maskFrameStarts: async () => Array.from({ length: 270 }, (_, frame) => 100 * frame),
       log,

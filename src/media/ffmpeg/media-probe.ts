@@ -26,6 +26,8 @@ interface WaveSourceInfo {
 export interface DecodedPicture extends Size {
   /** True when all frames last equally long. */
   uniform: boolean;
+  /** Whether colours have more than eight bits. */
+  isDeep: boolean;
   colours: PictureColours;
 }
 
@@ -360,7 +362,13 @@ function decodedPictureOf(video: Record<string, unknown> | undefined): DecodedPi
   const sides = [finiteNumber(video?.width), finiteNumber(video?.height)];
   const [width, height] = isStoredLying(video) ? sides.reverse() : sides;
   if (!width || !height) return null;
-  return { width, height, uniform: !(frameRateOf(video).drift > 0.001), colours: pictureColours(video) };
+  return {
+    width,
+    height,
+    uniform: !(frameRateOf(video).drift > 0.001),
+    isDeep: /p1\d/.test(String(video?.pix_fmt)),
+    colours: pictureColours(video),
+  };
 }
 
 /** Reads the facts that the library stores beside each of its videos. Never throws. */

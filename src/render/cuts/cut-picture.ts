@@ -1,8 +1,8 @@
 /** How the picture of one cut is framed and coloured. Exports and stills share this. */
 
-import { hasMosaic } from '#geometry/backgrounds.ts';
 import { withDualTop } from '#geometry/render-geometry.ts';
 import { alignXFor, dualFrameFor } from '#shared/orientation.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type {
   FaceFraming,
@@ -14,16 +14,25 @@ import { angleFaceFraming } from '../cameras/angle-framing.ts';
 import type { CutRecording } from '../cameras/cut-recording.ts';
 import type { SourceOptions } from '../source-options.ts';
 
+/** Which pictures of a recording are drawn, in seconds of the source. */
+export interface DrawnSpan {
+  from: SourceSeconds;
+  to: SourceSeconds;
+  /** Where the graph's times begin. */
+  since: SourceSeconds;
+}
+
 export async function cutPictureOptions(
   sourceOptions: SourceOptions,
   payload: RenderPayload,
   plan: Pick<
     RenderPlan,
-    'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom' | 'layers'
+    'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom'
   >,
   cut: PlanSegment,
   { path, isAngle }: CutRecording,
   framing: FaceFraming | null,
+  span: DrawnSpan,
 ): Promise<VideoFilterOptions> {
   const { videoPath, renderSize, playRes, backgroundImage, squareRoom } = plan;
   const { videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard } = payload;
@@ -36,7 +45,6 @@ export async function cutPictureOptions(
     playRes,
     backgroundImage,
     squareRoom,
-    hides: hasMosaic(plan.layers),
     videoTone,
     videoZoom,
     videoAlignY,
@@ -49,6 +57,7 @@ export async function cutPictureOptions(
     ...(await sourceOptions.audioWaveOptions(payload, videoPath)),
     ...(await sourceOptions.videoPlaceSourceOptions(payload, path, isAngle)),
     ...(await sourceOptions.plainPictureOptions(path)),
+    ...(await sourceOptions.hiddenOptions(payload, cut, { path, isAngle }, span)),
     ...(!isAngle && {
       sourceCrop: payload.sourceCrop,
       segmentFrame: cut.frame,

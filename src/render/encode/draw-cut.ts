@@ -94,8 +94,13 @@ export async function drawCut(
     probe.sourceColours(path),
     join(tempDir, `colours-${numbered(index)}.cube`),
   );
+  const span = {
+    from: cut.startSeconds + moment.from * rate,
+    to: cut.startSeconds + moment.to * rate,
+    since: start - offset,
+  };
   const picture = filters.buildVideoFilter(cut.layout ?? payload.layout, null, {
-    ...(await cutPictureOptions(sourceOptions, payload, plan, cut, recording, framings[index] ?? null)),
+    ...(await cutPictureOptions(sourceOptions, payload, plan, cut, recording, framings[index] ?? null, span)),
     ...blur,
     sourceColours: await colours,
     frameRate: moment.pictures,

@@ -1,6 +1,4 @@
-import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { hasMosaic } from '#geometry/backgrounds.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { VideoFilterOptions } from '#shared/render/render-types.ts';
 import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
@@ -36,34 +34,6 @@ test('each layout draws its plain graph when nothing else is on', () => {
     ],
   ];
   for (const [layout, options, graph] of table) expect(buildVideoFilter(layout, null, options)).toBe(graph);
-});
-
-test('behind the video, nothing can be read that a mosaic covers', () => {
-  const contrastWith = (layers: Pick<Layer, 'kind'>[]) => {
-    const hides = hasMosaic(layers as Layer[]);
-    const renderSize = { width: 270, height: 480 };
-    const graph = buildVideoFilter('blur-background', null, { renderSize, hides });
-    // Strokes as wide as those of a phone number that takes a third of a wide video.
-    const strokes = "color=white:s=1280x720:d=0.1,format=gray,geq=lum='255*lt(mod(X,24),12)'";
-    const row = `${graph};[v]format=gray,crop=90:1:90:20`;
-    const args = [
-      '-f',
-      'lavfi',
-      '-i',
-      strokes,
-      '-filter_complex',
-      row,
-      '-frames:v',
-      '1',
-      '-f',
-      'rawvideo',
-      '-',
-    ];
-    const levels = [...execFileSync('ffmpeg', ['-v', 'error', ...args])];
-    return Math.max(...levels) - Math.min(...levels);
-  };
-  expect(contrastWith([{ kind: 'text' }])).toBeGreaterThan(10);
-  expect(contrastWith([{ kind: 'blur' }])).toBeLessThan(3);
 });
 
 test('a zoom is one crop: before layouts that fit the source, inside those that fill their box', () => {

@@ -33,6 +33,7 @@ import {
   layersOfStretch,
   type StretchStart,
 } from '#layers/compositor/stretch.ts';
+import { hideInSource } from '#layers/compositor/hide-places.ts';
 import { applyPersonBlurToFilter } from '#layers/person-blur/person-graph.ts';
 import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';
@@ -97,7 +98,8 @@ export function createVideoFilters(services: FilterServices) {
       options: VideoFilterOptions,
     ): string {
       const base = buildVideoFilterBase(layout, assPath, options);
-      const blurred = applyPersonBlurToFilter(base, options.personBlur, escapeFilterPath);
+      const hidden = hideInSource(base, takenSource(options), options.hidden);
+      const blurred = applyPersonBlurToFilter(hidden, options.personBlur, escapeFilterPath);
       // The logo has its own file and must not be blurred with the source, so it is added afterwards.
       return applyBrandMarkToFilter(blurred, options, services);
     },
@@ -171,15 +173,15 @@ export function buildFadeFilter(
 }
 
 /**
- * Selects only the frames that the export needs, and repeats frames where the source has none, because layers may still
+ * Reads the source, but only the frames that the export needs, and repeats frames where the source has none, because layers may still
  * move. Frames are counted from the cut's start, so that picture and sound stay synchronised.
  */
-function takenFrames({ sourceFrames: frames, plainPicture = [] }: VideoFilterOptions): string {
+function takenSource({ sourceFrames: frames, plainPicture = [] }: VideoFilterOptions): string {
   // Deinterlacing needs neighbouring pictures, so it runs before any are dropped.
   const plain = plainPicture.map((filter) => `${filter},`).join('');
-  if (!frames) return plain;
+  if (!frames) return `[0:v]${plain}`;
   const taken = `fps=${decimalText(frames.rate)}:start_time=${decimalText(frames.from)}`;
-  return `tpad=stop=-1:stop_mode=clone,${plain}${taken},settb=AVTB,`;
+  return `[0:v]tpad=stop=-1:stop_mode=clone,${plain}${taken},settb=AVTB,`;
 }
 
 /** Prepares the source from input 0 for a layout: crop, rotation, mirroring, and a second crop for a zoom. */
@@ -195,8 +197,7 @@ function sourceChain(
       ? ''
       : buildSourceCropFilter(front.zoom, front.alignX, front.alignY, front.path);
   return [
-    '[0:v]',
-    takenFrames(options),
+    takenSource(options),
     sourceCropFilter(options.sourceCrop),
     rotateFilter(options.rotate),
     mirrorFilter(options.mirror),
@@ -207,7 +208,7 @@ function sourceChain(
 
 /** Places the source on the frame, without a label at the end. */
 function composeLayout(layout: string | undefined, options: VideoFilterOptions): string {
-  const { renderSize = FINAL_RENDER_SIZE, dualFrame, squareRoom: room = false, hides } = options;
+  const { renderSize = FINAL_RENDER_SIZE, dualFrame, squareRoom: room = false } = options;
   const { width, height } = renderSize;
   const fillFraming = isFillLayout(layout) ? pickFillFraming(options) : null;
   const source = sourceChain(layout, options, fillFraming);
@@ -221,7 +222,7 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
       ? { ...options.backgroundImage, from: options.cutSeconds }
       : null;
   const drawing = { source, renderSize, fillFraming, colourFilter, toneFilter };
-  const common = { ...drawing, canvasColor, backgroundImage, hides };
+  const common = { ...drawing, canvasColor, backgroundImage };
 
   const solo = { focus: options.segmentFocus, sourceAspect: options.focusAspect };
   const dual = buildDualFrameChain(source, renderSize, dualFrame, tinted, solo);
@@ -273,7 +274,7 @@ function composeLayout(layout: string | undefined, options: VideoFilterOptions):
       return `${source},${fillTo(width, height, fillFraming)}${tinted}`;
     default:
       return [
-        buildBlurBackgroundBase(source, renderSize, colourFilter, hides),
+        buildBlurBackgroundBase(source, renderSize, colourFilter),
         `${source},${fit}${tinted}[fg]`,
         '[bg][fg]overlay=(W-w)/2:(H-h)/2',
       ].join(';');

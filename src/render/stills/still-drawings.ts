@@ -81,8 +81,9 @@ export function createStillDrawings(services: FrameServices): Record<FrameKind, 
     const fontsDir =
       wholeDir && assPath && !layers?.length ? await fontsDirFor(assPath, wholeDir, tempDir) : wholeDir;
     const filters = createVideoFilters({ ...services, getRenderFontsDir: () => fontsDir });
+    const span = { from: sourceSecond, to: sourceSecond, since: sourceSecond };
     const drawing = {
-      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, recording, framing)),
+      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, recording, framing, span)),
       sourceColours: await toDrawingColours(probe.sourceColours(path), join(tempDir, 'source.cube')),
       durationSeconds: FRAME_SECONDS,
       layout: payload.layout,

@@ -1,5 +1,6 @@
 /** The records that the modules of the render engine hand to each other. Types only. */
 
+import type { HiddenInSource } from '#layers/compositor/hide-places.ts';
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
 import type {
   Aspect,
@@ -308,8 +309,8 @@ export interface VideoFilterOptions {
   placeAspect?: number;
   videoCard?: VideoCard;
   squareRoom?: TextRoom;
-  /** Whether the blurred background must hide what the video shows. */
-  hides?: boolean;
+  /** What mosaics hide in the source's picture. */
+  hidden?: HiddenInSource;
   layers?: Layer[] | null;
   /** Facts about the videos of layers, by their path. */
   layerVideos?: Record<string, LayerVideo>;

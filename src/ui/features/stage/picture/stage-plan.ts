@@ -11,7 +11,6 @@ import {
   blurWorkSize,
   dualHeights,
   geometryFor,
-  hasMosaic,
   isFillLayout,
   isPadLayout,
   mirroredSourceCrop,
@@ -65,7 +64,6 @@ export type StageDesign = Pick<
   | 'mirror'
   | 'canvasBackground'
   | 'backgroundImage'
-  | 'layers'
 >;
 
 // ── The frames of the film ──────────────────────────────────────────────────────────────────────────────
@@ -361,7 +359,7 @@ export function liveStagePlan(
         kind: 'blur',
         source: middleOf(source, film.width / film.height),
         size,
-        blurPx: backgroundBlurSigma(size, hasMosaic(design.layers)),
+        blurPx: backgroundBlurSigma(size),
         darken: BLUR_DARKEN,
       };
   const covers = box.w >= film.width && box.h >= film.height && fills;
