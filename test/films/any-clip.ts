@@ -96,6 +96,19 @@ const personBlur = recordOf<types.PersonBlur>({
 });
 const share = between(0, 1);
 
+const placeHidden = recordOf<types.PicturePlace>({
+  start: between(0, 6),
+  end: between(6, 12),
+  x: between(0, 0.5),
+  y: between(0, 0.5),
+  w: between(0.05, 0.5),
+  h: between(0.05, 0.5),
+  strength: between(0.5, 3),
+  dx: rarely(between(0, 0.2), 3),
+  dy: rarely(between(0, 0.2), 3),
+  angle: constant(undefined),
+});
+
 // ── Layers ──────────────────────────────────────────────────────────────────────────────────────────────
 
 type LayerOf<Kind extends types.LayerKind> = Extract<types.Layer, { kind: Kind }>;
@@ -160,7 +173,7 @@ function layersOf(media: ClipMedia, seconds: number): Arbitrary<types.Layer> {
       w: between(0.1, 0.9),
       h: between(0.05, 0.4),
       strength: rarely(between(0.5, 3), 4),
-      hides: constant(undefined),
+      hides: often(list(placeHidden, 3)),
     },
     effect: {
       ...base,

@@ -10,6 +10,7 @@ export const LEFT_OUT_LINES = {
   cameras: '다른 카메라 — 모두 카메라 1로 넣었어요',
   title: '제목',
   layers: '요소(글·그림·스티커)',
+  mosaic: '모자이크 — 가린 곳이 원본 그대로 보여요. 꼭 다시 가려 주세요',
   bgm: '배경음',
   narration: '나레이션',
   sfx: '효과음',
@@ -25,6 +26,10 @@ export const LEFT_OUT_LINES = {
 
 export type LeftOut = keyof typeof LEFT_OUT_LINES;
 
+/** Whether another editor shows what the user has covered. */
+export const hidesPlaces = ({ layers }: RenderPayload): boolean =>
+  layers?.some(({ kind }) => kind === 'blur') ?? false;
+
 export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[] {
   const sent = payload.candidate?.segments;
   const cuts = Array.isArray(sent) ? sent : [];
@@ -37,7 +42,8 @@ export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[
     turn: (payload.rotate && target !== 'capcut') || payload.mirror || cuts.some((cut) => cut?.mirror),
     cameras: cuts.some((cut) => cut?.angle),
     title: payload.title,
-    layers: payload.layers?.length,
+    layers: payload.layers?.some(({ kind }) => kind !== 'blur'),
+    mosaic: hidesPlaces(payload),
     bgm: payload.bgm,
     narration: payload.narration,
     sfx: payload.sfx?.length,

@@ -141,6 +141,7 @@ test('a silent phone video is written at the size it is shown, from its own time
     captionStyle: 'none',
     thumbnailAt: 0,
     speed: 2,
+    layers: [{ kind: 'blur', from: 0, to: 1, x: 0, y: 0, w: 1, h: 1 }],
   });
   expect(readdirSync(dir)).toEqual(['a_b 읽어 주세요.txt', 'a_b.fcpxml']);
   expect(readFileSync(join(dir, 'a_b.fcpxml'), 'utf8').split('\n')).toEqual(
@@ -151,7 +152,7 @@ test('a silent phone video is written at the size it is shown, from its own time
     ]),
   );
   expect(readFileSync(join(dir, 'a_b 읽어 주세요.txt'), 'utf8')).toContain(
-    '- 원본: 원본.mov\n\n빠진 것 — 받는 편집기에서 다시 입혀요\n- 세로 화면 짜임새(자르기·배경·영상 모양)\n- 썸네일 한 장\n\n가져오는 법\n',
+    '- 원본: 원본.mov\n\n빠진 것 — 받는 편집기에서 다시 입혀요\n- 세로 화면 짜임새(자르기·배경·영상 모양)\n- 모자이크 — 가린 곳이 원본 그대로 보여요. 꼭 다시 가려 주세요\n- 썸네일 한 장\n\n가져오는 법\n',
   );
 });
 

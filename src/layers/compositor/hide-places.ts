@@ -4,7 +4,7 @@ import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { stepSum } from '#shared/render/step-sum.ts';
 import { blurSigma, getBlurGeometry } from '../model/blur-geometry.ts';
-import { cornersOf, type HiddenBox } from '../model/hidden-places.ts';
+import type { HiddenBox } from '../model/hidden-places.ts';
 import { blurPasses } from './picture-layers.ts';
 
 /** The usual size of the pictures. Some recordings change it on the way, so the graph computes places from shares. */
@@ -26,21 +26,24 @@ const LEAST_SIDE_PX = 16;
 const num = (value: number) => decimalText(roundTo(value, 6));
 
 /** An expression for the way of a box along one side of the picture, in shares. */
-function wayText(box: HiddenBox, axis: 'x' | 'y', since: SourceSeconds): string {
-  const corners = cornersOf(box);
-  const terms = corners.map((corner, index) => {
-    const [from, to] = [corner.start - since, corner.end - since];
-    const speed = axis === 'x' ? corner.dx : corner.dy;
-    const move = Math.abs(speed) < 1e-6 ? '' : `+${num(speed)}*(clip(t,${num(from)},${num(to)})-${num(from)})`;
-    const next = corners[index + 1];
+function wayText({ steps }: HiddenBox, side: 'x' | 'y', since: SourceSeconds): string {
+  const terms = steps.map((step, index) => {
+    const [from, to] = [step.start - since, step.end - since];
+    const speed = side === 'x' ? step.speedX : step.speedY;
+    const move = speed && `+(${num(speed)})*(clip(t,${num(from)},${num(to)})-(${num(from)}))`;
+    const next = steps[index + 1];
     const conditions = [index > 0 && `gte(t,${num(from)})`, next && `lt(t,${num(next.start - since)})`];
-    return { from, text: [...conditions.filter(Boolean), `(${num(corner[axis])}${move})`].join('*') };
+    return { from, text: [...conditions.filter(Boolean), `(${num(step[side])}${move || ''})`].join('*') };
   });
-  return stepSum('t', terms).replaceAll('+-', '-').replaceAll('--', '+');
+  return stepSum('t', terms);
 }
 
 /** Reads `[hd<n>]` and ends without a label. */
-function hideBox(n: number, box: HiddenBox, { since, width, height, isDeep, fullRange }: HiddenInSource): string {
+function hideBox(
+  n: number,
+  box: HiddenBox,
+  { since, width, height, isDeep, fullRange }: HiddenInSource,
+): string {
   const { cropW, cropH, radius } = getBlurGeometry({ ...box, x: 0, y: 0 }, width, height);
   const shortSide = Math.min(cropW, cropH);
   const room = Math.min(blurSigma(radius) / LEAST_SIGMA_PX, shortSide / LEAST_SIDE_PX);

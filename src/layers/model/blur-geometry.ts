@@ -14,6 +14,9 @@ interface BlurGeometry {
   radius: number;
 }
 
+const radiusOf = (strength: number, width: number) =>
+  (strength * RADIUS_SHARE.pixels * width) / RADIUS_SHARE.ofWidth;
+
 /** Rounds to an even size, because colour planes have half the resolution. */
 function toEvenSize(value: number, limit: number): number {
   return Math.max(MIN_BLUR_CROP, 2 * Math.floor(Math.min(Math.round(value), limit) / 2));
@@ -27,7 +30,7 @@ export function getBlurGeometry(
 ): BlurGeometry {
   const cropW = toEvenSize(layer.w * width, width);
   const cropH = toEvenSize(layer.h * height, height);
-  const wanted = Math.round(((layer.strength ?? 1) * RADIUS_SHARE.pixels * width) / RADIUS_SHARE.ofWidth);
+  const wanted = Math.round(radiusOf(layer.strength ?? 1, width));
   // ffmpeg fails when the radius is larger than half a colour plane.
   const ceiling = Math.floor(Math.min(cropW, cropH) / 4) - 1;
   return {
@@ -45,4 +48,17 @@ export function getBlurGeometry(
  */
 export function blurSigma(radius: number): number {
   return radius * Math.sqrt((radius + 1) / 3);
+}
+
+/**
+ * Returns the strength with which a place of the source looks like a mosaic of this strength on the frame. The frame shows
+ * the source enlarged by `scale`.
+ */
+export function strengthInSource(
+  strength: number,
+  { frameWidth, sourceWidth, scale }: Record<'frameWidth' | 'sourceWidth' | 'scale', number>,
+): number {
+  const sigma = blurSigma(radiusOf(strength, frameWidth)) / scale;
+  // The radius that has this sigma, to within a hundredth.
+  return (Math.cbrt(3 * sigma ** 2) - 1 / 3) / radiusOf(1, sourceWidth);
 }

@@ -22,35 +22,43 @@ interface ShownCut {
 export interface HiddenBox extends Pick<PicturePlace, 'w' | 'h' | 'strength'> {
   from: SourceSeconds;
   to: SourceSeconds;
-  /** The places that it hides one after another. */
-  way: PicturePlace[];
+  /** The way of its left upper corner. */
+  steps: { start: SourceSeconds; end: SourceSeconds; x: number; y: number; speedX: number; speedY: number }[];
 }
 
 const isAlike = (one: number, other: number) => one <= other * ALIKE && other <= one * ALIKE;
 
-const follows = (place: PicturePlace, { way, w, h, strength }: HiddenBox) =>
-  Math.abs(place.start - way.at(-1)!.end) <= SLACK_SECONDS &&
-  isAlike(place.w, w) &&
-  isAlike(place.h, h) &&
-  isAlike(place.strength, strength);
-
-/** Joins the places of one mosaic that follow each other, as under a crop that glides. */
-function boxesOf(places: readonly PicturePlace[]): HiddenBox[] {
-  const boxes: HiddenBox[] = [];
+/** Groups the places of one mosaic that follow each other, as under a crop that glides. */
+function inSequences(places: readonly PicturePlace[]): PicturePlace[][] {
+  const sequences: PicturePlace[][] = [];
   for (const place of places.toSorted((one, other) => one.start - other.start)) {
-    const { start: from, end: to, w, h, strength } = place;
-    const box = boxes.find((earlier) => follows(place, earlier));
-    if (!box) {
-      boxes.push({ from, to, w, h, strength, way: [place] });
-      continue;
-    }
-    box.way.push(place);
-    box.to = to;
-    box.w = Math.max(box.w, w);
-    box.h = Math.max(box.h, h);
-    box.strength = Math.max(box.strength, strength);
+    const sequence = sequences.find((earlier) => {
+      const [first, last] = [earlier[0]!, earlier.at(-1)!];
+      return (
+        Math.abs(place.start - last.end) <= SLACK_SECONDS &&
+        isAlike(place.w, first.w) &&
+        isAlike(place.h, first.h) &&
+        isAlike(place.strength, first.strength)
+      );
+    });
+    if (sequence) sequence.push(place);
+    else sequences.push([place]);
   }
-  return boxes;
+  return sequences;
+}
+
+function boxAround(places: readonly PicturePlace[]): HiddenBox {
+  const most = (side: 'w' | 'h' | 'strength') => Math.max(...places.map((place) => place[side]));
+  const [w, h] = [most('w'), most('h')];
+  const steps = places.map(({ start, end, dx = 0, dy = 0, ...place }) => ({
+    start,
+    end,
+    x: place.x - (w - place.w) / 2,
+    y: place.y - (h - place.h) / 2,
+    speedX: dx && dx / (end - start),
+    speedY: dy && dy / (end - start),
+  }));
+  return { from: steps[0]!.start, to: steps.at(-1)!.end, w, h, strength: most('strength'), steps };
 }
 
 /**
@@ -64,8 +72,11 @@ export function placesHidden(
   return (layers ?? [])
     .flatMap((layer) => {
       const places = (layer.kind === 'blur' && layer.hides) || [];
-      return boxesOf(places.filter((place) => place.angle === angle && place.end > start));
+      return inSequences(
+        places.filter((place) => place.angle === angle && place.end > Math.max(start, place.start)),
+      );
     })
+    .map(boxAround)
     .map((box) => ({
       ...box,
       from: box.from <= start + SLACK_SECONDS ? Number.NEGATIVE_INFINITY : box.from - SLACK_SECONDS,
@@ -73,27 +84,17 @@ export function placesHidden(
     }));
 }
 
-/** The way of a box's left upper corner: where it is at `start`, and how far it moves in each second until `end`. */
-export function cornersOf({ w, h, way }: HiddenBox) {
-  return way.map(({ start, end, dx = 0, dy = 0, ...place }) => ({
-    start,
-    end,
-    // The box may be larger than this place.
-    x: place.x - (w - place.w) / 2,
-    y: place.y - (h - place.h) / 2,
-    dx: dx && dx / (end - start),
-    dy: dy && dy / (end - start),
-  }));
-}
-
 /** Where a box is at a moment; null when it isn't there. */
-export function hiddenAt(box: HiddenBox, second: SourceSeconds): Box | null {
-  const { from, to, w, h } = box;
+export function hiddenAt({ from, to, w, h, steps }: HiddenBox, second: SourceSeconds): Box | null {
   if (second < from || second > to) return null;
-  const corners = cornersOf(box);
-  const { start, end, x, y, dx, dy } = corners.findLast((corner) => corner.start <= second) ?? corners[0]!;
-  const since = clamp(second, start, end) - start;
-  return { x: clamp(x + dx * since, 0, 1 - w), y: clamp(y + dy * since, 0, 1 - h), w, h };
+  const step = steps.findLast(({ start }) => start <= second) ?? steps[0]!;
+  const since = clamp(second, step.start, step.end) - step.start;
+  return {
+    x: clamp(step.x + step.speedX * since, 0, 1 - w),
+    y: clamp(step.y + step.speedY * since, 0, 1 - h),
+    w,
+    h,
+  };
 }
 
 /**

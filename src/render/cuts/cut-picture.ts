@@ -1,8 +1,8 @@
 /** How the picture of one cut is framed and coloured. Exports and stills share this. */
 
 import { withDualTop } from '#geometry/render-geometry.ts';
-import { alignXFor, dualFrameFor } from '#shared/orientation.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { alignXFor, dualFrameFor } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type {
   FaceFraming,
@@ -25,10 +25,7 @@ export interface DrawnSpan {
 export async function cutPictureOptions(
   sourceOptions: SourceOptions,
   payload: RenderPayload,
-  plan: Pick<
-    RenderPlan,
-    'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom'
-  >,
+  plan: Pick<RenderPlan, 'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom'>,
   cut: PlanSegment,
   { path, isAngle }: CutRecording,
   framing: FaceFraming | null,

@@ -26,6 +26,7 @@ import {
 import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
 import { buildVideoCardComposition } from '#layers/card/card-graph.ts';
 import { videoCardFor } from '#layers/card/video-card.ts';
+import { hideInSource } from '#layers/compositor/hide-places.ts';
 import {
   atTime,
   burnAtTime,
@@ -33,7 +34,6 @@ import {
   layersOfStretch,
   type StretchStart,
 } from '#layers/compositor/stretch.ts';
-import { hideInSource } from '#layers/compositor/hide-places.ts';
 import { applyPersonBlurToFilter } from '#layers/person-blur/person-graph.ts';
 import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { PlayedSeconds } from '#shared/clocks.ts';

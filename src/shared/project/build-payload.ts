@@ -24,6 +24,7 @@ import {
   type Cue,
   type Design,
   type EmphasisKeyword,
+  type Layer,
   type Project,
   roundSeconds,
   type Segment,
@@ -152,6 +153,7 @@ export function buildPayload(project: Project, clipId: string): RenderPayload | 
       ...pictureFields(project, clip),
       ...textFields(design, shownTitle(clip), titleRoomOf(clip)),
       ...attachedFields(design),
+      layers: filmedLayers(design, project),
       ...translationFields(clip),
       // Who reads a translation needs it also where the card says the original.
       ...(!design.captionBilingual && { captionsOnCards: captionsOnCards(project, clip) }),
@@ -358,7 +360,6 @@ function attachedFields({
   voiceEnhance,
   narration,
   sfx,
-  layers,
 }: Design): Partial<RenderPayload> {
   const { name, color, ...placed } = brand ?? {};
   const hasBrand = (name || brand?.markPath || brand?.cta) && brand?.placement !== 'off';
@@ -374,8 +375,20 @@ function attachedFields({
     ...(voiceEnhance && voiceEnhance !== 'standard' && { audio: { voiceEnhancement: voiceEnhance } }),
     ...(narration && { narration: { path: narration.path, from: narration.from, volume: narration.volume } }),
     sfx,
-    layers,
   };
+}
+
+/** The film knows second cameras by their files. */
+function filmedLayers({ layers }: Design, { angles = [] }: Project): Layer[] | undefined {
+  if (angles.length === 0) return layers;
+  const pathOf = (angle: string) => angles.find(({ id }) => id === angle)?.path ?? angle;
+  return layers?.map((layer) => {
+    if (layer.kind !== 'blur' || !layer.hides?.some(({ angle }) => angle)) return layer;
+    const hides = layer.hides.map((place) =>
+      place.angle ? { ...place, angle: pathOf(place.angle) } : place,
+    );
+    return { ...layer, hides };
+  });
 }
 
 /** A translation that is shown alone is drawn as the caption, so it needs a font that has its letters. */

@@ -107,8 +107,13 @@ function Body({ state, flow }: Shown) {
             text={`${TEXTS.counts(state.result.counts)} — ${next}`}
           />
           <small>
-            {TEXTS.leftOut}: {state.result.leftOut.map((key) => LEFT_OUT_LINES[key]).join(', ')}
+            {TEXTS.leftOut}:{' '}
+            {state.result.leftOut
+              .filter((key) => key !== 'mosaic')
+              .map((key) => LEFT_OUT_LINES[key])
+              .join(', ')}
           </small>
+          {state.result.leftOut.includes('mosaic') && <p>{LEFT_OUT_LINES.mosaic}</p>}
         </>
       );
     case 'videoDone':

@@ -1,4 +1,5 @@
 // Saves the open clip as a small file and shows the outcome in the notice line.
+import { hidesPlaces, LEFT_OUT_LINES } from '#exports/timelines/left-out.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { makeJobs } from '#ui/editor/controls/workspace-actions.ts';
 import { showOutput } from '#ui/editor/films/show-output.ts';
@@ -39,7 +40,8 @@ export const saveTimeline = (method: 'exportXml' | 'exportFcpxml') =>
     });
     if (!answer.ok) return answer.canceled ? undefined : sayFailed(TEXTS.noCuts);
     const { cuts, captionsPath, readmePath, outputPath } = answer;
-    editor.say(readmePath ? TEXTS.timeline(cuts, Boolean(captionsPath)) : TEXTS.timelineAlone(cuts), {
+    const saved = readmePath ? TEXTS.timeline(cuts, Boolean(captionsPath)) : TEXTS.timelineAlone(cuts);
+    editor.say(hidesPlaces(payload) ? `${saved}. ${LEFT_OUT_LINES.mosaic}` : saved, {
       action: { label: TEXTS.showFolder, onClick: () => void showOutput(outputPath) },
     });
   });

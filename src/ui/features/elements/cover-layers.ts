@@ -1,5 +1,6 @@
 // Computes which places of the source's picture lie under a mosaic, and where the frame shows such places.
 import type { Box } from '#geometry/crop-framing.ts';
+import { strengthInSource } from '#layers/model/blur-geometry.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { roundTo } from '#shared/numbers.ts';
@@ -159,9 +160,13 @@ function placesBelow(box: Box, { natural, plan, turn, mirrored }: StageScene, is
   });
 }
 
-/** How large the frame shows the picture. It is 1 when a whole picture is as wide as the frame. */
-const scaleOf = ({ natural, plan: { frame, parts } }: StageScene) =>
-  (Math.max(...parts.map(({ source, dest }) => dest.w / source.w)) * natural.width) / frame.width;
+/** The strength that a mosaic needs in the picture to look the same on the frame. */
+const strengthIn = ({ natural, plan: { frame, parts } }: StageScene, strength = 1) =>
+  strengthInSource(strength, {
+    frameWidth: frame.width,
+    sourceWidth: natural.width,
+    scale: Math.max(...parts.map(({ source, dest }) => dest.w / source.w)),
+  });
 
 type Mosaic = Pick<BlurLayer, 'x' | 'y' | 'w' | 'h' | 'strength' | 'from' | 'to'>;
 
@@ -170,7 +175,7 @@ export function placesInCut(mosaic: Mosaic, index: number, picture: ClipPicture)
   const places: PicturePlace[] = [];
   for (const { scene, last, ...time } of scenesOfCut(picture, index, mosaic)) {
     const isMoving = scene !== last;
-    const strength = roundTo((mosaic.strength ?? 1) / scaleOf(scene), 3);
+    const strength = roundTo(strengthIn(scene, mosaic.strength), 3);
     const ends = isMoving ? placesBelow(mosaic, last, true) : [];
     for (const [part, box] of placesBelow(mosaic, scene, isMoving).entries()) {
       const end = ends[part] ?? box;

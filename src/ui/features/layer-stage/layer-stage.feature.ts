@@ -7,6 +7,11 @@ export const feature: Feature = {
   controls: LAYER_CONTROLS,
   painters: [
     {
+      id: 'hidden-places',
+      order: PAINT_ORDER.picture + 10,
+      load: async () => (await import('./paint/hidden-painter.ts')).createHiddenPainter,
+    },
+    {
       id: 'layers',
       order: PAINT_ORDER.layers,
       load: async () => (await import('./paint/layer-painter.ts')).createLayerPainter,

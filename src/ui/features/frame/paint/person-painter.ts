@@ -10,7 +10,7 @@ import {
 } from '#layers/person-blur/person-look.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { createSurface, fitSurface, type Surface } from '#ui/features/stage/picture/draw-plan.ts';
-import type { StageScene } from '#ui/features/stage/picture/stage-plan.ts';
+import { workSize } from '#ui/features/stage/picture/stage-plan.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMaskFrames } from './mask-frames.ts';
@@ -53,12 +53,6 @@ function keepWhere(surface: Surface, weight: OffscreenCanvas): HTMLCanvasElement
   return canvas;
 }
 
-/** Works with no more pixels than the stage shows of the source. */
-function workSize({ natural, plan }: StageScene): Size {
-  const scale = Math.min(1, Math.max(...plan.parts.map(({ source, dest }) => dest.w / source.w)));
-  return { width: Math.ceil(natural.width * scale), height: Math.ceil(natural.height * scale) };
-}
-
 export function createPersonPainter({ invalidate }: StageHost): Painter {
   const masks = createMaskFrames(invalidate);
   let { searches } = stageMask.get();
@@ -79,7 +73,7 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
 
   return {
     picture(picture, { payload, scene, sourceSeconds, map, spanIndex }) {
-      const look = personBlurFor(payload.personBlur, scene.cut.personBlur);
+      const look = scene.otherCamera ? null : personBlurFor(payload.personBlur, scene.cut.personBlur);
       const { id: cutId, sourceStartSeconds = 0, sourceEndSeconds = 0 } = scene.cut;
       const { sourceStart, sourceEnd } = map.spans[spanIndex]!;
       // The film may show more of the source than the cut in the editor, since pauses are trimmed to an even length.

@@ -1,6 +1,7 @@
 // Draws pictures, videos and mosaics on the stage, in the same order and at the same pixels as the export.
 import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
+import { layersOnFrame } from '#layers/model/hidden-places.ts';
 import { type ImageMotion, imageMotionAt, mostHeight } from '#layers/model/image-motion.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { fillsFrame, isAssLayer } from '#shared/project/layers/layer-kinds.ts';
@@ -120,7 +121,7 @@ export function createLayerPainter({ invalidate }: StageHost): Painter {
 
   return {
     paint(target, { payload, captions, map, spanIndex, sourceSeconds, playing }) {
-      const layers = filmLayers(payload.layers, captions);
+      const layers = layersOnFrame(filmLayers(payload.layers, captions));
       const second = documentSecond(captions, spanIndex, sourceSeconds);
       if (second === null) return;
       const near = layers.filter(

@@ -95,7 +95,7 @@ export function createClipPainter(parts: PainterParts) {
     const joinedSeconds = filmSecond(map.spans[spanIndex]!, sourceSeconds);
     const { playing } = head.get();
     const moment = { payload, map, captions, scene, spanIndex, sourceSeconds, joinedSeconds, playing };
-    painter.draw(surface, scene.otherCamera ? picture : guests.picture(picture, moment), scene);
+    painter.draw(surface, guests.picture(picture, moment), scene);
     guests.paint('paintCut', surface, moment);
     return moment;
   }
@@ -103,10 +103,12 @@ export function createClipPainter(parts: PainterParts) {
   /** Returns the last picture of the previous cut. A paused stage has to load it first. */
   function oldPicture(index: number): HTMLCanvasElement | null {
     if (oldSpan === index - 1) return old.canvas;
-    const video = (others.hasCamera(index - 1) ? others : player).lastPictureOf(index - 1);
+    const isCamera = others.hasCamera(index - 1);
+    const video = (isCamera ? others : player).lastPictureOf(index - 1);
     if (!video) return null;
+    const offset = isCamera ? cuts[index - 1]!.angle!.offset : 0;
     fitSurface(old, canvas.width, canvas.height);
-    if (!drawCut(old, video, index - 1, video.currentTime)) return null;
+    if (!drawCut(old, video, index - 1, video.currentTime - offset)) return null;
     oldSpan = index - 1;
     return old.canvas;
   }

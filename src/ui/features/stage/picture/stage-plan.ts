@@ -392,6 +392,12 @@ export interface StageScene {
   natural: Size;
 }
 
+/** The size for a changed copy of the source's picture, which has no more pixels than the stage shows. */
+export function workSize({ natural, plan }: Pick<StageScene, 'natural' | 'plan'>): Size {
+  const scale = Math.min(1, Math.max(...plan.parts.map(({ source, dest }) => dest.w / source.w)));
+  return { width: Math.ceil(natural.width * scale), height: Math.ceil(natural.height * scale) };
+}
+
 /**
  * `natural` is the size of the stored picture, `frame` that of the stage. Without `secondsIntoSpan`, a moving crop is
  * at its start, and the framing contains its path.
