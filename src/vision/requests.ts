@@ -19,6 +19,13 @@ interface OfFrames extends OfSource {
   rotate?: number;
 }
 
+/** The people in one shot of a cut. */
+export interface ShotPeople {
+  start: SourceSeconds;
+  face: FaceSummary | null;
+  pair: FaceSummary[] | null;
+}
+
 interface FoundFaces {
   /** Keyed by the cut's id. */
   faces: Record<string, FaceSummary | null>;
@@ -95,10 +102,17 @@ export interface VisionPushes {
 }
 
 export interface VisionRequests {
-  /** With `givesWay`, the request returns its results so far as soon as another detection is waiting. */
+  /**
+   * With `givesWay`, the request returns its results so far as soon as another detection is waiting. With `cutEnd`, it
+   * also tells who is in each shot until then; nothing for a cut in which the camera doesn't change.
+   */
   'qx:shorts:faces:analyze': (
-    payload: OfFrames & { segments: Cuts; waitMs?: number; givesWay?: boolean },
-  ) => OkAnswer<FoundFaces>;
+    payload: OfFrames & {
+      segments: (Cuts[number] & { cutEnd?: SourceSeconds })[];
+      waitMs?: number;
+      givesWay?: boolean;
+    },
+  ) => OkAnswer<FoundFaces & { shots?: Record<string, ShotPeople[]> }>;
   'qx:shorts:faces:track': (payload: OfFrames & TrackWishes & { segments: Cuts }) => OkAnswer<TrackedFaces>;
   'qx:shorts:faces:track-cancel': (payload: { projectId: string }) => OkAnswer;
   'qx:shorts:faces:people': (

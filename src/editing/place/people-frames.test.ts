@@ -48,6 +48,25 @@ test('the picture rests while a speaker sways, also in cuts that were not search
   expect(framesIn({ cut: { face: pair[0], pair } }, { layout: 'square-title' })).toEqual({ cut: null });
 });
 
+test('each shot of a cut shows its own person, and the picture rests where nobody has moved', () => {
+  const shots = [0.2, 0.8, 0.81, 0.2].map((cx, index) => ({ start: index / 5, face: face(cx), pair: null }));
+  const { cut, next } = framesIn(
+    { cut: { face: face(0.5), shots }, next: { face: face(0.21) } },
+    { layout: 'top-gradient' },
+  );
+  const [left, right] = [0.2, 0.8].map(
+    (cx) => framesIn({ cut: { face: face(cx) } }, { layout: 'top-gradient' }).cut,
+  );
+  expect(cut).toEqual({
+    ...left,
+    shots: [
+      { start: 0.2, ...right },
+      { start: 0.6, ...left },
+    ],
+  });
+  expect(next).toEqual(left);
+});
+
 test('a framing by the user takes the place of the found one', () => {
   const found = { zoom: 1, alignX: 0, alignY: 50 };
   const frameAfter = (...commands: EditCommand[]) => {

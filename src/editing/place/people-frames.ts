@@ -4,8 +4,16 @@ import { DEFAULT_SOURCE_ASPECT, sourceWindowRect } from '#geometry/crop-framing.
 import { geometryFor, getFillTargetAspect, isFillLayout, shownFace } from '#geometry/render-geometry.ts';
 import { positiveOr } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
-import type { Clip, Design, FaceSummary, FramePart, Segment } from '#shared/project/project-types.ts';
+import type {
+  Clip,
+  CutFrame,
+  Design,
+  FaceSummary,
+  FramePart,
+  Segment,
+} from '#shared/project/project-types.ts';
 import { FACE_Y_IN_WINDOW, framingAround } from '#vision/framing/face-framing.ts';
+import type { ShotPeople } from '#vision/requests.ts';
 import { textRoomOf } from './text-room.ts';
 
 /**
@@ -22,15 +30,17 @@ export interface KnownPeople {
   /** The two people of a conversation. */
   pair?: readonly FaceSummary[] | null;
   /** What an earlier search found for the cut, null for the middle. It holds until the cut has been searched again. */
-  earlier?: FramePart | null;
+  earlier?: CutFrame | null;
   /** The cut shows another picture than the one before it, as in a film made of photos. */
   isApart?: boolean;
+  /** Who is in each shot, if the camera changes inside the cut. */
+  shots?: readonly ShotPeople[];
 }
 
 const MIDDLE: FramePart = { zoom: 1, alignX: 50, alignY: 50 };
 
 /** Whether a layout shows only a part of the picture, so that it matters where people are. */
-const showsPart = ({ layout }: Pick<Design, 'layout'>, cut: Segment) =>
+export const showsPart = ({ layout }: Pick<Design, 'layout'>, cut: Segment) =>
   !cut.angle && isFillLayout(cut.layout ?? layout);
 export const mayFramePeople = ({ design, segments }: Pick<Clip, 'design' | 'segments'>) =>
   segments.some((cut) => showsPart(design, cut));
@@ -39,30 +49,40 @@ export const mayFramePeople = ({ design, segments }: Pick<Clip, 'design' | 'segm
 export function framesForPeople(
   clip: Clip,
   peopleIn: (cut: Segment) => KnownPeople,
-): Record<string, FramePart | null> {
+): Record<string, CutFrame | null> {
   const { design, segments } = clip;
   const { renderSize } = geometryFor(design.aspect);
   const room = textRoomOf(clip);
   let before = { targetAspect: 0, mirror: false, frame: MIDDLE };
-  const framed = segments.map((cut): [string, FramePart | null] => {
+  const framed = segments.map((cut): [string, CutFrame | null] => {
     const layout = cut.layout ?? design.layout;
-    const { face: found, pair, earlier, isApart } = peopleIn(cut);
-    if (!showsPart(design, cut) || found === null) return [cut.id, null];
+    const { face: found, pair, earlier, isApart, shots = [] } = peopleIn(cut);
+    const stretches = shots.length > 0 ? shots : [{ start: cut.sourceStart, face: found, pair }];
+    if (!showsPart(design, cut) || stretches.every(({ face }) => face === null)) return [cut.id, null];
     const targetAspect = getFillTargetAspect(layout, renderSize, { room });
     const mirror = segmentMirrored(cut.mirror, design.mirror);
     const isAlike = !isApart && before.targetAspect === targetAspect && before.mirror === mirror;
-    let frame = isAlike ? before.frame : MIDDLE;
-    if (!found && earlier !== undefined) frame = earlier ?? MIDDLE;
-    if (found) {
-      const shown = { crop: design.sourceCrop, rotate: design.rotate, mirror };
-      const face = shownFace(found, shown);
-      const people = pair?.map((person) => shownFace(person, shown)) ?? [];
-      const aim = { ...face, cx: middleOfBoth(people, targetAspect) ?? face.cx };
-      if (!isInPlace(aim, frame, targetAspect))
-        frame = framingAround(aim, { targetAspect, zoomFor: () => 1 });
-    }
+    let { frame } = isAlike ? before : { frame: MIDDLE };
+    if (shots.length === 0 && !found && earlier !== undefined) frame = earlier ?? MIDDLE;
+    const shown = { crop: design.sourceCrop, rotate: design.rotate, mirror };
+    const frames = stretches.map(({ start, face: person, pair: both }) => {
+      if (person) {
+        const face = shownFace(person, shown);
+        const people = both?.map((one) => shownFace(one, shown)) ?? [];
+        const aim = { ...face, cx: middleOfBoth(people, targetAspect) ?? face.cx };
+        if (!isInPlace(aim, frame, targetAspect))
+          frame = framingAround(aim, { targetAspect, zoomFor: () => 1 });
+      }
+      return { start, frame: person === null ? MIDDLE : frame };
+    });
     before = { targetAspect, mirror, frame };
-    return [cut.id, frame === MIDDLE ? null : frame];
+    const [first, ...others] = frames.filter((shot, index) => shot.frame !== frames[index - 1]?.frame);
+    if (others.length > 0)
+      return [
+        cut.id,
+        { ...first!.frame, shots: others.map((shot) => ({ start: shot.start, ...shot.frame })) },
+      ];
+    return [cut.id, first!.frame === MIDDLE ? null : first!.frame];
   });
   return Object.fromEntries(framed);
 }

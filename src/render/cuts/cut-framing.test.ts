@@ -34,6 +34,23 @@ test('follows a face as the viewer sees it, and no face of another picture', () 
   expect(framingsOf()).toEqual([null, null, null, null]);
 });
 
+test.each([1, 1.5, 2])('at speed %f, each frame of the film shows the person in its own shot', (speed) => {
+  const frame = {
+    alignX: 10,
+    shots: [12.367, 14.04].map((start, index) => ({ start, alignX: 90 - 40 * index })),
+  };
+  const [framing, late] = computeFaceFramings(
+    [cut(10.21, 15, { frame }), cut(13, 15, { frame })],
+    { speed },
+    SIZE,
+  );
+  for (let middle = speed / 60; middle < 4.7; middle += speed / 30) {
+    const shot = frame.shots.findLast(({ start }) => start <= 10.21 + middle) ?? frame;
+    expect(faceFramingAt(framing!, middle - speed / 60)!.alignX).toBeCloseTo(shot.alignX);
+  }
+  expect(late!.alignX).toBe(90);
+});
+
 test('pieces of one cut share one way of the window', () => {
   const faceTrack = Array.from({ length: 41 }, (_, index) => [10 + index / 4, 0.2 + index / 70, 0.4, 0.2]);
   const track: Partial<PlanSegment> = { faceTrack, faceTrackGaps: [], faceTrackRange: [10, 20] };

@@ -12,9 +12,10 @@ import {
   squareRoomOn,
   trackAspectFallback,
 } from '#geometry/render-geometry.ts';
-import type { FaceSummary } from '#shared/project/project-types.ts';
+import { FINAL_FRAME_RATE } from '#shared/limits.ts';
+import type { CutFrame, FaceSummary } from '#shared/project/project-types.ts';
 import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
-import type { FaceFraming, FacePath, PlanSegment, Size } from '#shared/render/render-types.ts';
+import type { FaceFraming, FacePath, FramePart, PlanSegment, Size } from '#shared/render/render-types.ts';
 import { type FaceBoxShape, framingForFace, withPunchIn } from '#vision/framing/face-framing.ts';
 import { trackPath } from '#vision/framing/follow-path.ts';
 import { easeFromPrevious } from '#vision/framing/path-ease.ts';
@@ -33,7 +34,7 @@ export function faceTrackFields(cut: RenderCut): FaceTrackFields {
 
 type FaceChoices = Pick<
   RenderPayload,
-  'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title' | 'videoCard'
+  'speed' | 'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout' | 'title' | 'videoCard'
 >;
 
 /** Returns the settings that determine which part of the source a cut shows. */
@@ -68,9 +69,29 @@ export function computeFaceFramings(
 ): (FaceFraming | null)[] {
   const { faceFollow } = payload;
   if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, sourceAspect);
-  if (faceFollow !== 'track' && faceFollow !== 'punch') return cuts.map(() => null);
+  if (faceFollow !== 'track' && faceFollow !== 'punch')
+    return cuts.map((cut) => (cut.frame?.shots ? shotFraming(cut, cut.frame, payload) : null));
   const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize));
   return faceFollow === 'punch' ? withPunchIn(framings) : framings;
+}
+
+/** The framing of a cut in which the camera changes. At each change it jumps to that of the next shot. */
+function shotFraming(
+  { startSeconds, endSeconds, rate = 1 }: PlanSegment,
+  { shots = [], ...first }: CutFrame,
+  { speed = 1 }: FaceChoices,
+): FaceFraming {
+  // A frame of the film shows what plays at its middle. The last part is for rounded times.
+  const early = (0.5 * speed * rate) / FINAL_FRAME_RATE - 0.001;
+  const keyAt = (t: number, { alignX = 50, alignY = 50 }: FramePart) => ({ t, alignX, alignY, vx: 0, vy: 0 });
+  const keys = shots.flatMap((shot, index) => {
+    const t = shot.start - early;
+    return [keyAt(t, shots[index - 1] ?? first), keyAt(t, shot)];
+  });
+  const zoom = first.zoom ?? 1;
+  const path = pathWithin({ zoom, keys }, startSeconds, endSeconds)!;
+  const { alignX, alignY } = path.keys[0]!;
+  return { zoom, alignX, alignY, path };
 }
 
 function stillFraming(cut: PlanSegment, payload: FaceChoices, renderSize: Size): FaceFraming | null {

@@ -50,14 +50,15 @@ export async function cutPictureOptions(
     videoCard,
     dualFrame: isAngle ? dual : withDualTop(dual, cut.dualTop),
     videoAlignX: alignXFor(payload.videoAlignX, clipMirrored, mirrored),
-    faceFraming: angleFaceFraming(cut, isAngle, framing),
+    faceFraming: payload.faceFollow ? angleFaceFraming(cut, isAngle, framing) : null,
     ...(await sourceOptions.audioWaveOptions(payload, videoPath)),
     ...(await sourceOptions.videoPlaceSourceOptions(payload, path, isAngle)),
     ...(await sourceOptions.plainPictureOptions(path)),
     ...(await sourceOptions.hiddenOptions(payload, cut, { path, isAngle }, span)),
     ...(!isAngle && {
       sourceCrop: payload.sourceCrop,
-      segmentFrame: cut.frame,
+      // In a clip that follows no face, the framing is that of the cut's own shots.
+      segmentFrame: (!payload.faceFollow && framing) || cut.frame,
       mirror: mirrored,
       rotate: payload.rotate,
       ...(await sourceOptions.focusSourceOptions(payload, cut, videoPath)),

@@ -12,6 +12,7 @@ import type {
   ClipPlan,
   Color,
   Cue,
+  CutFrame,
   CutTransition,
   Design,
   EmphasisKeyword,
@@ -197,7 +198,7 @@ interface Commands {
   'set-segment-layout': OfSegment & { layout: Layout | null };
   'set-segment-frame': OfSegment & { frame: FramePart | null };
   /** Sets the framings that the application found, by the cut's id. */
-  'set-segment-auto-frames': OfClip & { frames: Record<string, FramePart | null> };
+  'set-segment-auto-frames': OfClip & { frames: Record<string, CutFrame | null> };
   'set-segment-dual-top': OfSegment & { top: FramePart | null };
   'set-segment-focus': OfSegment & { focus: 'top' | 'bottom' | null; auto?: boolean };
   /** False switches the person blur off in this cut; null follows the clip. */

@@ -475,7 +475,7 @@ export interface Segment extends SegmentTracks {
   face?: FaceSummary;
   frame?: FramePart;
   /** The framing that the application found for the person in the cut. It counts while the user has chosen none. */
-  autoFrame?: FramePart;
+  autoFrame?: CutFrame;
   /** Takes precedence over the clip's `mirror`. */
   mirror?: boolean;
   /** False switches the blur off in this cut, whatever the clip has. */
@@ -538,6 +538,16 @@ export interface FramePart {
   zoom?: number;
   alignX?: number;
   alignY?: number;
+}
+
+/** The framing of a cut. It is that of the first shot where the camera changes inside the cut. */
+export interface CutFrame extends FramePart {
+  /** The framings of the later shots, in order of time. */
+  shots?: ShotFrame[];
+}
+
+export interface ShotFrame extends FramePart {
+  start: SourceSeconds;
 }
 
 /** Identifies a person by the place where their face was seen. */

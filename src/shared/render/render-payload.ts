@@ -17,6 +17,7 @@ import type {
   CaptionShadow,
   CaptionStyle,
   Color,
+  CutFrame,
   CutTransition,
   DualFrame,
   FACE_FOLLOWS,
@@ -87,7 +88,7 @@ export interface RenderCut {
   repeat?: boolean;
   layout?: Layout;
   face?: FaceSummary;
-  frame?: FramePart;
+  frame?: CutFrame;
   dualTop?: FramePart;
   mirror?: boolean;
   personBlur?: false | PersonBlur;

@@ -5,6 +5,7 @@ import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from
 import type {
   Aspect,
   Color,
+  CutFrame,
   CutTransition,
   DualFrame,
   FaceSummary,
@@ -117,7 +118,7 @@ export interface PlanSegment {
   repeat?: true;
   layout?: Layout;
   face?: FaceSummary;
-  frame?: StillFraming;
+  frame?: CutFrame;
   mirror?: true;
   /** False switches the clip's effect off. */
   personBlur?: false | PersonBlur;
@@ -296,7 +297,7 @@ export interface VideoFilterOptions {
   videoZoom?: number;
   videoAlignX?: number;
   videoAlignY?: number;
-  segmentFrame?: StillFraming;
+  segmentFrame?: FramePart;
   faceFraming?: FaceFraming | null;
   sourceCrop?: SourceCrop;
   /** Filters that turn the source into progressive pictures with square pixels. */

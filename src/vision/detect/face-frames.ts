@@ -18,6 +18,8 @@ const SCENE_WIDTH = 160;
 /** A change of camera scores about 0.32, movement in front of a single camera below 0.2. */
 const SCENE_THRESHOLD = 0.3;
 const SCENE_FILTER = `scale=${SCENE_WIDTH}:-2,select='gt(scene,${SCENE_THRESHOLD})'`;
+/** Also finds changes between cameras that stand close together. */
+const SHOT_FILTER = `scale=${SCENE_WIDTH}:-2:flags=fast_bilinear,select='gt(scene,0.1)'`;
 
 interface OfVideo {
   videoPath: string;
@@ -108,11 +110,15 @@ export function faceThumbArgs({
   ];
 }
 
-/** Prints the frames at which the picture changes. `parseSceneLog` reads this output. */
-export function sceneArgs(videoPath: string, from: SourceSeconds, to: SourceSeconds): string[] {
+/**
+ * Prints the frames at which the picture changes. `parseSceneLog` reads this output. With "shots", also small changes
+ * count. "any-shots" leaves out most frames, which is quick but only tells whether there are changes.
+ */
+export function sceneArgs({ videoPath, start, end }: FrameRange, search?: 'shots' | 'any-shots'): string[] {
   return [
-    ...['-v', 'error', ...input(videoPath, from, to), '-map', '0:v:0'],
-    ...['-vf', `${SCENE_FILTER},metadata=print:file=-`, '-f', 'null', '-'],
+    ...['-v', 'error', ...(search === 'any-shots' ? ['-skip_frame', 'noref'] : [])],
+    ...[...input(videoPath, start, end), '-map', '0:v:0'],
+    ...['-vf', `${search ? SHOT_FILTER : SCENE_FILTER},metadata=print:file=-`, '-f', 'null', '-'],
   ];
 }
 

@@ -33,10 +33,10 @@ export function createFrameGrabber(ffmpeg: () => string) {
       return splitRun(stdout, stderr, request.pieces);
     },
 
-    async scenes({ videoPath, start, end }: FrameRange, limits?: Limits) {
-      const args = sceneArgs(videoPath, start, end);
+    async scenes(range: FrameRange, limits?: Limits, search?: Parameters<typeof sceneArgs>[1]) {
+      const args = sceneArgs(range, search);
       const log = await captureProcessOutput(ffmpeg(), args, { maxBytes: 4 * MIB, ...limits });
-      return parseSceneLog(log.toString(), start);
+      return parseSceneLog(log.toString(), range.start);
     },
 
     faceThumb: (request: Parameters<typeof faceThumbArgs>[0]): Promise<Buffer> =>

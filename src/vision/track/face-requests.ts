@@ -3,6 +3,7 @@ import type { SegmentQueue } from '#kit/segment-queue.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { MAX_FACE_CUTS } from '#shared/limits.ts';
+import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { type NewFaceDetector, NoFaceModel } from '../detect/face-detectors.ts';
 import type { FrameGrabber } from '../detect/frame-grabber.ts';
@@ -30,9 +31,10 @@ interface AskedSource {
 
 export function cleanCuts(value: unknown) {
   return (Array.isArray(value) ? value.slice(0, MAX_FACE_CUTS) : []).flatMap((cut) => {
-    const { id, start, end } = asRecord(cut) ?? {};
+    const { id, start, end, cutEnd } = asRecord(cut) ?? {};
     if (!isValidId(id) || typeof start !== 'number' || typeof end !== 'number') return [];
-    return Number.isFinite(end - start) && end > start ? { id, sourceStart: start, sourceEnd: end } : [];
+    if (!Number.isFinite(end - start) || end <= start) return [];
+    return { id, sourceStart: start, sourceEnd: end, cutEnd: finiteNumber(cutEnd) };
   });
 }
 

@@ -2,6 +2,7 @@
 import type { Handler } from '#bridge/contract.ts';
 import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { normalizeRotate } from '#shared/orientation.ts';
 import type { FaceSummary } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
@@ -16,7 +17,7 @@ import {
 } from '../detect/face-sample.ts';
 import { runUpright } from '../detect/upright-probe.ts';
 import { SMALL_FACE_LIMITS, summarizeCrowd, summarizeFaces } from '../framing/face-summary.ts';
-import type { PersonSpot } from '../requests.ts';
+import type { PersonSpot, ShotPeople } from '../requests.ts';
 import { peopleIn } from './face-follow.ts';
 import {
   CROWD_PEOPLE_MAX,
@@ -35,6 +36,7 @@ const SHORT_WAIT_MS = 10_000;
 const LONGEST_WAIT_MS = 600_000;
 const PEOPLE_LOOK_SECONDS = 20;
 const PEOPLE_LOOK_FPS = 2;
+const SHOT_SAMPLES = 3;
 const UPRIGHT_GRAB = { timeoutMs: GRAB_TIMEOUT_MS, maxBytes: 8 * 1024 * 1024 };
 
 const numberOr = (value: unknown, fallback: number) =>
@@ -79,6 +81,36 @@ export function createLookRequests(services: FaceServices) {
     return unrotatedSamples(await detectWatched(detector, jpegs, options), range.rotate);
   }
 
+  /** Returns the moments at which the camera changes. Most cuts have none, which a quick search tells. */
+  async function changesIn(cut: FrameRange, signal?: AbortSignal): Promise<SourceSeconds[]> {
+    const limits = { signal, timeoutMs: grabTimeoutMs(cut.start, cut.end) };
+    const some = await grabber.scenes(cut, limits, 'any-shots');
+    return some.length > 0 ? grabber.scenes(cut, limits, 'shots') : [];
+  }
+
+  /** Searches each shot of a cut by itself. Returns nothing when the camera doesn't change. */
+  async function searchShots(
+    detector: FaceDetector,
+    cut: FrameRange,
+    changes: readonly SourceSeconds[],
+    wanted: AbortSignal | null,
+  ): Promise<ShotPeople[]> {
+    const shots: ShotPeople[] = [];
+    for (const [index, start] of changes.length > 0 ? [cut.start, ...changes].entries() : []) {
+      if (wanted?.aborted) break;
+      const end = changes[index] ?? cut.end;
+      const fps = SHOT_SAMPLES / Math.max(1, end - start);
+      const samples = await samplesOf(detector, { ...cut, start, end, fps });
+      const aspect = aspectOf(samples);
+      shots.push({
+        start,
+        face: summarizeFaces(samples, aspect),
+        pair: summarizeCrowd(samples, aspect).people,
+      });
+    }
+    return shots;
+  }
+
   const analyze: Handler<'qx:shorts:faces:analyze'> = (_event, payload) => {
     const { segments, rotate, waitMs, givesWay } = asRecord(payload) ?? {};
     const busyIds = givesWay === true ? glancingIds : analyzingFaceIds;
@@ -87,23 +119,25 @@ export function createLookRequests(services: FaceServices) {
         const wanted = givesWay === true ? heavyFinderTurn.wanted() : null;
         const faces: Record<string, FaceSummary | null> = {};
         const inPhotos: Record<string, FaceSummary | null> = {};
+        const shots: Record<string, ShotPeople[]> = {};
         const all: FaceSample[] = [];
         const cuts = cleanCuts(segments);
-        for (const { id, sourceStart: start, sourceEnd: end } of cuts) {
+        for (const { id, sourceStart: start, sourceEnd: end, cutEnd } of cuts) {
           if (wanted?.aborted) break;
-          const samples = await samplesOf(detector, {
-            videoPath,
-            start,
-            end,
-            rotate: normalizeRotate(rotate),
-          });
+          const cut = { videoPath, start, end, rotate: normalizeRotate(rotate) };
+          const whole = { ...cut, end: cutEnd ?? end };
+          const changes = cutEnd && changesIn(whole, wanted ?? undefined).catch(() => []);
+          const samples = await samplesOf(detector, cut);
+          if (changes) shots[id] = await searchShots(detector, whole, await changes, wanted);
+          if (wanted?.aborted) break;
           faces[id] = summarizeFaces(samples, aspectOf(samples));
           inPhotos[id] = summarizeFaces(samples, aspectOf(samples), { inPhoto: true });
           all.push(...samples);
         }
         if (all.length === 0 && wanted?.aborted) return failed('busy');
         if (cuts.length > 0 && !all.some(wasRead)) return failedWith('no-frames');
-        return { ok: true as const, faces, inPhotos, people: summarizeCrowd(all, aspectOf(all)).people };
+        const { people } = summarizeCrowd(all, aspectOf(all));
+        return { ok: true as const, faces, inPhotos, people, shots };
       }),
     );
   };

@@ -3,7 +3,7 @@ import { createSegmentQueue } from '#kit/segment-queue.ts';
 import { NoFaceModel } from '../detect/face-detectors.ts';
 import type { FrameRange, RunFrames, RunRequest } from '../detect/face-frames.ts';
 import type { DetectOptions, FaceSample } from '../detect/face-sample.ts';
-import type { TrackedFaces } from '../requests.ts';
+import type { ShotPeople, TrackedFaces } from '../requests.ts';
 import { faceAt, samplesOf, sway } from '../testing/samples.ts';
 import type { FaceServices } from './face-requests.ts';
 import { createLookRequests } from './look-requests.ts';
@@ -31,7 +31,7 @@ function setUp(see: See = () => true, available = async () => true) {
   };
   const grabber = {
     frames: vi.fn(async ({ start, end, width }: FrameRange) => framesOf(start, end, width)),
-    scenes: vi.fn(async () => []),
+    scenes: vi.fn(async (): Promise<number[]> => []),
     run: vi.fn(
       async ({ pieces, width }: RunRequest): Promise<RunFrames | null> => ({
         pieces: pieces.map((piece) => framesOf(piece.sourceStart, piece.sourceEnd, width)),
@@ -57,7 +57,7 @@ function setUp(see: See = () => true, available = async () => true) {
       projectId: 'p',
       videoPath: import.meta.filename,
       ...payload,
-    })) as unknown as TrackedFaces;
+    })) as unknown as TrackedFaces & { shots: Record<string, ShotPeople[]> };
   return {
     ask,
     detector,
@@ -135,6 +135,18 @@ test('a machine that takes a second a frame finishes the cut it began, and the n
   const request = { segments: cutsAt(0, 60, 120) };
   const answers = [await ask('track', request), await ask('track', request).finally(vi.useRealTimers)];
   expect(answers).toMatchObject([{ partial: true, tracks: { c0: { complete: true } } }, { partial: false }]);
+});
+
+test('a look tells who is in each shot, and searches no shots where the camera stays', async () => {
+  const { ask, grabber } = setUp(({ start }) => start !== 4);
+  const request = { segments: [{ id: 'cut', start: 0, end: 8, cutEnd: 9 }] };
+  expect((await ask('analyze', request)).shots).toEqual({ cut: [] });
+  grabber.scenes.mockResolvedValue([4, 6]);
+  expect((await ask('analyze', request)).shots!.cut).toMatchObject([
+    { start: 0, face: { cx: expect.closeTo(0.3, 1) } },
+    { start: 4, face: null },
+    { start: 6, face: { cx: expect.closeTo(0.3, 1) } },
+  ]);
 });
 
 test('the upright probe gives way to a search', async () => {

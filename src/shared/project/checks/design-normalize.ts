@@ -12,6 +12,7 @@ import type {
   Bgm,
   Brand,
   CaptionShadow,
+  CutFrame,
   Design,
   DualFrame,
   EmphasisKeyword,
@@ -25,6 +26,7 @@ import type {
   RecordedDub,
   RecordedSpeech,
   SfxCue,
+  ShotFrame,
   Stroke,
   TitleBlock,
   VideoCard,
@@ -39,6 +41,7 @@ import {
   flag,
   integer,
   listOf,
+  notEmpty,
   oneOf,
   onlyTrue,
   passing,
@@ -61,12 +64,19 @@ export function cappedText(max: number): Clean<string> {
 
 const stroke = recordOf<Stroke>({ color, width: anyNumber }, { required: ['color', 'width'] });
 
-export const cleanFrame = recordOf<FramePart>(
-  {
-    zoom: between(types.MIN_VIDEO_ZOOM, types.MAX_VIDEO_ZOOM, 2),
-    alignX: between(0, 100, 0),
-    alignY: between(0, 100, 0),
-  },
+const frameFields: FieldTable<FramePart> = {
+  zoom: between(types.MIN_VIDEO_ZOOM, types.MAX_VIDEO_ZOOM, 2),
+  alignX: between(0, 100, 0),
+  alignY: between(0, 100, 0),
+};
+export const cleanFrame = recordOf<FramePart>(frameFields, { strict: 'all' });
+
+const shotFrame = recordOf<ShotFrame>(
+  { ...frameFields, start: between(0, Number.MAX_VALUE, 3) },
+  { required: ['start'], strict: 'all' },
+);
+export const cleanCutFrame = recordOf<CutFrame>(
+  { ...frameFields, shots: notEmpty(listOf(shotFrame)) },
   { strict: 'all' },
 );
 

@@ -30,7 +30,14 @@ import type {
   Transcript,
 } from '../project-types.ts';
 import * as types from '../project-types.ts';
-import { cappedText, cleanDesign, cleanFrame, cleanPersonBlur, cleanTitleSpot } from './design-normalize.ts';
+import {
+  cappedText,
+  cleanCutFrame,
+  cleanDesign,
+  cleanFrame,
+  cleanPersonBlur,
+  cleanTitleSpot,
+} from './design-normalize.ts';
 import {
   anyNumber,
   between,
@@ -280,7 +287,7 @@ export const segmentFields: FieldTable<Omit<Segment, 'captions' | keyof types.Se
   layout: oneOf(types.LAYOUTS),
   face: cleanFaceSummary,
   frame: cleanFrame,
-  autoFrame: cleanFrame,
+  autoFrame: cleanCutFrame,
   mirror: flag,
   personBlur: (value) => (value === false ? value : cleanPersonBlur(value)),
   focus: oneOf(['top', 'bottom'] as const),

@@ -1,4 +1,4 @@
-import type { Design, FramePart, Segment } from '../project-types.ts';
+import type { CutFrame, Design, Segment } from '../project-types.ts';
 
 const FRAMING_FIELDS = [
   'videoZoom',
@@ -16,4 +16,4 @@ export const isFramedByHand = (design: Design): boolean =>
 export const shownFrame = (
   { frame, autoFrame }: Pick<Segment, 'frame' | 'autoFrame'>,
   isClipFramed: boolean,
-): FramePart | undefined => frame ?? (isClipFramed ? undefined : autoFrame);
+): CutFrame | undefined => frame ?? (isClipFramed ? undefined : autoFrame);

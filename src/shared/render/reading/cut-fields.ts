@@ -1,6 +1,6 @@
 /** Reads the clip of a payload: its cuts with their caption lines. */
 import { clamp, finiteNumber, looseNumber } from '../../numbers.ts';
-import { cleanFrame } from '../../project/checks/design-normalize.ts';
+import { cleanCutFrame } from '../../project/checks/design-normalize.ts';
 import {
   between,
   type Clean,
@@ -88,8 +88,8 @@ const faceTrack = passing(
   (value): value is number[][] => Array.isArray(value) && value.length > 0 && value.every(isNumbers(4)),
 );
 
-const frame: Clean<types.FramePart> = (value) => {
-  const part = cleanFrame(value);
+const frame: Clean<types.CutFrame> = (value) => {
+  const part = cleanCutFrame(value);
   return part && Object.keys(part).length > 0 ? part : null;
 };
 

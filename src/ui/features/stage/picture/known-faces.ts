@@ -2,17 +2,21 @@
  * Known faces in cuts, which titles and elements should avoid. They aren't stored in the project, where a cut's face
  * controls its framing.
  */
-import type { KnownPeople } from '#editing/place/people-frames.ts';
+import { type KnownPeople, showsPart } from '#editing/place/people-frames.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { Clip, FaceSummary, Project, Segment, SourceSpan } from '#shared/project/project-types.ts';
 import { createStore } from '#ui/kit/state/store.ts';
+import type { ShotPeople } from '#vision/requests.ts';
 import { headOnFrame } from './face-on-frame.ts';
 
 /** In a long cut, only this many seconds at the beginning are searched. */
 const LOOK_SECONDS = 20;
 /** The number of cuts that can be searched in a few seconds. */
 const MOST_CUTS = 8;
+
+/** In a long cut, changes of the camera are searched for so many seconds. */
+const SHOTS_SECONDS = 180;
 
 /** How long an export waits for the faces, in milliseconds. */
 const FILM_WAIT_MS = 30_000;
@@ -25,6 +29,8 @@ interface Look extends SourceSpan {
   inPhoto?: FaceSummary | null;
   /** The two people of a conversation, found in all cuts that were searched together. */
   pair: readonly FaceSummary[] | null;
+  /** Who is in each shot of the whole cut. Empty when the camera doesn't change, undefined when that isn't known. */
+  shots?: readonly ShotPeople[];
 }
 
 export const faceLooks = createStore({ looks: [] as readonly Look[] });
@@ -52,28 +58,56 @@ export const knownPeople = (project: Project, clip: Clip, cut: Segment): KnownPe
   face: faceOf(project, clip, cut),
   pair: lookOf(project, clip, cut)?.pair,
   isApart: Boolean(project.source?.scratch),
+  shots: shotsOf(project, clip, cut),
 });
+
+/** Who is in each shot of a cut. Empty when the camera doesn't change in it, or when that isn't known. */
+function shotsOf(project: Project, clip: Clip, cut: Segment): readonly ShotPeople[] {
+  const { shots = [] } = (!cut.angle && lookOf(project, clip, cut)) || {};
+  const isShown = ({ start }: ShotPeople, index: number) =>
+    start < cut.sourceEnd && (shots[index + 1]?.start ?? cut.sourceEnd) > cut.sourceStart;
+  return shots.filter(isShown);
+}
+
+/** Only where a layout shows a part of the picture, it matters who is in each shot. */
+const isSearched = (project: Project, clip: Clip, cut: Segment) =>
+  faceOf(project, clip, cut) !== undefined &&
+  (!showsPart(clip.design, cut) || lookOf(project, clip, cut)?.shots !== undefined);
 
 export const firstCuts = ({ segments }: Clip) => segments.slice(0, MOST_CUTS);
 
 export const areFacesKnown = (project: Project, clip: Clip): boolean =>
-  firstCuts(clip).every((cut) => faceOf(project, clip, cut) !== undefined);
+  firstCuts(clip).every((cut) => isSearched(project, clip, cut));
 
 /** Returns the known heads in these cuts of the clip, in shares of the frame. Of a conversation, both people count. */
 export function knownHeads(project: Project, clip: Clip, cuts: readonly Segment[] = clip.segments): Box[] {
   return cuts.flatMap((cut) => {
     const look = cut.angle ? undefined : lookOf(project, clip, cut);
-    const face = faceOf(project, clip, cut) ?? look?.inPhoto;
-    const people = (face && !cut.dualTop && look?.pair) || [face];
-    return people.flatMap((person) => (person && headOnFrame(clip, cut, person, project)) || []);
+    const shots = shotsOf(project, clip, cut);
+    const whole = {
+      start: cut.sourceStart,
+      face: faceOf(project, clip, cut) ?? look?.inPhoto,
+      pair: look?.pair,
+    };
+    return (shots.length > 0 ? shots : [whole]).flatMap(({ start, face, pair }) => {
+      const people = (face && !cut.dualTop && pair) || [face];
+      const shot = { ...cut, sourceStart: Math.max(start, cut.sourceStart) };
+      return people.flatMap((person) => (person && headOnFrame(clip, shot, person, project)) || []);
+    });
   });
 }
 
 async function look(project: Project, clip: Clip, waitMs?: number): Promise<string | null> {
   const { id: projectId, source } = project;
-  const cuts = firstCuts(clip).filter((cut) => faceOf(project, clip, cut) === undefined);
+  const cuts = firstCuts(clip).filter((cut) => !isSearched(project, clip, cut));
   if (!source || cuts.length === 0) return null;
-  const segments = cuts.map((cut) => ({ id: cut.id, ...lookedAt(cut) }));
+  const segments = cuts.map((cut) => ({
+    id: cut.id,
+    ...lookedAt(cut),
+    cutEnd: showsPart(clip.design, cut)
+      ? Math.min(cut.sourceEnd, cut.sourceStart + SHOTS_SECONDS)
+      : undefined,
+  }));
   const { rotate } = clip.design;
   const patience = waitMs === undefined ? { givesWay: true } : { waitMs };
   const answer = await qxDesktop!.shorts.faces
@@ -81,9 +115,17 @@ async function look(project: Project, clip: Clip, waitMs?: number): Promise<stri
     .catch(() => null);
   if (!answer?.ok) return answer?.reason ?? 'failed';
   const of = sourceKey(project, clip);
-  const found = segments.flatMap(({ id, start, end }) =>
+  const found = segments.flatMap(({ id, start, end, cutEnd }) =>
     id in answer.faces
-      ? { of, start, end, face: answer.faces[id]!, inPhoto: answer.inPhotos?.[id], pair: answer.people }
+      ? {
+          of,
+          start,
+          end,
+          face: answer.faces[id]!,
+          inPhoto: answer.inPhotos?.[id],
+          pair: answer.people,
+          shots: cutEnd ? (answer.shots?.[id] ?? []) : undefined,
+        }
       : [],
   );
   faceLooks.set({ looks: [...faceLooks.get().looks, ...found] });

@@ -423,8 +423,13 @@ export function stageSceneAt(
   const faceFraming = secondsIntoSpan === undefined ? ofSpan : faceFramingAt(ofSpan, secondsIntoSpan);
   const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,
-    faceFraming,
-    ...(!otherCamera && { segmentFrame: cut.frame, focus: cut.focus, dualTop: cut.dualTop }),
+    faceFraming: payload.faceFollow ? faceFraming : null,
+    ...(!otherCamera && {
+      // In a clip that follows no face, the framing is that of the cut's own shots.
+      segmentFrame: (!payload.faceFollow && faceFraming) || cut.frame,
+      focus: cut.focus,
+      dualTop: cut.dualTop,
+    }),
   });
   const stored = (source: Box) => storedRect(source, shown, turn, mirrored);
   const { base, parts } = plan;

@@ -13,8 +13,7 @@ const known = new WeakMap<
 >();
 
 /**
- * Returns the moving crop of each span, or null for a span without one. Returns an empty list when the clip follows no
- * face.
+ * Returns the moving crop of each span, or null for a span without one. Returns an empty list when no crop moves.
  */
 export function cutFramings(
   payload: RenderPayload,
@@ -22,22 +21,24 @@ export function cutFramings(
   film: Size,
   natural: Size,
 ): (FaceFraming | null)[] {
-  if (!payload.faceFollow) return [];
+  const { segments = [] } = payload.candidate ?? {};
+  if (!payload.faceFollow && !segments.some(({ frame }) => frame?.shots)) return [];
   const sourceAspect = payload.rotate ? natural.width / natural.height : null;
   const before = known.get(payload);
   if (before?.spans === spans && before.sourceAspect === sourceAspect) return before.framings;
-  const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
+  const cuts = new Map(segments.map((cut) => [cut.id, cut]));
   const pieces = ids.map((id, index) => {
     const cut = cuts.get(parentSegmentId(id ?? undefined));
-    const { face, faceInAngle, layout, mirror } = cut ?? {};
+    const { face, faceInAngle, frame, layout, mirror } = cut ?? {};
     return {
       ...(cut && faceTrackFields(cut)),
       face,
       faceInAngle,
+      frame,
       layout: normalizeSegmentLayout(payload.layout, layout).layout ?? undefined,
       mirror: segmentMirrored(mirror, payload.mirror),
-      startSeconds: spans[index]?.sourceStart ?? 0,
-      endSeconds: spans[index]?.sourceEnd ?? 0,
+      startSeconds: spans[index]?.sourceStart ?? cut?.sourceStartSeconds ?? 0,
+      endSeconds: spans[index]?.sourceEnd ?? cut?.sourceEndSeconds ?? 0,
     } as PlanSegment;
   });
   const framings = computeFaceFramings(pieces, payload, film, sourceAspect);

@@ -28,7 +28,7 @@ type Shown = Pick<StageScene, 'mirrored' | 'faceFraming' | 'otherCamera'>;
 
 /** A cut with its own framing, set by hand or by its face, ignores changes to the clip's framing. */
 export function framingVariantOf(clip: Clip, cut: Segment, { faceFraming, otherCamera }: Shown) {
-  const hasOwn = Boolean(cut.frame || faceFraming);
+  const hasOwn = Boolean(cut.frame || (clip.design.faceFollow && faceFraming));
   return (otherCamera ? hasOwn : changesCut(clip, 'framing', hasOwn)) ? 'cut' : 'clip';
 }
 
@@ -50,8 +50,8 @@ export function framingEditorProps(
     alignX: alignXFor(videoAlignX, mirrors.clip, mirrored),
     alignY: videoAlignY,
   };
-  const own = variant === 'cut' && (cut.frame ?? faceFraming);
-  const found = !own && !isFramedByHand(design) && cut.autoFrame;
+  const own = variant === 'cut' && (cut.frame ?? (design.faceFollow && faceFraming));
+  const found = !own && !isFramedByHand(design) && (faceFraming ?? cut.autoFrame);
   const { zoom, alignX, alignY } = own || found || ofClip;
   return {
     frame: { zoom, alignX, alignY },
