@@ -60,6 +60,7 @@ test('a new element keeps off a face, unless that fills the frame', () => {
   for (const layer of [text, board]) expect(beside(layer, 0.35)).toBeGreaterThan(0.4);
   for (const layer of [text, board])
     expect(beside(layer, 0.8)).toBe(besideOthers(layer, clipWith([]), {}, shown).y);
+  expect(beside({ ...text, y: 0.5 }, 0.8), 'on the hair instead of the eyes').toBeLessThan(0.36);
 });
 
 test('cards added faster than the stage measures them stay apart, also when they make room for a face', () => {

@@ -12,6 +12,7 @@ import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { aspectOf, layersOf } from '#ui/editor/layers/layer-actions.ts';
 import { layerFrameRect, nudgeNewLayer, overlapsInTime, wayClear } from '#ui/editor/layers/layer-boxes.ts';
 import { pictureRatios } from '#ui/editor/layers/shown-layers.ts';
+import { faceInHead } from '#ui/features/stage/picture/face-on-frame.ts';
 import { headsUnder } from './heads.ts';
 import { stageDocument } from './stage-facts.ts';
 
@@ -121,6 +122,7 @@ function freePlace<New extends Layer>(
   const sizes = isPicture(layer) ? PICTURE_SIZES : [1];
   const rooms = [
     { others: [...taken, ...heads], room: ROOM },
+    { others: [...taken, ...heads.map(faceInHead)], room: ROOM },
     { others: taken, room: ROOM },
     { others: taken, room: WHOLE_ROOM },
   ];

@@ -10,7 +10,7 @@ import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 import { TITLE_SPOTS, titleSpotOf } from '#ui/editor/looks/title-looks.ts';
 import { COVERED, isHiddenBy, textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
-import { pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
+import { faceInHead, pictureAreas } from '#ui/features/stage/picture/face-on-frame.ts';
 import { firstCuts } from '#ui/features/stage/picture/known-faces.ts';
 
 interface TitlePlaceOption {
@@ -129,9 +129,6 @@ type Texts = Pick<TitlePlaceOption, 'title' | 'captions'>;
 const hiddenFaces = ({ title, captions }: Texts, faces: readonly Box[]) =>
   faces.reduce((sum, face) => sum + hiddenShare(face, title) + hiddenShare(face, captions), 0) / faces.length;
 
-/** The part of a head from its eyes to its chin, without ears and hair. */
-const faceOf = ({ x, y, w, h }: Box): Box => ({ x: x + 0.15 * w, y: y + 0.43 * h, w: 0.7 * w, h: 0.57 * h });
-
 /** Where the clip's first cut shows the video. */
 export const firstPictures = (project: Project, clip: Clip): Box[] =>
   clip.segments[0] ? pictureAreas(clip, clip.segments[0], project) : [];
@@ -151,7 +148,7 @@ export function bestTitlePlace(
   const costOf = (option: TitlePlaceOption) =>
     WEIGHTS.caption * hiddenShare(option.title, option.captions) +
     WEIGHTS.head * hiddenFaces(option, seen) +
-    WEIGHTS.face * hiddenFaces(option, seen.map(faceOf)) +
+    WEIGHTS.face * hiddenFaces(option, seen.map(faceInHead)) +
     WEIGHTS.edge * Number(liesAcross(option.title, pictures)) +
     WEIGHTS.moved * Number(option.captionOffsetY !== options[0]!.captionOffsetY) +
     WEIGHTS.platform * Number(option.isCovered);
@@ -214,7 +211,7 @@ export async function freeTitleSpot(
   const [own] = (base && (await measured(base, [foundIn ? {} : spot], rectsOf))) ?? [];
   if (!base || !own) return null;
   const isFree = ({ title }: TitlePlaceOption) =>
-    heads.every((head) => hiddenShare(faceOf(head), title) === 0);
+    heads.every((head) => hiddenShare(faceInHead(head), title) === 0);
   // Only on wide frames, a title has a room that can be narrower.
   const beside = async (option: TitlePlaceOption) => {
     const room = base.title?.room && !isFree(option) ? roomBeside(option.title, heads) : null;

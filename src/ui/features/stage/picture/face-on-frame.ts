@@ -62,3 +62,11 @@ export function headOnFrame(clip: Clip, cut: Segment, face: PersonSeed, project:
   const [x, y] = [acrossOf(px - half), downOf(head.top - HEAD.hair * box)];
   return { x, y, w: acrossOf(px + half) - x, h: downOf(head.chin - HEAD.neck * box) - y };
 }
+
+/** The part of a head from its eyes to its chin, without ears and hair. */
+export const faceInHead = ({ x, y, w, h }: Box): Box => ({
+  x: x + 0.15 * w,
+  y: y + 0.43 * h,
+  w: 0.7 * w,
+  h: 0.57 * h,
+});
