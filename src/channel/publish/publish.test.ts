@@ -57,7 +57,7 @@ async function world(fileCount = 1) {
         client,
         ledger,
         publishRecorded,
-        runner: createRetryRunner({ ledger, jobs: client.jobs, publish: publishRecorded }),
+        runner: createRetryRunner({ ledger, client, publish: publishRecorded }),
         madeFiles: { resolve: async (path) => files.find((file) => file === path) ?? null },
         readFilms: async () => [],
         dataDeletionUrl: '',
@@ -261,6 +261,27 @@ test('a failed post can be repeated again once its repeat was cancelled', async 
   await ask('jobs', { cancelId: social.jobs[1]!.id });
   await ask('jobs');
   expect([await retry(), (await ask('retry', { jobId })).ok, await retry()]).toEqual([true, true, false]);
+});
+
+test('a repeat has the texts and time that its post was given since, and goes to the account as it is connected now', async () => {
+  const { standIn, post, start } = await world();
+  const { social } = standIn;
+  standIn.health.features = [];
+  const { ask } = start();
+  await ask('publish', { ...post, scheduledAt: '2099-05-02T00:00:00Z' });
+  const { id } = social.jobs[0]!;
+  const texts = { title: '파도', description: '3,800원', tags: ['바다'] };
+  await ask('jobs', { editId: id, ...texts });
+  await ask('jobs', { rescheduleId: id, scheduledAt: '2099-05-01T00:00:00Z' });
+  social.failures = ['token'];
+  social.runDue(Date.parse('2099-05-01T00:00:00Z'));
+  social.accounts = [{ id: 'anew', platform: 'youtube' }];
+  expect(await ask('retry', { jobId: id })).toMatchObject({ ok: true });
+  expect(social.jobs[1]).toMatchObject({
+    ...texts,
+    accountId: 'anew',
+    scheduledAt: '2099-05-01T00:00:00.000Z',
+  });
 });
 
 test('Facebook pictures come only from its own hosts, and only as plain pictures', async () => {

@@ -9,13 +9,15 @@ import {
   type PublishPayload,
   type PublishRequest,
   SCHEDULE_LEAD_MS,
+  type SocialJob,
 } from '#shared/social.ts';
-import { type PublishLedger, repeatedJobs } from './publish-ledger.ts';
+import { type PublishLedger, type PublishLedgerEntry, repeatedJobs } from './publish-ledger.ts';
+import { isMarkOf } from './rules/publish-seen.ts';
 import type { SocialClient } from './social-client.ts';
 
 interface RetryRunnerOptions {
   ledger: Pick<PublishLedger, 'list'>;
-  jobs: SocialClient['jobs'];
+  client: Pick<SocialClient, 'accounts' | 'jobs'>;
   publish(request: PublishRequest, retryOf: string): Promise<PublishAnswer>;
   now?: () => number;
 }
@@ -30,15 +32,19 @@ interface RetryWay {
 const uncertain = (reason: string): PublishAnswer => ({ ok: false, uncertain: true, reason });
 
 /**
- * The request for a repeated upload. A publishing time in the past is removed, so that the video is published at once.
+ * The content of a repeated upload. The user may have changed a post's texts and time after sending it, which only its
+ * job tells. A publishing time in the past is removed, so that the video is published at once.
  */
-function retryPayload({ scheduledAt, ...rest }: PublishPayload, now: number): PublishPayload {
-  return scheduledAt && Date.parse(scheduledAt) > now + SCHEDULE_LEAD_MS ? { ...rest, scheduledAt } : rest;
+function retryPayload(sent: PublishPayload, job: SocialJob, now: number): PublishPayload {
+  const { title = sent.title, description = sent.description, tags = sent.tags } = job;
+  const { scheduledAt = sent.scheduledAt } = job;
+  const isAhead = Date.parse(scheduledAt ?? '') > now + SCHEDULE_LEAD_MS;
+  return { ...sent, title, description, tags, scheduledAt: isAhead ? scheduledAt! : undefined };
 }
 
 export type RetryRunner = ReturnType<typeof createRetryRunner>;
 
-export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: RetryRunnerOptions) {
+export function createRetryRunner({ ledger, client, publish, now = Date.now }: RetryRunnerOptions) {
   const running = new Set<string>();
   /**
    * The jobs that must not be repeated, with those that repeat them, if known. Kept in memory, so that this works even when
@@ -46,11 +52,12 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
    */
   const attempted = new Map<string, string | null>();
 
-  async function stateRefusal(jobId: string): Promise<PublishAnswer | null> {
-    const answer = await jobs();
-    const job = answer.ok ? answer.jobs.find(({ id }) => id === jobId) : undefined;
-    if (!job || job.status === 'canceled') return failed('state');
-    return job.status !== 'failed' || maybePostedJob(job) ? uncertain('state') : null;
+  /** An account that was connected anew has another id. */
+  async function accountIdNow(row: PublishLedgerEntry): Promise<string> {
+    const answer = await client.accounts();
+    const accounts = answer.ok ? answer.accounts : [];
+    const [account, ...others] = accounts.filter((each) => isMarkOf(row, each, accounts));
+    return account && others.length === 0 ? account.id : row.accountId;
   }
 
   async function run(jobId: string, { sameRow, filePath }: RetryWay): Promise<PublishAnswer> {
@@ -60,8 +67,10 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
       attempted.has(jobId) && !rows.some((each) => each.canceled && each.jobId === attempted.get(jobId));
     if (isOpen || row?.byHand || repeatedJobs(rows).has(jobId)) return uncertain('retried');
     // Checked before "missing" is returned, since that answer allows the page to send the video as new.
-    const refusal = await stateRefusal(jobId);
-    if (refusal) return refusal;
+    const listed = await client.jobs();
+    const job = listed.ok ? listed.jobs.find(({ id }) => id === jobId) : undefined;
+    if (!job || job.status === 'canceled') return failed('state');
+    if (job.status !== 'failed' || maybePostedJob(job)) return uncertain('state');
 
     const path = row?.filePath ?? filePath;
     if (!path) return failed('missing');
@@ -75,10 +84,11 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
       return answer;
     }
     if (!row) return failed('missing');
-    const { platform, accountId, payload } = row;
+    const { platform, payload } = row;
     if (!isSocialPlatform(platform)) return failed('file');
+    const accountId = await accountIdNow(row);
     const answer = await publish(
-      { filePath: path, platform, accountId, ...retryPayload(payload, now()) },
+      { filePath: path, platform, accountId, ...retryPayload(payload, job, now()) },
       jobId,
     );
     if (answer.ok || answer.uncertain) attempted.set(jobId, answer.ok ? answer.job.id : null);

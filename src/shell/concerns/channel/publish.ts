@@ -24,7 +24,7 @@ export function buildPublish(core: Core): Concern {
     onEnded: () => slots.appHello.pushAppHello(),
   });
   core.busyTests.set(isBusy, 'upload');
-  const runner = createRetryRunner({ ledger, jobs: client.jobs, publish: publishRecorded });
+  const runner = createRetryRunner({ ledger, client, publish: publishRecorded });
 
   return {
     register: (frame) =>
