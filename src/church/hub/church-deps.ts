@@ -20,6 +20,7 @@ import type { Ledger } from '#server/orders/ledger.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Core } from '#shell/core.ts';
+import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { BusyTests } from '#shell/stores/quit-losses.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 
@@ -40,6 +41,7 @@ export interface ChurchDeps {
   registerHandle: RegisterHandle;
   /** Writes a line to the diagnostic log. It must not contain paths, addresses or texts of the user. */
   log(kind: string, message: string): void;
+  jobBoard: Pick<JobBoard, 'track' | 'progress'>;
   /** No update restarts the application while one of these tests returns true. */
   busyTests: BusyTests;
 

@@ -14,6 +14,7 @@ import { expect, test, vi } from 'vitest';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
+import { createJobBoard } from '#shell/stores/job-board.ts';
 import type { StageMedia } from '../photo-stage/plan/stage-plan.ts';
 import { photo, planOf, scene } from '../photo-stage/testing/plans.ts';
 import type { StageBakeInput, StageBakeResult } from './host/stage-host.ts';
@@ -43,6 +44,7 @@ function setUp() {
     aiParts: () => ({ made }),
     userDataDir: dir,
     log: vi.fn(),
+    jobBoard: createJobBoard({ emit() {} }),
     makeTempDir: async () => mkdtempSync(join(dir, 'run-')),
     removeTempFor: async (path: string) => rmSync(dirname(path), { recursive: true }),
     mediaUrl: (path: string) => `media:${basename(path)}`,

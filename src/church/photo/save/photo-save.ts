@@ -27,7 +27,7 @@ import { mixSound } from './sound-mix.ts';
 
 export type SaveDeps = Pick<
   ChurchDeps,
-  'log' | 'keepAwake' | 'heavyLock' | 'bgmReady' | 'persistMoved' | 'videoPayload' | 'aiParts'
+  'log' | 'jobBoard' | 'keepAwake' | 'heavyLock' | 'bgmReady' | 'persistMoved' | 'videoPayload' | 'aiParts'
 >;
 
 /** Causes by the bake's code word. */
@@ -153,36 +153,48 @@ export function createPhotoSave(
     return { video, dropToken };
   }
 
-  return {
-    render: ({ runId, plan: given, music }: Fields, event: AskerEvent) =>
-      runs.asJob(event, async (signal) => {
-        const run = runs.runOf(runId);
-        const checked = run && checkPlan(given, run.files);
-        if (!run || !checked) return failed('failed');
-        const { plan, sound } = checked;
-        const missing = await missingOf([...plan.scenes.flatMap(({ media }) => media), ...sound], run);
-        if (missing) return missing;
+  async function makeVideo(
+    { runId, plan: given, music }: Fields,
+    signal: AbortSignal,
+    tell: (progress: PhotoProgress) => void,
+  ) {
+    const run = runs.runOf(runId);
+    const checked = run && checkPlan(given, run.files);
+    if (!run || !checked) return failed('failed');
+    const { plan, sound } = checked;
+    const missing = await missingOf([...plan.scenes.flatMap(({ media }) => media), ...sound], run);
+    if (missing) return missing;
 
-        const tell = (progress: PhotoProgress) => pushToAsker(event, 'church:photo-progress', progress);
-        const save: Save = { run, plan, bgmId: music, signal, tell, step: 'frames', newSets: [] };
-        try {
-          const film = await deps.keepAwake.during('render', () =>
-            lockUnlessAborted(signal, () => makeFilm(save)),
-          );
-          signal.throwIfAborted();
-          if (!film.ok) return film;
-          save.step = 'store';
-          const stored = await store(film);
-          // The frames are kept for the next save only when this one succeeded.
-          save.newSets = [];
-          return { ok: true as const, musicBaked: film.musicBaked, ...stored };
-        } catch (error) {
-          if (!signal.aborted) deps.log('church', koreanLine(save.step, error));
-          throw error;
-        } finally {
-          await discard(...Object.values(outputsOf(run)), ...save.newSets);
-        }
-      }),
+    const save: Save = { run, plan, bgmId: music, signal, tell, step: 'frames', newSets: [] };
+    try {
+      const film = await deps.keepAwake.during('render', () =>
+        lockUnlessAborted(signal, () => makeFilm(save)),
+      );
+      signal.throwIfAborted();
+      if (!film.ok) return film;
+      save.step = 'store';
+      const stored = await store(film);
+      // The frames are kept for the next save only when this one succeeded.
+      save.newSets = [];
+      return { ok: true as const, musicBaked: film.musicBaked, ...stored };
+    } catch (error) {
+      if (!signal.aborted) deps.log('church', koreanLine(save.step, error));
+      throw error;
+    } finally {
+      await discard(...Object.values(outputsOf(run)), ...save.newSets);
+    }
+  }
+
+  return {
+    render: (fields: Fields, event: AskerEvent) =>
+      runs.asJob(event, (signal) =>
+        deps.jobBoard.track({ kind: 'render' }, (job) =>
+          makeVideo(fields, signal, (progress) => {
+            if (progress.stage === 'scene') deps.jobBoard.progress(job, { percent: progress.done });
+            pushToAsker(event, 'church:photo-progress', progress);
+          }),
+        ),
+      ),
 
     clipFrames: ({ runId, id, start, seconds, width, height }: Fields, event: AskerEvent) =>
       runs.asJob(event, async (signal) => {

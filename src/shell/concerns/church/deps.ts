@@ -66,6 +66,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
   return {
     registerHandle: core.frame.registerTrustedShortsHandle,
     log: core.log,
+    jobBoard: core.jobBoard,
     busyTests: core.busyTests,
 
     userDataDir: core.inUserData(),

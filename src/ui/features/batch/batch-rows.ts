@@ -1,8 +1,7 @@
 import type { StateNow } from '#channel/publish/rules/earlier-films.ts';
 import { isOutdated } from '#shared/project/clip-digest.ts';
 import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
-import { warned } from '#ui/features/stage/ko-stage.ts';
-import { isStopped, type MadeClip } from './batch-state.ts';
+import { isStopped, lacksOf, type MadeClip } from './batch-state.ts';
 import type { BatchView, ClipCard } from './batch-store.ts';
 
 type RowState =
@@ -31,12 +30,8 @@ export function bakingRows({ batch, cards, live, progress }: BatchView, stateNow
     if (batch.queued.includes(id)) return { state: 'wait' };
     if (film) {
       const isOlder = isOutdated(film, stateNow({ projectId: batch.projectId, clipId: id }));
-      const lacks = [
-        film.aiLabel === 'failed' && MAKE_TEXTS.notLabelled,
-        warned(film.warnings),
-        isOlder && MAKE_TEXTS.older,
-      ];
-      return { state: 'done', film, note: lacks.filter(Boolean).join(' ') };
+      const note = [lacksOf(film), isOlder && MAKE_TEXTS.older].filter(Boolean).join(' ');
+      return { state: 'done', film, note };
     }
     if (!failure) return null;
     return isStopped(failure) ? { state: 'stopped' } : { state: 'failed', note: failure.detail };

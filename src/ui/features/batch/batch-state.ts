@@ -1,6 +1,8 @@
 // State of a batch export: which clips were requested, which wait for the next run, and the results.
 import type { ClipState } from '#shared/project/clip-digest.ts';
+import { MAKE_TEXTS } from '#ui/editor/controls/ko-editor.ts';
 import { JOB_LINES } from '#ui/features/jobs/ko-jobs.ts';
+import { warned } from '#ui/features/stage/ko-stage.ts';
 import { BATCH } from './ko-batch.ts';
 
 /** A film, with the state that its clip had. */
@@ -12,6 +14,10 @@ export interface MadeClip extends ClipState {
   /** Codes for what the exported video lacks. */
   warnings?: readonly string[];
 }
+
+/** What a finished film lacks, such as its AI label; empty when it lacks nothing. */
+export const lacksOf = ({ aiLabel, warnings }: MadeClip): string =>
+  [aiLabel === 'failed' && MAKE_TEXTS.notLabelled, warned(warnings)].filter(Boolean).join(' ');
 
 export interface FailedClip {
   clipId: string;

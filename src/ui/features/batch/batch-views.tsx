@@ -147,7 +147,7 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
 export function BatchButton() {
   const line = useBatchLine();
   if (!line) return null;
-  const icon = { running: <Spinner />, failed: <CircleAlert size={15} />, done: <Check size={15} /> };
+  const icon = { running: <Spinner />, noted: <CircleAlert size={15} />, done: <Check size={15} /> };
   const text = [line.text, line.percent].filter(Boolean).join(' · ');
   return (
     <Button

@@ -1,26 +1,26 @@
 import { useEffect } from 'react';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { useStore } from '#ui/kit/state/store.ts';
-import { batchLine } from './batch-state.ts';
+import { batchLine, lacksOf } from './batch-state.ts';
 import { batchStore, NO_BATCH } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
 
 /** How long the end of a batch is told whose films lack nothing. The bell keeps it. */
 const TOLD_MS = 60_000;
 
-/** The batch in one line, with the percentage that its project's card shows. */
+/** The batch in one line, with the job that makes its films. */
 export function useBatchLine() {
   const { batch, progress, isShown } = useStore(batchStore, (view) => view);
-  const projectId = batch?.projectId;
-  const percent = useStore(
-    jobs,
-    ({ rows }) =>
-      rows.find((row) => row.kind === 'render' && row.projectId === projectId && row.endedAt === null)
-        ?.percent,
+  const isMaking = batch?.phase === 'running' || batch?.phase === 'stopping';
+  const job = useStore(jobs, ({ rows }) =>
+    rows.find(
+      ({ kind, projectId, endedAt }) =>
+        isMaking && kind === 'render' && projectId === batch.projectId && endedAt === null,
+    ),
   );
-  const ended = batch?.failed.length ? 'failed' : 'done';
-  const state = batch?.phase === 'done' ? ended : 'running';
-  const mayLeave = state === 'done' && !isShown && !batch?.done.some(({ warnings }) => warnings?.length);
+  const hasEnded = batch?.phase === 'done';
+  const isFine = hasEnded && batch.failed.length === 0 && !batch.done.some(lacksOf);
+  const mayLeave = isFine && !isShown;
   useEffect(() => {
     if (!mayLeave) return;
     const timer = setTimeout(() => batchStore.set(NO_BATCH), TOLD_MS);
@@ -28,9 +28,10 @@ export function useBatchLine() {
   }, [mayLeave]);
   if (!batch) return null;
   return {
-    projectId,
-    state,
-    text: state === 'failed' ? BATCH.unmade(batch.failed.length) : batchLine(batch, progress),
-    percent: typeof percent === 'number' ? `${percent}%` : null,
+    jobId: job?.id,
+    state: isFine ? 'done' : hasEnded ? 'noted' : 'running',
+    text:
+      hasEnded && batch.failed.length > 0 ? BATCH.unmade(batch.failed.length) : batchLine(batch, progress),
+    percent: typeof job?.percent === 'number' ? `${job.percent}%` : null,
   } as const;
 }

@@ -89,6 +89,7 @@ export const STAGES = {
 } as const;
 
 export const RUN = {
+  listed: '설교 드라마를 만드는 중',
   count: (episodes: number) => `${episodes}편`,
   queued: '앞의 드라마가 끝나면 시작해요',
   stopping: '멈추고 있어요',

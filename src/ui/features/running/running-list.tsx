@@ -1,6 +1,8 @@
 import type { RunRow } from '#shared/scratch/run.ts';
 import { batchStore } from '#ui/features/batch/batch-store.ts';
 import { useBatchLine } from '#ui/features/batch/use-batch-line.ts';
+import { RUN } from '#ui/features/church-drama/ko-drama.ts';
+import { runsStore } from '#ui/features/church-drama/runs-store.ts';
 import { jobLabel, jobPlace } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { JOB_TEXTS } from '#ui/features/jobs/ko-jobs.ts';
@@ -77,21 +79,22 @@ export function RunningList() {
   const batch = useBatchLine();
   const shownFlow = useStore(runs, ({ progress, paused }) => (progress ?? paused?.view)?.flow);
   const isOnPage = usePlace().screen === 'scratch';
+  const dramas =
+    useStore(runsStore, (state) => state.runs)?.filter(({ status }) => status === 'running') ?? [];
   const flows = useScratchRuns(rows, globalThis.qxDesktop !== undefined).filter(
     ({ flow }) => !(isOnPage && flow === shownFlow),
   );
   const others = rows.filter(
-    ({ endedAt, kind, projectId }) =>
-      endedAt === null && kind !== 'scratch' && !(kind === 'render' && projectId === batch?.projectId),
+    ({ id, endedAt, kind }) => endedAt === null && kind !== 'scratch' && id !== batch?.jobId,
   );
-  if (!batch && flows.length + others.length === 0) return null;
+  if (!batch && flows.length + others.length + dramas.length === 0) return null;
   return (
     <div className={styles.list}>
       {batch && (
         <Row
           label={batch.text}
           figure={batch.percent}
-          warns={batch.state === 'failed'}
+          warns={batch.state === 'noted'}
           onPress={() => batchStore.set({ isShown: true })}
         />
       )}
@@ -100,6 +103,14 @@ export function RunningList() {
         const place = jobPlace(row);
         return <Row key={row.id} label={label} figure={detail} onPress={place && (() => go(place))} />;
       })}
+      {dramas.map(({ runId, items }) => (
+        <Row
+          key={runId}
+          label={RUN.listed}
+          figure={`${items.filter(({ status }) => status === 'done').length}/${items.length}`}
+          onPress={() => go({ screen: 'church-drama' })}
+        />
+      ))}
       {flows.map((row) => (
         <FlowRow key={row.flow} row={row} />
       ))}
