@@ -28,6 +28,11 @@ test.each<[string, boolean, EditCommand[]]>([
     false,
     [{ type: 'set-source', source: { ...sampleProject.source!, scratch: { ...film, scenes: [card] } } }],
   ],
+  [
+    'has a thumbnail',
+    false,
+    [{ type: 'set-thumbnail', clipId, enabled: true, imagePath: '/library/sea.png' }],
+  ],
   ['is shown in another shape', false, [square]],
   [
     'has larger captions in another shape',

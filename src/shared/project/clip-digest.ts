@@ -31,8 +31,9 @@ export function clipDigest(project: Project, clipId: string): string | null {
 const sourceVersion = ({ source }: Project) => source!.version && { version: source!.version };
 
 /**
- * Digests of what the user has decided. The clip's name is left out, and so is what the application finds by itself: the
- * places of texts, and the captions that a card already says. A later version may find others.
+ * Digests of what the user has decided about the film. The clip's name and its thumbnail are left out, and so is what the
+ * application finds by itself: the places of texts, and the captions that a card already says. A later version may find
+ * others.
  */
 export interface ClipChoices {
   aspect: Aspect;
@@ -74,7 +75,13 @@ export function clipState(project: Project, clipId: string): ClipState {
   const clips = project.clips.filter(({ id }) => id === clipId).map(withoutFoundPlaces);
   const payload = buildPayload({ ...project, clips }, clipId);
   if (!payload) return { digest: null };
-  const chosen = { ...payload, videoPath: '', captionsOnCards: undefined, ...sourceVersion(project) };
+  const chosen = {
+    ...payload,
+    videoPath: '',
+    captionsOnCards: undefined,
+    thumbnailImage: undefined,
+    ...sourceVersion(project),
+  };
   const choices = {
     aspect: payload.aspect ?? '9:16',
     look: fnv1aKey(JSON.stringify(chosen, withSortedFields)),

@@ -43,7 +43,7 @@ export const MAKE_TEXTS = {
   withClip: (text: string, title: string) => `${text} · ${title}`,
   showFolder: '폴더 보기',
   again: '다시 만들기',
-  doneIn: (folder: string) => `「${folder}」에 저장했어요`,
+  doneIn: (folder: string) => `「${folder}」 폴더에 저장했어요`,
   goesTo: (folder: string) => `「${folder}」 폴더에 바로 저장해요`,
   move: '옮기기',
   notMoved: '옮기지 못했어요. 영상은 그대로 있어요',
