@@ -3,6 +3,7 @@ import { tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { givenTitle } from '#editing/copy/given-title.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
+import { withReplaced } from '#shared/earlier.ts';
 import { normalizeProject } from '#shared/project/checks/project-normalize.ts';
 import { clipDigest, hasShape } from '#shared/project/clip-digest.ts';
 import type { Aspect, Project } from '#shared/project/project-types.ts';
@@ -91,7 +92,7 @@ function withTyped({ items, form }: Pick<PublishSet, 'items' | 'form'>, earlier:
   const keptItems = items.map((item) => {
     const before = earlierOf(item);
     // The other texts of a single video are in the form.
-    const typed = (isSingle ? (['title'] as const) : TYPED).filter(
+    const typed = (isSingle ? (['title', 'creditsOff'] as const) : TYPED).filter(
       (field) =>
         before?.given &&
         before[field] !== before.given[field] &&
@@ -134,9 +135,9 @@ export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<
   go({ screen: 'publish' });
 }
 
-export function changeItem(index: number, change: Partial<PublishItem>, id?: number): void {
+export function changeItem(index: number, change: Partial<PublishItem>): void {
   const items = publishing.get().set?.items.map((item, at) => (at === index ? { ...item, ...change } : item));
-  changeSet({ items }, id);
+  changeSet({ items });
 }
 
 /** Returns the films, newest first. */
@@ -211,17 +212,34 @@ export function startReExport(index: number): void {
   go({ screen: 'editor', projectId, clipId });
 }
 
+/**
+ * Puts a newly made film in the place of the earlier one. What an AI has written about the earlier one may tell the old
+ * price, so the user confirms the texts anew.
+ */
+function replaceFilm(set: PublishSet, index: number, row: LibraryItem): void {
+  const rows = set.items.map((item, at) => (at === index ? row : item.row));
+  const given = textsOf(rows, rows.length === 1 ? { ...set.form, ...NO_TEXTS } : set.form);
+  const film = withTyped(given, [set]).items[index]!;
+  const { description, tagText } = set.form;
+  const isReplaced = description !== given.form.description || tagText !== given.form.tagText;
+  changeSet({
+    items: set.items.map((item, at) => (at === index ? film : item)),
+    form: { ...given.form, agreed: false },
+    earlierTexts: withReplaced(set.earlierTexts, isReplaced ? { description, tagText } : null),
+  });
+}
+
 /** Called in the editor once the ticket's clip is open. */
 export async function finishReExport(ticket: ReExportTicket): Promise<void> {
   const { publishId, index, projectId, clipId } = ticket;
   if (publishing.get().ticket !== ticket) return;
   publishing.set({ ticket: null });
   const row = await exportOpenClip(await newestFilm(projectId, clipId));
-  changeItem(index, row ? { row, unsure: false } : { reExportFailed: true }, publishId);
   const { set } = publishing.get();
-  // A text that was written ahead may tell the old price.
-  if (row && set?.items.length === 1)
-    changeSet({ form: textsOf([row], { ...set.form, ...NO_TEXTS }).form }, publishId);
+  if (set?.id === publishId) {
+    if (row) replaceFilm(set, index, row);
+    else changeItem(index, { reExportFailed: true });
+  }
   goOnAfter(ticket, row, () => go({ screen: 'publish' }));
 }
 

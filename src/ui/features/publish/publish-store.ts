@@ -74,8 +74,7 @@ keepInMindWhile(
 export const wasSent = ({ sent }: Pick<PublishSet, 'sent'>, filePath: string, accountId: string) =>
   sent.some(({ payload }) => payload.filePath === filePath && payload.accountId === accountId);
 
-/** With `id`, applies the change only if that set is still current. */
-export function changeSet(change: Partial<PublishSet>, id?: number): void {
+export function changeSet(change: Partial<PublishSet>): void {
   const { set } = publishing.get();
-  if (set && (id ?? set.id) === set.id) publishing.set({ set: { ...set, ...change } });
+  if (set) publishing.set({ set: { ...set, ...change } });
 }

@@ -1,6 +1,5 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { parseTags } from '#channel/publish/rules/platform-fit.ts';
-import { copyTextOf } from '#editing/copy/copy-requests.ts';
 import { givenTitle } from '#editing/copy/given-title.ts';
 import { shownWords } from '#editing/copy/shown-words.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -10,6 +9,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { POST_LIMITS, type PostTexts } from '#shared/social.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
+import { libraryRecord } from '#ui/editor/films/bake.ts';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { TEXTS } from './ko-publish.ts';
 import { clipKeyOf, dropOutdatedDraft, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
@@ -46,7 +46,7 @@ export const uploadRequest = ({ text, title, language }: Subject): CopyRequest =
   language: uploadLanguage() === 'auto' ? language || 'ko' : uploadLanguage(),
 });
 
-/** Names the words that a text is about. Films and clips divide them into lines differently. */
+/** Names the words of a film that a text is about. */
 export const wordsKey = (text: string) => fnv1aKey(text.trim().slice(0, MAX_COPY_TEXT).replace(/\s+/g, ' '));
 
 /** Returns null for an unusable result. */
@@ -115,8 +115,9 @@ export async function prefillUploadTexts(
   if (clips.length === 0 || !(await mayWriteUnasked())) return;
   for (const clip of clips) {
     const clipKey = clipKeyOf(project.id, clip.id);
-    const { clip: shown, language, title = givenTitle(clip.title) } = shownWords(project, clip);
-    const subject = { clipKey, text: copyTextOf(shown), title, language };
+    const { title = givenTitle(clip.title) } = shownWords(project, clip);
+    const { text, language } = libraryRecord(project, clip.id);
+    const subject = { clipKey, text, title, language };
     dropOutdatedDraft(clipKey, wordsKey(subject.text));
     await prefill(subject, copyClient);
   }
