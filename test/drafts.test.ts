@@ -275,7 +275,7 @@ async function postAgain(account: Account) {
   const { social } = standIn;
   await keyboard.press('Escape');
   await press('예약 올리기');
-  await sees('유튜브에 보낸 클립이에요');
+  await sees('예약이 남아 있는 클립이에요');
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
   await picture('sent before');
 

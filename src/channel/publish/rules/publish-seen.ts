@@ -2,7 +2,7 @@
 import type { SeenMark } from '#exports/library/requests.ts';
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { maybePostedJob, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
-import { isAhead, scheduleText } from './calendar-days.ts';
+import { dayText, isAhead, jobTime, scheduleText } from './calendar-days.ts';
 import { failureReasonOf, isPreUploaded } from './job-reasons.ts';
 import { JOB_LABELS, POST_STATUS } from './ko-jobs.ts';
 
@@ -51,6 +51,20 @@ export const isMarkOf = (
   mark.platform === platform &&
   (mark.accountId === id || !connected.some((other) => other.id === mark.accountId));
 
+/** The posts among these that wait for their time. */
+export const scheduledPosts = (marks: readonly SeenMark[], jobs: readonly SocialJob[], now: number) =>
+  jobs.filter(
+    (job) =>
+      marks.some(({ jobId }) => jobId === job.id) &&
+      (isPreUploaded(job, now) || (job.status === 'queued' && isAhead(job.scheduledAt, now))),
+  );
+
+/** The day on which a video goes out, or went out. */
+export function dayOfPost({ jobId, at }: SeenMark, jobs: readonly SocialJob[]): string {
+  const job = jobs.find(({ id }) => id === jobId);
+  return dayText(new Date((job && jobTime(job)) || at));
+}
+
 /** Null for a cancelled job. */
 function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): PostRecord | null {
   const job = mark.state === 'ok' ? jobs.find(({ id }) => id === mark.jobId) : undefined;
@@ -62,14 +76,19 @@ function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): 
   return { kind: 'scheduled', at: job.scheduledAt ?? null };
 }
 
+/** One record for each platform, the earliest first. */
 export function postRecordsOf(marks: readonly SeenMark[], jobs: readonly SocialJob[], now: number) {
+  const timeOf = ({ at }: PostRecord) => Date.parse(at ?? '') || 0;
+  const byTime = (one: PostRecord, other: PostRecord) => timeOf(one) - timeOf(other);
   return SOCIAL_PLATFORM_KEYS.flatMap((platform) => {
     const records = marks.flatMap(
       (mark) => (mark.platform === platform && postRecordOf(mark, jobs, now)) || [],
     );
-    const [record] = records.sort((one, other) => WEIGHT.indexOf(one.kind) - WEIGHT.indexOf(other.kind));
+    const [record] = records.sort(
+      (one, other) => WEIGHT.indexOf(one.kind) - WEIGHT.indexOf(other.kind) || byTime(one, other),
+    );
     return record ? { platform, ...record } : [];
-  });
+  }).sort(byTime);
 }
 
 export function rowPostStatus(

@@ -117,6 +117,28 @@ test('what may be posted shows as unknown, and offers neither a repeat nor an up
   expect(['yt_id', 'yt_media'].map(kindOf)).toEqual(['unknown', 'failed']);
 });
 
+test('of several scheduled posts, the next one is named', () => {
+  const days = ['2027-01-04', '2027-01-02', '2027-01-03'];
+  const platforms = ['youtube', 'tiktok', 'tiktok'] as const;
+  const jobs = days.map((day, at) => ({
+    id: day,
+    platform: platforms[at]!,
+    status: 'queued' as const,
+    scheduledAt: `${day}T09:00`,
+  }));
+  const marks = jobs.map(({ id, platform }) => ({
+    accountId: platform,
+    platform,
+    at: '2026-12-31',
+    state: 'ok' as const,
+    jobId: id,
+  }));
+  const now = Date.parse('2027-01-01');
+  expect(rowPostStatus(marks, { loaded: true, broken: false, jobs }, 'all', now).text).toBe(
+    '1월 2일 09:00에 올려요',
+  );
+});
+
 test('chapters stand at the seconds of the film: behind its hook, and at its speed', () => {
   const sample = sampleProject.clips[0]!;
   const cut = (sourceStart: number, sourceEnd: number) => ({

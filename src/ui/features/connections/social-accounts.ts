@@ -6,7 +6,7 @@ import { asRecord } from '#shared/record.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount } from '#shared/social.ts';
 import { auth } from '#ui/account/auth-store.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { connectionNotices, pushOwnNotices, revokeNotice } from '#ui/features/posts/post-notices.ts';
+import { noticeConnections, pushOwnNotices, revokeNotice } from '#ui/features/posts/post-notices.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
@@ -44,7 +44,7 @@ export async function refreshAccounts(): Promise<void> {
   if (!answer?.ok) return socialAccounts.set({ isOffline: true });
   const accounts = answer.accounts.filter((account) => isSocialPlatform(account?.platform));
   socialAccounts.set({ list: { ...answer, accounts }, isOffline: false });
-  pushOwnNotices(connectionNotices(accounts, Date.now()));
+  noticeConnections(accounts, Date.now());
 
   const { pending } = socialAccounts.get();
   const connected = accounts.find(

@@ -1,6 +1,9 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import type { SeenMark } from '#exports/library/requests.ts';
 import { clockText } from '#shared/time-text.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { refreshPosts } from '#ui/features/posts/post-store.ts';
+import { ScheduledPosts } from '#ui/features/posts/scheduled-posts.tsx';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
@@ -26,6 +29,8 @@ interface DraftClipRowProps {
   at?: string;
   /** What the user should know before choosing the clip. */
   warning: string | null;
+  /** The posts of all its films. */
+  marks: readonly SeenMark[];
   /** Why the clip isn't sent again: it may have been posted some other way while the sheet was closed. */
   sentSince: string | null;
   problem: string | null;
@@ -37,7 +42,7 @@ function toneOf(row: DraftScheduleRow) {
 }
 
 export function DraftClipRow(props: DraftClipRowProps) {
-  const { clip, isChosen, onChoose, at, warning, sentSince, problem } = props;
+  const { clip, isChosen, onChoose, at, warning, marks, sentSince, problem } = props;
   const { clipId, title, outdated, rank, durationSeconds, still } = clip;
   const { rows, working } = useStore(sheetRun, (run) => run);
   const row = rows[clipId];
@@ -67,6 +72,7 @@ export function DraftClipRow(props: DraftClipRowProps) {
           {onChoose && problem && <em data-draft-prep-clip>{problem}</em>}
         </span>
       </label>
+      {onChoose && <ScheduledPosts marks={marks} onCanceled={refreshPosts} />}
       {!row && working.includes(clipId) && <Spinner />}
       {row && mayRetry(row) && (
         <Button

@@ -123,6 +123,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   }
 
   function buttons() {
+    const scheduled = Object.values(run.rows).find((row) => row.state === 'scheduled');
     if (sent)
       return (
         <>
@@ -132,7 +133,11 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
             </Button>
           )}
           <Button onClick={onClose}>{SHEET.close}</Button>
-          <Button kind="main" busy={isRunning} onClick={() => go({ screen: 'schedule' })}>
+          <Button
+            kind="main"
+            busy={isRunning}
+            onClick={() => go({ screen: 'schedule', id: scheduled?.jobId })}
+          >
             {SHEET.calendar}
           </Button>
         </>
@@ -187,6 +192,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
                 at={at}
                 warning={earlier.warningOf(clipId) ?? (isChosen && !at ? SHEET.overCap : null)}
                 sentSince={sent && (facts ? earlier.lineOf(clipId, sent.now) : BLOCKS.waiting)}
+                marks={earlier.marksOf(clipId)}
                 problem={own.includes('translate') ? BLOCKS.prep : null}
               />
             );

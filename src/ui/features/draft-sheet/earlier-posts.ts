@@ -1,5 +1,4 @@
-import { dayText } from '#channel/publish/rules/calendar-days.ts';
-import { countedMarks, isMarkOf } from '#channel/publish/rules/publish-seen.ts';
+import { countedMarks, dayOfPost, isMarkOf, scheduledPosts } from '#channel/publish/rules/publish-seen.ts';
 import type { SeenMark } from '#exports/library/requests.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isSocialPlatform, PLATFORM_NAMES, type SocialAccount } from '#shared/social.ts';
@@ -7,9 +6,11 @@ import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { SHEET } from './ko-sheet.ts';
 import type { CoreFacts } from './sheet-facts.ts';
 
-function earlierLine({ at, platform, state }: SeenMark): string {
+function earlierLine(mark: SeenMark, jobs: EarlierOptions['jobs']): string {
+  const { platform, state } = mark;
+  if (scheduledPosts([mark], jobs, Date.now()).length > 0) return SHEET.earlierScheduled;
   const where = isSocialPlatform(platform) ? PLATFORM_NAMES[platform] : platform;
-  return (state === 'ok' ? SHEET.earlier : SHEET.earlierUnsure)(dayText(new Date(at)), where);
+  return (state === 'ok' ? SHEET.earlier : SHEET.earlierUnsure)(dayOfPost(mark, jobs), where);
 }
 
 interface EarlierOptions {
@@ -26,11 +27,13 @@ interface EarlierOptions {
 export function earlierPosts({ project, facts, jobs, connected, accountId }: EarlierOptions) {
   const filmsOf = (clipId: string) => facts?.films?.filter((film) => film.clipId === clipId) ?? [];
 
+  const marksOf = (clipId: string) => filmsOf(clipId).flatMap(({ marks }) => marks);
+
   function lineOf(clipId: string, since = 0): string | null {
-    const marks = filmsOf(clipId).flatMap((film) => film.marks.filter(({ at }) => Date.parse(at) >= since));
+    const marks = marksOf(clipId).filter(({ at }) => Date.parse(at) >= since);
     const target = connected.find(({ id }) => id === accountId);
     const mark = countedMarks(marks, jobs).find((each) => !target || isMarkOf(each, target, connected));
-    return mark ? earlierLine(mark) : null;
+    return mark ? earlierLine(mark, jobs) : null;
   }
 
   function warningOf(clipId: string): string | null {
@@ -41,5 +44,5 @@ export function earlierPosts({ project, facts, jobs, connected, accountId }: Ear
     return wasMade && filmsOf(clipId).length === 0 ? SHEET.unlisted : lineOf(clipId);
   }
 
-  return { lineOf, warningOf };
+  return { marksOf, lineOf, warningOf };
 }

@@ -14,6 +14,7 @@ export const SHEET = {
   scheduled: (time: string) => `${time}에 올리도록 예약했어요`,
   notScheduled: '예약 올리기를 못 했어요',
   earlier: (when: string, where: string) => `${when}에 ${where}에 보낸 클립이에요`,
+  earlierScheduled: '예약이 남아 있는 클립이에요',
   earlierUnsure: (when: string, where: string) =>
     `${when}에 ${where}에 보냈어요. 올라갔는지 플랫폼에서 확인해 주세요`,
   unlisted: '만든 영상 목록에 없어서, 전에 올렸는지 알 수 없어요',

@@ -10,7 +10,7 @@ import { activity } from '#ui/editor/project/activity.ts';
 import { editor } from '#ui/editor/project/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
-import { pushOwnNotices, scheduledId } from '#ui/features/posts/post-notices.ts';
+import { pushOwnNotices, scheduledNotice } from '#ui/features/posts/post-notices.ts';
 import { sendGuard } from '#ui/features/posts/post-store.ts';
 import { warned } from '#ui/features/stage/ko-stage.ts';
 import {
@@ -33,17 +33,13 @@ export const rowLine = (row: DraftScheduleRow): string =>
     : (row.line ?? ROW_REASONS[row.reason]);
 
 function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: number): InboxNotice {
-  const [key, at] = [`draft:${projectId}:${row.clipId}`, new Date(now).toISOString()];
-  if (row.state === 'scheduled') {
-    const kind = 'upload-scheduled';
-    return { id: scheduledId(row.jobId), kind, at, text: rowLine(row), target: { screen: 'schedule' } };
-  }
+  if (row.state === 'scheduled') return scheduledNotice(row.jobId, rowLine(row), now);
   const text =
     row.reason === 'failed' ? SHEET.notScheduled : `${SHEET.notScheduled} · ${ROW_REASONS[row.reason]}`;
   return {
-    id: `upload-fail:${key}:${now}`,
+    id: `upload-fail:draft:${projectId}:${row.clipId}:${now}`,
     kind: 'upload-fail',
-    at,
+    at: new Date(now).toISOString(),
     text,
     target: { screen: 'project', id: projectId },
   };

@@ -8,7 +8,16 @@ export const HAND = {
   failed: '예약을 거두지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
 } as const;
 
+export const CANCEL = {
+  label: '예약 취소',
+  armed: '정말 취소',
+  done: '예약을 취소했어요. 이 영상은 올라가지 않아요',
+  tooLate: '곧 올라가거나 이미 올라가서 취소할 수 없어요',
+  failed: '취소하지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
+} as const;
+
 export const POSTS = {
+  earlierFilm: '고치기 전 영상이에요',
   again: '다시 올리기',
   now: '지금 올리기',
   sendingOther: '보내고 있는 영상이 끝나면 할 수 있어요',

@@ -1,6 +1,13 @@
 // Inbox notices about posts and connections. The same event always has the same id.
+
+import type { LedgerView } from '#channel/publish/requests.ts';
 import { dayText, scheduleText } from '#channel/publish/rules/calendar-days.ts';
-import { failureReasonOf, isPreUploaded, type JobReason } from '#channel/publish/rules/job-reasons.ts';
+import {
+  failureReasonOf,
+  isPreUploaded,
+  type JobReason,
+  jobRetryState,
+} from '#channel/publish/rules/job-reasons.ts';
 import { JOB_LABELS, REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
 import {
   hasSucceeded,
@@ -16,7 +23,7 @@ import { correctNotices, type InboxNotice, ownerOf, pushNotices } from '#ui/feat
 const DAY_MS = 86_400_000;
 const EXPIRING_MS = 7 * DAY_MS;
 const REVOKE_ID = 'connection-revoke-left:';
-const SCHEDULE = { screen: 'schedule' } as const;
+const inCalendar = (jobId?: string) => ({ screen: 'schedule', id: jobId }) as const;
 const CONNECTIONS = { screen: 'connections' } as const;
 
 const iso = (time: number) => new Date(time).toISOString();
@@ -39,37 +46,58 @@ export function pushOwnNotices(notices: readonly InboxNotice[]): void {
   if (notices.length > 0) pushNotices(notices.map((notice) => ({ ...notice, owner })));
 }
 
-export const jobNotices = (jobs: readonly SocialJob[], now: number) =>
-  jobs.flatMap((job): InboxNotice[] => {
+/** A post that has failed waits for the user, unless he has sent it again or taken it over. */
+function isOpenFailure(job: SocialJob, ledger: LedgerView, now: number): boolean {
+  const { retried, byHand } = jobRetryState(job, ledger, now);
+  return job.status === 'failed' && retried !== 'ok' && !byHand;
+}
+
+function jobNotices(jobs: readonly SocialJob[], ledger: LedgerView, now: number) {
+  return jobs.flatMap((job): InboxNotice[] => {
     const { id, status, platform, title } = job;
     // A post that was uploaded early is reported only from its publishing time on.
     const shownFrom = (status === 'done' && job.preUploaded && Date.parse(job.scheduledAt ?? '')) || 0;
     const at = Math.max(shownFrom, Date.parse(job.updatedAt ?? job.createdAt ?? ''));
-    const hasEnded = status === 'failed' || (status === 'done' && !isPreUploaded(job, now));
-    if (!hasEnded || Number.isNaN(at) || !isSocialPlatform(platform)) return [];
-    const kind = status === 'done' ? 'upload-done' : 'upload-fail';
-    const text =
-      status === 'done'
-        ? `${prefixOf(title)}${PLATFORM_NAMES[platform]}에 올렸어요`
-        : failureText(title, platform, failureReasonOf(job));
-    const read = now - at > DAY_MS || undefined;
-    return [{ id: `${kind}:${id}`, kind, at: iso(at), text, read, platform, target: SCHEDULE }];
+    if (Number.isNaN(at) || !isSocialPlatform(platform)) return [];
+    const base = { at: iso(at), platform, target: inCalendar(id) };
+    if (status === 'done' && !isPreUploaded(job, now)) {
+      const text = `${prefixOf(title)}${PLATFORM_NAMES[platform]}에 올렸어요`;
+      const read = now - at > DAY_MS || undefined;
+      return [{ ...base, id: `upload-done:${id}`, kind: 'upload-done', text, read }];
+    }
+    if (!isOpenFailure(job, ledger, now)) return [];
+    const text = failureText(title, platform, failureReasonOf(job));
+    return [{ ...base, id: `upload-fail:${id}`, kind: 'upload-fail', text }];
   });
+}
 
-export const scheduledId = (jobId: string) => `upload-scheduled:${jobId}`;
 const scheduledText = (title: string | undefined, platform: SocialPlatform, at: string) =>
   `${prefixOf(title)}${scheduleText(at)} ${PLATFORM_NAMES[platform]}에 올려요`;
 
-/** Takes back what the inbox says of posts that were withdrawn since, and corrects the time of those that were moved. */
-export function correctScheduled(jobs: readonly SocialJob[]): void {
-  const byNotice = new Map(jobs.map((job) => [scheduledId(job.id), job]));
+/** The user has scheduled the post himself, so it is no news. */
+export const scheduledNotice = (jobId: string, text: string, now: number): InboxNotice => ({
+  id: `upload-scheduled:${jobId}`,
+  kind: 'upload-scheduled',
+  at: iso(now),
+  text,
+  read: true,
+  target: inCalendar(jobId),
+});
+
+/** Lets the inbox tell what is true of posts now: some were withdrawn, moved or sent again since. */
+export function noticePosts(jobs: readonly SocialJob[], ledger: LedgerView, now: number): void {
+  const byId = new Map(jobs.map((job) => [job.id, job]));
   correctNotices((notice) => {
-    const job = byNotice.get(notice.id);
-    if (job?.status === 'canceled') return null;
-    if (job?.status !== 'queued' || !job.scheduledAt) return notice;
+    const job = byId.get(notice.id.slice(notice.kind.length + 1));
+    if (!job) return notice;
+    if (notice.kind === 'upload-fail') return isOpenFailure(job, ledger, now) ? notice : null;
+    if (notice.kind !== 'upload-scheduled') return notice;
+    if (job.status === 'canceled') return null;
+    if (job.status !== 'queued' || !job.scheduledAt) return notice;
     const isTrue = notice.text.includes(scheduleText(job.scheduledAt));
     return isTrue ? notice : { ...notice, text: scheduledText(job.title, job.platform, job.scheduledAt) };
   });
+  pushOwnNotices(jobNotices(jobs, ledger, now));
 }
 
 /** Immediate posts are reported later, through their jobs. */
@@ -77,7 +105,7 @@ export const publishNotices = (results: readonly PublishResult[], now: number) =
   results.flatMap((result): InboxNotice[] => {
     const { job, item, payload } = result;
     const { platform, title } = payload;
-    const base = { at: iso(now), platform, target: SCHEDULE };
+    const base = { at: iso(now), platform, target: inCalendar(job?.id) };
     if (!job || !hasSucceeded(result)) {
       const id = `upload-fail:${job?.id ?? `${platform}:${item}:${now}`}`;
       const text = isMaybeScheduled(result, now)
@@ -86,8 +114,7 @@ export const publishNotices = (results: readonly PublishResult[], now: number) =
       return [{ ...base, id, kind: 'upload-fail', text }];
     }
     if (Number.isNaN(Date.parse(job.scheduledAt ?? ''))) return [];
-    const text = scheduledText(title, platform, job.scheduledAt!);
-    return [{ ...base, id: scheduledId(job.id), kind: 'upload-scheduled', text }];
+    return [{ ...scheduledNotice(job.id, scheduledText(title, platform, job.scheduledAt!), now), platform }];
   });
 
 export function expiryOf({ expiresAt }: SocialAccount, now: number): 'expired' | 'expiring' | null {
@@ -96,7 +123,7 @@ export function expiryOf({ expiresAt }: SocialAccount, now: number): 'expired' |
   return left < EXPIRING_MS ? 'expiring' : null;
 }
 
-export const connectionNotices = (accounts: readonly SocialAccount[], now: number) =>
+const connectionNotices = (accounts: readonly SocialAccount[], now: number) =>
   accounts.flatMap((account): InboxNotice[] => {
     const { id, platform } = account;
     const state = expiryOf(account, now);
@@ -110,6 +137,21 @@ export const connectionNotices = (accounts: readonly SocialAccount[], now: numbe
         : (['connection-expiring', now, `${name} 연결이 ${dayText(end)}에 끊겨요`] as const);
     return [{ id: `${kind}:${key}`, kind, at: iso(at), text, platform, target: CONNECTIONS }];
   });
+
+/** Tells which connections end, and takes back what was settled since. */
+export function noticeConnections(accounts: readonly SocialAccount[], now: number): void {
+  const notices = connectionNotices(accounts, now);
+  const owner = ownerOf(auth.get().state?.email);
+  correctNotices((notice) => {
+    const { id, kind, platform } = notice;
+    const isSettled =
+      kind === 'connection-revoke-left'
+        ? accounts.some((account) => account.platform === platform)
+        : kind.startsWith('connection-') && !notices.some((open) => open.id === id);
+    return isSettled && notice.owner === owner ? null : notice;
+  });
+  pushOwnNotices(notices);
+}
 
 export const revokeNotice = ({ id, platform }: SocialAccount, now: number): InboxNotice => ({
   id: REVOKE_ID + id,

@@ -11,7 +11,7 @@ import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { PanelState } from '#ui/kit/controls/panel.tsx';
 import { Spinner } from '#ui/kit/controls/progress.tsx';
 import { useArmed } from '#ui/kit/controls/use-armed.ts';
-import { HAND, POSTS } from './ko-posts.ts';
+import { CANCEL, HAND, POSTS } from './ko-posts.ts';
 import { keepJob, refreshPosts } from './post-store.ts';
 import styles from './posts.module.css';
 
@@ -99,6 +99,28 @@ export function OpenPostButton({ url }: { url: string }) {
       </Button>
       {isFailed && <OutcomeLine outcome={{ text: POSTS.notOpened, failed: true }} />}
     </>
+  );
+}
+
+interface CancelPostProps {
+  job: SocialJob;
+  off?: string | false;
+  onCancel(): Promise<unknown>;
+}
+
+export function CancelPostButton({ job: { id }, off, onCancel }: CancelPostProps) {
+  const [armed, setArmed] = useArmed(`[data-cancel="${CSS.escape(id)}"]`);
+  const [isBusy, setBusy] = useState(false);
+  const press = async () => {
+    if (!armed) return setArmed(id);
+    setBusy(true);
+    await onCancel();
+    setBusy(false);
+  };
+  return (
+    <Button kind="quiet" data-cancel={id} off={off} busy={isBusy} onClick={press}>
+      {armed ? CANCEL.armed : CANCEL.label}
+    </Button>
   );
 }
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import type { SocialJob } from '#shared/social.ts';
 import { inbox } from '#ui/features/inbox/inbox-store.ts';
+import { noticeConnections } from './post-notices.ts';
 import { refreshPosts } from './post-store.ts';
 
 afterEach(() => {
@@ -65,5 +66,37 @@ test('the inbox follows a scheduled post that is moved, and forgets one that is 
   expect(inbox.get().notices).toMatchObject([{ text: expect.stringContaining(scheduleText(scheduledAt)) }]);
   answerWith({ scheduledAt, status: 'canceled' });
   await refreshPosts();
+  expect(inbox.get().notices).toEqual([]);
+});
+
+test('a failure is news until its post was sent again, however old it is; an old success is none', async () => {
+  const job = { platform: 'youtube', title: '면접', updatedAt: '2026-01-01T09:00:00Z' };
+  const ledger = { ok: true, entries: [] as object[], unsure: [] };
+  let jobs: object[] = [
+    { ...job, id: 'failed', status: 'failed', errorCode: 'yt_media' },
+    { ...job, id: 'done', status: 'done' },
+  ];
+  const social = { jobs: async () => ({ ok: true, jobs }), ledger: async () => ledger };
+  vi.stubGlobal('qxDesktop', { shorts: { social } });
+  const unread = async () => {
+    await refreshPosts();
+    return inbox.get().notices.flatMap(({ id, read }) => (read ? [] : id));
+  };
+  expect(await unread()).toEqual(['upload-fail:failed']);
+  ledger.entries = [{ jobId: 'again', retryOf: 'failed' }];
+  expect(await unread()).toEqual([]);
+  // Some servers repeat the job itself, which may fail once more.
+  ledger.entries = [];
+  expect(await unread()).toEqual(['upload-fail:failed']);
+  jobs = [{ ...job, id: 'failed', status: 'queued' }];
+  expect(await unread()).toEqual([]);
+});
+
+test('the inbox asks for a new connection until there is one', () => {
+  const now = Date.parse('2026-03-01T09:00:00Z');
+  const account = { id: 'a', platform: 'youtube', expiresAt: '2026-02-28T00:00:00Z' } as const;
+  noticeConnections([account], now);
+  expect(inbox.get().notices).toMatchObject([{ kind: 'connection-lost' }]);
+  noticeConnections([{ ...account, expiresAt: '2026-06-01T00:00:00Z' }], now);
   expect(inbox.get().notices).toEqual([]);
 });

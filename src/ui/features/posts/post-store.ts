@@ -4,8 +4,10 @@ import type { LedgerView } from '#channel/publish/requests.ts';
 import { jobTone } from '#channel/publish/rules/job-reasons.ts';
 import type { SocialJob } from '#shared/social.ts';
 import { auth, onUserChange } from '#ui/account/auth-store.ts';
+import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore, useStore } from '#ui/kit/state/store.ts';
-import { correctScheduled, jobNotices, pushOwnNotices } from './post-notices.ts';
+import { CANCEL } from './ko-posts.ts';
+import { noticePosts } from './post-notices.ts';
 
 const POLL_MS = { busy: 2500, resting: 60_000 };
 /** Limits a single wait, because timers can't run for weeks. */
@@ -64,8 +66,7 @@ async function read(number: number): Promise<void> {
     ledger: ledger?.ok ? ledger : NO_LEDGER,
     broken: !ledger?.ok,
   });
-  correctScheduled(jobs ?? []);
-  pushOwnNotices(jobNotices(jobs ?? [], Date.now()));
+  noticePosts(jobs ?? [], posts.get().ledger, Date.now());
   lookAgainWhenDue(posts.get().jobs, Date.now());
 }
 
@@ -81,6 +82,16 @@ export async function refreshPosts(): Promise<void> {
 /** Stores a job from the server's response. If the next read fails, its old state would otherwise be offered again. */
 export const keepJob = (job: SocialJob) =>
   posts.set({ jobs: posts.get().jobs.map((old) => (old.id === job.id ? job : old)) });
+
+/** Cancels a post before its time. */
+export async function cancelPost(job: SocialJob): Promise<Outcome> {
+  const answer = await qxDesktop!.shorts.social.jobs({ cancelId: job.id }).catch(() => null);
+  if (!answer?.ok) return { text: answer?.status === 409 ? CANCEL.tooLate : CANCEL.failed, failed: true };
+  const canceled = { ...job, status: 'canceled' } as const;
+  keepJob(canceled);
+  noticePosts([canceled], posts.get().ledger, Date.now());
+  return { text: CANCEL.done };
+}
 
 /** Reads the posts when a screen opens, and repeatedly while a job is being processed. */
 export function usePosts() {

@@ -1,8 +1,7 @@
 import { Circle, CircleCheck } from 'lucide-react';
 import type { AccountList } from '#channel/publish/requests.ts';
-import { dayText } from '#channel/publish/rules/calendar-days.ts';
 import { jobReasonOf } from '#channel/publish/rules/job-reasons.ts';
-import { isMarkOf } from '#channel/publish/rules/publish-seen.ts';
+import { dayOfPost, isMarkOf, scheduledPosts } from '#channel/publish/rules/publish-seen.ts';
 import type { CreatorState } from '#channel/publish/rules/tiktok-review.ts';
 import { PLATFORM_NAMES, type SocialAccount } from '#shared/social.ts';
 import { ConnectionNotice } from '#ui/features/connections/connection-notice.tsx';
@@ -12,12 +11,14 @@ import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { expiryOf } from '#ui/features/posts/post-notices.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { posts } from '#ui/features/posts/post-store.ts';
+import { ScheduledPosts } from '#ui/features/posts/scheduled-posts.tsx';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
 import { PUBLISH, TIKTOK } from './ko-publish.ts';
 import styles from './publish.module.css';
+import { refreshSeen } from './publish-run.ts';
 import { changeSet, type PublishSet, wasSent } from './publish-store.ts';
 
 /** The earlier posts that sending this set to an account would repeat. */
@@ -61,6 +62,10 @@ export function AccountChips({ set, list, creator }: ChipsProps) {
       {list.accounts.map((account) => (
         <PlatformChip key={account.id} account={account} set={set} list={list} creator={creator} />
       ))}
+      <ScheduledPosts
+        marks={list.accounts.flatMap((account) => marksFor(set, account))}
+        onCanceled={refreshSeen}
+      />
       {set.areMarksBroken && <ToneLine tone="plain">{POSTS.ledgerBroken}</ToneLine>}
       <ConnectionNotice />
     </section>
@@ -104,6 +109,8 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
     mark?.state === 'ok' &&
     !mark.byHand &&
     jobs.some((job) => job.id === mark.jobId && job.status !== 'failed');
+  const isScheduled = mark !== undefined && scheduledPosts([mark], jobs, Date.now()).length > 0;
+  const seen = mark && (isScheduled ? PUBLISH.scheduled : PUBLISH.seen(dayOfPost(mark, jobs)));
   return (
     <Button
       className={styles.account}
@@ -117,7 +124,7 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
       <span>{nickname || account.displayName?.trim()}</span>
       {mark && (
         <span title={isSure ? PUBLISH.seenSure : mark.byHand ? PUBLISH.seenByHand : PUBLISH.seenUnsure}>
-          <Chip tone="warn">{isSure ? PUBLISH.seen(dayText(new Date(mark.at))) : PUBLISH.unsure}</Chip>
+          <Chip tone="warn">{isSure ? seen : PUBLISH.unsure}</Chip>
         </span>
       )}
       {left !== undefined && (!mark || (isChosen && isShort)) && (

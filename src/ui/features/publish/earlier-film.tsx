@@ -29,13 +29,13 @@ function ClipPosts() {
   const [first, ...others] = useOpenClipPosts();
   const [isClosed, setClosed] = useState(false);
   if (isClosed || !first) return null;
-  const { platform, scheduledAt } = first;
+  const { id, platform, scheduledAt } = first;
   return (
     <StatusRow
       warns
       text={EARLIER.posts(scheduleText(scheduledAt!), PLATFORM_NAMES[platform], others.length)}
     >
-      <Button kind="quiet" onClick={() => go({ screen: 'schedule' })}>
+      <Button kind="quiet" onClick={() => go({ screen: 'schedule', id })}>
         {EARLIER.calendar}
       </Button>
       <IconButton icon={<X size={15} />} label={EARLIER.close} onClick={() => setClosed(true)} />
@@ -48,13 +48,14 @@ export function EarlierBatch({ projectId, clipIds, onLeave }: Slots['batch-done'
   useProjectPosts(projectId);
   const jobs = useStore(posts, (state) => state.jobs);
   const earlierOf = useEarlierFilms();
-  const count = jobs.filter((job) => {
+  const outdated = jobs.filter((job) => {
     const film = isChangeable(job, Date.now()) ? earlierOf(job) : null;
     return film?.projectId === projectId && clipIds.includes(film.clipId);
-  }).length;
+  });
+  const [first] = outdated;
   const show = () => {
     onLeave();
-    go({ screen: 'schedule' });
+    go({ screen: 'schedule', id: first!.id });
   };
-  return count > 0 && <Button onClick={show}>{EARLIER.batch(count)}</Button>;
+  return first && <Button onClick={show}>{EARLIER.batch(outdated.length)}</Button>;
 }

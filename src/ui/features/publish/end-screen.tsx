@@ -19,7 +19,7 @@ import { type Outcome, OutcomeLine } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
 import { useStore } from '#ui/kit/state/store.ts';
 import { go } from '#ui/places/place.ts';
-import { EARLIER, PUBLISH } from './ko-publish.ts';
+import { PUBLISH } from './ko-publish.ts';
 import styles from './publish.module.css';
 import { changeResult, goesOutAtOnce, retryResults, stopSending } from './publish-run.ts';
 import { publishing } from './publish-store.ts';
@@ -55,7 +55,9 @@ export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note
         <h2>
           {results.every((result) => hasSucceeded(result) || result.byHand) ? PUBLISH.sent : PUBLISH.partly}
         </h2>
-        <Button onClick={() => go({ screen: 'schedule' })}>{PUBLISH.calendar}</Button>
+        <Button onClick={() => go({ screen: 'schedule', id: results.find(({ job }) => job)?.job?.id })}>
+          {PUBLISH.calendar}
+        </Button>
         {repeats.length > 0 && (
           <Button data-again kind="main" busy={isSending} off={off} onClick={() => retryResults(repeats)}>
             {repeats.every(goesOutAtOnce) ? POSTS.now : POSTS.again}
@@ -108,7 +110,7 @@ function ResultRow({ result, isEarlier, off }: ResultRowProps) {
       <div className={styles.result}>
         <strong title={payload.title}>{payload.title}</strong>
         <ToneLine tone={result.byHand ? 'wait' : jobTone(result, now)}>{resultLabel(result, now)}</ToneLine>
-        {isEarlier && <Chip tone="warn">{EARLIER.film}</Chip>}
+        {isEarlier && <Chip tone="warn">{POSTS.earlierFilm}</Chip>}
         <PostLink job={job} />
         {mayUploadByHand(result, now) && (
           <HandUploadButton

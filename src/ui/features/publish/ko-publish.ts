@@ -20,6 +20,7 @@ export const PUBLISH = {
   noAccounts: '연결한 계정이 없어요',
   connect: '계정 연결하기',
   seen: (day: string) => `${day}에 보냈어요`,
+  scheduled: '예약했어요',
   seenSure: '이 영상은 이 계정에 이미 올렸거나 예약했어요',
   seenUnsure: '보냈지만 답을 받지 못했어요. 플랫폼에서 확인해 주세요',
   seenByHand: '직접 올리기로 한 영상이에요. 플랫폼에서 확인해 주세요',
@@ -41,7 +42,7 @@ export const PUBLISH = {
     weekdays: '평일마다 하나',
   } satisfies Record<Spread, string>,
   agree: '내가 올려도 되는 영상이에요',
-  agreeAgain: (earlier: string) => `${earlier}에 보낸 영상이에요. 한 번 더 올릴게요`,
+  agreeAgain: (earlier: string) => `이미 올렸거나 예약한 영상이에요 (${earlier}). 한 번 더 올릴게요`,
   whichOnes: ([first, ...more]: readonly string[]) =>
     `「${first}」${more.length > 0 ? ` 외 ${more.length}편` : ''} · `,
   send: '지금 올리기',
@@ -140,7 +141,6 @@ export const VIDEO = {
 
 /** Scheduled posts whose film is from before a correction. */
 export const EARLIER = {
-  film: '고치기 전 영상이에요',
   posts: (time: string, where: string, others: number) =>
     `${time} ${where}${others > 0 ? ` 외 ${others}곳` : ''}에 고치기 전 영상이 올라가요`,
   batch: (count: number) => `고치기 전 영상 예약 ${count}건 보기`,

@@ -1,7 +1,8 @@
 import { Send } from 'lucide-react';
 import { useEffect } from 'react';
-import { addDays, dayText, fieldTime } from '#channel/publish/rules/calendar-days.ts';
+import { addDays, fieldTime } from '#channel/publish/rules/calendar-days.ts';
 import { PLATFORM_LIMITS } from '#channel/publish/rules/platform-fit.ts';
+import { dayOfPost } from '#channel/publish/rules/publish-seen.ts';
 import { tiktokAuditBlock } from '#channel/publish/rules/tiktok-review.ts';
 import {
   batchFit,
@@ -15,7 +16,7 @@ import { MAX_UPLOAD_BYTES, PLATFORM_NAMES, PRIVACIES } from '#shared/social.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
-import { useSendGuard } from '#ui/features/posts/post-store.ts';
+import { posts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button } from '#ui/kit/controls/button.tsx';
 import { FieldRow, Segmented, Select, Switch, TextField } from '#ui/kit/controls/fields.tsx';
 import { Check, OutcomeLine, useAnswer } from '#ui/kit/controls/form.tsx';
@@ -70,6 +71,7 @@ function Form({ set }: { set: PublishSet }) {
   const isSending = useStore(publishing, ({ sending }) => sending !== null);
   const isReadingMarks = useStore(publishing, (state) => state.isReadingMarks);
   const waits = useSendGuard() && POSTS.sendingOther;
+  const jobs = useStore(posts, (all) => all.jobs);
   const now = useNow(10_000);
   const { list, isOffline, connected } = useSocialAccounts();
   const server = useServerCheck();
@@ -128,7 +130,7 @@ function Form({ set }: { set: PublishSet }) {
   const block = uploadBlock(form, formFacts, now);
   const earlier = accounts.flatMap((account) => {
     const mark = marksFor(set, account).at(-1);
-    return mark ? `${dayText(new Date(mark.at))} ${PLATFORM_NAMES[account.platform]}` : [];
+    return mark ? `${dayOfPost(mark, jobs)} ${PLATFORM_NAMES[account.platform]}` : [];
   });
   const sentTitles = items
     .filter(({ row: { path } }) =>
@@ -211,6 +213,8 @@ function WhenAndWho({ form, isMany }: { form: PublishForm; isMany: boolean }) {
       {form.later && (
         <TextField
           type="datetime-local"
+          // Otherwise the field takes years of six digits.
+          max="9999-12-31T23:59"
           label={PUBLISH.time}
           value={form.scheduledAt}
           onChange={(scheduledAt) => changeForm({ scheduledAt })}

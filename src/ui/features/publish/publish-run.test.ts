@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { REASON_LABELS } from '#channel/publish/rules/ko-jobs.ts';
 import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import type { PublishRequest } from '#shared/social.ts';
+import { inbox } from '#ui/features/inbox/inbox-store.ts';
 import { publishFromLibrary } from './hand-off.ts';
 import { publishNow, refreshSeen } from './publish-run.ts';
 import { changeSet, publishing } from './publish-store.ts';
@@ -11,12 +12,13 @@ vi.mock('#ui/account/sheets.ts', () => ({ answerRefusal }));
 
 test('a sign-in that has ended is asked for again, and then the same post goes out', async () => {
   let signedIn = false;
+  const scheduledAt = '2099-05-01T00:00:00Z';
   answerRefusal.mockImplementation(async () => {
     signedIn = true;
     return { next: 'retry' };
   });
   const publish = vi.fn(async () =>
-    signedIn ? { ok: true, job: { id: 'job', status: 'queued' } } : { ok: false },
+    signedIn ? { ok: true, job: { id: 'job', status: 'queued', scheduledAt } } : { ok: false },
   );
   const none = async () => ({ ok: false });
   const social = { publish, jobs: none, ledger: none, seen: none };
@@ -27,6 +29,8 @@ test('a sign-in that has ended is asked for again, and then the same post goes o
   await publishNow([{ item: 0, payload: { title: '바다', platform: 'youtube' } as PublishRequest }]);
   expect(answerRefusal.mock.calls).toEqual([['auth']]);
   expect(publishing.get().set?.results).toMatchObject([{ job: { id: 'job' } }]);
+  // He knows what he has scheduled himself.
+  expect(inbox.get().notices).toMatchObject([{ kind: 'upload-scheduled', read: true }]);
 });
 
 test('after a stop, the next press sends each film only where it hasn’t been sent', async () => {

@@ -4,8 +4,7 @@ import { refusalReasonOf } from '#channel/publish/rules/job-reasons.ts';
 import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
 import { answerRefusal } from '#ui/account/sheets.ts';
-import { correctScheduled } from '#ui/features/posts/post-notices.ts';
-import { keepJob, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
+import { cancelPost, keepJob, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import type { Outcome } from '#ui/kit/controls/form.tsx';
 import { createStore } from '#ui/kit/state/store.ts';
 import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';
@@ -50,16 +49,7 @@ export const editJob = (job: SocialJob, texts: PostTexts) =>
     return failure(answer?.status === 409 ? JOB_EDIT.late : JOB_EDIT.failed);
   });
 
-export const cancelJob = (job: SocialJob) =>
-  alone(job, async () => {
-    const answer = await qxDesktop!.shorts.social.jobs({ cancelId: job.id }).catch(() => null);
-    if (!answer?.ok)
-      return failure(answer?.status === 409 ? CALENDAR_COPY.tooLate : CALENDAR_COPY.notCanceled);
-    const canceled = { ...job, status: 'canceled' } as const;
-    keepJob(canceled);
-    correctScheduled([canceled]);
-    return { text: CALENDAR_COPY.canceled };
-  });
+export const cancelJob = (job: SocialJob) => alone(job, () => cancelPost(job));
 
 async function sendAgain(jobId: string): Promise<Outcome> {
   const answer = await qxDesktop!.shorts.social

@@ -22,14 +22,12 @@ import {
 } from '#shared/social.ts';
 import { useTypedText } from '#ui/editor/project/use-leave-guard.tsx';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
-import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { CancelPostButton, HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { useSendGuard } from '#ui/features/posts/post-store.ts';
-import { EARLIER } from '#ui/features/publish/ko-publish.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { TextField } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/controls/form.tsx';
 import { Chip } from '#ui/kit/controls/panel.tsx';
-import { useArmed } from '#ui/kit/controls/use-armed.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { reasonText } from '#ui/kit/words/ko-reasons.ts';
 import { calendarWork, cancelJob, editJob, repeatJob } from './job-actions.ts';
@@ -55,7 +53,6 @@ interface JobRowProps {
 export function JobRow({ job, isEarlier, ledger, now, drag, onMove }: JobRowProps) {
   const working = useStore(calendarWork, (state) => state.working);
   const [isEdited, setEdited] = useState(false);
-  const [armed, setArmed] = useArmed(`[data-cancel="${CSS.escape(job.id)}"]`);
   const { entry, retried, byHand, retry, direct } = jobRetryState(job, ledger, now);
   const title = job.title || entry?.text.title || CALENDAR_COPY.untitled;
   // The texts on the server may be newer than those in the ledger. An edit without description or tags would delete
@@ -66,7 +63,7 @@ export function JobRow({ job, isEarlier, ledger, now, drag, onMove }: JobRowProp
   const off = working !== null && reasonText('busy');
   const sendOff = (useSendGuard() && POSTS.sendingOther) || off;
   const isOld = isEarlier ? retry || job.status !== 'failed' : saysOldNumber(job, ledger, now);
-  const warning = isOld && (isEarlier ? EARLIER.film : CALENDAR_COPY.oldText);
+  const warning = isOld && (isEarlier ? POSTS.earlierFilm : CALENDAR_COPY.oldText);
   const instead = retried ?? (byHand && 'hand');
   const moveBy = (days: number) => onMove(localDay(addDays(new Date(jobTime(job)), days)));
   // Stays open when the post's time comes, so that nothing typed is lost.
@@ -108,16 +105,7 @@ export function JobRow({ job, isEarlier, ledger, now, drag, onMove }: JobRowProp
               />
             </>
           )}
-          {canChange && (
-            <Button
-              kind="quiet"
-              data-cancel={job.id}
-              off={off}
-              onClick={() => (armed ? cancelJob(job) : setArmed(job.id))}
-            >
-              {armed ? CALENDAR_COPY.reallyCancel : CALENDAR_COPY.cancel}
-            </Button>
-          )}
+          {canChange && <CancelPostButton job={job} off={off} onCancel={() => cancelJob(job)} />}
           {canChange && texts && (
             <Button kind="quiet" onClick={() => setEdited(true)}>
               {JOB_EDIT.open}

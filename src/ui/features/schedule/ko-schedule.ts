@@ -21,11 +21,6 @@ export const CALENDAR_COPY = {
   moved: (time: string) => `${time}에 올리도록 옮겼어요`,
   refusals: { past: '지난 시간으로는 옮길 수 없어요', fixed: '곧 올라가거나 이미 올라가서 옮길 수 없어요' },
   notMoved: '옮기지 못했어요. 잠시 뒤에 다시 해 주세요',
-  cancel: '예약 취소',
-  reallyCancel: '정말 취소',
-  canceled: '예약을 취소했어요. 이 영상은 올라가지 않아요',
-  tooLate: '곧 올라가거나 이미 올라가서 취소할 수 없어요',
-  notCanceled: '취소하지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   sent: '다시 보냈어요',
   sending: '보내고 있어요. 끝날 때까지 창을 닫지 마세요',
   retried: {

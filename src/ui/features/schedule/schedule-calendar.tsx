@@ -20,7 +20,7 @@ import { isSocialPlatform, PLATFORM_NAMES, type SocialJob } from '#shared/social
 import { useEarlierFilms } from '#ui/features/posts/earlier-posts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
-import { refreshPosts, usePosts } from '#ui/features/posts/post-store.ts';
+import { posts, refreshPosts, usePosts } from '#ui/features/posts/post-store.ts';
 import { Button, IconButton } from '#ui/kit/controls/button.tsx';
 import { Segmented } from '#ui/kit/controls/fields.tsx';
 import { OutcomeLine } from '#ui/kit/controls/form.tsx';
@@ -29,7 +29,7 @@ import { Toast } from '#ui/kit/popups/popup.tsx';
 import { readKept, writeKept } from '#ui/kit/state/page-storage.ts';
 import { useStore } from '#ui/kit/state/store.ts';
 import { useNow } from '#ui/kit/state/use-now.ts';
-import { go } from '#ui/places/place.ts';
+import { go, type Place } from '#ui/places/place.ts';
 import { calendarWork, dropOnDay } from './job-actions.ts';
 import { type DragProps, JobRow } from './job-row.tsx';
 import { CALENDAR_COPY } from './ko-schedule.ts';
@@ -44,9 +44,12 @@ const SAID_MS = 4000;
 
 const readCalendarView = (): View => (asRecord(readKept(VIEW_KEY))?.view === 'week' ? 'week' : 'month');
 
-export function ScheduleCalendar() {
+/** Opens with the month of the post that the place names, or with today's. */
+export function ScheduleCalendar({ place }: { place: Place }) {
   const [view, setView] = useState(readCalendarView);
-  const [shown, setShown] = useState(() => new Date());
+  const [turnedTo, setShown] = useState<Date | null>(null);
+  const named = useStore(posts, ({ jobs }) => jobs.find(({ id }) => id === place.id));
+  const shown = turnedTo ?? (named ? new Date(jobTime(named)) : new Date());
   const [selected, setSelected] = useState<string | null>(null);
   const show = (date: Date) => {
     setShown(date);

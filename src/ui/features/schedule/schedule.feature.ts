@@ -15,5 +15,5 @@ export const feature: Feature = {
       view: async () => (await import('./schedule-calendar.tsx')).ScheduleCalendar,
     },
   ],
-  noticeTargets: [{ id: 'schedule', order: 300, open: () => go({ screen: 'schedule' }) }],
+  noticeTargets: [{ id: 'schedule', order: 300, open: ({ id }) => go({ screen: 'schedule', id }) }],
 };
